@@ -1,0 +1,73 @@
+import stylistic from '@stylistic/eslint-plugin'
+import vue from 'eslint-plugin-vue'
+import globals from 'globals'
+import ts from 'typescript-eslint'
+
+// Imports run one way, from the first room to the last. A folder may use what stands after it.
+const rooms = ['app', 'features', 'components', 'stores', 'core', 'i18n', 'utils'] as const
+
+// The route table knows no store and serves everything from the components upwards.
+const mayUseRouter = new Set<string>(['app', 'features', 'components'])
+
+function forbidden(folders: readonly string[], why: string) {
+  return { group: folders.flatMap(folder => [`@/${folder}/**`, `**/../${folder}/**`]), message: why }
+}
+
+const noServer = { group: ['**/server/**', '@contract/requests/**', '**/contract/requests/**'], message: 'The client never imports from the server, nor the schemas that only the server runs.' }
+
+const directions = rooms.map((room, index) => ({
+  files: [`client/${room}/**/*.{ts,vue}`],
+  ignores: ['**/*.test.ts'],
+  rules: {
+    'no-restricted-imports': ['error', {
+      patterns: [
+        noServer,
+        ...(index > 0 ? [forbidden(rooms.slice(0, index), `client/${room} stands below this folder.`)] : []),
+        ...(mayUseRouter.has(room) ? [] : [forbidden(['router'], 'The route table may be used from the components upwards.')]),
+      ],
+    }] as const,
+  },
+}))
+
+export default ts.config(
+  { ignores: ['dist/', 'data*/', 'node_modules/', 'shots/', 'art/', 'client/public/', 'android/', 'ios/'] },
+  ...ts.configs.recommended,
+  ...vue.configs['flat/recommended'],
+  stylistic.configs.customize({ indent: 2, quotes: 'single', semi: false, braceStyle: '1tbs', arrowParens: false }),
+  {
+    languageOptions: { globals: { ...globals.browser, ...globals.node } },
+    rules: {
+      '@typescript-eslint/no-explicit-any': 'error',
+      '@typescript-eslint/consistent-type-imports': 'error',
+      '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
+      '@stylistic/max-len': ['error', { code: 120, ignoreStrings: true, ignoreTemplateLiterals: true, ignoreUrls: true, ignoreRegExpLiterals: true, ignorePattern: '^import |<path|<svg' }],
+      '@stylistic/max-statements-per-line': 'off',
+      '@stylistic/arrow-parens': ['error', 'as-needed'],
+      '@stylistic/list-style': 'off',
+      '@stylistic/multiline-ternary': 'off',
+      '@stylistic/quote-props': ['error', 'as-needed'],
+      'vue/multi-word-component-names': 'off',
+      'vue/max-attributes-per-line': ['error', { singleline: 4, multiline: 1 }],
+      'vue/singleline-html-element-content-newline': 'off',
+      'vue/html-self-closing': ['error', { html: { void: 'never', normal: 'always', component: 'always' } }],
+      'vue/require-default-prop': 'off',
+      'vue/no-v-html': 'error',
+      'no-console': ['error', { allow: ['warn', 'error'] }],
+    },
+  },
+  { files: ['**/*.vue'], languageOptions: { parserOptions: { parser: ts.parser } } },
+  { files: ['client/locales/**', 'scripts/**', 'server/**', 'tests/**'], rules: { 'no-console': 'off' } },
+  ...directions,
+  {
+    files: ['client/router/**/*.ts'],
+    rules: { 'no-restricted-imports': ['error', { patterns: [noServer, forbidden(['app', 'stores'], 'The route table knows no store.')] }] },
+  },
+  {
+    files: ['contract/**/*.ts'],
+    rules: { 'no-restricted-imports': ['error', { patterns: [{ group: ['@/**', '**/client/**', '**/server/**', 'vue', 'pinia', 'hono'], message: 'The contract leans on nobody.' }] }] },
+  },
+  {
+    files: ['server/**/*.ts'],
+    rules: { 'no-restricted-imports': ['error', { patterns: [{ group: ['@/**', '**/client/**'], message: 'The server never imports from the client.' }] }] },
+  },
+)
