@@ -1,0 +1,110 @@
+import type {
+  Appearance, Genre, HomeBlockKey, Locale, Relation, Skin, StampStyle, Visibility, WarningDisplay, WarningTopic,
+} from '../keys'
+import type { Id, Instant, TimeOfDay } from './values'
+
+/** Another reader, wherever one is named. */
+export interface Person {
+  id: Id
+  username: string
+  displayName: string
+  avatarUrl: string | null
+}
+
+export interface HomeBlock {
+  key: HomeBlockKey
+  visible: boolean
+}
+
+export interface UserSettings {
+  /** Null follows the device. */
+  locale: Locale | null
+  /** Null means light. */
+  appearance: Appearance | null
+  theme: Skin
+  pageTurn: boolean
+  motion: boolean
+  favouriteGenres: Genre[]
+  onboarded: boolean
+  reminderEnabled: boolean
+  reminderTime: TimeOfDay
+  dailyGoalMinutes: number
+  homeBlocks: HomeBlock[]
+  stampStyle: StampStyle
+}
+
+export interface CurrentUser {
+  id: Id
+  email: string
+  username: string
+  displayName: string
+  bio: string | null
+  /** The handle without the at sign. */
+  instagram: string | null
+  /** The path of the profile page, without a leading slash. */
+  goodreads: string | null
+  avatarUrl: string | null
+  createdAt: Instant
+  settings: UserSettings
+}
+
+/** The answer of signing up and in; the phone app alone gets the token. */
+export interface SignedIn extends CurrentUser {
+  token?: string
+}
+
+export interface AccountSecurity {
+  emailChangedAt: Instant
+  passwordChangedAt: Instant
+}
+
+export interface LoginSession {
+  id: Id
+  /** The whole user-agent text of the sign-in. */
+  label: string
+  lastSeenAt: Instant
+  current: boolean
+}
+
+export interface UsernameAvailability {
+  valid: boolean
+  available: boolean
+}
+
+export interface NotificationPrefs {
+  reminderEnabled: boolean
+  reminderTime: TimeOfDay
+  streakRisk: boolean
+  buddyClub: boolean
+  friendRequests: boolean
+  achievements: boolean
+  authorReleases: boolean
+  quietFrom: TimeOfDay
+  quietTo: TimeOfDay
+}
+
+export interface PrivacySettings {
+  shelvesVisibility: Visibility
+  reviewsVisibility: Visibility
+  progressVisibility: Visibility
+  discoverableByContacts: boolean
+}
+
+export interface BlockedUser {
+  userId: Id
+  displayName: string
+  username: string
+  avatarUrl: string | null
+}
+
+export interface WarningPrefs {
+  display: WarningDisplay
+  avoidTopics: WarningTopic[]
+  warnOnAdd: boolean
+  markInSearch: boolean
+}
+
+export interface PersonMatch {
+  person: Person
+  relation: Relation
+}

@@ -1,0 +1,225 @@
+import type { Relation } from '../keys'
+import type { Person } from './account'
+import type { Book } from './books'
+import type { Day, Id, Instant } from './values'
+
+export interface Friend {
+  person: Person
+  reading: Book | null
+}
+
+export interface FindFriends {
+  inviteUsername: string
+  requests: { person: Person }[]
+  contacts: { person: Person, relation: Relation, reading: string | null, sharedBooks: number }[]
+}
+
+export interface ReadingLine {
+  book: Book
+  groupReadId: Id | null
+  groupKind: ReadKind | null
+  chapter: number | null
+  percent: number | null
+}
+
+export interface PersonProfile {
+  person: Person
+  relation: Relation
+  friendsSince: Instant | null
+  bio: string | null
+  instagram: string | null
+  goodreads: string | null
+  year: number
+  /** Null: the read shelf is hidden. */
+  booksThisYear: number | null
+  /** In days; null: hidden. */
+  streak: number | null
+  /** Null: the reading shelf is hidden. */
+  reading: ReadingLine[] | null
+  togetherCount: number
+  together: Book[]
+}
+
+export interface ProfileShareData {
+  books: number
+  pages: number
+  covers: Book[]
+}
+
+export type ReadKind = 'buddy' | 'club'
+export type MemberStatus = 'joined' | 'invited'
+export type MemberRole = 'owner' | 'member'
+
+/** Which ids are set decides what the client sends back. */
+export interface Invitation {
+  kind: ReadKind
+  groupReadId: Id | null
+  clubId: Id | null
+  clubName: string | null
+  book: Book | null
+  startsOn: Day | null
+  from: Person
+}
+
+export interface Recommendation {
+  id: Id
+  from: Person
+  book: Book
+  message: string
+  suggestBuddy: boolean
+}
+
+export interface CardReader {
+  me: boolean
+  person: Person
+  chapter: number
+  /** 0 to 1. */
+  fraction: number
+  finished: boolean
+  reached: boolean
+}
+
+/** A buddy read, or a club's current read. */
+export interface ReadCard {
+  id: Id
+  kind: ReadKind
+  clubId: Id | null
+  clubName: string | null
+  book: Book
+  readers: CardReader[]
+  partners: Person[]
+  stopped: Person[]
+  finished: boolean
+  startsOn: Day
+  /** 0 before the start. */
+  week: number
+  weeks: number
+  targetChapter: number | null
+  targetPage: number | null
+  targetFraction: number | null
+  paceEnabled: boolean
+  chaptersPerWeek: number
+  lockChapters: boolean
+  weekFrom: number | null
+  weekTo: number | null
+  daysLeft: number | null
+  averageFraction: number | null
+  averageChapter: number | null
+}
+
+export interface SocialOverview {
+  invitations: Invitation[]
+  recommendations: Recommendation[]
+  reads: ReadCard[]
+  finished: ReadCard[]
+  friendsReading: { person: Person, book: Book }[]
+  friendsCount: number
+  requests: number
+}
+
+export interface ReadMember {
+  person: Person
+  status: MemberStatus
+  role: MemberRole
+  /** Null: does not read along. */
+  chapter: number | null
+  fraction: number | null
+  reached: boolean
+}
+
+export interface ScheduleWeek {
+  week: number
+  state: 'done' | 'missed' | 'current' | 'future'
+  daysLeft: number | null
+  startsOn: Day
+  from: number
+  to: number
+}
+
+export interface TalkTopic {
+  /** 0 is general, else a chapter or a week. */
+  topic: number
+  week: number | null
+  open: boolean
+  unread: number
+  count: number
+  unlockChapter: number | null
+  last: { mine: boolean, author: Person, body: string } | null
+}
+
+export interface GroupRead {
+  card: ReadCard
+  members: ReadMember[]
+  myStatus: MemberStatus
+  myChapter: number
+  lockedFrom: number | null
+  lockedTo: number | null
+  timeline: ScheduleWeek[]
+  conversations: TalkTopic[]
+  topics: TalkTopic[]
+}
+
+export interface ChatMessage {
+  id: Id
+  groupReadId: Id
+  topic: number
+  author: Person
+  /** Differs by receiver. */
+  mine: boolean
+  body: string
+  createdAt: Instant
+}
+
+export interface Poll {
+  id: Id
+  closed: boolean
+  total: number
+  myVote: Id | null
+  options: { id: Id, book: Book, percent: number }[]
+}
+
+export interface Club {
+  id: Id
+  name: string
+  visibility: 'private' | 'public'
+  myStatus: MemberStatus | null
+  myRole: MemberRole | null
+  currentStatus: MemberStatus | null
+  myChapter: number | null
+  membersCount: number
+  members: ReadMember[]
+  current: ReadCard | null
+  general: TalkTopic | null
+  weeks: TalkTopic[]
+  schedule: ScheduleWeek[]
+  polls: Poll[]
+}
+
+export interface ReadShare {
+  book: Book
+  readers: { me: boolean, person: Person, rating: number | null, quote: string | null }[]
+  days: number
+  chapters: number
+  messages: number
+  finishedOn: Day
+  year: number
+}
+
+export interface YearTogether {
+  year: number
+  partner: Person
+  books: number
+  pages: number
+  buddyReads: number
+  readAlongs: number
+  messages: number
+  covers: Book[]
+  favourite: { book: Book, rating: number } | null
+  longest: { book: Book, weeks: number } | null
+  latestReadId: Id | null
+}
+
+/** The data of a live `update`: empty, or the group read that changed. */
+export interface LiveUpdate {
+  groupReadId?: Id
+}
