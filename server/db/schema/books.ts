@@ -1,0 +1,126 @@
+import { sql } from 'drizzle-orm'
+import {
+  boolean, index, integer, pgTable, primaryKey, text, uniqueIndex, uuid,
+} from 'drizzle-orm/pg-core'
+import type { CoverChoiceKind, CoverReportReason, Genre } from '@contract/keys'
+import { users } from './account'
+import { bytes, id, instant, now } from './columns'
+
+export type PictureKind = 'cover' | 'photo' | 'avatar'
+
+/** A picture is never changed: a new one gets a new file name, so that addresses may be cached for ever. */
+export const pictures = pgTable('pictures', {
+  id: id(),
+  /** Unguessable, with its ending: the last part of the address. */
+  file: text('file').notNull(),
+  kind: text('kind').$type<PictureKind>().notNull(),
+  /** The reader whose photo it is; covers of the catalogue belong to nobody. */
+  userId: uuid('user_id').references(() => users.id, { onDelete: 'cascade' }),
+  tint: text('tint'),
+  createdAt: now('created_at'),
+}, table => [uniqueIndex('pictures_file').on(table.file), index('pictures_user').on(table.userId)])
+
+export const pictureSizes = pgTable('picture_sizes', {
+  pictureId: uuid('picture_id').notNull().references(() => pictures.id, { onDelete: 'cascade' }),
+  width: integer('width').notNull(),
+  type: text('type').notNull(),
+  data: bytes('data').notNull(),
+}, table => [primaryKey({ columns: [table.pictureId, table.width] })])
+
+export const authors = pgTable('authors', {
+  id: id(),
+  name: text('name').notNull(),
+  /** The name as `search_key` writes it: one author a key. */
+  key: text('key').notNull(),
+  birthDate: text('birth_date'),
+  deathDate: text('death_date'),
+  /** The author's key in the outside catalogue. */
+  outsideKey: text('outside_key'),
+}, table => [uniqueIndex('authors_key').on(table.key)])
+
+export const works = pgTable('works', {
+  id: id(),
+  title: text('title').notNull(),
+  /** The title as `search_key` writes it, with and without what follows a colon. */
+  titleKey: text('title_key').notNull(),
+  shortKey: text('short_key').notNull(),
+  /** All that finds the work: every title it is known by and its authors, as `search_key` writes them. */
+  searchText: text('search_text').notNull(),
+  firstPublished: integer('first_published'),
+  pages: integer('pages'),
+  description: text('description'),
+  genres: text('genres').array().$type<Genre[]>().notNull().default(sql`'{}'`),
+  tags: text('tags').array().notNull().default(sql`'{}'`),
+  /** Two-letter codes of the languages it has been published in; empty: unknown. */
+  languages: text('languages').array().notNull().default(sql`'{}'`),
+  coverId: uuid('cover_id').references(() => pictures.id, { onDelete: 'set null' }),
+  /** The work's key in the outside catalogue. */
+  outsideKey: text('outside_key'),
+  /** When the outside catalogue was asked for a missing cover: it is asked once. */
+  lookedUpAt: instant('looked_up_at'),
+  createdAt: now('created_at'),
+}, table => [
+  index('works_title_key').using('btree', table.titleKey.asc().op('text_pattern_ops')),
+  index('works_short_key').on(table.shortKey),
+  index('works_search').using('gin', table.searchText.op('gin_trgm_ops')),
+  index('works_genres').using('gin', table.genres),
+  uniqueIndex('works_outside').on(table.outsideKey).where(sql`${table.outsideKey} is not null`),
+])
+
+export const workAuthors = pgTable('work_authors', {
+  workId: uuid('work_id').notNull().references(() => works.id, { onDelete: 'cascade' }),
+  authorId: uuid('author_id').notNull().references(() => authors.id, { onDelete: 'cascade' }),
+  /** In credit order, from 0. */
+  place: integer('place').notNull(),
+}, table => [primaryKey({ columns: [table.workId, table.place] }), index('work_authors_author').on(table.authorId)])
+
+export const editions = pgTable('editions', {
+  id: id(),
+  workId: uuid('work_id').notNull().references(() => works.id, { onDelete: 'cascade' }),
+  /** Both forms of one number, where both exist. */
+  isbn13: text('isbn13'),
+  isbn10: text('isbn10'),
+  publisher: text('publisher'),
+  language: text('language'),
+  year: integer('year'),
+  pages: integer('pages'),
+  coverId: uuid('cover_id').references(() => pictures.id, { onDelete: 'set null' }),
+  outsideKey: text('outside_key'),
+}, table => [
+  index('editions_work').on(table.workId),
+  uniqueIndex('editions_isbn13').on(table.isbn13).where(sql`${table.isbn13} is not null`),
+  index('editions_isbn10').on(table.isbn10).where(sql`${table.isbn10} is not null`),
+])
+
+/** The cover under which a reader wants to see a work; no row: the work's own. */
+export const coverChoices = pgTable('cover_choices', {
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  workId: uuid('work_id').notNull().references(() => works.id, { onDelete: 'cascade' }),
+  choice: text('choice').$type<CoverChoiceKind>().notNull().default('work'),
+  editionId: uuid('edition_id').references(() => editions.id, { onDelete: 'set null' }),
+  /** Stays when another cover is chosen. */
+  photoId: uuid('photo_id').references(() => pictures.id, { onDelete: 'set null' }),
+}, table => [primaryKey({ columns: [table.userId, table.workId] })])
+
+export const coverReports = pgTable('cover_reports', {
+  id: id(),
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  workId: uuid('work_id').notNull().references(() => works.id, { onDelete: 'cascade' }),
+  pictureId: uuid('picture_id').notNull().references(() => pictures.id, { onDelete: 'cascade' }),
+  reason: text('reason').$type<CoverReportReason>().notNull(),
+  note: text('note'),
+  /** The reader wants no cover until the report is closed. */
+  plain: boolean('plain').notNull(),
+  createdAt: now('created_at'),
+  /** Set by the operator, by hand. */
+  closedAt: instant('closed_at'),
+}, table => [
+  uniqueIndex('cover_reports_open').on(table.userId, table.pictureId).where(sql`${table.closedAt} is null`),
+  index('cover_reports_work').on(table.userId, table.workId),
+])
+
+export const authorFollows = pgTable('author_follows', {
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  authorId: uuid('author_id').notNull().references(() => authors.id, { onDelete: 'cascade' }),
+  notify: boolean('notify').notNull(),
+}, table => [primaryKey({ columns: [table.userId, table.authorId] }), index('author_follows_author').on(table.authorId)])

@@ -1,0 +1,5 @@
+export * from './account'
+export * from './books'
+export * from './library'
+export * from './service'
+export * from './social'

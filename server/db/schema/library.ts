@@ -1,0 +1,220 @@
+import { sql } from 'drizzle-orm'
+import {
+  boolean, index, integer, jsonb, pgTable, primaryKey, real, text, uniqueIndex, uuid,
+} from 'drizzle-orm/pg-core'
+import type {
+  BingoTemplate, ChallengeKind, DrivenBy, Format, ImportSource, Mood, Pace, Season, Status, Visibility,
+} from '@contract/keys'
+import type { ReviewWarning } from '@contract/records'
+import { users } from './account'
+import { works } from './books'
+import { day, id, instant, now } from './columns'
+
+/** One reading of one work; a re-reading is a row of its own. */
+export const userBooks = pgTable('user_books', {
+  id: id(),
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  workId: uuid('work_id').notNull().references(() => works.id),
+  status: text('status').$type<Status>().notNull(),
+  format: text('format').$type<Format>(),
+  progressPage: integer('progress_page').notNull().default(0),
+  pageCount: integer('page_count'),
+  percent: real('percent').notNull().default(0),
+  rating: real('rating'),
+  startedOn: day('started_on'),
+  finishedOn: day('finished_on'),
+  rereadIndex: integer('reread_index').notNull().default(0),
+  coverColor: text('cover_color'),
+  private: boolean('private').notNull().default(false),
+  privateAt: instant('private_at'),
+
+  /** Progress before the book was marked as read; comes back when the mark is taken off. */
+  pageBefore: integer('page_before'),
+  percentBefore: real('percent_before'),
+  addedOn: day('added_on').notNull(),
+  /** Kept when the book leaves the pile. */
+  tbrOn: day('tbr_on'),
+  startedFromTbrOn: day('started_from_tbr_on'),
+  scanned: boolean('scanned').notNull().default(false),
+  imported: boolean('imported').notNull().default(false),
+
+  lastReadAt: instant('last_read_at'),
+  createdAt: now('created_at'),
+  updatedAt: now('updated_at'),
+}, table => [
+  uniqueIndex('user_books_reading').on(table.userId, table.workId, table.rereadIndex),
+  index('user_books_status').on(table.userId, table.status),
+  index('user_books_finished').on(table.userId, table.finishedOn),
+  index('user_books_work').on(table.workId),
+])
+
+/** The rating stands on the user book, where both screens change it. */
+export const reviews = pgTable('reviews', {
+  userBookId: uuid('user_book_id').primaryKey().references(() => userBooks.id, { onDelete: 'cascade' }),
+  text: text('text').notNull(),
+  spoiler: boolean('spoiler').notNull(),
+  moods: text('moods').array().$type<Mood[]>().notNull().default(sql`'{}'`),
+  pace: text('pace').$type<Pace>(),
+  drivenBy: text('driven_by').$type<DrivenBy>(),
+  visibility: text('visibility').$type<Visibility>().notNull(),
+  warnings: jsonb('warnings').$type<ReviewWarning[]>().notNull().default([]),
+  createdAt: now('created_at'),
+  updatedAt: now('updated_at'),
+})
+
+/** Every piece of reading. A timed session keeps the id that the client gave it. */
+export const readingLog = pgTable('reading_log', {
+  id: id(),
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  userBookId: uuid('user_book_id').notNull().references(() => userBooks.id, { onDelete: 'cascade' }),
+  timed: boolean('timed').notNull(),
+  day: day('day').notNull(),
+  seconds: integer('seconds').notNull(),
+  pages: integer('pages').notNull(),
+  /** When the session began; for plain progress the moment of the call. */
+  at: instant('at').notNull(),
+  startPage: integer('start_page').notNull().default(0),
+  endPage: integer('end_page').notNull().default(0),
+  createdAt: now('created_at'),
+}, table => [
+  index('reading_log_day').on(table.userId, table.day),
+  index('reading_log_book').on(table.userBookId),
+])
+
+/** An earned stamp is never taken away. */
+export const stamps = pgTable('stamps', {
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  day: day('day').notNull(),
+  earnedAt: now('earned_at'),
+}, table => [primaryKey({ columns: [table.userId, table.day] })])
+
+/** The book that the reader chose for a day. */
+export const dayBooks = pgTable('day_books', {
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  day: day('day').notNull(),
+  userBookId: uuid('user_book_id').notNull().references(() => userBooks.id, { onDelete: 'cascade' }),
+}, table => [primaryKey({ columns: [table.userId, table.day] }), index('day_books_book').on(table.userBookId)])
+
+/** A level once earned stays. */
+export const badgeLevels = pgTable('badge_levels', {
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  key: text('key').notNull(),
+  family: text('family').notNull(),
+  earnedAt: now('earned_at'),
+  fromImport: boolean('from_import').notNull().default(false),
+  /** The session that earned it, so that a repeated call can answer it again. */
+  sessionId: uuid('session_id'),
+  announcedAt: instant('announced_at'),
+  seenAt: instant('seen_at'),
+}, table => [primaryKey({ columns: [table.userId, table.key] })])
+
+export const yearGoals = pgTable('year_goals', {
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  year: integer('year').notNull(),
+  booksPerYear: integer('books_per_year'),
+  pagesPerWeek: integer('pages_per_week'),
+}, table => [primaryKey({ columns: [table.userId, table.year] })])
+
+/** The books that a reader put on the home screen. */
+export const homeBooks = pgTable('home_books', {
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  place: integer('place').notNull(),
+  userBookId: uuid('user_book_id').notNull().references(() => userBooks.id, { onDelete: 'cascade' }),
+}, table => [primaryKey({ columns: [table.userId, table.place] }), index('home_books_book').on(table.userBookId)])
+
+export const customShelves = pgTable('custom_shelves', {
+  id: id(),
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  name: text('name').notNull(),
+  /** Null follows the bookcase. */
+  level: text('level').$type<Visibility>(),
+  createdAt: now('created_at'),
+}, table => [index('custom_shelves_user').on(table.userId)])
+
+export const shelfBooks = pgTable('shelf_books', {
+  shelfId: uuid('shelf_id').notNull().references(() => customShelves.id, { onDelete: 'cascade' }),
+  userBookId: uuid('user_book_id').notNull().references(() => userBooks.id, { onDelete: 'cascade' }),
+  place: integer('place').notNull(),
+}, table => [primaryKey({ columns: [table.shelfId, table.userBookId] }), index('shelf_books_book').on(table.userBookId)])
+
+/** Places by hand, one set for each tab; `tab` is a built-in key or the id of an own shelf. */
+export const shelfPlaces = pgTable('shelf_places', {
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  tab: text('tab').notNull(),
+  userBookId: uuid('user_book_id').notNull().references(() => userBooks.id, { onDelete: 'cascade' }),
+  place: integer('place').notNull(),
+}, table => [primaryKey({ columns: [table.userId, table.tab, table.userBookId] }), index('shelf_places_book').on(table.userBookId)])
+
+/** The public link; switched off by deleting the row. */
+export const shareLinks = pgTable('share_links', {
+  userId: uuid('user_id').primaryKey().references(() => users.id, { onDelete: 'cascade' }),
+  token: text('token').notNull(),
+  createdAt: now('created_at'),
+}, table => [uniqueIndex('share_links_token').on(table.token)])
+
+export const challenges = pgTable('challenges', {
+  id: id(),
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  kind: text('kind').$type<ChallengeKind>().notNull(),
+  year: integer('year').notNull(),
+  template: text('template').$type<BingoTemplate>(),
+  season: text('season').$type<Season>(),
+  custom: text('custom').array(),
+  skipArticles: boolean('skip_articles').notNull().default(true),
+  archivedAt: instant('archived_at'),
+  createdAt: now('created_at'),
+}, table => [index('challenges_user').on(table.userId, table.year)])
+
+/** Places filled by hand; everything else on a board follows from the finished books. */
+export const challengePicks = pgTable('challenge_picks', {
+  challengeId: uuid('challenge_id').notNull().references(() => challenges.id, { onDelete: 'cascade' }),
+  slot: text('slot').notNull(),
+  userBookId: uuid('user_book_id').notNull().references(() => userBooks.id, { onDelete: 'cascade' }),
+}, table => [primaryKey({ columns: [table.challengeId, table.slot] }), index('challenge_picks_book').on(table.userBookId)])
+
+/** A year that has a row was saved, also when its list is empty. */
+export const top5Years = pgTable('top5_years', {
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  year: integer('year').notNull(),
+  savedAt: now('saved_at'),
+}, table => [primaryKey({ columns: [table.userId, table.year] })])
+
+export const top5Books = pgTable('top5_books', {
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  year: integer('year').notNull(),
+  place: integer('place').notNull(),
+  userBookId: uuid('user_book_id').notNull().references(() => userBooks.id, { onDelete: 'cascade' }),
+}, table => [primaryKey({ columns: [table.userId, table.year, table.place] }), index('top5_books_book').on(table.userBookId)])
+
+export interface ImportedRow {
+  title: string
+  authors: string[]
+  isbn: string | null
+  status: Status
+  rating: number | null
+  /** Each range is a reading of its own. */
+  readings: { startedOn: string | null, finishedOn: string | null }[]
+  addedOn: string | null
+  format: Format
+  review: string
+}
+
+export const importJobs = pgTable('import_jobs', {
+  id: id(),
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  source: text('source').$type<ImportSource>().notNull(),
+  attempts: integer('attempts').notNull().default(0),
+  nextAttemptAt: instant('next_attempt_at'),
+  /** The server that works on it renews this; an old one means that it died. */
+  workedAt: instant('worked_at'),
+  committedAt: instant('committed_at'),
+  createdAt: now('created_at'),
+}, table => [index('import_jobs_user').on(table.userId)])
+
+export const importRows = pgTable('import_rows', {
+  jobId: uuid('job_id').notNull().references(() => importJobs.id, { onDelete: 'cascade' }),
+  place: integer('place').notNull(),
+  row: jsonb('row').$type<ImportedRow>().notNull(),
+  state: text('state').$type<'pending' | 'retrying' | 'found' | 'review' | 'missing' | 'added'>().notNull().default('pending'),
+  workId: uuid('work_id').references(() => works.id, { onDelete: 'set null' }),
+}, table => [primaryKey({ columns: [table.jobId, table.place] })])

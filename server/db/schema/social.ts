@@ -1,0 +1,157 @@
+import { sql } from 'drizzle-orm'
+import {
+  bigserial, boolean, index, integer, pgTable, primaryKey, real, text, uniqueIndex, uuid,
+} from 'drizzle-orm/pg-core'
+import type { DismissKind, Genre } from '@contract/keys'
+import type { MemberRole, ReadKind } from '@contract/records'
+import { users } from './account'
+import { works } from './books'
+import { day, id, instant, now } from './columns'
+
+/** Two rows a friendship, one for each side, so that every query asks one column. */
+export const friendships = pgTable('friendships', {
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  friendId: uuid('friend_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  since: now('since'),
+}, table => [primaryKey({ columns: [table.userId, table.friendId] })])
+
+export const friendRequests = pgTable('friend_requests', {
+  fromId: uuid('from_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  toId: uuid('to_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  createdAt: now('created_at'),
+}, table => [primaryKey({ columns: [table.fromId, table.toId] }), index('friend_requests_to').on(table.toId)])
+
+export const blocks = pgTable('blocks', {
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  blockedId: uuid('blocked_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  createdAt: now('created_at'),
+}, table => [primaryKey({ columns: [table.userId, table.blockedId] }), index('blocks_blocked').on(table.blockedId)])
+
+/** Only matches are kept; a digest that matched nobody is never stored. */
+export const contactMatches = pgTable('contact_matches', {
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  contactId: uuid('contact_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+}, table => [primaryKey({ columns: [table.userId, table.contactId] })])
+
+export const recommendations = pgTable('recommendations', {
+  id: id(),
+  fromId: uuid('from_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  toId: uuid('to_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  workId: uuid('work_id').notNull().references(() => works.id),
+  message: text('message').notNull(),
+  suggestBuddy: boolean('suggest_buddy').notNull(),
+  createdAt: now('created_at'),
+  /** Stays as a fact after that: a bingo square asks for it. */
+  dismissedAt: instant('dismissed_at'),
+}, table => [
+  uniqueIndex('recommendations_open').on(table.fromId, table.toId, table.workId).where(sql`${table.dismissedAt} is null`),
+  index('recommendations_to').on(table.toId),
+])
+
+export const clubs = pgTable('clubs', {
+  id: id(),
+  name: text('name').notNull(),
+  visibility: text('visibility').$type<'private' | 'public'>().notNull(),
+  createdAt: now('created_at'),
+  closedAt: instant('closed_at'),
+})
+
+export const clubMembers = pgTable('club_members', {
+  clubId: uuid('club_id').notNull().references(() => clubs.id, { onDelete: 'cascade' }),
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  status: text('status').$type<'invited' | 'joined'>().notNull(),
+  role: text('role').$type<MemberRole>().notNull().default('member'),
+  invitedBy: uuid('invited_by').references(() => users.id, { onDelete: 'set null' }),
+  invitedAt: now('invited_at'),
+  joinedAt: instant('joined_at'),
+}, table => [primaryKey({ columns: [table.clubId, table.userId] }), index('club_members_user').on(table.userId)])
+
+/** A buddy read, or a club's read of one book. */
+export const groupReads = pgTable('group_reads', {
+  id: id(),
+  kind: text('kind').$type<ReadKind>().notNull(),
+  clubId: uuid('club_id').references(() => clubs.id, { onDelete: 'cascade' }),
+  workId: uuid('work_id').notNull().references(() => works.id),
+  chapterCount: integer('chapter_count').notNull(),
+  chaptersPerWeek: integer('chapters_per_week').notNull(),
+  paceEnabled: boolean('pace_enabled').notNull(),
+  lockChapters: boolean('lock_chapters').notNull(),
+  startsOn: day('starts_on').notNull(),
+  createdAt: now('created_at'),
+  endedAt: instant('ended_at'),
+}, table => [
+  uniqueIndex('group_reads_current').on(table.clubId).where(sql`${table.clubId} is not null and ${table.endedAt} is null`),
+])
+
+export const readMembers = pgTable('read_members', {
+  readId: uuid('read_id').notNull().references(() => groupReads.id, { onDelete: 'cascade' }),
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  /** A declined invitation leaves no row; a reader who left stays as `left`. */
+  status: text('status').$type<'invited' | 'joined' | 'left'>().notNull(),
+  role: text('role').$type<MemberRole>().notNull().default('member'),
+  invitedBy: uuid('invited_by').references(() => users.id, { onDelete: 'set null' }),
+  invitedAt: now('invited_at'),
+  joinedAt: instant('joined_at'),
+  leftAt: instant('left_at'),
+}, table => [primaryKey({ columns: [table.readId, table.userId] }), index('read_members_user').on(table.userId)])
+
+export const messages = pgTable('messages', {
+  id: id(),
+  /** The order of storing, which no clock can turn round. */
+  number: bigserial('number', { mode: 'number' }).notNull(),
+  readId: uuid('read_id').notNull().references(() => groupReads.id, { onDelete: 'cascade' }),
+  topic: integer('topic').notNull(),
+  authorId: uuid('author_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  body: text('body').notNull(),
+  createdAt: now('created_at'),
+}, table => [index('messages_topic').on(table.readId, table.topic, table.number), index('messages_author').on(table.authorId)])
+
+/** How far a reader has seen a conversation. */
+export const messageMarks = pgTable('message_marks', {
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  readId: uuid('read_id').notNull().references(() => groupReads.id, { onDelete: 'cascade' }),
+  topic: integer('topic').notNull(),
+  seenNumber: integer('seen_number').notNull(),
+}, table => [primaryKey({ columns: [table.userId, table.readId, table.topic] })])
+
+export const polls = pgTable('polls', {
+  id: id(),
+  clubId: uuid('club_id').notNull().references(() => clubs.id, { onDelete: 'cascade' }),
+  createdAt: now('created_at'),
+  closedAt: instant('closed_at'),
+}, table => [uniqueIndex('polls_open').on(table.clubId).where(sql`${table.closedAt} is null`)])
+
+export const pollOptions = pgTable('poll_options', {
+  id: id(),
+  pollId: uuid('poll_id').notNull().references(() => polls.id, { onDelete: 'cascade' }),
+  workId: uuid('work_id').notNull().references(() => works.id),
+  place: integer('place').notNull(),
+}, table => [index('poll_options_poll').on(table.pollId)])
+
+export const pollVotes = pgTable('poll_votes', {
+  pollId: uuid('poll_id').notNull().references(() => polls.id, { onDelete: 'cascade' }),
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  optionId: uuid('option_id').notNull().references(() => pollOptions.id, { onDelete: 'cascade' }),
+}, table => [primaryKey({ columns: [table.pollId, table.userId] })])
+
+export const quickRatings = pgTable('quick_ratings', {
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  workId: uuid('work_id').notNull().references(() => works.id, { onDelete: 'cascade' }),
+  rating: real('rating').notNull(),
+  createdAt: now('created_at'),
+}, table => [primaryKey({ columns: [table.userId, table.workId] }), index('quick_ratings_work').on(table.workId)])
+
+export const dismissals = pgTable('dismissals', {
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  workId: uuid('work_id').notNull().references(() => works.id, { onDelete: 'cascade' }),
+  kind: text('kind').$type<DismissKind>().notNull(),
+  createdAt: now('created_at'),
+}, table => [primaryKey({ columns: [table.userId, table.workId] })])
+
+/** The lists of the last seven days; `genre` null is the general list. */
+export const bestsellers = pgTable('bestsellers', {
+  day: day('day').notNull(),
+  genre: text('genre').$type<Genre>(),
+  rank: integer('rank').notNull(),
+  workId: uuid('work_id').notNull().references(() => works.id, { onDelete: 'cascade' }),
+}, table => [uniqueIndex('bestsellers_place').on(table.day, sql`coalesce(${table.genre}, '')`, table.rank)])
