@@ -1,0 +1,22 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import { ref } from 'vue'
+import { localePlugin } from './localePlugin'
+
+vi.mock('@/i18n/catalogs', () => ({ loadMessages: async () => ({}) }))
+
+test('the page speaks the language of the setting, and of the device where there is none', async () => {
+  vi.spyOn(navigator, 'languages', 'get').mockReturnValue(['nl-BE', 'en'])
+  const setting = ref<string | null>()
+  const language = () => document.documentElement.lang
+
+  localePlugin(() => setting.value)
+  expect(language()).toBe('en')
+  await vi.waitFor(() => expect(language()).toBe('nl'))
+
+  setting.value = 'de'
+  await vi.waitFor(() => expect(language()).toBe('de'))
+
+  setting.value = null
+  await vi.waitFor(() => expect(language()).toBe('nl'))
+})

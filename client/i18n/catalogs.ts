@@ -1,0 +1,60 @@
+import { supportedLocales, type Locale } from './locales'
+
+/** The files of every language, in the order in which they are merged. */
+export const catalogFiles = [
+  'common', 'onboarding', 'home', 'review', 'search', 'profile', 'social', 'find', 'kast', 'challenges', 'slots',
+  'stats', 'wrapped', 'catalog', 'discover', 'sharecase', 'homepick', 'covers', 'taba', 'tabhome', 'challengeshare',
+] as const
+
+/** Namespaces with their messages, which the build has already compiled. */
+export type Catalog = Record<string, Record<string, unknown>>
+
+interface CatalogLoader {
+  key: string
+  load: () => Promise<Catalog>
+  cache: boolean
+}
+
+const modules = import.meta.glob<Catalog>('../locales/*/*.json', { import: 'default' })
+
+async function importCatalog(path: string): Promise<Catalog> {
+  const load = modules[`../locales/${path}.json`]
+  if (!load) throw new Error(`There is no message catalog ${path}`)
+  return load()
+}
+
+const loadersOf = (locale: Locale): CatalogLoader[] => catalogFiles.map(file => {
+  const key = `${locale}/${file}`
+  return { key, load: () => importCatalog(key), cache: true }
+})
+
+export const catalogLoaders = Object.fromEntries(
+  supportedLocales.map(locale => [locale, loadersOf(locale)]),
+) as Record<Locale, CatalogLoader[]>
+
+const cached = new Map<string, Promise<Catalog>>()
+
+function loadCatalog({ key, load, cache }: CatalogLoader): Promise<Catalog> {
+  const held = cached.get(key)
+  if (held) return held
+
+  const loading = load()
+  if (cache) {
+    cached.set(key, loading)
+    loading.catch(() => cached.delete(key))
+  }
+  return loading
+}
+
+/** All messages of a language in one tree. */
+export async function loadMessages(locale: Locale): Promise<Catalog> {
+  const catalogs = await Promise.all(catalogLoaders[locale].map(loadCatalog))
+  const messages: Catalog = {}
+  for (const catalog of catalogs) {
+    // Two files may share a namespace: challenges has error texts of its own.
+    for (const [namespace, texts] of Object.entries(catalog)) {
+      messages[namespace] = { ...messages[namespace], ...texts }
+    }
+  }
+  return messages
+}

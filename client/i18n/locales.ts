@@ -1,0 +1,26 @@
+export const supportedLocales = ['en', 'nl', 'de', 'fr', 'es', 'pt', 'pl'] as const
+
+export type Locale = typeof supportedLocales[number]
+
+export const defaultLocale: Locale = 'en'
+
+const ownNames: Record<Locale, string> = {
+  en: 'English',
+  nl: 'Nederlands',
+  de: 'Deutsch',
+  fr: 'Français',
+  es: 'Español',
+  pt: 'Português',
+  pl: 'Polski',
+}
+
+export const localeList = supportedLocales.map(code => ({ code, language: code, name: ownNames[code] }))
+
+const isSupported = (code: string): code is Locale => supportedLocales.some(locale => locale === code)
+
+/** The interface language for a reader's setting (null: follow the device) and the device's languages, best first. */
+export function resolveLocale(setting: string | null, deviceLanguages: readonly string[]): Locale {
+  if (setting !== null && isSupported(setting)) return setting
+  const spoken = deviceLanguages.map(tag => tag.toLowerCase().replace(/-.*/, ''))
+  return spoken.find(isSupported) ?? defaultLocale
+}

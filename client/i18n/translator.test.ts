@@ -1,0 +1,75 @@
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { resolveLocale, type Locale } from './locales'
+import { polishPluralRule } from './plural'
+import { loadFallbackTexts, translator } from './translator'
+
+const { t, te, locale, setLocale } = translator
+
+// German never loads and French takes its time.
+vi.mock('./catalogs', () => {
+  const texts: Partial<Record<Locale, object>> = {
+    en: { shelf: { books: 'no books | 1 book | {n} books', hours: 'hours', cards: ['one card', 'another card'] } },
+    pl: { shelf: { books: 'brak | jedna | {n} książki | {n} książek', hours: 'godzina | godziny | godzin' } },
+    fr: { shelf: { hours: 'heures' } },
+  }
+  return {
+    async loadMessages(language: Locale) {
+      if (language === 'fr') await new Promise(resolve => setTimeout(resolve, 20))
+      if (language === 'de') throw new Error('No connection')
+      return texts[language]
+    },
+  }
+})
+
+beforeAll(loadFallbackTexts)
+afterEach(() => setLocale('en'))
+
+test.each([
+  { cases: 4, picks: [[0, 0], [1, 1], [2, 2], [-3, 2], [22, 2], [104, 2], [5, 3], [12, 3], [21, 3], [113, 3]] },
+  { cases: 3, picks: [[0, 2], [1, 0], [4, 1], [23, 1], [11, 2], [14, 2]] },
+  { cases: 2, picks: [[0, 1], [1, 0], [3, 1]] },
+])('Polish picks among $cases cases', ({ cases, picks }) => {
+  for (const [count = 0, picked] of picks) expect([count, polishPluralRule(count, cases)]).toEqual([count, picked])
+})
+
+test.each([
+  [null, ['zh-CN', 'nl-BE', 'en-US'], 'nl'],
+  [null, ['PT-br'], 'pt'],
+  [null, [], 'en'],
+  ['de', ['fr-FR'], 'de'],
+  ['pt-BR', ['es-ES'], 'es'],
+])('a setting of %s on a device that speaks %j gives %s', (setting, deviceLanguages, expected) => {
+  expect(resolveLocale(setting, deviceLanguages)).toBe(expected)
+})
+
+test('a count picks the case and shows itself, unless the values say how to write it', async () => {
+  expect([0, 1, 7].map(count => t('shelf.books', count))).toEqual(['no books', '1 book', '7 books'])
+  expect(t('shelf.books', { n: '1,234' }, 1234)).toBe('1,234 books')
+  expect(t('shelf.books', { n: 0 })).toBe('no books')
+  expect(t('shelf.hours', 3)).toBe('hours')
+
+  await setLocale('pl')
+  expect(t('shelf.hours', 3)).toBe('godziny')
+  expect(t('shelf.books', { n: 5 }, 2)).toBe('5 książki')
+})
+
+test('English stands in for a missing text, which te tells apart', async () => {
+  await setLocale('pl')
+  expect(t('shelf.cards.1')).toBe('another card')
+  expect(te('shelf.cards.1')).toBe(false)
+  expect(te('shelf.hours')).toBe(true)
+})
+
+test('of overlapping switches the latest wins, however long the others take', async () => {
+  await Promise.all([setLocale('fr'), setLocale('pl')])
+  expect(locale.value).toBe('pl')
+
+  await Promise.all([setLocale('fr'), setLocale('en')])
+  expect(locale.value).toBe('en')
+})
+
+test('a language that fails to load leaves the current one in place', async () => {
+  await setLocale('pl')
+  await expect(setLocale('de')).rejects.toThrow('No connection')
+  expect(locale.value).toBe('pl')
+})

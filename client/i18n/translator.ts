@@ -1,0 +1,67 @@
+import { computed, markRaw, type ComputedRef } from 'vue'
+import { createI18n } from 'vue-i18n'
+import { loadMessages } from './catalogs'
+import { defaultLocale, type Locale } from './locales'
+import { polishPluralRule } from './plural'
+
+export const i18nOptions = {
+  legacy: false,
+  fallbackLocale: defaultLocale,
+  missingWarn: false,
+  fallbackWarn: false,
+  pluralRules: { pl: polishPluralRule },
+} as const
+
+/** The library behind the translator. The app installs it for `<i18n-t>`, which sets elements into a text. */
+export const i18n = createI18n({ ...i18nOptions, locale: defaultLocale as string })
+
+type TextValues = Record<string, unknown>
+
+/** The text of a key. A count picks the plural case, and fills `{n}` unless the values hold another form of it. */
+interface Translate {
+  (key: string, count?: number): string
+  (key: string, values: TextValues, count?: number): string
+}
+
+interface Translator {
+  t: Translate
+  /** Whether the current language has a text under this key; for keys built at run time. */
+  te: (key: string) => boolean
+  locale: ComputedRef<Locale>
+}
+
+const t: Translate = (key: string, values: TextValues | number = {}, count?: number): string => {
+  if (typeof values === 'number') return t(key, {}, values)
+  // The library picks the case by `count`, and by `n` where there is none.
+  return i18n.global.t(key, count === undefined ? values : { n: count, ...values, count })
+}
+
+const locale = computed(() => i18n.global.locale.value as Locale)
+
+const te = (key: string) => i18n.global.te(key, locale.value)
+
+const ready = new Set<Locale>()
+
+async function prepare(language: Locale) {
+  if (ready.has(language)) return
+  // Texts never change once they are here, so Vue needn't watch every single one.
+  i18n.global.setLocaleMessage(language, markRaw(await loadMessages(language)))
+  ready.add(language)
+}
+
+let wanted: Locale = defaultLocale
+
+/** Switches as soon as all texts of the language are here. Of overlapping calls the latest wins. */
+async function setLocale(language: Locale) {
+  wanted = language
+  await prepare(language)
+  if (wanted === language) i18n.global.locale.value = language
+}
+
+/** The translator for code outside components, which may also switch the language. */
+export const translator = { t, te, locale, setLocale }
+
+export const useTranslate = (): Translator => translator
+
+/** English stands in for whatever another language lacks, so the app starts with it. */
+export const loadFallbackTexts = () => prepare(defaultLocale)
