@@ -1,6 +1,6 @@
-export const supportedLocales = ['en', 'nl', 'de', 'fr', 'es', 'pt', 'pl'] as const
+import { locales as supportedLocales, type Locale } from '@contract/keys'
 
-export type Locale = typeof supportedLocales[number]
+export { supportedLocales, type Locale }
 
 export const defaultLocale: Locale = 'en'
 
