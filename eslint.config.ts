@@ -1,4 +1,5 @@
 import stylistic from '@stylistic/eslint-plugin'
+import type { Linter } from 'eslint'
 import vue from 'eslint-plugin-vue'
 import globals from 'globals'
 import ts from 'typescript-eslint'
@@ -13,20 +14,18 @@ function forbidden(folders: readonly string[], why: string) {
   return { group: folders.flatMap(folder => [`@/${folder}/**`, `**/../${folder}/**`]), message: why }
 }
 
+const refuse = (...patterns: object[]): Linter.RulesRecord => ({ 'no-restricted-imports': ['error', { patterns }] })
+
 const noServer = { group: ['**/server/**', '@contract/requests/**', '**/contract/requests/**'], message: 'The client never imports from the server, nor the schemas that only the server runs.' }
 
 const directions = rooms.map((room, index) => ({
   files: [`client/${room}/**/*.{ts,vue}`],
   ignores: ['**/*.test.ts'],
-  rules: {
-    'no-restricted-imports': ['error', {
-      patterns: [
-        noServer,
-        ...(index > 0 ? [forbidden(rooms.slice(0, index), `client/${room} stands below this folder.`)] : []),
-        ...(mayUseRouter.has(room) ? [] : [forbidden(['router'], 'The route table may be used from the components upwards.')]),
-      ],
-    }] as const,
-  },
+  rules: refuse(
+    noServer,
+    ...(index > 0 ? [forbidden(rooms.slice(0, index), `client/${room} stands below this folder.`)] : []),
+    ...(mayUseRouter.has(room) ? [] : [forbidden(['router'], 'The route table may be used from the components upwards.')]),
+  ),
 }))
 
 export default ts.config(
@@ -60,14 +59,14 @@ export default ts.config(
   ...directions,
   {
     files: ['client/router/**/*.ts'],
-    rules: { 'no-restricted-imports': ['error', { patterns: [noServer, forbidden(['app', 'stores'], 'The route table knows no store.')] }] },
+    rules: refuse(noServer, forbidden(['app', 'stores'], 'The route table knows no store.')),
   },
   {
     files: ['contract/**/*.ts'],
-    rules: { 'no-restricted-imports': ['error', { patterns: [{ group: ['@/**', '**/client/**', '**/server/**', 'vue', 'pinia', 'hono'], message: 'The contract leans on nobody.' }] }] },
+    rules: refuse({ group: ['@/**', '**/client/**', '**/server/**', 'vue', 'pinia', 'hono'], message: 'The contract leans on nobody.' }),
   },
   {
     files: ['server/**/*.ts'],
-    rules: { 'no-restricted-imports': ['error', { patterns: [{ group: ['@/**', '**/client/**'], message: 'The server never imports from the client.' }] }] },
+    rules: refuse({ group: ['@/**', '**/client/**'], message: 'The server never imports from the client.' }),
   },
 )

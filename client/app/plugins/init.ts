@@ -1,0 +1,17 @@
+import { setApiBase, setNativeClient } from '@/core/api'
+import { isNative } from '@/core/platform'
+import { runtimeConfig } from '@/core/runtimeConfig'
+import { useBuildStore } from '@/stores/build'
+import { useUiStore } from '@/stores/ui'
+
+/** Where the server is, whether it speaks our language, and whether we are online. */
+export function init() {
+  const { apiBase, build } = runtimeConfig().public
+  setApiBase(apiBase)
+  setNativeClient(isNative())
+  void useBuildStore().load(build)
+
+  const ui = useUiStore()
+  window.addEventListener('online', () => { ui.online = true })
+  window.addEventListener('offline', () => { ui.online = false })
+}

@@ -1,0 +1,2 @@
+/** Turns the page from one screen to the next. */
+export function pageTurn() {}

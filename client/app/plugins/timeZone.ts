@@ -1,0 +1,2 @@
+/** Tells the server the device's time zone. */
+export function timeZone() {}

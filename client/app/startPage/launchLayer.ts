@@ -1,0 +1,44 @@
+// Runs before the app and without it: the season's picture, and a word in the device's language if it takes long.
+const pictures = {
+  winter: '/img/winter.jpg',
+  spring: '/img/lente.jpg',
+  summer: '/img/zomer.jpg',
+  autumn: '/img/herfst.jpg',
+}
+
+const takingLonger = {
+  nl: 'Dit duurt langer dan normaal.',
+  en: 'This is taking longer than usual.',
+  de: 'Das dauert länger als sonst.',
+  fr: 'Cela prend plus de temps que d’habitude.',
+  es: 'Esto está tardando más de lo normal.',
+  pt: 'Isto está a demorar mais do que o normal.',
+  pl: 'To trwa dłużej niż zwykle.',
+}
+
+const has = <T extends object>(record: T, key: string | null): key is Extract<keyof T, string> =>
+  key !== null && Object.hasOwn(record, key)
+
+function season() {
+  const asked = new URLSearchParams(location.search).get('season')
+  if (has(pictures, asked)) return asked
+  const quarters = ['winter', 'spring', 'summer', 'autumn'] as const
+  return quarters[Math.floor((new Date().getMonth() + 1) % 12 / 3)] ?? 'winter'
+}
+
+function language() {
+  const preferred = navigator.languages?.length ? navigator.languages : [navigator.language || 'en']
+  return preferred.map(tag => tag.toLowerCase().replace(/-.*/, '')).find(code => has(takingLonger, code)) ?? 'en'
+}
+
+async function showPicture(picture: HTMLImageElement) {
+  picture.src = pictures[season()]
+  await new Promise(loaded => { picture.onload = loaded })
+  await picture.decode?.().catch(() => {})
+  picture.classList.add('on')
+}
+
+const picture = document.querySelector<HTMLImageElement>('#l0 .season')
+const line = document.querySelector('#l0 .longer')
+if (picture) void showPicture(picture)
+if (line) line.textContent = takingLonger[language() as keyof typeof takingLonger]

@@ -1,0 +1,79 @@
+/** Every failed call to the server. Screens show the text of its code. */
+export class ApiError extends Error {
+  override name = 'ApiError'
+
+  constructor(
+    /** The answer's status; 0 when none arrived. */
+    readonly status: number,
+    /** The server's code, `offline` when no answer arrived, `unknown` when it gave none. */
+    readonly code: string,
+    /** The request field that the server names as wrong. */
+    readonly field?: string,
+  ) {
+    super(`${status} ${code}`)
+  }
+}
+
+let apiBase = ''
+let nativeClient = false
+let sessionToken: string | null = null
+
+export const setApiBase = (base: string) => { apiBase = base.replace(/\/$/, '') }
+export const getApiBase = () => apiBase
+export const setNativeClient = (native: boolean) => { nativeClient = native }
+export const setSessionToken = (token: string | null | undefined) => { sessionToken = token ?? null }
+
+export function authHeaders(): Record<string, string> {
+  return {
+    ...(sessionToken && { Authorization: `Bearer ${sessionToken}` }),
+    ...(nativeClient && { 'X-Ruvo-Client': 'native' }),
+  }
+}
+
+/** The phone app is known by its token; a browser by its cookie, which must also travel to an API on another host. */
+export function credentialsMode(): RequestCredentials {
+  if (nativeClient) return 'omit'
+  return apiBase ? 'include' : 'same-origin'
+}
+
+export interface ApiOptions {
+  method?: string
+  /** Sent as JSON unless absent; `0`, `false` and `''` are bodies too. */
+  body?: unknown
+}
+
+/** One JSON call to the server. Yields null when the answer is no JSON, and nothing for an answer without a body. */
+export async function apiRequest<Answer = unknown>(path: string, { method = 'GET', body }: ApiOptions = {}) {
+  const hasBody = body !== undefined
+  const response = await send(path, {
+    method,
+    headers: { Accept: 'application/json', ...(hasBody && { 'Content-Type': 'application/json' }) },
+    body: hasBody ? JSON.stringify(body) : undefined,
+  })
+  return (response.status === 204 ? undefined : await readJson(response)) as Answer
+}
+
+/** Downloads a file from the server. */
+export async function apiBlob(path: string): Promise<Blob> {
+  return (await send(path, {})).blob()
+}
+
+/** The address of a picture whose path the server gave. */
+export function apiAssetUrl(path: string | null | undefined): string | null {
+  if (!path) return null
+  return path.startsWith('/api/') ? apiBase + path : path
+}
+
+async function send(path: string, { headers, ...init }: RequestInit & { headers?: Record<string, string> }) {
+  const response = await fetch(`${apiBase}/api${path}`, {
+    ...init,
+    headers: { ...headers, 'X-Ruvo': '1', ...authHeaders() },
+    credentials: credentialsMode(),
+  }).catch(() => { throw new ApiError(0, 'offline') })
+
+  if (response.ok) return response
+  const failure = await readJson(response) as { code?: string, field?: string } | null
+  throw new ApiError(response.status, failure?.code ?? 'unknown', failure?.field ?? undefined)
+}
+
+const readJson = (response: Response): Promise<unknown> => response.json().catch(() => null)

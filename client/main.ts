@@ -1,0 +1,16 @@
+import { createPinia } from 'pinia'
+import { createApp } from 'vue'
+import App from '@/app/App.vue'
+import { installStartPlugins } from '@/app/plugins'
+import '@/app/styles/index.css'
+import { i18n } from '@/i18n'
+import { router } from '@/router'
+
+if (import.meta.env.DEV) {
+  const { workbenchRoutes } = await import('@/workbench/routes')
+  workbenchRoutes.forEach(route => router.addRoute(route))
+}
+
+const app = createApp(App).use(createPinia()).use(i18n)
+await installStartPlugins(app)
+app.use(router).mount('#app')

@@ -1,0 +1,35 @@
+import { defineStore } from 'pinia'
+import { ref } from 'vue'
+import { apiRequest } from '@/core/api'
+import type { BuildInfo } from '@/core/runtimeConfig'
+
+export interface VersionInfo {
+  contract: number
+}
+
+export type BuildCheck =
+  | { state: 'ok' | 'unknown' }
+  | { state: 'older' | 'newer', server: number, page: number }
+
+/** Whether server and page speak the same version of the API. */
+export function contractCheck(build: Pick<BuildInfo, 'expectedContract'>, answer: Partial<VersionInfo> | null): BuildCheck {
+  const server = answer?.contract
+  const page = build.expectedContract
+  if (typeof server !== 'number') return { state: 'unknown' }
+  if (server === page) return { state: 'ok' }
+  return { state: server < page ? 'older' : 'newer', server, page }
+}
+
+export const useBuildStore = defineStore('build', () => {
+  const server = ref<VersionInfo | null>(null)
+  const check = ref<BuildCheck>({ state: 'unknown' })
+  const loaded = ref(false)
+
+  async function load(build: BuildInfo) {
+    server.value = await apiRequest<VersionInfo>('/version').catch(() => null)
+    check.value = contractCheck(build, server.value)
+    loaded.value = true
+  }
+
+  return { server, check, loaded, load }
+})

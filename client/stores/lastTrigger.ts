@@ -1,0 +1,18 @@
+const pressable = 'button, a, input, [role="button"], [tabindex]'
+const memory = 1500
+
+let press: { element: Element, at: number } | null = null
+
+if (typeof window !== 'undefined') {
+  window.addEventListener('pointerdown', event => {
+    const element = event.target instanceof Element ? event.target.closest(pressable) : null
+    press = element && { element, at: event.timeStamp }
+  }, { capture: true })
+}
+
+/** The control that the reader has just used: an overlay stands beside it, and gives the focus back to it. */
+export function lastTriggerElement(): HTMLElement | null {
+  if (press?.element.isConnected && performance.now() - press.at < memory) return press.element as HTMLElement
+  const focused = document.activeElement
+  return focused instanceof HTMLElement && focused !== document.body ? focused : null
+}

@@ -1,0 +1,21 @@
+/** The open overlays, the latest on top. Each has a token of its own: any object or symbol. */
+export const modalStack: (object | symbol)[] = []
+
+type ModalToken = typeof modalStack[number]
+
+const lowestLayer = 20
+
+/** Puts an overlay on top. Its scrim stands at the layer returned, its panel one above. */
+export function pushModal(token: ModalToken): number {
+  const layer = lowestLayer + 2 * modalStack.length
+  modalStack.push(token)
+  return layer
+}
+
+export function popModal(token: ModalToken) {
+  const index = modalStack.indexOf(token)
+  if (index >= 0) modalStack.splice(index, 1)
+}
+
+/** Only the top overlay answers the Escape key. */
+export const isTopModal = (token: ModalToken) => modalStack.at(-1) === token

@@ -1,0 +1,45 @@
+import { defineStore } from 'pinia'
+import { ref } from 'vue'
+
+export type ToastKind = 'error' | 'info'
+
+export interface ToastAction {
+  key: string
+  run: () => void
+}
+
+export interface Toast {
+  id: number
+  key: string
+  kind: ToastKind
+  params?: Record<string, unknown>
+  action?: ToastAction
+}
+
+const toastTime = 4000
+const toastTimeWithAction = 5000
+
+export const useUiStore = defineStore('ui', () => {
+  const toasts = ref<Toast[]>([])
+  const online = ref(typeof navigator === 'undefined' || navigator.onLine !== false)
+  let lastId = 0
+
+  function toast(key: string, kind: ToastKind = 'error', params?: Toast['params'], action?: ToastAction) {
+    const id = ++lastId
+    toasts.value.push({ id, key, kind, params, action })
+    setTimeout(() => dismiss(id), action ? toastTimeWithAction : toastTime)
+  }
+
+  /** The one way to tell that a call to the server has failed. */
+  function apiError(error: unknown) {
+    const code = (error as { code?: string } | null)?.code ?? 'unknown'
+    if (code === 'offline') online.value = false
+    toast(`errors.${code}`)
+  }
+
+  function dismiss(id: number) {
+    toasts.value = toasts.value.filter(entry => entry.id !== id)
+  }
+
+  return { toasts, online, toast, apiError, dismiss }
+})

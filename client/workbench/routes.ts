@@ -1,0 +1,6 @@
+import type { RouteRecordRaw } from 'vue-router'
+
+/** Exists in development only. */
+export const workbenchRoutes: RouteRecordRaw[] = [
+  { name: 'workbench', path: '/workbench/:sample(.*)*', component: () => import('./WorkbenchPage.vue') },
+]

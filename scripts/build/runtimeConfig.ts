@@ -1,0 +1,48 @@
+import { execFileSync } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
+import type { RuntimeConfig } from '../../client/core/runtimeConfig.ts'
+import { defaultLocale, localeList } from '../../client/i18n/locales.ts'
+import { contractNumber } from '../../contract/records/values.ts'
+
+type Target = RuntimeConfig['public']['build']['target']
+
+/** Our own server hands out the page at any address. The phone apps must be told where it is. */
+export function runtimeConfig(target: Target): RuntimeConfig {
+  const native = target === 'native'
+  return {
+    public: {
+      apiBase: native ? originSetting('API_BASE') : '',
+      webOrigin: native ? originSetting('WEB_ORIGIN') : '',
+      build: {
+        target,
+        gitCommit: git('rev-parse', '--short', 'HEAD') || 'unknown',
+        dirty: git('status', '--porcelain') !== '',
+        builtAt: new Date().toISOString(),
+        expectedContract: contractNumber,
+      },
+      i18n: {
+        defaultLocale,
+        locales: localeList.map(({ code, name }) => ({ code, name })),
+        detectBrowserLanguage: false,
+      },
+    },
+    app: { baseURL: '/', buildId: randomUUID(), cdnURL: '' },
+  }
+}
+
+function originSetting(name: string): string {
+  const value = process.env[name]
+  if (!value || !URL.canParse(value)) {
+    throw new Error(`The phone apps need ${name}, an address such as https://ruvo.example`)
+  }
+  return new URL(value).origin
+}
+
+/** Empty outside a repository: a downloaded archive builds too. */
+function git(...args: string[]): string {
+  try {
+    return execFileSync('git', args, { encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] }).trim()
+  } catch {
+    return ''
+  }
+}

@@ -1,0 +1,72 @@
+import { createHash } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+import { minify, transformWithOxc, type Plugin } from 'vite'
+import type { RuntimeConfig } from '../../client/core/runtimeConfig.ts'
+
+/**
+ * Completes the start page: puts in what runs and shows before the app (`<!--inline file-->`), the runtime
+ * configuration, and a content security policy that knows the page's own scripts by their hashes.
+ */
+export function startPage(config: RuntimeConfig): Plugin[] {
+  let root = ''
+  return [
+    {
+      name: 'ruvo:start-page',
+      configResolved(resolved) { root = resolved.root },
+      transformIndexHtml: {
+        order: 'pre',
+        handler: async html => (await inlineFiles(html, root))
+          .replace('<!--runtime-config-->', () => script(`window.ruvoConfig=${JSON.stringify(config)}`)),
+      },
+    },
+    {
+      name: 'ruvo:security-policy',
+      transformIndexHtml: {
+        order: 'post', // The hashes are taken when nobody changes the scripts any more.
+        handler: html => html.replace('<!--security-policy-->', () =>
+          `<meta http-equiv="Content-Security-Policy" content="${securityPolicy(html, config.public.apiBase)}">`),
+      },
+    },
+  ]
+}
+
+/** A page's policy: its own origin, the API, and the scripts that stand in the page itself. */
+export function securityPolicy(html: string, apiOrigin: string): string {
+  const hashes = [...html.matchAll(/<script>(.*?)<\/script>/gs)].map(([, code = '']) =>
+    `'sha256-${createHash('sha256').update(code).digest('base64')}'`)
+  const rules = {
+    'default-src': `'self'`,
+    'script-src': `'self' ${hashes.join(' ')}`,
+    'style-src': `'self' 'unsafe-inline'`,
+    'img-src': `'self' data: blob: ${apiOrigin}`,
+    'font-src': `'self' data:`,
+    'connect-src': `'self' ${apiOrigin}`,
+    'media-src': `'self' blob:`,
+    'worker-src': `'self'`,
+    'object-src': `'none'`,
+    'base-uri': `'self'`,
+    'form-action': `'self'`,
+  }
+  return Object.entries(rules).map(([rule, sources]) => `${rule} ${sources.trim()}`).join('; ')
+}
+
+async function inlineFiles(html: string, root: string): Promise<string> {
+  for (const [mark, file = ''] of html.matchAll(/<!--inline (\S+)-->/g)) {
+    const content = await inlined(join(root, file))
+    html = html.replace(mark, () => content)
+  }
+  return html.includes('<!--inline ') ? inlineFiles(html, root) : html
+}
+
+async function inlined(file: string): Promise<string> {
+  const text = (await readFile(file, 'utf8')).trim()
+  if (extname(file) === '.css') return `<style>${text}</style>`
+  if (extname(file) !== '.ts') return text
+
+  const { code } = await transformWithOxc(text, file, { sourcemap: false })
+  return script((await minify(file, `{${code}}`, { compress: true, mangle: true })).code)
+}
+
+/** No text may end the script that it stands in. */
+const script = (code: string) => `<script>${code.trim().replaceAll('</', '<\\/')}</script>`

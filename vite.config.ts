@@ -1,0 +1,26 @@
+import { fileURLToPath } from 'node:url'
+import vueI18n from '@intlify/unplugin-vue-i18n/vite'
+import vue from '@vitejs/plugin-vue'
+import { defineConfig } from 'vite'
+import { runtimeConfig } from './scripts/build/runtimeConfig.ts'
+import { startPage } from './scripts/build/startPage.ts'
+
+const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url))
+
+export const alias = { '@contract': path('contract'), '@': path('client') }
+
+/** The client. `--mode native` builds it for the phone apps. */
+export default defineConfig(({ mode }) => ({
+  root: path('client'),
+  resolve: { alias },
+  plugins: [
+    vue(),
+    vueI18n({ include: path('client/locales/**/*.json') }),
+    startPage(runtimeConfig(mode === 'native' ? 'native' : 'web')),
+  ],
+  build: {
+    outDir: path(mode === 'native' ? 'dist/native' : 'dist/client'),
+    emptyOutDir: true,
+    chunkSizeWarningLimit: 1000,
+  },
+}))

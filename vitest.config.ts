@@ -1,0 +1,13 @@
+import vueI18n from '@intlify/unplugin-vue-i18n/vite'
+import vue from '@vitejs/plugin-vue'
+import { defineConfig } from 'vitest/config'
+import { alias } from './vite.config.ts'
+
+export default defineConfig({
+  resolve: { alias },
+  plugins: [vue(), vueI18n({ include: 'client/locales/**/*.json' })],
+  test: {
+    // Tests run in Node. A file that needs a page begins with: // @vitest-environment happy-dom
+    include: ['{client,contract,server,scripts}/**/*.test.ts'],
+  },
+})
