@@ -1,4 +1,5 @@
-import { locales as supportedLocales, type Locale } from '@contract/keys'
+// By its path, not its alias: the build reads this file too, before any alias is known.
+import { locales as supportedLocales, type Locale } from '../../contract/keys.ts'
 
 export { supportedLocales, type Locale }
 
