@@ -1,0 +1,94 @@
+import { coverColours, coverColourValues, type CoverColour } from './keys'
+import type { Colour } from './records/values'
+
+/** FNV-1a over the UTF-16 units of a text, 32 bits: the same title gets the same drawing everywhere. */
+export function fnv1a32(text: string): number {
+  let hash = 0x811C9DC5
+  for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 16777619)
+  return hash >>> 0
+}
+
+export type Rgb = [red: number, green: number, blue: number]
+
+export function isColour(text: string | null | undefined): text is Colour {
+  return !!text && /^#[0-9a-f]{6}$/i.test(text)
+}
+
+export function hexToRgb(colour: Colour): Rgb {
+  const value = Number.parseInt(colour.slice(1), 16)
+  return [value >> 16, value >> 8 & 255, value & 255]
+}
+
+export function rgbToHex(rgb: readonly number[]): Colour {
+  return `#${rgb.map(channel => Math.min(255, Math.max(0, Math.round(channel))).toString(16).padStart(2, '0')).join('')}`.toUpperCase()
+}
+
+export interface Hsl {
+  /** Degrees, 0 to below 360. */
+  h: number
+  s: number
+  l: number
+}
+
+export function hexToHsl(colour: Colour): Hsl {
+  const [r, g, b] = hexToRgb(colour).map(channel => channel / 255) as Rgb
+  const max = Math.max(r, g, b)
+  const min = Math.min(r, g, b)
+  const d = max - min
+  const l = (max + min) / 2
+  if (d < 1e-9) return { h: 0, s: 0, l }
+  const sixth = max === r ? (g - b) / d + 6 : max === g ? (b - r) / d + 2 : (r - g) / d + 4
+  return { h: sixth * 60 % 360, s: d / (1 - Math.abs(2 * l - 1)), l }
+}
+
+/** The colours that a cover drawn for a title can have, chosen by the title's hash. */
+export const drawnBackgrounds = [
+  '#F4E1D8', '#E9DCC3', '#24312C', '#CFD8CF', '#C9B27C', '#F9D1AD', '#4E1218', '#3D4A58',
+] as const
+
+export function drawnBackground(title: string): Colour {
+  return drawnBackgrounds[fnv1a32(title) % drawnBackgrounds.length] ?? drawnBackgrounds[0]
+}
+
+/** Which of the ten cover colours a colour counts as; null for a text that is no colour. */
+export function coverColorName(colour: string | null | undefined): CoverColour | null {
+  if (!isColour(colour)) return null
+  const { h, s, l } = hexToHsl(colour)
+  if (l < 0.12) return 'black'
+  if (l > 0.97 || (s < 0.08 && l >= 0.5)) return 'white'
+  if (s < 0.08) return 'black'
+  if ((h < 25 || h >= 330) && l > 0.75) return 'pink'
+  if (h >= 25 && h < 65 && l > 0.8 && s < 0.55) return 'white'
+  if (h < 12 || h >= 330) return h >= 330 && h < 345 && l > 0.55 ? 'pink' : 'red'
+  if (h < 65 && (l < 0.4 || s < 0.5)) return 'brown'
+  if (h < 40) return 'orange'
+  if (h < 65) return 'yellow'
+  if (h < 170) return 'green'
+  if (h < 255) return 'blue'
+  return l > 0.7 ? 'pink' : 'purple'
+}
+
+export const coverColors = coverColours.map(key => ({ key, hex: coverColourValues[key] }))
+
+/** The colour that most of a picture has, leaving out its margin; null for a transparent picture. */
+export function dominantColor(pixels: ArrayLike<number>, width: number, height: number): Colour | null {
+  const marginX = Math.floor(width * 0.06)
+  const marginY = Math.floor(height * 0.06)
+  const buckets = new Map<number, [count: number, red: number, green: number, blue: number]>()
+  for (let y = marginY; y < height - marginY; y++) {
+    for (let x = marginX; x < width - marginX; x++) {
+      const at = (y * width + x) * 4
+      const [r = 0, g = 0, b = 0, alpha = 0] = [pixels[at], pixels[at + 1], pixels[at + 2], pixels[at + 3]]
+      if (alpha < 128) continue
+      const key = (r >> 5) * 64 + (g >> 5) * 8 + (b >> 5)
+      const bucket = buckets.get(key) ?? [0, 0, 0, 0]
+      buckets.set(key, [bucket[0] + 1, bucket[1] + r, bucket[2] + g, bucket[3] + b])
+    }
+  }
+  // A map keeps the order of first pixels, so that the earliest of equal buckets wins.
+  let fullest: [number, number, number, number] | null = null
+  for (const bucket of buckets.values()) if (!fullest || bucket[0] > fullest[0]) fullest = bucket
+  if (!fullest) return null
+  const [count, ...sums] = fullest
+  return rgbToHex(sums.map(sum => sum / count))
+}

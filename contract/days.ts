@@ -1,0 +1,75 @@
+import type { Day, Month } from './records/values'
+
+// Days are texts, YYYY-MM-DD, and compare as texts. The arithmetic runs on UTC midnights, which know no summer time;
+// what "today" is, the reader's own calendar decides.
+
+const msPerDay = 86_400_000
+
+function utc(day: string): Date {
+  const [year = 0, month = 1, date = 1] = day.split('-').map(Number)
+  const at = new Date(0)
+  at.setUTCFullYear(year, month - 1, date)
+  return at
+}
+
+const format = (date: Date): Day => date.toISOString().slice(0, 10)
+
+/** True for a day that stands in the calendar. */
+export function isDay(text: string): text is Day {
+  return /^\d{4}-\d{2}-\d{2}$/.test(text) && !text.startsWith('0000') && format(utc(text)) === text
+}
+
+export function isMonth(text: string): text is Month {
+  return isDay(`${text}-01`)
+}
+
+export function addDays(day: Day, n: number): Day {
+  return format(new Date(utc(day).getTime() + n * msPerDay))
+}
+
+/** The month n months later; takes a month or a day. */
+export function addMonths(month: Month | Day, n: number): Month {
+  const date = utc(month.slice(0, 7))
+  date.setUTCMonth(date.getUTCMonth() + n)
+  return format(date).slice(0, 7)
+}
+
+/** How many days lie between two days; 0 for the same day. */
+export function daysBetween(from: Day, to: Day): number {
+  return Math.round((utc(to).getTime() - utc(from).getTime()) / msPerDay)
+}
+
+/** 0 for Monday to 6 for Sunday. */
+export function weekdayOf(day: Day): number {
+  return (utc(day).getUTCDay() + 6) % 7
+}
+
+export function mondayOf(day: Day): Day {
+  return addDays(day, -weekdayOf(day))
+}
+
+export function mondayOnOrAfter(day: Day): Day {
+  return addDays(day, (7 - weekdayOf(day)) % 7)
+}
+
+export function daysInMonth(month: Month): number {
+  return daysBetween(`${month}-01`, `${addMonths(month, 1)}-01`)
+}
+
+export function daysInYear(year: number): number {
+  return daysBetween(`${pad(year, 4)}-01-01`, `${pad(year + 1, 4)}-01-01`)
+}
+
+/** Counted from 1. */
+export function dayOfYear(day: Day): number {
+  return daysBetween(`${day.slice(0, 4)}-01-01`, day) + 1
+}
+
+/** The ISO 8601 number of the week: that of its Thursday. */
+export function weekNumber(day: Day): number {
+  return Math.ceil(dayOfYear(addDays(mondayOf(day), 3)) / 7)
+}
+
+export function pad(n: number, length = 2): string {
+  return String(n).padStart(length, '0')
+}
