@@ -40,7 +40,7 @@ interface SkinRecord {
 const records: Record<SkinId, SkinRecord> = table
 
 function perSkin<T>(value: (record: SkinRecord) => T) {
-  return Object.fromEntries(skinIds.map((skin) => [skin, value(records[skin])])) as Readonly<Record<SkinId, T>>
+  return Object.fromEntries(skinIds.map(skin => [skin, value(records[skin])])) as Readonly<Record<SkinId, T>>
 }
 
 export const bookcaseSkins = perSkin<SkinGeometry>(({ alt, shelves }) => ({
@@ -52,4 +52,4 @@ export const bookcaseSkins = perSkin<SkinGeometry>(({ alt, shelves }) => ({
 }))
 
 /** Shown in the place of a picture while it loads. */
-export const skinPlaceholderColors = perSkin((record) => record.placeholder)
+export const skinPlaceholderColors = perSkin(record => record.placeholder)

@@ -16,7 +16,7 @@ test('every picture has fifteen places that follow one another and three plates 
 })
 
 test('decoration takes its places only while it is shown', () => {
-  const free = (showDecor: boolean) => skinIds.map((skin) => usableSlots(bookcaseSkins[skin], showDecor).length)
+  const free = (showDecor: boolean) => skinIds.map(skin => usableSlots(bookcaseSkins[skin], showDecor).length)
   expect(free(true)).toEqual([15, 12, 15, 15, 13, 13, 15, 14, 14, 14])
   expect(free(false)).toEqual(Array(10).fill(15))
   expect(usableSlots(bookcaseSkins.roman, true)).toEqual([0, 1, 2, 3, 6, 7, 8, 10, 11, 12, 13, 14])

@@ -1,4 +1,4 @@
-import type { SkinGeometry, SkinId } from '../../contract/bookcases'
+import type { SkinGeometry, SkinId } from '@contract/bookcases'
 import { screenClassOf } from './screenClass'
 
 /** Height over width of every bookcase picture. */
@@ -17,7 +17,7 @@ export const caseThumbUrl = (skin: SkinId) => `/img/kast/thumb/${skin}-2.jpg`
 
 /** The places that can hold a book: all fifteen, or those that the decoration leaves free. */
 export function usableSlots({ slots }: SkinGeometry, showDecor: boolean): number[] {
-  return [...slots.keys()].filter((index) => !showDecor || !slots[index]?.hidden)
+  return [...slots.keys()].filter(index => !showDecor || !slots[index]?.hidden)
 }
 
 export function caseSize(maxWidth: number, maxHeight?: number) {
