@@ -1,11 +1,13 @@
 import { fileURLToPath } from 'node:url'
+import { join } from 'node:path'
 import vueI18n from '@intlify/unplugin-vue-i18n/vite'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
 import { runtimeConfig } from './scripts/build/runtimeConfig.ts'
 import { startPage } from './scripts/build/startPage.ts'
 
-const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url))
+export const root = fileURLToPath(new URL('.', import.meta.url))
+const path = (relative: string) => join(root, relative)
 
 export const alias = { '@contract': path('contract'), '@': path('client') }
 

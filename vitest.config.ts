@@ -7,7 +7,24 @@ export default defineConfig({
   resolve: { alias },
   plugins: [vue(), vueI18n({ include: 'client/locales/**/*.json' })],
   test: {
-    // Tests run in Node. A file that needs a page begins with: // @vitest-environment happy-dom
-    include: ['{client,contract,server,scripts}/**/*.test.ts'],
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'unit',
+          // Tests run in Node. A file that needs a page begins with: // @vitest-environment happy-dom
+          include: ['{client,contract,server,scripts}/**/*.test.ts'],
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'roads',
+          include: ['tests/**/*.road.ts'],
+          globalSetup: 'tests/support/stage.ts',
+          testTimeout: 60_000,
+        },
+      },
+    ],
   },
 })

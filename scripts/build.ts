@@ -1,0 +1,3 @@
+import { buildInto } from './build/product.ts'
+
+await buildInto(process.argv[2] ?? 'dist')

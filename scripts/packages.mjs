@@ -1,0 +1,40 @@
+// Plain JavaScript without packages: this runs when nothing is installed yet.
+import { spawnSync } from 'node:child_process'
+import { existsSync, readFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+
+export const root = fileURLToPath(new URL('..', import.meta.url))
+
+/** Installs what the lock file asks for, unless it is all there. */
+export function ensurePackages() {
+  const [major = 0, minor = 0] = process.versions.node.split('.').map(Number)
+  if (major < 20 || (major === 20 && minor < 19)) {
+    fail(`Ruvo needs Node.js 20.19 or newer. This is ${process.versions.node}.`)
+  }
+  if (packagesMatch()) return
+
+  console.log('Installing packages (the first time only)...')
+  const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
+  const { status } = spawnSync(npm, ['ci', '--no-fund', '--no-audit', '--loglevel=error'], {
+    cwd: root,
+    stdio: ['ignore', 'ignore', 'inherit'],
+    shell: process.platform === 'win32',
+  })
+  if (status !== 0) fail('The packages could not be installed. The lines above say why.')
+}
+
+/** npm keeps a list of what it has installed. Packages for other systems are in the lock file alone. */
+function packagesMatch() {
+  const installedList = `${root}node_modules/.package-lock.json`
+  if (!existsSync(installedList)) return false
+  const installed = packagesIn(installedList)
+  return Object.entries(packagesIn(`${root}package-lock.json`)).every(([path, { version, optional }]) =>
+    path === '' || (installed[path] ? installed[path].version === version : optional))
+}
+
+const packagesIn = file => JSON.parse(readFileSync(file, 'utf8')).packages
+
+export function fail(line) {
+  console.error(line)
+  process.exit(1)
+}

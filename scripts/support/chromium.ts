@@ -1,0 +1,37 @@
+import { execFileSync } from 'node:child_process'
+import { accessSync, constants } from 'node:fs'
+import { delimiter, join } from 'node:path'
+
+const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
+
+/** Where Chromium is: named in the setting CHROMIUM, on the PATH, or else installed now where that is possible. */
+export function findChromium(): string {
+  const found = process.env.CHROMIUM || onPath()
+  if (found) return found
+  installFromDebian()
+  const installed = onPath()
+  if (installed) return installed
+  throw new Error('There is no Chromium here. Install it, or name the one you have in the setting CHROMIUM.')
+}
+
+function onPath(): string | undefined {
+  const folders = (process.env.PATH ?? '').split(delimiter)
+  return names.flatMap(name => folders.map(folder => join(folder, name))).find(isProgram)
+}
+
+function isProgram(file: string): boolean {
+  try {
+    accessSync(file, constants.X_OK)
+    return true
+  } catch {
+    return false
+  }
+}
+
+function installFromDebian() {
+  if (process.getuid?.() !== 0 || !isProgram('/usr/bin/apt-get')) return
+  console.log('Installing Chromium...')
+  const quiet = { stdio: ['ignore', 'ignore', 'inherit'] as const, env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
+  execFileSync('apt-get', ['update', '-q'], { ...quiet, stdio: [...quiet.stdio] })
+  execFileSync('apt-get', ['install', '-qy', '--no-install-recommends', 'chromium'], { ...quiet, stdio: [...quiet.stdio] })
+}

@@ -1,0 +1,59 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { createServer } from 'node:net'
+import { setTimeout as wait } from 'node:timers/promises'
+
+export interface RunningServer {
+  address: string
+  stop: () => Promise<void>
+}
+
+interface ServerOptions {
+  /** What Node is to run. */
+  command: string[]
+  dataDir: string
+  port?: number
+  settings?: Record<string, string>
+}
+
+/** Starts a server beside this process, and comes back when it answers. It never outlives this process. */
+export async function startServer({ command, dataDir, port, settings }: ServerOptions): Promise<RunningServer> {
+  port ??= await freePort()
+  const address = `http://127.0.0.1:${port}`
+  const server = spawn(process.execPath, command, {
+    env: { ...process.env, PORT: `${port}`, HOST: '127.0.0.1', DATA_DIR: dataDir, ...settings },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  })
+  let output = ''
+  for (const stream of [server.stdout, server.stderr]) stream.on('data', text => { output += text })
+  const kill = () => server.kill('SIGKILL')
+  process.once('exit', kill)
+
+  while (!await answers(address)) {
+    if (server.exitCode !== null) throw new Error(`The server did not start.\n${output}`)
+    await wait(50)
+  }
+
+  return {
+    address,
+    async stop() {
+      if (server.exitCode === null) {
+        server.kill('SIGTERM')
+        await Promise.race([once(server, 'exit'), wait(5000, null, { ref: false }).then(kill)])
+      }
+      process.off('exit', kill)
+    },
+  }
+}
+
+const answers = (address: string) => fetch(`${address}/api/version`).then(answer => answer.ok, () => false)
+
+export async function freePort(): Promise<number> {
+  const probe = createServer().listen(0, '127.0.0.1')
+  await once(probe, 'listening')
+  const address = probe.address()
+  probe.close()
+  await once(probe, 'close')
+  if (typeof address === 'object' && address) return address.port
+  throw new Error('No port is free.')
+}

@@ -1,0 +1,73 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+// Everything that tells whether Ruvo is sound: the checks side by side, then the roads, which want the machine to themselves.
+
+const reports = await mkdtemp(join(tmpdir(), 'ruvo-tests-'))
+const running = new Set<ChildProcess>()
+for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => process.exit(1))
+process.once('exit', () => running.forEach(endGroup))
+
+let passed = 0
+let failed = 0
+
+await Promise.all([
+  check('Lint', 'eslint', '.', '--cache', '--cache-location', 'node_modules/.cache/eslint'),
+  check('Types of the client', 'vue-tsc', '--noEmit', '-p', 'client'),
+  check('Types of the rest', 'tsc', '--noEmit', '-p', '.'),
+  tests('Unit tests', 'unit'),
+])
+await tests('Roads', 'roads')
+
+await rm(reports, { recursive: true, force: true })
+console.log(`\n${passed} passed, ${failed} failed`)
+process.exit(failed ? 1 : 0)
+
+/** A check counts only when it fails. */
+async function check(title: string, ...command: string[]) {
+  if (!await run(title, command)) failed++
+}
+
+async function tests(title: string, project: string) {
+  const file = join(reports, `${project}.json`)
+  const sound = await run(title, [
+    'vitest', 'run', '--project', project, '--reporter=default', '--reporter=json', `--outputFile.json=${file}`,
+  ])
+  const report = await readFile(file, 'utf8').then(JSON.parse, () => null) as Report | null
+  passed += report?.numPassedTests ?? 0
+  // A file that can't even be loaded has no tests to count.
+  failed += Math.max(report?.numFailedTests ?? 0, sound ? 0 : 1)
+}
+
+interface Report {
+  numPassedTests: number
+  numFailedTests: number
+}
+
+/** Runs a tool and shows what it said when it has finished, so that nothing gets mixed up. */
+async function run(title: string, [tool = '', ...options]: string[]): Promise<boolean> {
+  const started = performance.now()
+  const child = spawn(join('node_modules/.bin', tool), options, { stdio: ['ignore', 'pipe', 'pipe'], detached: true })
+  running.add(child)
+  let output = ''
+  for (const stream of [child.stdout, child.stderr]) stream.on('data', text => { output += text })
+  const code = await new Promise(resolve => { child.once('close', resolve).once('error', resolve) })
+  endGroup(child)
+  running.delete(child)
+
+  const sound = code === 0
+  console.log(`${sound ? 'ok    ' : 'FAILED'} ${title} (${((performance.now() - started) / 1000).toFixed(1)} s)`)
+  if (!sound) console.log(output)
+  return sound
+}
+
+/** Ends what a tool may have left behind. */
+function endGroup({ pid }: ChildProcess) {
+  try {
+    if (pid) process.kill(-pid, 'SIGKILL')
+  } catch {
+    // Nothing was left.
+  }
+}

@@ -1,0 +1,23 @@
+import { expect } from 'vitest'
+import { road } from './support/road'
+
+road('the launch layer is painted before any script of the app has loaded', async ({ page }) => {
+  let letScriptsThrough = () => {}
+  const held = new Promise<void>(resolve => { letScriptsThrough = resolve })
+  await page.route('**/assets/*.js', async route => { await held; await route.continue() })
+
+  await page.goto('/?season=winter', { waitUntil: 'commit' })
+  const layer = page.locator('#l0')
+  await layer.locator('.season.on').waitFor()
+  expect(await layer.locator('.mark').boundingBox()).toMatchObject({ width: 132, height: 132 })
+  expect(await page.evaluate(() => performance.getEntriesByName('first-contentful-paint').length)).toBe(1)
+  expect(await page.locator('#app').innerHTML()).toBe('')
+
+  letScriptsThrough()
+  await layer.waitFor({ state: 'detached' })
+})
+
+road('the server answers with the contract that this client speaks', async ({ address }) => {
+  const answer = await fetch(`${address}/api/version`)
+  expect(await answer.json()).toMatchObject({ contract: 1 })
+})

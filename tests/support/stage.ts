@@ -1,0 +1,41 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium } from 'playwright-core'
+import type { TestProject } from 'vitest/node'
+import { buildInto } from '../../scripts/build/product.ts'
+import { findChromium } from '../../scripts/support/chromium.ts'
+import { startServer } from '../../scripts/support/server.ts'
+
+declare module 'vitest' {
+  interface ProvidedContext {
+    address: string
+    browser: string
+  }
+}
+
+/** One built Ruvo with one browser for all roads; each road brings its own reader. */
+export default async function setUp(project: TestProject) {
+  // Inside `dist`, where the server finds its packages, and apart from what `npm start` may be running from.
+  const product = `dist/roads-${process.pid}`
+  const data = await mkdtemp(join(tmpdir(), 'ruvo-roads-'))
+  const closing: (() => Promise<unknown>)[] = [
+    () => rm(product, { recursive: true, force: true }),
+    () => rm(data, { recursive: true, force: true }),
+  ]
+  const tearDown = async () => { for (const close of closing.reverse()) await close() }
+
+  try {
+    await buildInto(product)
+    const server = await startServer({ command: [`${product}/server/main.js`], dataDir: data })
+    closing.push(server.stop)
+    const browser = await chromium.launchServer({ executablePath: findChromium() })
+    closing.push(() => browser.close())
+    project.provide('address', server.address)
+    project.provide('browser', browser.wsEndpoint())
+  } catch (fault) {
+    await tearDown()
+    throw fault
+  }
+  return tearDown
+}

@@ -1,0 +1,33 @@
+import { cp } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+import { defineConfig, type Plugin } from 'vite'
+import { alias, root } from './vite.config.ts'
+
+/**
+ * The server, one file for one: its folders look the same in `dist/` as in the sources,
+ * so that a module finds the SQL and the books that lie beside it.
+ */
+export default defineConfig({
+  root,
+  resolve: { alias },
+  plugins: [filesBesideModules()],
+  publicDir: false,
+  build: {
+    ssr: 'server/main.ts',
+    outDir: 'dist',
+    emptyOutDir: false,
+    target: 'node20',
+    sourcemap: true,
+    rolldownOptions: { output: { preserveModules: true, preserveModulesRoot: root, entryFileNames: '[name].js' } },
+  },
+})
+
+function filesBesideModules(): Plugin {
+  return {
+    name: 'ruvo:files-beside-modules',
+    writeBundle: ({ dir = 'dist' }) => cp(join(root, 'server'), join(root, dir, 'server'), {
+      recursive: true,
+      filter: source => extname(source) !== '.ts',
+    }),
+  }
+}
