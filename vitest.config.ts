@@ -7,6 +7,8 @@ export default defineConfig({
   resolve: { alias },
   plugins: [vue(), vueI18n({ include: 'client/locales/**/*.json' })],
   test: {
+    restoreMocks: true,
+    unstubGlobals: true,
     projects: [
       {
         extends: true,

@@ -3,7 +3,7 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-// Everything that tells whether Ruvo is sound: the checks side by side, then the roads, which want the machine to themselves.
+// Everything that tells whether Ruvo is sound: the checks side by side, then the roads, which want all of the machine.
 
 const reports = await mkdtemp(join(tmpdir(), 'ruvo-tests-'))
 const running = new Set<ChildProcess>()

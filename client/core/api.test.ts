@@ -1,0 +1,75 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { apiAssetUrl, apiBlob, apiRequest, setApiBase, setNativeClient, setSessionToken } from './api'
+
+const fetch = vi.fn<typeof globalThis.fetch>()
+
+beforeEach(() => vi.stubGlobal('fetch', fetch))
+afterEach(() => {
+  setApiBase('')
+  setNativeClient(false)
+  setSessionToken(null)
+})
+
+const answer = (body: BodyInit | null, status = 200) => fetch.mockResolvedValueOnce(new Response(body, { status }))
+const sent = () => {
+  const [url, init] = fetch.mock.lastCall ?? []
+  return { url, ...init, headers: Object.fromEntries(new Headers(init?.headers)) }
+}
+
+test('a browser asks its own server, known by its cookie', async () => {
+  answer('{"id":"1"}')
+  expect(await apiRequest('/me')).toEqual({ id: '1' })
+  expect(sent()).toEqual({
+    url: '/api/me',
+    method: 'GET',
+    body: undefined,
+    credentials: 'same-origin',
+    headers: { accept: 'application/json', 'x-ruvo': '1' },
+  })
+})
+
+test('a phone asks the configured server, known by its token alone', async () => {
+  setApiBase('https://api.example/')
+  setNativeClient(true)
+  setSessionToken('secret')
+  answer('PK')
+  expect(await (await apiBlob('/me/export?format=json')).text()).toBe('PK')
+  expect(sent()).toMatchObject({ url: 'https://api.example/api/me/export?format=json', credentials: 'omit' })
+  expect(sent().headers).toEqual({ authorization: 'Bearer secret', 'x-ruvo': '1', 'x-ruvo-client': 'native' })
+
+  setNativeClient(false)
+  answer('{}')
+  await apiRequest('/me')
+  expect(sent().credentials).toBe('include')
+})
+
+test.for([[0, '0'], [false, 'false'], ['', '""'], [null, 'null']])('%j is a body', async ([body, text]) => {
+  answer('{}')
+  await apiRequest('/me/goals', { method: 'PUT', body })
+  expect(sent()).toMatchObject({ method: 'PUT', body: text, headers: { 'content-type': 'application/json' } })
+})
+
+test('an answer may hold nothing', async () => {
+  answer(null, 204)
+  expect(await apiRequest('/me')).toBeUndefined()
+  answer('')
+  expect(await apiRequest('/me')).toBeNull()
+})
+
+test('every failure is an ApiError', async () => {
+  answer('{"code":"username_taken","field":"username"}', 409)
+  await expect(apiRequest('/me')).rejects.toMatchObject({ status: 409, code: 'username_taken', field: 'username' })
+
+  answer('<h1>Bad gateway</h1>', 502)
+  await expect(apiBlob('/me/export')).rejects.toMatchObject({ status: 502, code: 'unknown', field: undefined })
+
+  fetch.mockRejectedValueOnce(new TypeError('Failed to fetch'))
+  await expect(apiRequest('/me')).rejects.toMatchObject({ status: 0, code: 'offline', message: '0 offline' })
+})
+
+test('pictures of the server are found at its address', () => {
+  setApiBase('https://api.example')
+  expect(apiAssetUrl('/api/avatars/1.jpg')).toBe('https://api.example/api/avatars/1.jpg')
+  expect(apiAssetUrl('data:image/png;base64,AA')).toBe('data:image/png;base64,AA')
+  expect(apiAssetUrl('')).toBeNull()
+})
