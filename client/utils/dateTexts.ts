@@ -1,0 +1,54 @@
+import { daysBetween } from '@contract/days'
+import type { Locale } from '@contract/keys'
+import type { Day, Instant } from '@contract/records'
+import { dayKey, parseDayKey } from './dates'
+
+const dateText = (date: Date, locale: string, options: Intl.DateTimeFormatOptions) =>
+  new Intl.DateTimeFormat(locale, options).format(date)
+
+const dateParts = (date: Date, locale: string, options: Intl.DateTimeFormatOptions) =>
+  new Intl.DateTimeFormat(locale, options).formatToParts(date)
+
+/** In these two languages the weekday stands before the date without a comma: Friday 7 March. */
+const plainDates: Partial<Record<Locale, string>> = { nl: 'nl-NL', en: 'en-GB' }
+
+/** Weekday, day and month. */
+export function formatLongDate(date: Date, locale: Locale): string {
+  const options = { weekday: 'long', day: 'numeric', month: 'long' } as const
+  const region = plainDates[locale]
+  if (!region) return dateText(date, locale, options)
+  const parts = dateParts(date, region, options)
+  return (['weekday', 'day', 'month'] as const).map(type => parts.find(part => part.type === type)?.value).join(' ')
+}
+
+/** Day and short month, without the full stop that some languages put behind the month. */
+export function formatShortDate(date: Date, locale: Locale, withYear = false): string {
+  return dateParts(date, locale, { day: 'numeric', month: 'short', ...(withYear && { year: 'numeric' }) })
+    .map(({ type, value }) => type === 'month' ? value.replace(/\.$/, '') : value)
+    .join('')
+}
+
+export const formatDayMonth = (day: Day, locale: Locale): string =>
+  dateText(parseDayKey(day), locale, { day: 'numeric', month: 'long' })
+
+export const formatShortDay = (day: Day, locale: Locale): string => formatShortDate(parseDayKey(day), locale)
+
+export function formatFullDate(day: Day, locale: Locale): string {
+  const text = dateText(parseDayKey(day), locale, { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' })
+  return text.charAt(0).toLocaleUpperCase(locale) + text.slice(1)
+}
+
+/** Today, yesterday, 5 days ago, 3 weeks ago: counted in calendar days, not in hours. */
+export function timeAgo(date: Date | Day | Instant, locale: Locale, now = new Date()): string {
+  const days = Math.max(0, daysBetween(localDay(date), dayKey(now)))
+  const numeric = days < 2 ? 'auto' : 'always'
+  const format = new Intl.RelativeTimeFormat(locale, { numeric })
+  if (days < 14) return format.format(-days, 'day')
+  return days < 60 ? format.format(-Math.floor(days / 7), 'week') : format.format(-Math.floor(days / 30), 'month')
+}
+
+/** A text of a day is that day everywhere; a moment's day depends on where the reader is. */
+function localDay(date: Date | Day | Instant): Day {
+  if (typeof date === 'string' && date.length === 10) return date
+  return dayKey(new Date(date))
+}

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import type { Locale } from '@contract/keys'
+import { calendarCells, dayKey, msUntilNextPartOfDay, parseDayKey, partOfDay } from './dates'
+import { pickRangeDay } from './dateRange'
+import { formatFullDate, formatLongDate, formatShortDate, timeAgo } from './dateTexts'
+
+test('a day is that of the reader, up to its last minute', () => {
+  expect(dayKey(new Date(2025, 2, 7, 23, 59))).toBe('2025-03-07')
+  expect(dayKey(parseDayKey('2025-03'))).toBe('2025-03-01')
+})
+
+test('a month fills its weeks from Monday on', () => {
+  const september = calendarCells('2024-09')
+  expect(september).toHaveLength(42)
+  expect([5, 6, 35, 36].map(cell => september[cell])).toEqual([null, '2024-09-01', '2024-09-30', null])
+})
+
+test.for([
+  [5, 59, 'night', 60_000],
+  [6, 0, 'morning', 6 * 3_600_000],
+  [17, 59, 'afternoon', 60_000],
+  [23, 30, 'evening', 30 * 60_000],
+] as const)('at %i:%i it is %s', ([hour, minute, part, left]) => {
+  const now = new Date(2025, 0, 15, hour, minute)
+  expect(partOfDay(now)).toBe(part)
+  expect(msUntilNextPartOfDay(now)).toBe(left)
+})
+
+test.for<[Locale, string, string, string]>([
+  ['en', 'Friday 7 March', 'Mar 7', 'Friday, March 7, 2025'],
+  ['nl', 'vrijdag 7 maart', '7 mrt', 'Vrijdag 7 maart 2025'],
+  ['de', 'Freitag, 7. März', '7. März', 'Freitag, 7. März 2025'],
+  ['pt', 'sexta-feira, 7 de março', '7 de mar', 'Sexta-feira, 7 de março de 2025'],
+])('dates in %s', ([locale, long, short, full]) => {
+  const date = new Date(2025, 2, 7)
+  expect([formatLongDate(date, locale), formatShortDate(date, locale), formatFullDate('2025-03-07', locale)])
+    .toEqual([long, short, full])
+})
+
+test.for([
+  ['2025-06-30', 'today'],
+  ['2025-07-05', 'today'],
+  ['2025-06-29', 'yesterday'],
+  ['2025-06-17', '13 days ago'],
+  ['2025-06-16', '2 weeks ago'],
+  ['2025-05-02', '8 weeks ago'],
+  ['2025-05-01', '2 months ago'],
+])('seen on 30 June, %s was %s', ([day, text]) => {
+  expect(timeAgo(day, 'en', new Date(2025, 5, 30, 0, 5))).toBe(text)
+  expect(timeAgo(new Date(parseDayKey(day).setHours(23, 50)), 'en', new Date(2025, 5, 30, 0, 5))).toBe(text)
+})
+
+test.for([
+  ['from', '2025-05-25', '2025-05-25', ''],
+  ['from', '2025-05-20', '2025-05-20', '2025-05-20'],
+  ['to', '2025-05-01', '2025-05-01', '2025-05-20'],
+  ['to', '2025-05-12', '2025-05-10', '2025-05-12'],
+] as const)('picking %s = %s', ([end, day, from, to]) => {
+  const range = { from: '2025-05-10', to: '2025-05-20', active: end }
+  expect(pickRangeDay(range, end, day)).toEqual({ from, to, active: 'to' })
+})
