@@ -36,14 +36,37 @@ export function credentialsMode(): RequestCredentials {
   return apiBase ? 'include' : 'same-origin'
 }
 
+let reader = 0
+
+/** Another reader sits down: whatever was asked for the former one is never answered. */
+export const dropAnswersOnTheWay = () => { reader++ }
+
+/** Settles only while the same reader is there, so that neither answers nor roll-backs touch the next one's screen. */
+function forThisReader<Answer>(request: Promise<Answer>): Promise<Answer> {
+  const asking = reader
+  return new Promise((resolve, reject) => {
+    request.then(
+      answer => { if (reader === asking) resolve(answer) },
+      fault => { if (reader === asking) reject(fault) },
+    )
+  })
+}
+
 export interface ApiOptions {
   method?: string
   /** Sent as JSON unless absent; `0`, `false` and `''` are bodies too. */
   body?: unknown
+  /** Settles also when the reader has changed: for calls that belong to nobody, or check for themselves. */
+  anyReader?: boolean
 }
 
 /** One JSON call to the server. Yields null when the answer is no JSON, and nothing for an answer without a body. */
-export async function apiRequest<Answer = unknown>(path: string, { method = 'GET', body }: ApiOptions = {}) {
+export function apiRequest<Answer = unknown>(path: string, { anyReader, ...options }: ApiOptions = {}) {
+  const request = requestJson<Answer>(path, options)
+  return anyReader ? request : forThisReader(request)
+}
+
+async function requestJson<Answer>(path: string, { method = 'GET', body }: ApiOptions) {
   const hasBody = body !== undefined
   const response = await send(path, {
     method,
@@ -54,8 +77,8 @@ export async function apiRequest<Answer = unknown>(path: string, { method = 'GET
 }
 
 /** Downloads a file from the server. */
-export async function apiBlob(path: string): Promise<Blob> {
-  return (await send(path, {})).blob()
+export function apiBlob(path: string): Promise<Blob> {
+  return forThisReader(send(path, {}).then(response => response.blob()))
 }
 
 /** The address of a picture whose path the server gave. */

@@ -7,6 +7,9 @@ export function trackLaunch(launch: Promise<unknown>) {
   launch.then(end, end)
 }
 
+/** What was asked for one reader must not be shared with the next. */
+export const forgetLaunchLoads = () => inFlight.clear()
+
 /** While the app launches, its preloading and the first page ask for the same things: they share one request. */
 export function dedupeDuringLaunch<Result>(key: string, load: () => Promise<Result>): Promise<Result> {
   if (!launching) return load()
@@ -15,7 +18,7 @@ export function dedupeDuringLaunch<Result>(key: string, load: () => Promise<Resu
   if (shared) return shared as Promise<Result>
 
   const loading = load()
-  const forget = () => inFlight.delete(key)
+  const forget = () => { if (inFlight.get(key) === loading) inFlight.delete(key) }
   inFlight.set(key, loading)
   loading.then(forget, forget)
   return loading

@@ -26,7 +26,7 @@ export const useBuildStore = defineStore('build', () => {
   const loaded = ref(false)
 
   async function load(build: BuildInfo) {
-    server.value = await apiRequest<VersionInfo>('/version').catch(() => null)
+    server.value = await apiRequest<VersionInfo>('/version', { anyReader: true }).catch(() => null)
     check.value = contractCheck(build, server.value)
     loaded.value = true
   }

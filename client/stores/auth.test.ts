@@ -1,0 +1,129 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { CurrentUser } from '@contract/records'
+import { apiRequest } from '@/core/api'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { useAuthStore } from './auth'
+import { readerChanged } from './channel'
+
+const settings = { theme: 'basis', pageTurn: true, dailyGoalMinutes: 20 }
+const mara = { id: 'mara', settings } as CurrentUser
+const jonas = { id: 'jonas', settings } as CurrentUser
+
+const left = vi.fn()
+readerChanged.on(left)
+
+/** As after a reload: the page has forgotten everything, the device has not. */
+function startPage() {
+  setActivePinia(createPinia())
+  return useAuthStore()
+}
+
+beforeEach(() => {
+  localStorage.clear()
+  left.mockClear()
+})
+
+async function signedIn(user = mara) {
+  const server = fakeServer({ 'GET /me': user })
+  const auth = startPage()
+  await auth.load()
+  return { server, auth }
+}
+
+test('overlapping settings end on the last choice, whichever answer comes first', async () => {
+  const { server, auth } = await signedIn()
+  const first = auth.patchSettings({ theme: 'roman' })
+  const firstCall = server.call('PATCH /me/settings')
+  const second = auth.patchSettings({ theme: 'cozy' })
+  const secondCall = server.call('PATCH /me/settings')
+  expect(auth.settings?.theme).toBe('cozy')
+
+  secondCall.answer({ ...settings, theme: 'cozy' })
+  await second
+  firstCall.answer({ ...settings, theme: 'roman' })
+  await first
+  expect(auth.settings?.theme).toBe('cozy')
+
+  const failing = auth.patchSettings({ theme: 'horror', pageTurn: false })
+  void auth.patchSettings({ pageTurn: false })
+  server.calls.at(-2)?.refuse('internal', 500)
+  await expect(failing).rejects.toMatchObject({ code: 'internal' })
+  expect(auth.settings).toMatchObject({ theme: 'cozy', pageTurn: false })
+})
+
+test('a sign-out that never reached the server is told before anybody is signed in again', async () => {
+  const { server, auth } = await signedIn()
+  const leaving = auth.logout()
+  server.call('POST /auth/logout').cut()
+  await expect(leaving).rejects.toMatchObject({ code: 'offline' })
+  expect(auth.signedIn).toBe(false)
+  expect(left).toHaveBeenCalledOnce()
+
+  const later = startPage()
+  const offline = later.load()
+  server.call('POST /auth/logout').cut()
+  await expect(offline).rejects.toMatchObject({ code: 'offline' })
+  expect(later.signedIn).toBe(false)
+
+  server.rules['POST /auth/logout'] = undefined
+  await later.load(true)
+  expect(server.names().slice(-2)).toEqual(['POST /auth/logout', 'GET /me'])
+  await later.load(true)
+  expect(server.names().slice(-2)).toEqual(['GET /me', 'GET /me'])
+})
+
+test('what was on its way to the former reader never arrives', async () => {
+  const { server, auth } = await signedIn()
+  const arrived = vi.fn()
+  apiRequest('/home').then(arrived, arrived)
+  apiRequest('/shelf').then(arrived, arrived)
+  auth.patchSettings({ theme: 'roman' }).then(arrived, arrived)
+  void auth.load(true)
+  const [home, shelf, patch, me] = server.calls.slice(-4)
+  await auth.forgetSession()
+
+  server.rules['POST /auth/login'] = jonas
+  await auth.login('jonas', 'secret')
+  home?.answer({})
+  shelf?.cut()
+  patch?.refuse('internal', 500)
+  me?.answer(mara)
+  await settled()
+  expect(arrived).not.toHaveBeenCalled()
+  expect(auth.me).toMatchObject({ id: 'jonas', settings: { theme: 'basis' } })
+})
+
+test('stores are emptied when a reader leaves, and not when a guest comes', async () => {
+  const server = fakeServer()
+  const guest = startPage()
+  const asking = guest.load()
+  server.call('GET /me').refuse('unauthorized', 401)
+  await asking
+  expect(guest).toMatchObject({ loaded: true, signedIn: false })
+  server.rules['POST /auth/login'] = mara
+  await guest.login('mara', 'secret')
+  expect(left).not.toHaveBeenCalled()
+
+  const rejected = startPage()
+  const asked = rejected.load()
+  server.call('GET /me').refuse('unauthorized', 401)
+  await asked
+  expect(left).toHaveBeenCalledTimes(1)
+
+  await guest.login('mara', 'secret')
+  server.rules['GET /me'] = jonas
+  await startPage().load()
+  expect(left).toHaveBeenCalledTimes(2)
+})
+
+test('a failed load leaves the reader signed in, and the next one asks no more', async () => {
+  const { server, auth } = await signedIn()
+  delete server.rules['GET /me']
+  const load = auth.load(true)
+  server.call('GET /me').refuse('internal', 500)
+  await expect(load).rejects.toMatchObject({ status: 500 })
+  expect(await auth.load()).toMatchObject({ id: 'mara' })
+  expect(server.calls).toHaveLength(2)
+})

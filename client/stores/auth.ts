@@ -1,0 +1,139 @@
+import { defineStore } from 'pinia'
+import { computed, ref } from 'vue'
+import type { CurrentUser, SignedIn, UserSettings } from '@contract/records'
+import { ApiError, apiRequest, dropAnswersOnTheWay, setSessionToken } from '@/core/api'
+import { dedupeDuringLaunch, forgetLaunchLoads } from '@/core/launchLoads'
+import { OptimisticSequencer } from '@/core/optimisticSequencer'
+import {
+  forgetSessionToken, lastReader, markSignOutUntold, rememberReader, saveSessionToken, signOutIsUntold,
+} from '@/core/session'
+import { readerChanged } from './channel'
+
+export interface Registration {
+  email: string
+  username: string
+  displayName: string
+  password: string
+}
+
+export type ProfileChange = Partial<Pick<CurrentUser, 'displayName' | 'bio' | 'instagram' | 'goodreads' | 'username'>>
+
+/** Who is signed in. */
+export const useAuthStore = defineStore('auth', () => {
+  const me = ref<CurrentUser | null>(null)
+  const loaded = ref(false)
+  const signedIn = computed(() => me.value !== null)
+  const settings = computed(() => me.value?.settings ?? null)
+
+  let patches = new OptimisticSequencer<UserSettings>()
+  /** Moves on with every sign-in and sign-out: what `/me` answered before no longer counts. */
+  let turn = 0
+
+  function welcome(user: CurrentUser) {
+    const former = lastReader() ?? me.value?.id
+    if (former && former !== user.id) clearDesk()
+    rememberReader(user.id)
+    me.value = user
+    return user
+  }
+
+  function seeOff() {
+    const former = lastReader() ?? me.value?.id
+    setSessionToken(null)
+    rememberReader(null)
+    me.value = null
+    if (former) clearDesk()
+    return forgetSessionToken()
+  }
+
+  /** Nothing of the former reader stays: not what the stores hold, nor what is still on its way. */
+  function clearDesk() {
+    dropAnswersOnTheWay()
+    forgetLaunchLoads()
+    patches = new OptimisticSequencer()
+    void readerChanged.trigger()
+  }
+
+  async function load(force = false): Promise<CurrentUser | null> {
+    if (loaded.value && !force) return me.value
+    return dedupeDuringLaunch('me', async () => {
+      const asked = turn
+      try {
+        if (signOutIsUntold()) await tellSignOut()
+        const user = await apiRequest<CurrentUser>('/me', { anyReader: true })
+        if (asked === turn) welcome(user)
+      } catch (fault) {
+        if (asked !== turn) return me.value
+        if (!(fault instanceof ApiError && fault.status === 401)) throw fault
+        await seeOff()
+      } finally {
+        loaded.value = true
+      }
+      return me.value
+    })
+  }
+
+  const register = (body: Registration) => signIn('/auth/register', body)
+  const login = (login: string, password: string) => signIn('/auth/login', { login, password })
+
+  async function signIn(path: string, body: object) {
+    const user = await takeTokenFromAnswer(await apiRequest<SignedIn>(path, { method: 'POST', body, anyReader: true }))
+    turn++
+    // The new sign-in has taken the place of the old cookie.
+    markSignOutUntold(false)
+    loaded.value = true
+    return welcome(user)
+  }
+
+  async function logout() {
+    markSignOutUntold(true)
+    try {
+      await tellSignOut()
+    } finally {
+      await forgetSession()
+    }
+  }
+
+  async function tellSignOut() {
+    await apiRequest('/auth/logout', { method: 'POST', anyReader: true })
+    markSignOutUntold(false)
+  }
+
+  /** Signs out on this device alone; for a session that the server has ended already. */
+  function forgetSession() {
+    turn++
+    return seeOff()
+  }
+
+  /** Shows the change at once. It stays when the server agrees, and only what failed is taken back. */
+  async function patchSettings(patch: Partial<UserSettings>) {
+    if (!me.value) return
+    const { id, before } = patches.begin(me.value.settings, patch)
+    Object.assign(me.value.settings, patch)
+    try {
+      const answer = await apiRequest<UserSettings>('/me/settings', { method: 'PATCH', body: patch })
+      if (me.value) me.value.settings = patches.resolve(id, me.value.settings, answer)
+    } catch (fault) {
+      if (me.value) me.value.settings = patches.reject(id, me.value.settings, before)
+      throw fault
+    }
+  }
+
+  async function patchProfile(body: ProfileChange) {
+    me.value = await apiRequest<CurrentUser>('/me', { method: 'PATCH', body })
+  }
+
+  return {
+    me, loaded, signedIn, settings,
+    load, register, login, logout, forgetSession, patchSettings, patchProfile,
+  }
+})
+
+/** The phone app keeps the token of its session; a browser has a cookie and is given none. */
+async function takeTokenFromAnswer({ token, ...user }: SignedIn): Promise<CurrentUser> {
+  if (token) {
+    setSessionToken(token)
+    await saveSessionToken(token)
+  }
+  return user
+}

@@ -1,0 +1,47 @@
+import { vi } from 'vitest'
+
+export interface Call {
+  /** Such as `PATCH /me/settings`. */
+  name: string
+  body: unknown
+  answer: (body?: unknown, status?: number) => void
+  /** The server says no. */
+  refuse: (code: string, status?: number) => void
+  /** No answer ever arrives. */
+  cut: () => void
+}
+
+/** A server whose answers the test gives itself: one by one and in any order, or by a rule made beforehand. */
+export function fakeServer(rules: Record<string, unknown> = {}) {
+  const calls: Call[] = []
+
+  vi.stubGlobal('fetch', (url: string, { method = 'GET', body }: RequestInit = {}) => new Promise((resolve, reject) => {
+    const respond = (answer: unknown, status: number) => {
+      resolve(answer === undefined ? new Response(null, { status: 204 }) : Response.json(answer, { status }))
+    }
+    const call: Call = {
+      name: `${method} ${url.replace(/^.*?\/api/, '')}`,
+      body: typeof body === 'string' ? JSON.parse(body) : undefined,
+      answer: (answer, status = 200) => respond(answer, status),
+      refuse: (code, status = 400) => respond({ code }, status),
+      cut: () => reject(new TypeError('Failed to fetch')),
+    }
+    calls.push(call)
+    if (call.name in rules) call.answer(rules[call.name])
+  }))
+
+  return {
+    calls,
+    rules,
+    names: () => calls.map(call => call.name),
+    /** The latest call of this name. */
+    call(name: string): Call {
+      const found = calls.findLast(call => call.name === name)
+      if (!found) throw new Error(`Nobody called ${name}, only ${calls.map(call => call.name).join(', ') || 'nothing'}.`)
+      return found
+    },
+  }
+}
+
+/** Waits until everybody has dealt with the answers that were given. */
+export const settled = () => new Promise<void>(resolve => { setTimeout(resolve) })
