@@ -16,7 +16,8 @@ let failed = 0
 await Promise.all([
   check('Lint', 'eslint', '.', '--cache', '--cache-location', 'node_modules/.cache/eslint'),
   check('Types of the client', 'vue-tsc', '--noEmit', '-p', 'client'),
-  check('Types of the rest', 'tsc', '--noEmit', '-p', '.'),
+  check('Types of the server', 'tsc', '--noEmit', '-p', '.'),
+  check('Types of the roads', 'tsc', '--noEmit', '-p', 'tests'),
   tests('Unit tests', 'unit'),
 ])
 await tests('Roads', 'roads')

@@ -1,7 +1,9 @@
 import { localePlugin } from '@/app/localePlugin'
 import { loadFallbackTexts } from '@/i18n'
+import { useAuthStore } from '@/stores/auth'
 
 export async function locale() {
   await loadFallbackTexts()
-  localePlugin(() => null)
+  const auth = useAuthStore()
+  localePlugin(() => auth.settings?.locale)
 }

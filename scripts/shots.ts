@@ -1,0 +1,62 @@
+import { mkdir, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { parseArgs } from 'node:util'
+import { chromium, type Browser } from 'playwright-core'
+import { findChromium } from './support/chromium.ts'
+import { contactSheet } from './support/contactSheet.ts'
+import { startDevelopment } from './support/development.ts'
+import { photograph, signIn, type Subject } from './support/photographs.ts'
+
+const usage = `npm run shots -- /welcome /kit [options]
+  --as <name>       signed in as a demo reader (demo, newcomer, collector); else as a guest
+  --lang <code>     en, nl, de, fr, es, pt or pl
+  --theme <name>    one of the ten themes
+  --width <pixels>  only this width; may be given more than once
+  --full            the whole length of the page
+  --url <address>   of a Ruvo that runs already, such as that of npm run dev`
+
+const { values: options, positionals: paths } = parseArgs({
+  allowPositionals: true,
+  options: {
+    as: { type: 'string' },
+    lang: { type: 'string', default: 'en' },
+    theme: { type: 'string', default: 'basis' },
+    width: { type: 'string', multiple: true, default: ['390', '820', '1280'] },
+    full: { type: 'boolean', default: false },
+    url: { type: 'string' },
+  },
+})
+if (paths.length === 0) {
+  console.log(usage)
+  process.exit(1)
+}
+
+const folder = join('shots', folderName())
+await rm(folder, { recursive: true, force: true })
+await mkdir(folder, { recursive: true })
+
+const [browser, ruvo] = await Promise.all([
+  chromium.launch({ executablePath: findChromium() }),
+  options.url ? { address: options.url, stop: async () => {} } : startDevelopment({ demo: options.as !== undefined }),
+])
+try {
+  await takeAll(browser, ruvo.address)
+} finally {
+  await Promise.all([browser.close(), ruvo.stop()])
+}
+
+async function takeAll(browser: Browser, address: string) {
+  const session = options.as ? await signIn(browser, address, options.as) : undefined
+  for (const width of options.width.map(Number)) {
+    const subjects = paths.map((path): Subject => ({ ...options, path, width, folder, session }))
+    const photographs = await Promise.all(subjects.map(subject => photograph(browser, address, subject)))
+    console.log(await contactSheet(browser, photographs, { width, folder }))
+    for (const { path, complaints } of photographs) complaints.forEach(text => console.log(`  ${path}: ${text}`))
+  }
+}
+
+/** Speaks for itself, so that pictures of different pages don't replace one another. */
+function folderName(): string {
+  const parts = [...paths, options.as, options.lang === 'en' ? '' : options.lang, options.theme === 'basis' ? '' : options.theme]
+  return parts.filter(Boolean).join(' ').replace(/[^\w-]+/g, '-').replace(/^-/, '').slice(0, 80)
+}

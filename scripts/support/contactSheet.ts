@@ -1,0 +1,30 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Browser } from 'playwright-core'
+import type { Photograph } from './photographs.ts'
+
+interface SheetOptions {
+  width: number
+  folder: string
+}
+
+/** All pages of one width on one picture, each in light and dark. */
+export async function contactSheet(browser: Browser, photographs: Photograph[], { width, folder }: SheetOptions) {
+  const figures = await Promise.all(photographs.map(async ({ path, files }) => {
+    const pictures = await Promise.all(files.map(async file =>
+      `<img width="${width}" src="data:image/png;base64,${await readFile(file, 'base64')}">`))
+    return `<figure><figcaption>${path}</figcaption>${pictures.join('')}</figure>`
+  }))
+  const perRow = width < 700 ? 2 : 1
+  const page = await browser.newPage({ viewport: { width: perRow * (2 * width + 32), height: 100 } })
+  await page.setContent(`<style>
+    body { display: flex; flex-wrap: wrap; margin: 0; background: #888; font: 600 16px/32px system-ui }
+    figure { margin: 0 8px 16px }
+    figcaption { height: 32px; overflow: hidden }
+    img { vertical-align: top; margin-right: 8px }
+  </style>${figures.join('')}`)
+  const file = join(folder, `${width}.png`)
+  await page.screenshot({ path: file, fullPage: true })
+  await page.close()
+  return file
+}
