@@ -1,4 +1,5 @@
 import { createEventHook } from '@vueuse/core'
+import type { Status } from '@contract/keys'
 
 // Stores don't know each other. What concerns several is said here, and each store adds its own answer.
 
@@ -7,8 +8,23 @@ export const readerChanged = createEventHook<void>()
 
 export interface RemovedBook {
   userBookId: string
-  workId: string
+  /** Null when the book was never loaded here. */
+  workId: string | null
 }
 
 /** A book has left the library. */
 export const bookRemoved = createEventHook<RemovedBook>()
+
+export interface MarkedWork {
+  workId: string
+  /** Null for a work that the reader doesn't have. */
+  status: Status | null
+  /** Null also while the book is still on its way to the server. */
+  userBookId: string | null
+}
+
+/** A work has another place with the reader: lists of works show it. */
+export const workMarked = createEventHook<MarkedWork>()
+
+/** A book from another shelf is being read from now on. */
+export const readingStarted = createEventHook<{ userBookId: string }>()

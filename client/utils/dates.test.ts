@@ -37,7 +37,7 @@ test.for<[Locale, string, string, string]>([
     .toEqual([long, short, full])
 })
 
-test.for([
+test.for<[string, string]>([
   ['2025-06-30', 'today'],
   ['2025-07-05', 'today'],
   ['2025-06-29', 'yesterday'],

@@ -1,0 +1,15 @@
+import { useDocumentVisibility } from '@vueuse/core'
+import { watch } from 'vue'
+
+/** Keeps the screen on while wanted. The browser lets go whenever the page is hidden, so it is asked anew. */
+export function useScreenAwake(wanted: () => boolean) {
+  const visibility = useDocumentVisibility()
+
+  watch(() => wanted() && visibility.value === 'visible', (awake, _, onCleanup) => {
+    if (!awake || !('wakeLock' in navigator)) return
+    const lock = navigator.wakeLock.request('screen').catch(() => null)
+    onCleanup(async () => {
+      await (await lock)?.release().catch(() => {})
+    })
+  }, { immediate: true })
+}

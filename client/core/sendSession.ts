@@ -1,0 +1,44 @@
+import type { Id, ReadingSession, SessionResult } from '@contract/records'
+import { readStored, storedKeys, writeStored } from '@/utils/storage'
+import { ApiError, apiRequest } from './api'
+
+// A stopped session stays on the device until the server has confirmed it, apart from the timer's own state:
+// so the next session of the same book can begin before this one has arrived.
+
+interface UnsentSession {
+  /** Only the app of this reader sends it. */
+  readerId: Id
+  session: ReadingSession
+}
+
+const keyPrefix = 'ruvo.unsent.'
+
+/** Saves a session or its new end page. The server counts each id once, so it can always be sent again. */
+export async function sendSession(readerId: Id, session: ReadingSession): Promise<SessionResult> {
+  const key = keyPrefix + session.id
+  writeStored(key, { readerId, session } satisfies UnsentSession)
+  const forget = () => {
+    // The reader may have given another end page since.
+    if (readStored<UnsentSession>(key)?.session.endPage === session.endPage) writeStored(key, null)
+  }
+
+  try {
+    const result = await apiRequest<SessionResult>('/sessions', { method: 'POST', body: session })
+    forget()
+    return result
+  } catch (error) {
+    if (isBookGone(error)) forget()
+    throw error
+  }
+}
+
+/** What the server may not know yet of a reader's sessions, oldest first. */
+export function unsentSessions(readerId: Id): ReadingSession[] {
+  return storedKeys(keyPrefix)
+    .map(key => readStored<UnsentSession>(key))
+    .flatMap(unsent => unsent?.readerId === readerId ? unsent.session : [])
+    .sort((a, b) => a.startedAt < b.startedAt ? -1 : 1)
+}
+
+/** The one answer after which a session is given up. */
+export const isBookGone = (error: unknown) => error instanceof ApiError && error.code === 'not_found'

@@ -1,0 +1,40 @@
+import { ref } from 'vue'
+import type { Status } from '@contract/keys'
+import type { Book, UserBook } from '@contract/records'
+import { workMarked } from './channel'
+import { useLibraryStore, type NewBookDetails } from './library'
+import { useUiStore } from './ui'
+
+/** The sheet that asks on which shelf a work goes. It is open while there is a target. */
+export function useAddToShelf(onAdded?: (book: UserBook) => void, scanned = false) {
+  const library = useLibraryStore()
+  const ui = useUiStore()
+  const target = ref<Book | null>(null)
+
+  const open = (book: Book) => { target.value = book }
+  const close = () => { target.value = null }
+
+  async function pick(status: Status, details?: NewBookDetails) {
+    const book = target.value
+    if (!book) return
+    close()
+
+    const before = { status: book.myStatus, userBookId: book.myUserBookId }
+    const mark = (place: typeof before) => {
+      book.myStatus = place.status
+      book.myUserBookId = place.userBookId
+      workMarked.trigger({ workId: book.id, ...place })
+    }
+    mark({ status, userBookId: null })
+    try {
+      const added = await library.add(book.id, status, scanned, details)
+      mark({ status: added.status, userBookId: added.id })
+      onAdded?.(added)
+    } catch (error) {
+      mark(before)
+      ui.apiError(error)
+    }
+  }
+
+  return { target, open, close, pick }
+}

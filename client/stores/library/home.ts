@@ -1,0 +1,94 @@
+import { computed, ref, type Ref } from 'vue'
+import type { HomeBooks, HomeData, Id, TodayStatus, UserBook } from '@contract/records'
+import { apiRequest } from '@/core/api'
+import { latestCall } from '@/core/latest'
+import { dedupeDuringLaunch } from '@/core/launchLoads'
+import { OptimisticSequencer } from '@/core/optimisticSequencer'
+import { dayKey } from '@/utils/dates'
+
+const noHomeBooks: HomeBooks = { automatic: null, chosen: [] }
+
+/** The part of the library that the home screen shows. */
+export function useHome(books: Ref<Record<Id, UserBook>>) {
+  const home = ref<HomeData | null>(null)
+  const homeBooks = ref<HomeBooks | null>(null)
+  const homeLoading = ref(false)
+
+  const reading = computed(() => (home.value?.reading ?? [])
+    .map(book => books.value[book.id] ?? book)
+    .filter(book => book.status === 'reading'))
+
+  const takeTurn = latestCall()
+  let choices = new OptimisticSequencer<HomeBooks>()
+
+  function emptyHome() {
+    home.value = null
+    homeBooks.value = null
+    homeLoading.value = false
+    choices = new OptimisticSequencer()
+  }
+
+  const loadHome = (date = dayKey()) => dedupeDuringLaunch(`home:${date}`, async () => {
+    const isNewest = takeTurn()
+    const { id: load } = choices.begin(noHomeBooks, {})
+    homeLoading.value = true
+    try {
+      const [data, chosen] = await Promise.all([
+        apiRequest<HomeData>(`/home?date=${date}`),
+        apiRequest<HomeBooks>('/home/books'),
+      ])
+      if (isNewest()) {
+        home.value = data
+        homeBooks.value = choices.resolve(load, homeBooks.value ?? noHomeBooks, chosen)
+        for (const book of data.reading) books.value[book.id] = book
+      }
+      return data
+    } finally {
+      if (isNewest()) homeLoading.value = false
+    }
+  })
+
+  /** Chooses up to two books for the home screen. */
+  async function setHomeBooks(chosen: Id[]) {
+    const { id, before } = choices.begin(homeBooks.value ?? noHomeBooks, { chosen })
+    homeBooks.value = { ...homeBooks.value ?? noHomeBooks, chosen }
+    try {
+      const answer = await apiRequest<HomeBooks>('/home/books', { method: 'PUT', body: { chosen } })
+      homeBooks.value = choices.resolve(id, homeBooks.value, answer)
+    } catch (error) {
+      homeBooks.value = choices.reject(id, homeBooks.value, before)
+      throw error
+    }
+  }
+
+  function setToday(today: TodayStatus) {
+    if (!home.value) return
+    home.value.today = today
+    const day = home.value.week.find(({ date }) => date === today.date)
+    if (!day) return
+    day.minutes = today.minutes
+    if (today.stamped) day.state = 'stamp'
+  }
+
+  /** Puts a book that is being read on the home screen, and takes any other off. */
+  function showOnHome(book: UserBook) {
+    if (!home.value) return
+    const list = home.value.reading
+    const index = list.findIndex(({ id }) => id === book.id)
+    if (book.status !== 'reading') home.value.reading = list.filter(({ id }) => id !== book.id)
+    else if (index < 0) list.unshift(book)
+    else list[index] = book
+  }
+
+  function dropFromHome(id: Id) {
+    if (home.value) home.value.reading = home.value.reading.filter(book => book.id !== id)
+    if (!homeBooks.value) return
+    const { automatic, chosen } = homeBooks.value
+    homeBooks.value = { automatic: automatic === id ? null : automatic, chosen: chosen.filter(other => other !== id) }
+  }
+
+  return {
+    home, homeBooks, homeLoading, reading,
+    loadHome, setHomeBooks, setToday, showOnHome, dropFromHome, emptyHome,
+  }
+}

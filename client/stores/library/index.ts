@@ -1,0 +1,127 @@
+import { defineStore } from 'pinia'
+import { ref } from 'vue'
+import type { Format, Status } from '@contract/keys'
+import type {
+  ChangedUserBook, Day, EarnedBadge, Id, ProgressResult, ReadingSession, SessionResult, UserBook,
+} from '@contract/records'
+import { apiRequest } from '@/core/api'
+import { isBookGone, sendSession, unsentSessions } from '@/core/sendSession'
+import { dayKey } from '@/utils/dates'
+import { sessionRecord, type StoppedSession } from '@/utils/readingSession'
+import { bookRemoved, readerChanged, readingStarted, workMarked } from '../channel'
+import { useCachedBooks } from './cachedBooks'
+import { useHome } from './home'
+
+/** What the reader says about a book while adding it. */
+export interface NewBookDetails {
+  format?: Format
+  startedOn?: Day
+  finishedOn?: Day
+}
+
+export type BookChanges = Partial<Pick<
+  UserBook, 'status' | 'startedOn' | 'finishedOn' | 'format' | 'pageCount' | 'rating' | 'coverColor'
+>>
+
+/** The reader's own books: the only place where one is added, changed, read or removed. */
+export const useLibraryStore = defineStore('library', () => {
+  const { books, changeBook, emptyBooks } = useCachedBooks(remember)
+  const { showOnHome, dropFromHome, emptyHome, ...home } = useHome(books)
+  /** Awards for books just finished; the page that celebrates takes its entry. */
+  const finishBadges = ref<Record<Id, EarnedBadge[]>>({})
+  /** Answers to sessions just saved; the summary takes its entry. */
+  const stopped = ref<Record<Id, SessionResult>>({})
+
+  readerChanged.on(() => {
+    emptyBooks()
+    emptyHome()
+    finishBadges.value = {}
+    stopped.value = {}
+  })
+
+  function remember(book: UserBook): UserBook {
+    books.value[book.id] = book
+    showOnHome(book)
+    return book
+  }
+
+  async function get(id: Id, force = false): Promise<UserBook> {
+    const known = books.value[id]
+    return known && !force ? known : remember(await apiRequest<UserBook>(`/library/${id}`))
+  }
+
+  async function list(status?: Status): Promise<UserBook[]> {
+    const found = await apiRequest<UserBook[]>(status ? `/library?status=${status}` : '/library')
+    for (const book of found) books.value[book.id] = book
+    return found
+  }
+
+  async function add(bookId: Id, status: Status = 'reading', scanned = false, details: NewBookDetails = {}) {
+    const body = { bookId, status, localDate: dayKey(), ...(scanned && { scanned }), ...details }
+    return remember(await apiRequest<UserBook>('/library', { method: 'POST', body }))
+  }
+
+  async function patch(id: Id, fields: BookChanges): Promise<UserBook> {
+    const body = { ...fields, localDate: dayKey() }
+    const send = () => apiRequest<ChangedUserBook>(`/library/${id}`, { method: 'PATCH', body })
+    const answer = await changeBook(id, fields, send, withoutBadges)
+    if (fields.status === 'read') finishBadges.value[id] = answer.newBadges
+    return books.value[id] ?? withoutBadges(answer)
+  }
+
+  /** Begins a book that stands on another shelf. */
+  async function startReading(book: UserBook): Promise<UserBook> {
+    const started = await patch(book.id, { status: 'reading', ...(!book.startedOn && { startedOn: dayKey() }) })
+    book.status = started.status
+    book.startedOn = started.startedOn
+    readingStarted.trigger({ userBookId: started.id })
+    workMarked.trigger({ workId: started.book.id, status: 'reading', userBookId: started.id })
+    return started
+  }
+
+  /** Takes a book out of the library, but only when the server has agreed: its history goes with it. */
+  async function remove(id: Id, workId = books.value[id]?.book.id) {
+    await apiRequest(`/library/${id}`, { method: 'DELETE' })
+    delete books.value[id]
+    dropFromHome(id)
+    bookRemoved.trigger({ userBookId: id, workId: workId ?? null })
+    if (workId) workMarked.trigger({ workId, status: null, userBookId: null })
+  }
+
+  /** A percentage counts only for a book without any page total. */
+  async function progress(id: Id, page: number, minutes: number, percent?: number): Promise<ProgressResult> {
+    const body = { page, minutes, percent, localDate: dayKey() }
+    const send = () => apiRequest<ProgressResult>(`/library/${id}/progress`, { method: 'POST', body })
+    const result = await changeBook(id, { progressPage: page }, send, answer => answer.userBook)
+    home.setToday(result.today)
+    return result
+  }
+
+  async function deliver(readerId: Id, session: ReadingSession): Promise<SessionResult> {
+    const result = await sendSession(readerId, session)
+    remember(result.userBook)
+    home.setToday(result.today)
+    return result
+  }
+
+  /** Saves a stopped session, or another end page of it. A failure loses nothing: the device keeps the session. */
+  const saveSession = (state: StoppedSession, endPage: number) => deliver(state.readerId, sessionRecord(state, endPage))
+
+  /** Sends what the device still keeps of a reader. Yields the sessions given up because their book is gone. */
+  async function sendUnsentSessions(readerId: Id): Promise<ReadingSession[]> {
+    const lost: ReadingSession[] = []
+    for (const session of unsentSessions(readerId)) {
+      await deliver(readerId, session).catch(error => { if (isBookGone(error)) lost.push(session) })
+    }
+    return lost
+  }
+
+  const reread = async (id: Id) => remember(await apiRequest<UserBook>(`/library/${id}/reread`, { method: 'POST' }))
+
+  return {
+    books, finishBadges, stopped, ...home,
+    remember, get, list, add, patch, startReading, remove, progress, saveSession, sendUnsentSessions, reread,
+  }
+})
+
+const withoutBadges = ({ newBadges: _, ...book }: ChangedUserBook): UserBook => book

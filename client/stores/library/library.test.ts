@@ -1,0 +1,139 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { HomeData, UserBook } from '@contract/records'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { dayKey } from '@/utils/dates'
+import { newSessionState, stopSession } from '@/utils/readingSession'
+import { bookRemoved, readerChanged } from '../channel'
+import { useLibraryStore } from '.'
+
+const today = dayKey()
+const userBook = (id: string, fields: Partial<UserBook> = {}) =>
+  ({ id, status: 'reading', progressPage: 10, rating: null, book: { id: `work-${id}` }, ...fields }) as UserBook
+
+const home = () => ({
+  reading: [userBook('emma'), userBook('dracula')],
+  today: { date: today, minutes: 0, stamped: false },
+  week: [{ date: today, minutes: 0, state: 'none', kind: null }],
+}) as unknown as HomeData
+
+async function openLibrary() {
+  const server = fakeServer({
+    [`GET /home?date=${today}`]: home(),
+    'GET /home/books': { automatic: 'emma', chosen: ['emma', 'dracula'] },
+  })
+  const library = useLibraryStore()
+  await library.loadHome()
+  return { server, library }
+}
+
+beforeEach(() => {
+  localStorage.clear()
+  setActivePinia(createPinia())
+})
+
+test('the home screen follows the books', async () => {
+  const { library } = await openLibrary()
+  library.remember(userBook('emma', { status: 'read' }))
+  library.remember(userBook('oz'))
+  expect(library.reading.map(book => book.id)).toEqual(['oz', 'dracula'])
+
+  library.setToday({ date: today, minutes: 12, goalMinutes: 20, minutesLeft: 8, stamped: false, currentStreak: 3 })
+  expect(library.home?.week[0]).toMatchObject({ minutes: 12, state: 'none' })
+  library.setToday({ date: today, minutes: 20, goalMinutes: 20, minutesLeft: 0, stamped: true, currentStreak: 4 })
+  expect(library.home?.week[0]).toMatchObject({ minutes: 20, state: 'stamp' })
+})
+
+test('overlapping choices for the home screen end on the last one', async () => {
+  const { server, library } = await openLibrary()
+  const first = library.setHomeBooks(['dracula'])
+  const second = library.setHomeBooks([])
+  const [firstCall, secondCall] = server.calls.slice(-2)
+  secondCall?.answer({ automatic: 'emma', chosen: [] })
+  await second
+  firstCall?.answer({ automatic: 'emma', chosen: ['dracula'] })
+  await first
+  expect(library.homeBooks).toEqual({ automatic: 'emma', chosen: [] })
+})
+
+test('of two changes to a book the failed one is taken back alone', async () => {
+  const { server, library } = await openLibrary()
+  const finishing = library.patch('emma', { status: 'read' })
+  const rating = library.patch('emma', { rating: 4 })
+  expect(library.reading.map(book => book.id)).toEqual(['dracula'])
+
+  const [finish, rate] = server.calls.slice(-2)
+  rate?.answer({ ...userBook('emma', { rating: 4 }), newBadges: [] })
+  await rating
+  finish?.refuse('internal', 500)
+  await expect(finishing).rejects.toMatchObject({ code: 'internal' })
+  expect(library.books.emma).toMatchObject({ status: 'reading', rating: 4 })
+  expect(library.reading.map(book => book.id)).toEqual(['emma', 'dracula'])
+  expect(library.finishBadges).toEqual({})
+})
+
+test('a book leaves only when the server agrees', async () => {
+  const { server, library } = await openLibrary()
+  const removed = vi.fn()
+  bookRemoved.on(removed)
+
+  const failing = library.remove('emma')
+  server.call('DELETE /library/emma').cut()
+  await expect(failing).rejects.toMatchObject({ code: 'offline' })
+  expect(library.books.emma).toBeDefined()
+  expect(removed).not.toHaveBeenCalled()
+
+  const removing = library.remove('emma')
+  server.call('DELETE /library/emma').answer()
+  await removing
+  expect(library.reading.map(book => book.id)).toEqual(['dracula'])
+  expect(library.homeBooks).toEqual({ automatic: null, chosen: ['dracula'] })
+  expect(removed).toHaveBeenCalledWith({ userBookId: 'emma', workId: 'work-emma' })
+})
+
+test('a session without an answer is sent again under its id, by its own reader alone', async () => {
+  const { server, library } = await openLibrary()
+  const begun = Date.now() - 60_000
+  const session = stopSession(newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 10 }, begun))
+  const answer = { userBook: userBook('emma', { progressPage: 25 }), today: home().today, newBadges: [] }
+
+  const first = library.saveSession(session, 10)
+  const second = library.saveSession(session, 25)
+  const [firstCall, secondCall] = server.calls.slice(-2)
+  secondCall?.cut()
+  await expect(second).rejects.toMatchObject({ code: 'offline' })
+  firstCall?.answer(answer)
+  await first
+
+  await library.sendUnsentSessions('jonas')
+  expect(server.calls.at(-1)).toBe(secondCall)
+
+  const sending = library.sendUnsentSessions('mara')
+  await settled()
+  expect(server.calls.at(-1)?.body).toEqual(secondCall?.body)
+  server.calls.at(-1)?.answer(answer)
+  expect(await sending).toEqual([])
+  expect(localStorage).toHaveLength(0)
+})
+
+test('a session of a book that is gone is given up and named', async () => {
+  const { server, library } = await openLibrary()
+  const session = stopSession(newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 10 }))
+  const saving = library.saveSession(session, 10)
+  server.call('POST /sessions').cut()
+  await expect(saving).rejects.toThrow()
+
+  const sending = library.sendUnsentSessions('mara')
+  server.call('POST /sessions').refuse('not_found', 404)
+  expect(await sending).toMatchObject([{ id: session.sessionId }])
+  expect(localStorage).toHaveLength(0)
+})
+
+test('nothing of a reader stays for the next one', async () => {
+  const { library } = await openLibrary()
+  await readerChanged.trigger()
+  expect(library.$state).toEqual({
+    books: {}, home: null, homeBooks: null, homeLoading: false, finishBadges: {}, stopped: {},
+  })
+})

@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import {
+  formatDuration, newSessionState, pauseSession, randomUuid, resumeSession, sessionElapsedMs, sessionGoalFraction,
+  sessionRecord, stopSession,
+} from './readingSession'
+
+const minutes = (n: number) => n * 60_000
+
+test('a session counts its running stretches and belongs to the day of its stop', () => {
+  const begun = new Date(2025, 2, 7, 23, 30).getTime()
+  const session = newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 12 }, begun)
+  const paused = pauseSession(session, begun + minutes(10))
+  const resumed = resumeSession(paused, begun + minutes(20))
+  expect(sessionElapsedMs(paused, begun + minutes(15))).toBe(minutes(10))
+  expect(sessionElapsedMs(resumed, begun + minutes(10)), 'a clock set back takes nothing away').toBe(minutes(10))
+
+  const stopped = stopSession(resumed, begun + minutes(28))
+  expect(stopSession(stopped, begun + minutes(90)), 'a second stop makes no second session').toBe(stopped)
+  expect(resumeSession(stopped)).toBe(stopped)
+  expect(sessionRecord(stopped, 30)).toEqual({
+    id: stopped.sessionId,
+    userBookId: 'emma',
+    startedAt: new Date(begun).toISOString(),
+    durationS: 18 * 60,
+    startPage: 12,
+    endPage: 30,
+    localDate: '2025-03-07',
+  })
+})
+
+test('a session has an id of its own', () => {
+  expect(randomUuid()).toMatch(/^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/)
+  expect(randomUuid()).not.toBe(randomUuid())
+})
+
+test.for([[59_999, '00:59'], [3_599_000, '59:59'], [3_600_000, '1:00:00'], [36_125_000, '10:02:05']] as const)(
+  '%i ms are %s', ([ms, text]) => expect(formatDuration(ms)).toBe(text),
+)
+
+test.for([[5, 15, 20, 1], [5, 0, 20, 0.25], [0, 0, 0, 1]] as const)(
+  '%i minutes after %i, of %i', ([elapsed, today, goal, fraction]) => {
+    expect(sessionGoalFraction(minutes(elapsed), today, goal)).toBe(fraction)
+  },
+)

@@ -1,0 +1,86 @@
+import type { Id, Instant, ReadingSession } from '@contract/records'
+import { dayKey } from './dates'
+
+/** A session as the device keeps it, so that it outlives a closed app. */
+export interface SessionTimerState {
+  /** Who reads: on a shared device the app of another reader leaves the session alone. */
+  readerId: Id
+  userBookId: Id
+  startedAt: Instant
+  /** The running stretches that have ended. */
+  accumulatedMs: number
+  /** Since when it runs, in epoch milliseconds; null while paused or stopped. */
+  runningSince: number | null
+  startPage: number
+  stoppedAt: number | null
+  /** Given at the stop. Each save of the session carries it, so that the server counts it once. */
+  sessionId?: Id
+}
+
+export interface StoppedSession extends SessionTimerState {
+  runningSince: null
+  stoppedAt: number
+  sessionId: Id
+}
+
+export function newSessionState(
+  { readerId, userBookId, startPage }: Pick<SessionTimerState, 'readerId' | 'userBookId' | 'startPage'>,
+  now = Date.now(),
+): SessionTimerState {
+  const startedAt = new Date(now).toISOString()
+  return { readerId, userBookId, startedAt, accumulatedMs: 0, runningSince: now, startPage, stoppedAt: null }
+}
+
+export const isStopped = (state: SessionTimerState): state is StoppedSession => state.stoppedAt !== null
+export const isRunning = (state: SessionTimerState) => state.runningSince !== null
+
+export function sessionElapsedMs({ accumulatedMs, runningSince }: SessionTimerState, now = Date.now()): number {
+  return accumulatedMs + (runningSince === null ? 0 : Math.max(0, now - runningSince))
+}
+
+export function pauseSession(state: SessionTimerState, now = Date.now()): SessionTimerState {
+  return isRunning(state) ? { ...state, accumulatedMs: sessionElapsedMs(state, now), runningSince: null } : state
+}
+
+export function resumeSession(state: SessionTimerState, now = Date.now()): SessionTimerState {
+  return isRunning(state) || isStopped(state) ? state : { ...state, runningSince: now }
+}
+
+export function stopSession(state: SessionTimerState | StoppedSession, now = Date.now()): StoppedSession {
+  if (isStopped(state)) return state
+  return { ...pauseSession(state, now), runningSince: null, stoppedAt: now, sessionId: randomUuid() }
+}
+
+/** What the server keeps of a session. It belongs to the day on which it was stopped, however late it is sent. */
+export function sessionRecord(state: StoppedSession, endPage: number): ReadingSession {
+  return {
+    id: state.sessionId,
+    userBookId: state.userBookId,
+    startedAt: state.startedAt,
+    durationS: Math.round(sessionElapsedMs(state) / 1000),
+    startPage: state.startPage,
+    endPage,
+    localDate: dayKey(new Date(state.stoppedAt)),
+  }
+}
+
+/** The browser's own function is missing on pages without HTTPS. */
+export function randomUuid(): string {
+  const bytes = crypto.getRandomValues(new Uint8Array(16))
+  bytes[6] = (bytes[6] ?? 0) & 0x0F | 0x40
+  bytes[8] = (bytes[8] ?? 0) & 0x3F | 0x80
+  const hex = Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('')
+  return hex.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
+}
+
+/** 12:34, and from an hour on 1:02:03. */
+export function formatDuration(ms: number): string {
+  const seconds = Math.floor(ms / 1000)
+  const clock = [Math.floor(seconds / 60) % 60, seconds % 60].map(part => String(part).padStart(2, '0')).join(':')
+  return seconds < 3600 ? clock : `${Math.floor(seconds / 3600)}:${clock}`
+}
+
+/** How much of the daily goal is reached during a session. */
+export function sessionGoalFraction(elapsedMs: number, minutesToday: number, goalMinutes: number): number {
+  return goalMinutes <= 0 ? 1 : Math.min(1, (minutesToday * 60_000 + elapsedMs) / (goalMinutes * 60_000))
+}
