@@ -1,4 +1,4 @@
-import { keep, recall } from './deviceStorage'
+import { readStored, writeStored } from '@/utils/storage'
 import { isNative } from './platform'
 
 const tokenKey = 'session'
@@ -43,11 +43,11 @@ export async function forgetSessionToken() {
 const readerKey = 'ruvo.reader'
 
 /** The id of the reader who was last signed in here, and has not signed out. */
-export const lastReader = () => recall(readerKey)
-export const rememberReader = (id: string | null) => keep(readerKey, id)
+export const lastReader = () => readStored<string>(readerKey)
+export const rememberReader = (id: string | null) => writeStored(readerKey, id)
 
 const signOutKey = 'ruvo.signOut'
 
 /** A browser's cookie outlives a sign-out that the server never heard of: until it has, nobody is signed in. */
-export const signOutIsUntold = () => recall(signOutKey) !== null
-export const markSignOutUntold = (untold: boolean) => keep(signOutKey, untold ? '1' : null)
+export const signOutIsUntold = () => readStored(signOutKey) !== null
+export const markSignOutUntold = (untold: boolean) => writeStored(signOutKey, untold || null)

@@ -1,3 +1,5 @@
+import { readonly, ref } from 'vue'
+
 export type ScreenClass = 'phone' | 'tablet' | 'wide'
 
 export const tabletFrom = 700
@@ -6,4 +8,22 @@ export const wideFrom = 1100
 export function screenClassOf(width: number): ScreenClass {
   if (width >= wideFrom) return 'wide'
   return width >= tabletFrom ? 'tablet' : 'phone'
+}
+
+const screenClass = ref<ScreenClass>('phone')
+let following = false
+
+/** How much room the window gives. Everybody shares one value, which follows the window for good. */
+export function useScreenClass() {
+  if (!following && typeof window !== 'undefined') follow()
+  return readonly(screenClass)
+}
+
+function follow() {
+  following = true
+  const update = () => { screenClass.value = screenClassOf(window.innerWidth) }
+  for (const width of [tabletFrom, wideFrom]) {
+    window.matchMedia(`(min-width: ${width}px)`).addEventListener('change', update)
+  }
+  update()
 }

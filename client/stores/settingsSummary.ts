@@ -1,0 +1,36 @@
+import { reactive } from 'vue'
+import type { WarningDisplay, Visibility } from '@contract/keys'
+import type { NotificationPrefs, PrivacySettings, WarningPrefs } from '@contract/records'
+import { apiRequest } from '@/core/api'
+import { readerChanged } from './channel'
+
+export const notificationSwitchKeys = [
+  'reminderEnabled', 'streakRisk', 'buddyClub', 'friendRequests', 'achievements', 'authorReleases',
+] as const satisfies (keyof NotificationPrefs)[]
+
+export const countEnabledNotifications = (prefs: Partial<NotificationPrefs>) =>
+  notificationSwitchKeys.filter(key => prefs[key] === true).length
+
+interface SettingsSummary {
+  notifCount: number | null
+  shelvesLevel: Visibility | null
+  warnDisplay: WarningDisplay | null
+}
+
+const unknown: SettingsSummary = { notifCount: null, shelvesLevel: null, warnDisplay: null }
+
+/** What the settings list says beside its rows; null until it is known. The pages behind them keep it current. */
+export const settingsSummary = reactive<SettingsSummary>({ ...unknown })
+
+readerChanged.on(() => Object.assign(settingsSummary, unknown))
+
+/** Asks for all three at once. What can't be had stays as it was. */
+export function loadSettingsSummary() {
+  const ignore = () => {}
+  apiRequest<NotificationPrefs>('/me/notifications')
+    .then(prefs => { settingsSummary.notifCount = countEnabledNotifications(prefs) }).catch(ignore)
+  apiRequest<PrivacySettings>('/me/privacy')
+    .then(privacy => { settingsSummary.shelvesLevel = privacy.shelvesVisibility }).catch(ignore)
+  apiRequest<WarningPrefs>('/me/warning-prefs')
+    .then(prefs => { settingsSummary.warnDisplay = prefs.display }).catch(ignore)
+}
