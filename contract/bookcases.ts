@@ -1,10 +1,7 @@
 import table from './bookcases.json' with { type: 'json' }
+import { skins as skinIds, type Skin as SkinId } from './keys'
 
-/** The bookcase pictures, in the order of every picker. Colour themes and share images go by the same names. */
-export const skinIds = [
-  'basis', 'roman', 'dark', 'romantasy', 'fantasy', 'ya', 'cozy', 'thriller', 'horror', 'scifi',
-] as const
-export type SkinId = (typeof skinIds)[number]
+export { skinIds, type SkinId }
 
 export function isSkinId(value: unknown): value is SkinId {
   return (skinIds as readonly unknown[]).includes(value)
