@@ -1,0 +1,106 @@
+import { expect, test } from 'vitest'
+import type { ShelfSort } from '@contract/keys'
+import type { UserBook } from '@contract/records'
+import { buildCases, caseDateLabel, casesToLayout, shelfTotals, splitIntoCases, type BookcaseCase } from './bookcaseCases'
+import { nearestSlot, slotNeighbour, slotPosition } from './bookcasePlaces'
+import { filterByPeriod, periodStart } from './shelfPeriods'
+import { sortShelfBooks } from './shelfSorting'
+
+function book(id: string, fields: Partial<UserBook> = {}): UserBook {
+  const instant = '2025-03-10T12:00:00.000Z'
+  return {
+    id, status: 'read', rating: null, genres: [], coverColor: null, position: null, finishedOn: null, startedOn: null,
+    createdAt: instant, updatedAt: instant, progressPage: 0, pageCount: null, minutesTotal: 0,
+    book: { title: id, authors: [] }, ...fields,
+  } as unknown as UserBook
+}
+const ids = (books: (UserBook | null)[]) => books.map(item => item?.id ?? '–').join(' ')
+const shelf = (count: number) => Array.from({ length: count }, (_, i) => book(`${i + 1}`))
+const firstBooks = (cases: BookcaseCase[]) => cases.map(({ books }) => `${books.length} from ${books[0]?.book.id} in ${books[0]?.slot}`)
+
+test.for([
+  ['week', new Date(2025, 4, 18), '2025-05-12'],
+  ['month', new Date(2025, 4, 15), '2025-05-01'],
+  ['quarter', new Date(2025, 4, 15), '2025-04-01'],
+  ['year', new Date(2025, 11, 31), '2025-01-01'],
+  ['all', new Date(), null],
+] as const)('this %s began', ([period, now, start]) => expect(periodStart(period, now)).toBe(start))
+
+test('an undated finished book shows only among all', () => {
+  const books = [book('dated', { finishedOn: '2025-03-01' }), book('undated'), book('old', { finishedOn: '2025-02-28' })]
+  const shown = (tab: string, period: 'month' | 'all') => ids(filterByPeriod(books, tab, period, new Date(2025, 2, 20)))
+  expect([shown('read', 'month'), shown('read', 'all')]).toEqual(['dated', 'dated undated old'])
+  expect(shown('tbr', 'month')).toBe('dated undated old')
+})
+
+test.for<[ShelfSort, Partial<UserBook>[], string]>([
+  ['date', [{ finishedOn: '2025-01-02' }, { finishedOn: '2025-03-02' }, { finishedOn: '2025-03-02', updatedAt: '2025-03-11T08:00:00.000Z' }], '3 2 1'],
+  ['stars', [{ rating: 4, finishedOn: '2025-01-02' }, { rating: 4.5 }, {}, { rating: 4, finishedOn: '2025-01-03' }], '2 4 1 3'],
+  ['genre', [{}, { genres: ['horror'] }, { genres: ['horror', 'romance'] }, { genres: ['fantasy'] }], '3 4 2 1'],
+  ['color', [{ coverColor: '#000000' }, { coverColor: '#0000FF' }, { coverColor: '#FFFFFF' }, { coverColor: '#800000' }, { coverColor: '#FF8080' }], '5 4 2 3 1'],
+  ['manual', [{}, { position: 4 }, { position: 0 }], '3 2 1'],
+])('by %s', ([sort, fields, order]) => {
+  const books = fields.map((own, i) => book(`${i + 1}`, own))
+  expect(ids(sortShelfBooks(books, sort, 'read', 'basis', 'en'))).toBe(order)
+})
+
+test('by title as the language has it, equal titles as the server listed them', () => {
+  const titles = ['Zoë', 'Part 10', 'Élan', 'part 2', 'elan', 'Łódź', 'Lód', 'Lz']
+  const books = titles.map((title, i) => book(`${i}`, { book: { title } as UserBook['book'] }))
+  expect(sortShelfBooks(books, 'alpha', 'read', 'basis', 'pl').map(item => item.book.title))
+    .toEqual(['Élan', 'elan', 'Lód', 'Lz', 'Łódź', 'part 2', 'Part 10', 'Zoë'])
+})
+
+test('cases fill up, and the oldest case can come first', () => {
+  const cases = (order: 'newest' | 'oldest', sort: ShelfSort) =>
+    firstBooks(splitIntoCases(shelf(31), 'basis', true, order, sort))
+  expect(cases('newest', 'alpha')).toEqual(['15 from 1 in 0', '15 from 16 in 0', '1 from 31 in 0'])
+  expect(cases('oldest', 'alpha')).toEqual(['1 from 31 in 0', '15 from 16 in 0', '15 from 1 in 0'])
+  expect(cases('oldest', 'date')).toEqual(['15 from 31 in 0', '15 from 16 in 0', '1 from 1 in 0'])
+  expect(splitIntoCases([], 'basis', true, 'newest', 'date')).toEqual([{ index: 0, books: [], shelves: [[], [], []] }])
+})
+
+test('a bookcase arranged by hand keeps its gaps and every book of the tab', () => {
+  const books = [book('a', { position: 13 }), book('b', { position: 4 }), book('c')]
+  const cases = buildCases(books, [], 'roman', true, 'oldest', 'manual')
+  expect(cases.map(({ shelves }) => shelves.map(ids))).toEqual([['', 'b', ''], ['a c', '', '']])
+  expect(cases[0]?.books[0]?.slot).toBe(6)
+  expect(ids(casesToLayout(cases, [...books, book('d'), book('e')], 'roman', true))).toBe('d e – – b – – – – – – – – a c')
+})
+
+test('the plate tells the months of its shelf', () => {
+  const label = (days: string[], locale: 'en' | 'nl' = 'en', sort: ShelfSort = 'date') =>
+    caseDateLabel(days.map(finishedOn => book(finishedOn, { finishedOn })), 'read', sort, locale)
+  expect(label(['2025-03-10', '2025-02-10', '2025-01-10'])).toBe('Mar – Jan')
+  expect(label(['2025-03-10', '2025-03-01'], 'nl')).toBe('Maart')
+  expect([label([]), label(['2025-03-10'], 'en', 'alpha')]).toEqual([null, null])
+})
+
+test('counts the pages that were read', () => {
+  const books = [
+    book('a', { pageCount: 300, progressPage: 280, minutesTotal: 50 }),
+    book('b', { progressPage: 120, minutesTotal: 40 }),
+    book('c', { status: 'reading', pageCount: 500, progressPage: 30 }),
+  ]
+  expect(shelfTotals(books)).toEqual({ books: 3, pages: 450, hours: 2 })
+})
+
+test.for([
+  ['roman', 0, 'down', 1, 4],
+  ['roman', 4, 'up', 1, 1],
+  ['roman', 0, 'up', 1, null],
+  ['roman', 0, 'left', 1, null],
+  ['roman', 11, 'right', 1, null],
+  ['roman', 11, 'right', 2, 12],
+  ['basis', 14, 'down', 2, 19],
+  ['basis', 14, 'down', 1, null],
+  ['basis', 19, 'up', 2, 14],
+] as const)('in %s from %i %s, of %i cases, to %j', ([skin, index, direction, cases, target]) => {
+  expect(slotNeighbour(skin, true, index, direction, cases)).toBe(target)
+})
+
+test('a place by its number, and by a point in the picture', () => {
+  expect(slotPosition('roman', true, 11)).toEqual({ c: 1, s: 3, p: 5 })
+  expect(slotPosition('roman', true, 16)).toEqual({ c: 2, s: 2, p: 1 })
+  expect([nearestSlot('roman', false, 82, 33), nearestSlot('roman', true, 82, 33)]).toEqual([4, 3])
+})

@@ -1,0 +1,116 @@
+import type { SkinId } from '@contract/bookcases'
+import type { CaseOrder, Locale, ShelfSort } from '@contract/keys'
+import type { Id, UserBook } from '@contract/records'
+import { manualSlotOrder, type FlatLayout } from '@contract/shelfLayout'
+import { caseSlots, shelfOfSlot } from './bookcasePlaces'
+import { parseDayKey } from './dates'
+import { shelfDateKey } from './shelfPeriods'
+
+/** One bookcase as drawn. */
+export interface BookcaseCase {
+  /** Its place among the cases, from 0. */
+  index: number
+  books: { book: UserBook, slot: number }[]
+  /** The same books, shelf by shelf from the top. */
+  shelves: UserBook[][]
+}
+
+/** The books of a tab as the cases that the reader pages through; an empty tab is one empty case. */
+export function buildCases(
+  all: readonly UserBook[], visible: readonly UserBook[], skin: SkinId, showDecor: boolean,
+  caseOrder: CaseOrder, sort: ShelfSort,
+): BookcaseCase[] {
+  return sort === 'manual'
+    ? manualCases(manualSlotOrder(all), skin, showDecor)
+    : splitIntoCases(visible, skin, showDecor, caseOrder, sort)
+}
+
+/** With the oldest first, dates run the other way; in any other order only the cases do. */
+export function splitIntoCases(
+  sorted: readonly UserBook[], skin: SkinId, showDecor: boolean, caseOrder: CaseOrder, sort: ShelfSort,
+): BookcaseCase[] {
+  const slots = caseSlots(skin, showDecor)
+  const reverseBooks = caseOrder === 'oldest' && sort === 'date'
+  const runs = cut(reverseBooks ? [...sorted].reverse() : sorted, slots.length)
+  if (caseOrder === 'oldest' && !reverseBooks) runs.reverse()
+  return runs.map((run, index) => fillCase(index, run, slots))
+}
+
+export function manualCases(layout: FlatLayout<UserBook>, skin: SkinId, showDecor: boolean): BookcaseCase[] {
+  const slots = caseSlots(skin, showDecor)
+  return cut(layout, slots.length).map((places, index) => fillCase(index, places, slots))
+}
+
+export const manualCaseCount = (layout: readonly unknown[], slotsPerCase: number): number =>
+  Math.max(1, Math.ceil(layout.length / slotsPerCase))
+
+function cut<Place>(places: readonly Place[], size: number): Place[][] {
+  return Array.from({ length: manualCaseCount(places, size) }, (_, i) => places.slice(i * size, (i + 1) * size))
+}
+
+function fillCase(index: number, places: FlatLayout<UserBook>, slots: number[]): BookcaseCase {
+  const books: BookcaseCase['books'] = []
+  const shelves: BookcaseCase['shelves'] = [[], [], []]
+  places.forEach((book, place) => {
+    const slot = slots[place]
+    if (!book || slot === undefined) return
+    books.push({ book, slot })
+    shelves[shelfOfSlot(slot)]?.push(book)
+  })
+  return { index, books, shelves }
+}
+
+/**
+ * The shown cases as a flat layout, for the first move by hand in a sorted bookcase. Books that are not shown fill
+ * the gaps.
+ */
+export function casesToLayout(
+  cases: readonly BookcaseCase[], items: readonly UserBook[], skin: SkinId, showDecor: boolean,
+): FlatLayout<UserBook> {
+  const slots = caseSlots(skin, showDecor)
+  const places: UserBook[] = []
+  const shown = new Set<Id>()
+  for (const { index, books } of cases) {
+    for (const { book, slot } of books) {
+      places[index * slots.length + slots.indexOf(slot)] = book
+      shown.add(book.id)
+    }
+  }
+
+  let free = 0
+  for (const item of items) {
+    if (shown.has(item.id)) continue
+    while (places[free]) free++
+    places[free] = item
+  }
+  return Array.from(places, book => book ?? null)
+}
+
+export function withoutIds<Item extends { id: Id }>(items: Item[], ids?: ReadonlySet<Id> | null): Item[] {
+  return ids ? items.filter(({ id }) => !ids.has(id)) : items
+}
+
+/** The months that the books of a shelf come from, for its name plate; null unless the bookcase goes by date. */
+export function caseDateLabel(
+  items: readonly UserBook[], tab: string, sort: ShelfSort, locale: Locale,
+): string | null {
+  const [first, last] = [items[0], items.at(-1)]
+  if (!first || !last || sort !== 'date') return null
+
+  const monthOf = (item: UserBook) => shelfDateKey(item, tab).slice(0, 7)
+  const nameOf = (item: UserBook, month: 'long' | 'short') =>
+    parseDayKey(monthOf(item)).toLocaleDateString(locale, { month }).replace('.', '')
+  const label = monthOf(first) === monthOf(last)
+    ? nameOf(first, 'long')
+    : `${nameOf(first, 'short')} – ${nameOf(last, 'short')}`
+  return label.charAt(0).toLocaleUpperCase(locale) + label.slice(1)
+}
+
+export function shelfTotals(items: readonly UserBook[]): { books: number, pages: number, hours: number } {
+  let [pages, minutes] = [0, 0]
+  for (const { status, pageCount, progressPage, minutesTotal } of items) {
+    pages += status === 'read' ? pageCount ?? progressPage : progressPage
+    minutes += minutesTotal
+  }
+  return { books: items.length, pages, hours: Math.round(minutes / 60) }
+}

@@ -1,0 +1,72 @@
+import { bookcaseSkins, type SkinId, type SlotBox } from '@contract/bookcases'
+import { usableSlots } from './bookcaseGeometry'
+
+// A flat layout counts the places of all cases that can hold a book. These functions translate between such a layout
+// index and the place in the picture.
+
+const shelvesPerCase = 3
+const slotsPerShelf = 5
+
+export const shelfOfSlot = (slot: number): number => Math.floor(slot / slotsPerShelf)
+
+/** The slots that hold books, in the order in which a layout counts them. */
+export const caseSlots = (skin: SkinId, showDecor: boolean): number[] => usableSlots(bookcaseSkins[skin], showDecor)
+
+export function layoutIndex(skin: SkinId, showDecor: boolean, caseIndex: number, slot: number): number {
+  const slots = caseSlots(skin, showDecor)
+  return caseIndex * slots.length + slots.indexOf(slot)
+}
+
+function caseAndSlot(slots: number[], index: number): [caseIndex: number, slot: number] {
+  return [Math.floor(index / slots.length), slots[index % slots.length] ?? 0]
+}
+
+/** Case, shelf and place on the shelf, each counted from 1 as a reader would say it. */
+export function slotPosition(skin: SkinId, showDecor: boolean, index: number): { c: number, s: number, p: number } {
+  const slots = caseSlots(skin, showDecor)
+  const [caseIndex, slot] = caseAndSlot(slots, index)
+  const shelf = shelfOfSlot(slot)
+  const onShelf = slots.filter(other => shelfOfSlot(other) === shelf)
+  return { c: caseIndex + 1, s: shelf + 1, p: onShelf.indexOf(slot) + 1 }
+}
+
+export type Direction = 'left' | 'right' | 'up' | 'down'
+
+/** Where a book goes at the press of an arrow key; null at the end of the last case, or the beginning of the first. */
+export function slotNeighbour(
+  skin: SkinId, showDecor: boolean, index: number, direction: Direction, caseCount: number,
+): number | null {
+  const slots = caseSlots(skin, showDecor)
+  if (direction === 'left' || direction === 'right') {
+    const next = index + (direction === 'left' ? -1 : 1)
+    return next >= 0 && next < caseCount * slots.length ? next : null
+  }
+
+  // Below the bottom shelf stands the top shelf of the next case.
+  const [caseIndex, slot] = caseAndSlot(slots, index)
+  const shelf = caseIndex * shelvesPerCase + shelfOfSlot(slot) + (direction === 'up' ? -1 : 1)
+  if (shelf < 0 || shelf >= caseCount * shelvesPerCase) return null
+
+  const { x } = centreOf(skin, slot)
+  const candidates = slots.filter(other => shelfOfSlot(other) === shelf % shelvesPerCase)
+  const target = closest(candidates, other => Math.abs(centreOf(skin, other).x - x))
+  return layoutIndex(skin, showDecor, Math.floor(shelf / shelvesPerCase), target)
+}
+
+/** The slot whose middle is nearest to a point, given in percent of the picture. */
+export function nearestSlot(skin: SkinId, showDecor: boolean, x: number, y: number): number {
+  return closest(caseSlots(skin, showDecor), slot => {
+    const centre = centreOf(skin, slot)
+    return Math.hypot(centre.x - x, centre.y - y)
+  })
+}
+
+function centreOf(skin: SkinId, slot: number): { x: number, y: number } {
+  const { x, y, w, h } = bookcaseSkins[skin].slots[slot] as SlotBox
+  return { x: x + w / 2, y: y + h / 2 }
+}
+
+/** The first of those with the smallest distance. */
+function closest(slots: number[], distance: (slot: number) => number): number {
+  return slots.reduce((best, slot) => distance(slot) < distance(best) ? slot : best)
+}

@@ -1,0 +1,67 @@
+import type { SkinId } from '@contract/bookcases'
+import { fnv1a32, isColour } from '@contract/colours'
+import type { Colour } from '@contract/records'
+import { mixColors, relativeLuminance } from './colours'
+import { skinMotifs, type MotifKey } from './coverMotifs'
+import { coverPalettes } from './coverPalettes'
+
+/** The cover that a book without a picture gets: the same book always gets the same one. */
+export interface CoverArt {
+  bg: Colour
+  /** Of texts and frame. */
+  ink: Colour
+  /** Of the motif. */
+  mark: Colour
+  motif: MotifKey
+  /** One to three lines. */
+  lines: string[]
+  /** Which lines must be narrowed to fit. */
+  squeeze: boolean[]
+  author: string
+}
+
+export const coverInkDark = '#2A1620'
+export const coverInkLight = '#FAF0E0'
+
+const longestJoinedLine = 10
+const longestWideLine = 11
+
+const byHash = <Choice>(text: string, choices: readonly Choice[]) => choices[fnv1a32(text) % choices.length] as Choice
+
+/** The reader's own choice, else one of the bookcase's colours. */
+export function coverBackground(title: string, coverColor: string | null | undefined, skin: SkinId): Colour {
+  return isColour(coverColor) ? coverColor.toUpperCase() : byHash(title, coverPalettes[skin])
+}
+
+export function spineTitleLines(title: string): string[] {
+  const lines: string[] = []
+  for (const word of title.trim().split(/\s+/)) {
+    const joined = `${lines.at(-1)} ${word}`
+    if (lines.length && joined.length <= longestJoinedLine) lines.splice(-1, 1, joined)
+    else lines.push(word)
+  }
+  return lines.length > 3 ? [...lines.slice(0, 2), `${lines[2]}…`] : lines
+}
+
+/** Frank Herbert is F. Herbert, Plato stays Plato. */
+export function authorShortName(author: string | null | undefined): string {
+  const [first = '', ...others] = (author ?? '').trim().split(/\s+/)
+  return others.length ? `${[...first][0]}. ${others.join(' ')}` : first
+}
+
+export function coverArtSpec(
+  title: string, author: string | null | undefined, coverColor: string | null | undefined, skin: SkinId,
+): CoverArt {
+  const bg = coverBackground(title, coverColor, skin)
+  const ink = relativeLuminance(bg) > 0.3 ? coverInkDark : coverInkLight
+  const lines = spineTitleLines(title)
+  return {
+    bg,
+    ink,
+    mark: mixColors(bg, ink, 0.45),
+    motif: byHash(`${title}#m`, skinMotifs[skin]),
+    lines,
+    squeeze: lines.map(line => line.length > longestWideLine),
+    author: authorShortName(author),
+  }
+}

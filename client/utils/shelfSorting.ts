@@ -1,0 +1,55 @@
+import type { SkinId } from '@contract/bookcases'
+import { hexToHsl } from '@contract/colours'
+import type { Locale, ShelfSort } from '@contract/keys'
+import type { UserBook } from '@contract/records'
+import { manualSlotOrder } from '@contract/shelfLayout'
+import { coverBackground } from './coverArt'
+import { shelfDateKey } from './shelfPeriods'
+import { genreKeys } from './vocabularies'
+
+/** A new list in the order of the bookcase. Equal books keep the order in which the server lists them. */
+export function sortShelfBooks(
+  items: readonly UserBook[], sort: ShelfSort, tab: string, skin: SkinId, locale: Locale,
+): UserBook[] {
+  const newestFirst = () => sortedBy(items, item => shelfDateKey(item, tab) + item.updatedAt, 'descending')
+  switch (sort) {
+    case 'alpha': return sortedByTitle(items, locale)
+    case 'stars': return sortedBy(newestFirst(), item => item.rating ?? 0, 'descending')
+    case 'genre': return sortedBy(sortedByTitle(items, locale), genreRank)
+    case 'color': return sortedBy(items, item => colourRank(item, skin))
+    case 'manual': return manualSlotOrder(items).filter(item => item !== null)
+    default: return newestFirst()
+  }
+}
+
+/** Works out each key once: a bookcase may hold thousands of books. */
+function sortedBy<Item, Key extends string | number>(
+  items: readonly Item[], keyOf: (item: Item) => Key, direction: 'ascending' | 'descending' = 'ascending',
+): Item[] {
+  const after = direction === 'ascending' ? 1 : -1
+  return items
+    .map(item => ({ item, key: keyOf(item) }))
+    .sort((a, b) => a.key === b.key ? 0 : a.key > b.key ? after : -after)
+    .map(({ item }) => item)
+}
+
+/** By the rules of the language; 2 stands before 10, and neither accents nor capitals count. */
+function sortedByTitle(items: readonly UserBook[], locale: Locale): UserBook[] {
+  const { compare } = new Intl.Collator(locale, { sensitivity: 'base', numeric: true })
+  // Comparing by language is slow. A list that is already roughly in order needs a fraction of the comparisons.
+  const titled = items.map((item, index) => ({ item, index, title: item.book.title }))
+  return sortedBy(titled, ({ title }) => title.toLowerCase())
+    .sort((a, b) => compare(a.title, b.title) || a.index - b.index)
+    .map(({ item }) => item)
+}
+
+function genreRank({ genres }: UserBook): number {
+  const ranks = genres.map(genre => genreKeys.indexOf(genre)).filter(rank => rank >= 0)
+  return Math.min(genreKeys.length, ...ranks)
+}
+
+/** Through the colours from red to violet, the lighter of a hue first; greys behind them all. */
+function colourRank({ book, coverColor }: UserBook, skin: SkinId): number {
+  const { h, s, l } = hexToHsl(coverBackground(book.title, coverColor, skin))
+  return s < 0.12 ? 1000 + (1 - l) : h + (1 - l) * 0.5
+}
