@@ -1,6 +1,7 @@
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import App from '@/app/App.vue'
+import { appError } from '@/app/appError'
 import { installStartPlugins } from '@/app/plugins'
 import '@/app/styles/index.css'
 import { i18n } from '@/i18n'
@@ -12,5 +13,5 @@ if (import.meta.env.DEV) {
 }
 
 const app = createApp(App).use(createPinia()).use(i18n)
-await installStartPlugins(app)
+await installStartPlugins(app).catch((fault: Error) => { appError.value = { message: fault.message } })
 app.use(router).mount('#app')

@@ -1,6 +1,4 @@
 import { createRouter, createWebHistory } from 'vue-router'
+import { appRoutes } from './routes'
 
-export const router = createRouter({
-  history: createWebHistory('/'),
-  routes: [],
-})
+export const router = createRouter({ history: createWebHistory('/'), routes: appRoutes })

@@ -1,5 +1,6 @@
 import type { App } from 'vue'
 import { errors } from './errors'
+import { guards } from './guards'
 import { init } from './init'
 import { launch } from './launch'
 import { locale } from './locale'
@@ -11,7 +12,7 @@ import { timeZone } from './timeZone'
 export type StartPlugin = (app: App) => void | Promise<void>
 
 /** The order matters: each has finished before the next begins, so that the phone's sign-in is there for the launch. */
-const startPlugins: StartPlugin[] = [init, errors, locale, native, launch, pageTurn, theme, timeZone]
+const startPlugins: StartPlugin[] = [guards, init, errors, locale, native, launch, pageTurn, theme, timeZone]
 
 export async function installStartPlugins(app: App) {
   for (const plugin of startPlugins) await plugin(app)

@@ -1,0 +1,42 @@
+import type { RouteMeta } from 'vue-router'
+import { appError } from '@/app/appError'
+import { router } from '@/router'
+import { useAuthStore } from '@/stores/auth'
+import { readerChanged } from '@/stores/channel'
+
+/** Where a page sends somebody who has no business there. */
+export function guardRedirect(flags: Pick<RouteMeta, 'public' | 'guestOnly'>, signedIn: boolean): string | null {
+  if (!signedIn && flags.public !== true) return '/welcome'
+  return signedIn && flags.guestOnly === true ? '/home' : null
+}
+
+/** Lets everybody see only the pages that are theirs. */
+export function guards() {
+  const auth = useAuthStore()
+
+  router.beforeEach(async to => {
+    try {
+      await auth.load()
+    } catch {
+      // Whether the server can't be reached is the launch screen's business.
+      return true
+    }
+    return guardRedirect(to.meta, auth.signedIn) ?? true
+  })
+
+  router.beforeEach(to => {
+    const elsewhere = to.meta.middleware?.map(middleware => middleware(to)).find(Boolean)
+    return elsewhere ? { path: elsewhere, replace: true } : true
+  })
+
+  router.afterEach((to, _from, failure) => {
+    if (failure) return
+    appError.value = to.matched.length > 0 ? null : { statusCode: 404, message: `Page not found: ${to.fullPath}` }
+  })
+
+  // A page of a reader who has gone doesn't stay on the screen.
+  readerChanged.on(() => {
+    const redirect = guardRedirect(router.currentRoute.value.meta, auth.signedIn)
+    if (redirect) void router.replace(redirect)
+  })
+}

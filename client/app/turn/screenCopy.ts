@@ -1,0 +1,51 @@
+import { withdraw } from './turnTransition'
+
+/** The part of the frame that shows a page, with its tab bar if it has one. */
+export function currentScreenElement(): HTMLElement | null {
+  const children = [...document.querySelector('.stage')?.children ?? []]
+  const screen = children.find(child => child.matches('.screen') || child.querySelector('.screen'))
+  return screen instanceof HTMLElement ? screen : null
+}
+
+/** Lays a still picture of the screen over it, for when the screen itself must make room at once. */
+export function cloneScreen(): HTMLElement | null {
+  const screen = currentScreenElement()
+  if (!screen) return null
+
+  const copy = screen.cloneNode(true) as HTMLElement
+  withdraw(copy)
+  Object.assign(copy.style, { position: 'absolute', inset: '0', pointerEvents: 'none' })
+  screen.parentElement?.append(copy)
+
+  const originals = new Map<Element, Element>()
+  const copies = [copy, ...copy.querySelectorAll('*')]
+  for (const [index, original] of [screen, ...screen.querySelectorAll('*')].entries()) {
+    const twin = copies[index]
+    if (!twin) break
+    originals.set(twin, original)
+    if (original.scrollTop) twin.scrollTop = original.scrollTop
+    if (original.scrollLeft) twin.scrollLeft = original.scrollLeft
+    if (twin instanceof HTMLImageElement) twin.decoding = 'sync'
+    if (original instanceof HTMLCanvasElement) (twin as HTMLCanvasElement).getContext('2d')?.drawImage(original, 0, 0)
+  }
+  alignAnimations(screen, copy, originals)
+  return copy
+}
+
+/** Snow goes on falling from where it is, and a chart that has grown doesn't grow again. */
+function alignAnimations(screen: Element, copy: Element, originals: Map<Element, Element>) {
+  const running = screen.getAnimations({ subtree: true }).map(placeOf)
+  for (const animation of copy.getAnimations({ subtree: true })) {
+    const { target, pseudoElement, name } = placeOf(animation)
+    const original = target && originals.get(target)
+    const twin = running.find(other =>
+      other.target === original && other.pseudoElement === pseudoElement && other.name === name)
+    if (twin) animation.currentTime = twin.animation.currentTime
+    else animation.cancel()
+  }
+}
+
+function placeOf(animation: Animation) {
+  const { target, pseudoElement } = animation.effect as KeyframeEffect
+  return { animation, target, pseudoElement, name: animation instanceof CSSAnimation ? animation.animationName : null }
+}

@@ -1,0 +1,8 @@
+declare module 'vue' {
+  /** What a component doesn't declare itself lands on its root element, listeners included. */
+  interface AllowedComponentProps {
+    onClick?: (event: MouseEvent) => void
+  }
+}
+
+export {}

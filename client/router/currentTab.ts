@@ -1,0 +1,20 @@
+import { readonly, ref } from 'vue'
+import { router } from '.'
+import { stickyTabOf, type TabPath } from './tabs'
+
+const currentTab = ref<TabPath | null>(null)
+let following = false
+
+/** The section in which the reader is. Everybody shares one value, which follows the navigation for good. */
+export function useCurrentTab() {
+  if (!following) follow()
+  return readonly(currentTab)
+}
+
+function follow() {
+  following = true
+  currentTab.value = stickyTabOf(router.currentRoute.value.path, null)
+  router.afterEach((to, _from, failure) => {
+    if (!failure) currentTab.value = stickyTabOf(to.path, currentTab.value)
+  })
+}

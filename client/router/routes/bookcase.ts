@@ -1,0 +1,12 @@
+import { beingBuilt, page } from '../page'
+
+export const bookcaseRoutes = [
+  page('/shelf', beingBuilt, { layout: 'tabs' }),
+  page('/shelf/list', beingBuilt, { layout: 'tabs' }),
+  page('/shelf/edit', beingBuilt),
+  page('/shelf/cases', beingBuilt),
+  page('/shelf/theme', beingBuilt),
+  page('/shelf/share', beingBuilt),
+  page('/shelf/wheel', beingBuilt),
+  page('/k/:token()', beingBuilt, { public: true, menu: true }),
+]

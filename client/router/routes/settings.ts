@@ -1,0 +1,24 @@
+import { screenClassOf } from '@/utils/screenClass'
+import { splitDefaultPath } from '@/utils/settingsSplit'
+import { beingBuilt, page } from '../page'
+
+/** On wide screens the list never stands alone. */
+const besideTheList = () => screenClassOf(window.innerWidth) === 'wide' ? splitDefaultPath : undefined
+
+export const settingsRoutes = [
+  page('/settings', beingBuilt, { middleware: [besideTheList] }),
+  page('/settings/profile', beingBuilt),
+  page('/settings/account', beingBuilt),
+  page('/settings/language', beingBuilt),
+  page('/settings/notifications', beingBuilt),
+  page('/settings/privacy', beingBuilt),
+  page('/settings/shelves', beingBuilt),
+  page('/settings/shelves-preview', beingBuilt),
+  page('/settings/blocked', beingBuilt),
+  page('/settings/warnings', beingBuilt),
+  page('/settings/import', beingBuilt),
+  page('/settings/feedback', beingBuilt),
+  page('/privacy-policy', beingBuilt, { public: true }),
+  page('/soon/:what(.*)*', beingBuilt),
+  page('/kit', beingBuilt, { public: true }),
+]

@@ -1,0 +1,15 @@
+import { beingBuilt, page } from '../page'
+
+export const stampsRoutes = [
+  page('/stamps', beingBuilt, { layout: 'tabs' }),
+  page('/stamps/day/:date()', beingBuilt, { pageTurn: false }),
+  page('/stamps/choose', beingBuilt),
+  page('/stamps/share', beingBuilt),
+  page('/wrapped/:year()', beingBuilt, { darkTop: true, menu: false }),
+  page('/top5', beingBuilt, { layout: 'tabs' }),
+  page('/top5/:year()', beingBuilt, { layout: 'tabs' }),
+  page('/top5/:year()/share', beingBuilt, { menu: false }),
+  page('/recap/share', beingBuilt),
+  page('/recap/compare', beingBuilt),
+  page('/share/theme', beingBuilt),
+]

@@ -1,0 +1,21 @@
+import { isTabRoot, tabRootPaths } from './tabs'
+
+/** The way of a guest into the app, in its order. */
+export const guestFlowPaths = [
+  '/', '/welcome', '/login', '/forgot-password', '/reset-password',
+  '/onboarding/genres', '/onboarding/goal', '/onboarding/notifications', '/onboarding/account', '/onboarding/import',
+]
+
+export const pathDepth = (path: string) => isTabRoot(path) ? 0 : path.split('/').filter(Boolean).length
+
+/** Whether a page is turned onward or back, as far as the two paths tell. */
+export function turnDirection(from: string, to: string): 'forward' | 'back' {
+  const [guestFrom, guestTo] = [guestFlowPaths.indexOf(from), guestFlowPaths.indexOf(to)]
+  if (guestTo >= 0) return guestTo < guestFrom || guestFrom < 0 ? 'back' : 'forward'
+  if (guestFrom >= 0) return 'forward'
+
+  const deeper = pathDepth(to) - pathDepth(from)
+  if (deeper !== 0) return deeper > 0 ? 'forward' : 'back'
+  if (!isTabRoot(from) || !isTabRoot(to)) return 'forward'
+  return tabRootPaths.indexOf(to) < tabRootPaths.indexOf(from) ? 'back' : 'forward'
+}
