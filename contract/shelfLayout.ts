@@ -14,21 +14,21 @@ export interface PlacedBook {
 /** The stored places as a flat list, books without a place behind the last placed one. */
 export function manualSlotOrder<Item extends PlacedBook>(items: readonly Item[]): FlatLayout<Item> {
   const places = new Map<number, Item>()
-  const loose: Item[] = []
-  for (const item of [...items].sort((a, b) => (a.position ?? Infinity) - (b.position ?? Infinity) || 0)) {
-    if (item.position === null || item.position < 0 || places.has(item.position)) loose.push(item)
-    else places.set(item.position, item)
+  const loose: { item: Item, id: Id, createdAt: Instant }[] = []
+  let length = 0
+  for (const item of items) {
+    const { position } = item
+    if (position === null || position < 0 || places.has(position)) {
+      loose.push({ item, id: item.id, createdAt: item.createdAt })
+    } else {
+      places.set(position, item)
+      length = Math.max(length, position + 1)
+    }
   }
 
   loose.sort((a, b) => compareText(b.createdAt, a.createdAt) || compareText(a.id, b.id))
-  let next = 0
-  if (places.size) {
-    next = Math.max(...places.keys()) + 1
-    loose.reverse()
-  }
-  for (const item of loose) places.set(next++, item)
-
-  const length = Math.max(-1, ...places.keys()) + 1
+  if (places.size) loose.reverse()
+  for (const { item } of loose) places.set(length++, item)
   return Array.from({ length }, (_, place) => places.get(place) ?? null)
 }
 

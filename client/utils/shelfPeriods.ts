@@ -1,3 +1,4 @@
+import { toRaw } from 'vue'
 import { mondayOf, pad } from '@contract/days'
 import type { Day, UserBook } from '@contract/records'
 import { dayKey } from './dates'
@@ -38,5 +39,7 @@ export function filterByPeriod<Item extends DatedBook>(
 ): Item[] {
   const start = periodStart(period, now)
   if (start === null) return items
-  return items.filter(item => (tab !== 'read' || item.finishedOn) && shelfDateKey(item, tab) >= start)
+  const isInPeriod = (item: Item) => (tab !== 'read' || item.finishedOn) && shelfDateKey(item, tab) >= start
+  // Thousands of books are quicker to read than to watch.
+  return items.filter(item => isInPeriod(toRaw(item)))
 }

@@ -1,3 +1,4 @@
+import { toRaw } from 'vue'
 import type { SkinId } from '@contract/bookcases'
 import { hexToHsl } from '@contract/colours'
 import type { Locale, ShelfSort } from '@contract/keys'
@@ -11,24 +12,27 @@ import { genreKeys } from './vocabularies'
 export function sortShelfBooks(
   items: readonly UserBook[], sort: ShelfSort, tab: string, skin: SkinId, locale: Locale,
 ): UserBook[] {
-  const newestFirst = () => sortedBy(items, item => shelfDateKey(item, tab) + item.updatedAt, 'descending')
+  const dateKey = (item: UserBook) => shelfDateKey(item, tab) + item.updatedAt
   switch (sort) {
     case 'alpha': return sortedByTitle(items, locale)
-    case 'stars': return sortedBy(newestFirst(), item => item.rating ?? 0, 'descending')
+    case 'stars': return sortedBy(items, item => (item.rating ?? 0).toFixed(1) + dateKey(item), 'descending')
     case 'genre': return sortedBy(sortedByTitle(items, locale), genreRank)
     case 'color': return sortedBy(items, item => colourRank(item, skin))
     case 'manual': return manualSlotOrder(items).filter(item => item !== null)
-    default: return newestFirst()
+    default: return sortedBy(items, dateKey, 'descending')
   }
 }
 
-/** Works out each key once: a bookcase may hold thousands of books. */
+/**
+ * Works out each key once, and unobserved: watching every field of thousands of books takes far longer than sorting
+ * them. So the order follows the list and the places given by hand, not a change inside a single book.
+ */
 function sortedBy<Item, Key extends string | number>(
   items: readonly Item[], keyOf: (item: Item) => Key, direction: 'ascending' | 'descending' = 'ascending',
 ): Item[] {
   const after = direction === 'ascending' ? 1 : -1
   return items
-    .map(item => ({ item, key: keyOf(item) }))
+    .map(item => ({ item, key: keyOf(toRaw(item)) }))
     .sort((a, b) => a.key === b.key ? 0 : a.key > b.key ? after : -after)
     .map(({ item }) => item)
 }
@@ -37,15 +41,16 @@ function sortedBy<Item, Key extends string | number>(
 function sortedByTitle(items: readonly UserBook[], locale: Locale): UserBook[] {
   const { compare } = new Intl.Collator(locale, { sensitivity: 'base', numeric: true })
   // Comparing by language is slow. A list that is already roughly in order needs a fraction of the comparisons.
-  const titled = items.map((item, index) => ({ item, index, title: item.book.title }))
+  const titled = items.map((item, index) => ({ item, index, title: toRaw(item).book.title }))
   return sortedBy(titled, ({ title }) => title.toLowerCase())
     .sort((a, b) => compare(a.title, b.title) || a.index - b.index)
     .map(({ item }) => item)
 }
 
+/** The place of the book's first genre in their list; behind them all without one. */
 function genreRank({ genres }: UserBook): number {
-  const ranks = genres.map(genre => genreKeys.indexOf(genre)).filter(rank => rank >= 0)
-  return Math.min(genreKeys.length, ...ranks)
+  const rank = genreKeys.findIndex(genre => genres.includes(genre))
+  return rank < 0 ? genreKeys.length : rank
 }
 
 /** Through the colours from red to violet, the lighter of a hue first; greys behind them all. */
