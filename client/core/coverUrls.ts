@@ -1,0 +1,62 @@
+import { coverWidths, type CoverWidth } from '@contract/keys'
+import { apiAssetUrl } from './api'
+
+type CoverUrl = string | null | undefined
+
+const serverCovers = [/^\/api\/covers\//, /^\/api\/cover-photos\//, /^\/api\/public\/k\/[A-Za-z\d]+\/cover\/\d+/]
+
+/** Whether the server offers this cover in several widths. */
+export const isServerCoverPath = (url: CoverUrl): url is string => !!url && serverCovers.some(form => form.test(url))
+
+/** The address of a cover that is at least so many pixels wide, if the server has one. */
+export function sizedCoverUrl(url: CoverUrl, px: number): string | null {
+  if (!isServerCoverPath(url)) return apiAssetUrl(url)
+  return withWidth(url, coverWidths.find(width => width >= px) ?? 384)
+}
+
+/** All widths, for the browser to choose from. */
+export function coverSrcset(url: CoverUrl): string | undefined {
+  if (!isServerCoverPath(url)) return undefined
+  return coverWidths.map(width => `${withWidth(url, width)} ${width}w`).join(', ')
+}
+
+const withWidth = (url: string, width: CoverWidth) => apiAssetUrl(`${url}${url.includes('?') ? '&' : '?'}w=${width}`)
+
+/** The address for a cover drawn at a size, on this screen. More than three pixels for one can't be seen. */
+export function coverUrlForCssPx(url: CoverUrl, cssPx: number): string | null {
+  const density = typeof window === 'undefined' ? 2 : Math.min(3, window.devicePixelRatio || 1)
+  return sizedCoverUrl(url, cssPx * density)
+}
+
+/** The covers that the browser has ready: shown again, they need no fade. */
+const decodedCovers = new Set<string>()
+
+const absolute = (url: string) => typeof location === 'undefined' ? url : new URL(url, location.href).href
+
+export function isCoverDecoded(url: CoverUrl, cssPx: number): boolean {
+  const sized = coverUrlForCssPx(url, cssPx)
+  return sized !== null && decodedCovers.has(absolute(sized))
+}
+
+export function markCoverDecoded(sizedUrl: CoverUrl) {
+  if (sizedUrl) decodedCovers.add(absolute(sizedUrl))
+}
+
+/** Gets covers ready before they are shown, at most `max` new ones. Settles with the last of them and never fails. */
+export async function preloadCovers(
+  urls: readonly CoverUrl[], cssPx: number, max = 15, priority: 'low' | 'high' | 'auto' = 'low',
+): Promise<void> {
+  if (typeof window === 'undefined') return
+  const wanted = urls
+    .map(url => coverUrlForCssPx(url, cssPx))
+    .filter(url => url !== null)
+    .filter(url => !decodedCovers.has(absolute(url)))
+    .slice(0, max)
+  await Promise.allSettled(wanted.map(async url => {
+    const image = new Image()
+    image.fetchPriority = priority
+    image.src = url
+    await image.decode()
+    markCoverDecoded(url)
+  }))
+}
