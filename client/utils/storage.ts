@@ -1,9 +1,28 @@
-// What the device remembers, as JSON. Storage may be full, forbidden or spoilt: then there is simply nothing.
+// What the device remembers. Storage may be full, forbidden or spoilt: then there is simply nothing.
 
-/** Null when nothing readable is there. The shape is only promised: check what a page depends on. */
+/** A plain text. */
+export function readText(key: string): string | null {
+  try {
+    return localStorage.getItem(key)
+  } catch {
+    return null
+  }
+}
+
+/** Null removes the entry. */
+export function writeText(key: string, text: string | null) {
+  try {
+    if (text === null) localStorage.removeItem(key)
+    else localStorage.setItem(key, text)
+  } catch {
+    // The value then lasts as long as the page.
+  }
+}
+
+/** A value kept as JSON, if readable. Its shape is only promised: check what a page depends on. */
 export function readStored<Value>(key: string): Value | null {
   try {
-    return JSON.parse(localStorage.getItem(key) ?? 'null') as Value | null
+    return JSON.parse(readText(key) ?? 'null') as Value | null
   } catch {
     return null
   }
@@ -11,12 +30,7 @@ export function readStored<Value>(key: string): Value | null {
 
 /** Null removes the entry. */
 export function writeStored(key: string, value: unknown) {
-  try {
-    if (value === null) localStorage.removeItem(key)
-    else localStorage.setItem(key, JSON.stringify(value))
-  } catch {
-    // The value then lasts as long as the page.
-  }
+  writeText(key, value === null ? null : JSON.stringify(value))
 }
 
 export function storedKeys(prefix: string): string[] {

@@ -1,0 +1,118 @@
+// @vitest-environment happy-dom
+import { createPinia, disposePinia, getActivePinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { UserBook } from '@contract/records'
+import { manualSlotOrder, swapIntoSlot } from '@contract/shelfLayout'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { bookRemoved, readerChanged, readingStarted } from './channel'
+import { defaultShelfSettings, useShelfStore } from './shelf'
+
+const book = (id: string, position: number | null) => ({ id, position }) as UserBook
+
+beforeEach(() => {
+  localStorage.clear()
+  setActivePinia(createPinia())
+})
+// Stores of former tests would go on listening to the channel.
+afterEach(() => {
+  const pinia = getActivePinia()
+  if (pinia) disposePinia(pinia)
+})
+
+async function openShelf() {
+  const server = fakeServer({
+    'GET /shelf/settings': { ...defaultShelfSettings, sort: 'alpha' },
+    'GET /shelf/books?tab=tbr': { items: [book('a', 0), book('b', 1), book('c', 2)], counts: { tbr: 3, mine: 1, read: 0 } },
+    'GET /shelf/books?tab=mine': { items: [book('b', null)], counts: { tbr: 3, mine: 1, read: 0 } },
+    'GET /shelves': [{ id: 'mine', name: 'Mine', count: 1 }],
+    'DELETE /shelves/mine': undefined,
+  })
+  const shelf = useShelfStore()
+  await Promise.all([shelf.loadSettings(), shelf.loadTab('tbr'), shelf.loadTab('mine'), shelf.loadCustom()])
+
+  const places = () => Object.fromEntries((shelf.tabs.tbr ?? []).map(({ id, position }) => [id, position]))
+  const move = (id: string, target: number) => {
+    const before = manualSlotOrder(shelf.tabs.tbr ?? [])
+    return shelf.place('tbr', id, target, swapIntoSlot(before, id, target), shelf.current.sort === 'manual' ? undefined : before)
+  }
+  return { server, shelf, places, move }
+}
+
+test('a first move sends what the reader saw, the next ones only themselves, in their order', async () => {
+  const { server, shelf, places, move } = await openShelf()
+  const moves = [move('a', 4), move('c', 1)]
+  expect(places()).toEqual({ a: 4, b: 2, c: 1 })
+  expect(shelf.current.sort).toBe('manual')
+
+  await settled()
+  const first = server.call('PUT /shelf/place')
+  expect(first.body).toEqual({ tab: 'tbr', userBookId: 'a', slot: 4, layout: ['a', 'b', 'c'] })
+  first.answer({ layout: [null, 'b', 'c', null, 'a'] })
+  await settled()
+  expect(places(), 'the newer move still shows').toEqual({ a: 4, b: 2, c: 1 })
+
+  const second = server.call('PUT /shelf/place')
+  expect(second.body).toEqual({ tab: 'tbr', userBookId: 'c', slot: 1 })
+  second.answer({ layout: [null, 'c', 'b', 'a'] })
+  await Promise.all(moves)
+  expect(places()).toEqual({ a: 3, b: 2, c: 1 })
+})
+
+test('a failed move puts books and order back', async () => {
+  const { server, shelf, places, move } = await openShelf()
+  const moving = move('a', 2)
+  await settled()
+  server.call('PUT /shelf/place').refuse('internal', 500)
+  await expect(moving).rejects.toMatchObject({ code: 'internal' })
+  expect([places(), shelf.current.sort]).toEqual([{ a: 0, b: 1, c: 2 }, 'alpha'])
+})
+
+test('of overlapping settings the newest choice counts', async () => {
+  const { server, shelf } = await openShelf()
+  const changes = [shelf.patchSettings({ skin: 'cozy' }), shelf.patchSettings({ skin: 'horror' })]
+  await settled()
+  server.call('PATCH /shelf/settings').answer({ ...defaultShelfSettings, skin: 'cozy' })
+  await settled()
+  expect(shelf.skin).toBe('horror')
+  server.call('PATCH /shelf/settings').refuse('internal', 500)
+  await Promise.allSettled(changes)
+  expect(shelf.skin).toBe('cozy')
+})
+
+test('a book that leaves the library leaves every shelf', async () => {
+  const { shelf } = await openShelf()
+  await bookRemoved.trigger({ userBookId: 'b', workId: null })
+  await bookRemoved.trigger({ userBookId: 'unknown', workId: null })
+  expect([shelf.tabs.tbr?.length, shelf.tabs.mine?.length]).toEqual([2, 0])
+  expect(shelf.counts).toEqual({ tbr: 2, mine: 0, read: 0 })
+  expect(shelf.custom[0]?.count).toBe(0)
+
+  shelf.tab = 'mine'
+  await shelf.deleteCustom('mine')
+  expect([shelf.tab, shelf.custom, 'mine' in shelf.tabs]).toEqual(['read', [], false])
+})
+
+test('a book that is begun moves to the shelf of those being read', async () => {
+  const { server, shelf } = await openShelf()
+  server.rules['GET /shelf/books?tab=reading'] = { items: [book('a', null)], counts: { tbr: 2, reading: 1 } }
+  await readingStarted.trigger({ userBookId: 'a' })
+  await settled()
+  expect([shelf.tabs.tbr?.length, shelf.tabs.reading?.length, shelf.counts.reading]).toEqual([2, 1, 1])
+})
+
+test('the period outlives the app, and the reader leaves nothing but that', async () => {
+  localStorage.setItem('ruvo.shelfPeriod', 'decade')
+  const { shelf } = await openShelf()
+  shelf.initPeriod()
+  expect(shelf.period).toBe('quarter')
+  shelf.setPeriod('all')
+  shelf.initPeriod()
+  expect(shelf.period).toBe('all')
+
+  await readerChanged.trigger()
+  expect(shelf.$state).toEqual({
+    settings: null, tabs: {}, counts: {}, custom: [], tab: 'read', period: 'quarter', periodLoaded: false,
+  })
+  shelf.initPeriod()
+  expect(shelf.period).toBe('all')
+})
