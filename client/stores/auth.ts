@@ -4,6 +4,7 @@ import type { CurrentUser, SignedIn, UserSettings } from '@contract/records'
 import { ApiError, apiRequest, dropAnswersOnTheWay, setSessionToken } from '@/core/api'
 import { dedupeDuringLaunch, forgetLaunchLoads } from '@/core/launchLoads'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
+import { keepRecentSearches } from '@/core/recentSearches'
 import {
   forgetSessionToken, lastReader, markSignOutUntold, rememberReader, saveSessionToken, signOutIsUntold,
 } from '@/core/session'
@@ -50,6 +51,8 @@ export const useAuthStore = defineStore('auth', () => {
   function clearDesk() {
     dropAnswersOnTheWay()
     forgetLaunchLoads()
+    // They stand on the device, whether anybody has opened the search yet or not.
+    keepRecentSearches([])
     patches = new OptimisticSequencer()
     void readerChanged.trigger()
   }

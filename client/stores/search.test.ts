@@ -1,0 +1,106 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test } from 'vitest'
+import type { Book, CurrentUser } from '@contract/records'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { useAuthStore } from './auth'
+import { workMarked } from './channel'
+import { useSearchStore } from './search'
+
+const books = (from: number, count: number) => Array.from({ length: count }, (_, i) => ({ id: `${from + i}` }) as Book)
+const found = (results: Book[], pending = false, suggestion: string | null = null) => ({ results, pending, suggestion })
+
+const params = (text: string) => `q=${text}&limit=20&lang=nl%2Cen`
+const local = (text: string) => `GET /books/search?${params(text)}&defer=true`
+const remote = (text: string) => `GET /books/search/remote?${params(text)}`
+
+function openSearch() {
+  localStorage.clear()
+  setActivePinia(createPinia())
+  const search = useSearchStore()
+  const type = (text: string) => {
+    search.query = text
+    return search.run(text)
+  }
+  return { server: fakeServer(), search, type }
+}
+let { server, search, type } = openSearch()
+beforeEach(() => { ({ server, search, type } = openSearch()) })
+
+test('an answer that was overtaken changes nothing', async () => {
+  void type('du')
+  void type('dune')
+  server.call(local('dune')).answer(found(books(1, 2)))
+  await settled()
+  server.call(local('du')).answer(found(books(9, 1)))
+  await settled()
+  expect(search).toMatchObject({ searched: 'dune', loading: false, recent: ['dune'] })
+  expect(search.results).toHaveLength(2)
+
+  void type('dune')
+  search.genre = 'horror'
+  server.call(local('dune')).answer(found([]))
+  await settled()
+  expect(search.results).toHaveLength(2)
+})
+
+test('adds what the outside catalogue knows, up to forty', async () => {
+  void type('dune')
+  server.call(local('dune')).answer(found(books(1, 25), true))
+  await settled()
+  expect(search).toMatchObject({ searched: 'dune', loading: false, remoteLoading: true })
+  server.call(remote('dune')).answer(found(books(20, 36)))
+  await settled()
+  expect(search.results.map(({ id }) => Number(id))).toEqual(Array.from({ length: 40 }, (_, i) => i + 1))
+  expect(search.remoteLoading).toBe(false)
+})
+
+test('a failure outside matters only when nothing was found inside', async () => {
+  void type('dune')
+  server.call(local('dune')).answer(found(books(1, 1), true))
+  await settled()
+  server.call(remote('dune')).refuse('provider_unavailable', 503)
+  await settled()
+  expect(search).toMatchObject({ error: null, remoteLoading: false })
+
+  void type('emma')
+  server.call(local('emma')).answer(found([], true))
+  await settled()
+  expect(search.loading).toBe(true)
+  server.call(remote('emma')).refuse('provider_unavailable', 503)
+  await settled()
+  expect(search).toMatchObject({ error: 'provider_unavailable', loading: false })
+})
+
+test('an emptied field ends the search that was on its way', async () => {
+  void type('dune')
+  void type(' ')
+  server.call(local('dune')).answer(found(books(1, 1)))
+  await settled()
+  expect(search).toMatchObject({ results: [], loading: false, recent: [] })
+})
+
+test('results show where the reader has put a work', async () => {
+  void type('dune')
+  server.call(local('dune')).answer(found(books(1, 2)))
+  await settled()
+  await workMarked.trigger({ workId: '2', status: 'reading', userBookId: 'mine' })
+  expect(search.results[1]).toMatchObject({ myStatus: 'reading', myUserBookId: 'mine' })
+})
+
+test('recent searches leave with their reader, also when nobody has searched since the start', async () => {
+  server.rules['GET /me'] = { id: 'mara' } as CurrentUser
+  await useAuthStore().load()
+  localStorage.setItem('ruvo.recentSearches', '["dune"]')
+  await useAuthStore().forgetSession()
+  search.init()
+  expect(search.recent).toEqual([])
+})
+
+test('spoilt recent searches count for nothing', () => {
+  for (const [stored, recent] of [['{', []], ['"dune"', []], ['["dune",1,"emma"]', ['dune', 'emma']]] as const) {
+    localStorage.setItem('ruvo.recentSearches', stored)
+    search.init()
+    expect(search.recent).toEqual(recent)
+  }
+})

@@ -1,0 +1,122 @@
+import { defineStore } from 'pinia'
+import { ref } from 'vue'
+import type { Genre, Status } from '@contract/keys'
+import type { Book, Id, SearchResponse } from '@contract/records'
+import { apiRequest } from '@/core/api'
+import { keepRecentSearches, readRecentSearches } from '@/core/recentSearches'
+import { addRecentSearch } from '@/utils/searchTexts'
+import { readerChanged, workMarked } from './channel'
+
+const mostResults = 40
+
+/** The book search: at first in the server's own catalogue, then in the slower one outside. */
+export const useSearchStore = defineStore('search', () => {
+  /** What stands in the search field; the page writes it. */
+  const query = ref('')
+  const results = ref<Book[]>([])
+  /** The text whose results are shown. */
+  const searched = ref('')
+  const loading = ref(false)
+  /** The code of the last search's failure. */
+  const error = ref<string | null>(null)
+  const recent = ref<string[]>([])
+  const genre = ref<Genre | null>(null)
+  const langs = ref(['nl', 'en'])
+  /** A corrected text that has results. */
+  const suggestion = ref<string | null>(null)
+  const remoteLoading = ref(false)
+
+  readerChanged.on(() => {
+    query.value = ''
+    showNothing()
+    recent.value = []
+    genre.value = null
+    langs.value = ['nl', 'en']
+  })
+
+  function showNothing() {
+    results.value = []
+    searched.value = ''
+    suggestion.value = null
+    error.value = null
+    loading.value = false
+    remoteLoading.value = false
+  }
+
+  const init = () => { recent.value = readRecentSearches() }
+
+  function keepRecent(texts: string[]) {
+    recent.value = texts
+    keepRecentSearches(texts)
+  }
+  const clearRecent = () => keepRecent([])
+
+  /** All that the results depend on: a search is out of date as soon as this is another text. */
+  const paramsKey = () => String(new URLSearchParams({
+    q: query.value.trim(),
+    limit: '20',
+    ...(genre.value && { genre: genre.value }),
+    ...(langs.value.length && { lang: langs.value.join(',') }),
+  }))
+
+  /** Searches for what stands in the field. It never fails: `error` tells what went wrong. */
+  async function run(text: string) {
+    const wanted = text.trim()
+    if (!wanted) return showNothing()
+
+    const params = paramsKey()
+    const isCurrent = () => query.value.trim() === wanted && paramsKey() === params
+    loading.value = true
+    error.value = null
+    remoteLoading.value = false
+    try {
+      const local = await apiRequest<SearchResponse>(`/books/search?${params}&defer=true`)
+      if (!isCurrent()) return
+      results.value = local.results
+      suggestion.value = local.suggestion
+      keepRecent(addRecentSearch(recent.value, wanted))
+
+      if (local.pending) {
+        if (local.results.length) {
+          searched.value = wanted
+          loading.value = false
+        }
+        remoteLoading.value = true
+        await searchOutside(params, isCurrent)
+      }
+      if (isCurrent()) searched.value = wanted
+    } catch (fault) {
+      if (isCurrent()) error.value = (fault as { code?: string }).code ?? 'unknown'
+    } finally {
+      if (isCurrent()) {
+        loading.value = false
+        remoteLoading.value = false
+      }
+    }
+  }
+
+  /** Adds what the outside catalogue knows. Its failure matters only while nothing else has been found. */
+  async function searchOutside(params: string, isCurrent: () => boolean) {
+    try {
+      const remote = await apiRequest<SearchResponse>(`/books/search/remote?${params}`)
+      if (!isCurrent()) return
+      const known = new Set(results.value.map(({ id }) => id))
+      const found = remote.results.filter(({ id }) => !known.has(id))
+      results.value.push(...found.slice(0, Math.max(0, mostResults - known.size)))
+      if (!results.value.length) suggestion.value = remote.suggestion
+    } catch (fault) {
+      if (!results.value.length) throw fault
+    }
+  }
+
+  function setStatus(workId: Id, status: Status | null, userBookId: Id | null) {
+    const book = results.value.find(({ id }) => id === workId)
+    if (book) Object.assign(book, { myStatus: status, myUserBookId: userBookId })
+  }
+  workMarked.on(({ workId, status, userBookId }) => setStatus(workId, status, userBookId))
+
+  return {
+    query, results, searched, loading, error, recent, genre, langs, suggestion, remoteLoading,
+    init, clearRecent, paramsKey, run, setStatus,
+  }
+})
