@@ -1,0 +1,102 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test } from 'vitest'
+import type { BestsellerLists, DiscoverPage } from '@contract/records'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { bookRemoved, readerChanged } from './channel'
+import { useDiscoverStore } from './discover'
+import { useUiStore } from './ui'
+
+const work = { id: 'dune' }
+const userBook = (status: string) => ({ id: 'mine', status, book: work })
+const bestsellers = () => ({
+  lists: [{ genre: null, books: [{ book: work, myStatus: 'tbr', myUserBookId: 'mine' }] }],
+}) as unknown as BestsellerLists
+
+beforeEach(() => setActivePinia(createPinia()))
+
+test('pressed twice a book is added once, pressed again it is taken off', async () => {
+  const server = fakeServer({ 'GET /library/mine': userBook('tbr'), 'DELETE /library/mine': undefined })
+  const discover = useDiscoverStore()
+  void discover.toggleWant(work)
+  void discover.toggleWant(work)
+  expect([discover.isAdded('dune'), server.names()]).toEqual([true, ['POST /library']])
+  server.call('POST /library').answer(userBook('tbr'))
+  await settled()
+  expect(discover.added).toEqual({ dune: 'mine' })
+
+  await discover.toggleWant(work)
+  expect([discover.added, server.names().at(-1)]).toEqual([{}, 'DELETE /library/mine'])
+})
+
+test('a book that was begun keeps its history, and shows where it stands', async () => {
+  const server = fakeServer({
+    'GET /discover/bestsellers?lang=en': bestsellers(),
+    'GET /library/mine': userBook('reading'),
+  })
+  const discover = useDiscoverStore()
+  await discover.loadBestsellers()
+  expect(discover.isAdded('dune')).toBe(true)
+  await discover.toggleWant(work)
+  expect(server.names()).not.toContain('DELETE /library/mine')
+  expect(discover.isAdded('dune')).toBe(false)
+  expect(discover.bestsellers?.lists[0]?.books[0]?.myStatus).toBe('reading')
+})
+
+test('a failure puts the mark back, unless the book is gone anyway', async () => {
+  const server = fakeServer({ 'GET /discover/bestsellers?lang=en': bestsellers() })
+  const discover = useDiscoverStore()
+  await discover.loadBestsellers()
+  void discover.toggleWant(work)
+  expect(discover.isAdded('dune')).toBe(false)
+  server.call('GET /library/mine').cut()
+  await settled()
+  expect(discover.isAdded('dune')).toBe(true)
+  expect(useUiStore().toasts.at(-1)?.key).toBe('errors.offline')
+
+  void discover.toggleWant(work)
+  server.call('GET /library/mine').refuse('not_found', 404)
+  await settled()
+  expect(discover.isAdded('dune')).toBe(false)
+})
+
+test('a book removed while it was being added does not come back', async () => {
+  const server = fakeServer({ 'DELETE /library/mine': undefined })
+  const discover = useDiscoverStore()
+  void discover.toggleWant(work)
+  await bookRemoved.trigger({ userBookId: 'older', workId: 'dune' })
+  server.call('POST /library').answer(userBook('tbr'))
+  await settled()
+  expect([discover.added, server.names()]).toEqual([{}, ['POST /library', 'DELETE /library/mine']])
+})
+
+test('a page seen before shows at once while a fresh one loads', async () => {
+  const request = 'GET /discover?season=winter&lang=en&mood=cozy'
+  const server = fakeServer({ [request]: { tbrCount: 1, bestsellers: null } })
+  const discover = useDiscoverStore()
+  await discover.load('cozy', 'winter')
+  delete server.rules[request]
+  expect(await discover.load('cozy', 'winter')).toMatchObject({ tbrCount: 1 })
+  server.call(request).answer({ tbrCount: 2, bestsellers: null } as DiscoverPage)
+  await settled()
+  expect([discover.pages.cozy?.tbrCount, discover.loading.cozy]).toEqual([2, false])
+
+  await readerChanged.trigger()
+  expect(discover.pages).toEqual({})
+})
+
+test('a tip comes back, and a rating goes, when the server did not take it', async () => {
+  const server = fakeServer()
+  const discover = useDiscoverStore()
+  void discover.dismiss('dune', 'not_for_me')
+  expect(discover.hidden).toEqual({ dune: true })
+  server.call('POST /discover/dismiss').refuse('internal', 500)
+
+  void discover.rate('dune', 3)
+  const three = server.call('POST /discover/rate')
+  void discover.rate('dune', 4)
+  server.call('POST /discover/rate').answer()
+  three.refuse('internal', 500)
+  await settled()
+  expect([discover.hidden, discover.rated]).toEqual([{}, { dune: 4 }])
+})

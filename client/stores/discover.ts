@@ -1,0 +1,158 @@
+import { defineStore } from 'pinia'
+import { ref } from 'vue'
+import type { DiscoverMood, DismissKind, Season } from '@contract/keys'
+import type { BestsellerLists, Book, DiscoverPage, DiscoverWhy, Id } from '@contract/records'
+import { apiRequest } from '@/core/api'
+import { OptimisticSequencer } from '@/core/optimisticSequencer'
+import { patchOptimistically } from '@/core/patchOptimistically'
+import { isBookGone } from '@/core/sendSession'
+import { translator } from '@/i18n'
+import { bookRemoved, readerChanged, workMarked, type MarkedWork } from './channel'
+import { useLibraryStore } from './library'
+import { useUiStore } from './ui'
+
+/** Empty for all moods. */
+export type MoodChoice = DiscoverMood | ''
+
+/** Recommended books, and what the reader has said about them. */
+export const useDiscoverStore = defineStore('discover', () => {
+  const library = useLibraryStore()
+  const ui = useUiStore()
+
+  const pages = ref<Partial<Record<MoodChoice, DiscoverPage>>>({})
+  const loading = ref<Partial<Record<MoodChoice, boolean>>>({})
+  const failed = ref<Partial<Record<MoodChoice, boolean>>>({})
+  /** Works on the want-to-read pile with their user book; an empty text while the book is on its way there. */
+  const added = ref<Record<Id, Id>>({})
+  const hidden = ref<Record<Id, true>>({})
+  const rated = ref<Record<Id, number | undefined>>({})
+  const why = ref<Record<Id, DiscoverWhy>>({})
+  const bestsellers = ref<BestsellerLists | null>(null)
+
+  /** Works on their way to the pile or off it. */
+  const moving = new Set<Id>()
+  let ratings = new OptimisticSequencer<typeof rated.value>()
+
+  readerChanged.on(() => {
+    for (const marks of [pages, loading, failed, added, hidden, rated, why]) marks.value = {}
+    bestsellers.value = null
+    moving.clear()
+    ratings = new OptimisticSequencer()
+  })
+
+  async function load(mood: MoodChoice, season: Season, force = false): Promise<DiscoverPage> {
+    const known = pages.value[mood]
+    if (!known || force) return fetch(mood, season)
+    fetch(mood, season).catch(() => {})
+    return known
+  }
+
+  async function fetch(mood: MoodChoice, season: Season): Promise<DiscoverPage> {
+    loading.value[mood] = true
+    failed.value[mood] = false
+    const params = new URLSearchParams({ season, lang: translator.locale.value, ...(mood && { mood }) })
+    try {
+      const page = await apiRequest<DiscoverPage>(`/discover?${params}`)
+      pages.value[mood] = page
+      markOnList(page.bestsellers)
+      return page
+    } catch (error) {
+      failed.value[mood] = true
+      throw error
+    } finally {
+      loading.value[mood] = false
+    }
+  }
+
+  async function loadBestsellers(): Promise<BestsellerLists> {
+    const lists = await apiRequest<BestsellerLists>(`/discover/bestsellers?lang=${translator.locale.value}`)
+    bestsellers.value = lists
+    markOnList(lists)
+    return lists
+  }
+
+  async function loadWhy(workId: Id): Promise<DiscoverWhy> {
+    const answer = await apiRequest<DiscoverWhy>(`/discover/why/${workId}`)
+    why.value[workId] = answer
+    return answer
+  }
+
+  const isAdded = (workId: Id) => workId in added.value
+
+  function markOnList(lists: BestsellerLists | null) {
+    for (const { book, myStatus, myUserBookId } of lists?.lists.flatMap(({ books }) => books) ?? []) {
+      if (myStatus === 'tbr' && myUserBookId && !isAdded(book.id)) added.value[book.id] = myUserBookId
+    }
+  }
+
+  bookRemoved.on(({ workId }) => { if (workId) delete added.value[workId] })
+  workMarked.on(showPlace)
+
+  /** Keeps tips in step with the library, wherever the work was put on another shelf. */
+  function showPlace({ workId, status, userBookId }: MarkedWork) {
+    if (added.value[workId] !== '') {
+      if (status === 'tbr' && userBookId) added.value[workId] = userBookId
+      else delete added.value[workId]
+    }
+    for (const lists of [bestsellers.value, ...Object.values(pages.value).map(page => page.bestsellers)]) {
+      for (const tip of lists?.lists.flatMap(({ books }) => books) ?? []) {
+        if (tip.book.id === workId) Object.assign(tip, { myStatus: status, myUserBookId: userBookId })
+      }
+    }
+  }
+
+  /** Puts a work on the want-to-read pile, or takes it off. */
+  async function toggleWant({ id: workId }: Pick<Book, 'id'>) {
+    if (moving.has(workId)) return
+    moving.add(workId)
+    const userBookId = added.value[workId]
+    try {
+      await (userBookId ? takeOffPile(workId, userBookId) : putOnPile(workId))
+    } catch (error) {
+      // Removed on another device: that is what the reader wants.
+      if (userBookId && isBookGone(error)) return
+      if (userBookId) added.value[workId] = userBookId
+      else delete added.value[workId]
+      ui.apiError(error)
+    } finally {
+      moving.delete(workId)
+    }
+  }
+
+  async function putOnPile(workId: Id) {
+    added.value[workId] = ''
+    const { id: userBookId, status } = await library.add(workId, 'tbr')
+    if (!isAdded(workId)) return library.remove(userBookId, workId)
+    added.value[workId] = userBookId
+    workMarked.trigger({ workId, status, userBookId })
+  }
+
+  /** A book that has been begun since it was marked has a history: it stays, and its real place is shown. */
+  async function takeOffPile(workId: Id, userBookId: Id) {
+    delete added.value[workId]
+    const { status } = await library.get(userBookId, true)
+    if (status === 'tbr') await library.remove(userBookId, workId)
+    else workMarked.trigger({ workId, status, userBookId })
+  }
+
+  async function dismiss(workId: Id, kind: DismissKind) {
+    hidden.value[workId] = true
+    try {
+      await apiRequest('/discover/dismiss', { method: 'POST', body: { workId, kind } })
+      ui.toast(kind === 'less_like_this' ? 'discover.lessDone' : 'discover.hidden', 'info')
+    } catch (error) {
+      delete hidden.value[workId]
+      ui.apiError(error)
+    }
+  }
+
+  async function rate(workId: Id, rating: number) {
+    const send = () => apiRequest<void>('/discover/rate', { method: 'POST', body: { workId, rating } })
+    await patchOptimistically(ratings, rated, { [workId]: rating }, send).catch(ui.apiError)
+  }
+
+  return {
+    pages, loading, failed, added, hidden, rated, why, bestsellers,
+    load, fetch, loadBestsellers, loadWhy, isAdded, markOnList, toggleWant, dismiss, rate,
+  }
+})
