@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { coverColorName, coverColors, dominantColor, drawnBackgrounds, fnv1a32 } from './colours'
+import { coverColorName, coverColors, dominantColor, fnv1a32 } from './colours'
 
 test('hashes as published', () => {
   expect(fnv1a32('')).toBe(2166136261)
@@ -7,8 +7,9 @@ test('hashes as published', () => {
 })
 
 test.each([
-  ...coverColors.map(({ key, hex }) => [hex, key]),
-  ...drawnBackgrounds.map((hex, i) => [hex, ['pink', 'white', 'green', 'green', 'brown', 'orange', 'red', 'blue'][i]]),
+  ...coverColors.map(({ key, hex }): [string, string] => [hex, key]),
+  ['#F4E1D8', 'pink'], ['#E9DCC3', 'white'], ['#24312C', 'green'], ['#CFD8CF', 'green'], ['#C9B27C', 'brown'],
+  ['#F9D1AD', 'orange'], ['#4E1218', 'red'], ['#3D4A58', 'blue'],
   ['#808080', 'white'], ['#7F7F7F', 'black'], ['#FF3355', 'red'], ['#FF4D88', 'pink'], ['#993300', 'brown'],
   ['#CC3300', 'orange'], ['#E9DCC3', 'white'], ['#F7E7B5', 'yellow'], ['#FF00FF', 'purple'], ['#B380FF', 'pink'],
   ['#b4213a', 'red'], ['#fff', null], ['B4213A', null], ['', null],
