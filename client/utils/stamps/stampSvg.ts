@@ -1,0 +1,65 @@
+import { stampDesign } from './designs'
+import { noiseFilters, ringArcs, stampVariant } from './noise'
+
+export interface StampLook {
+  kind: string
+  /** With two rings and a text between them. */
+  large?: boolean
+  /** The upper text of a large stamp. */
+  top?: string
+  /** The lower text of a large stamp; printed in capitals. */
+  name?: string
+  /** Bolder letters, and a sparkle on either side between the texts. */
+  ornate?: boolean
+}
+
+/** Ids in the page: of the mask that this stamp makes, and of the noise that it goes through. */
+export interface StampIds {
+  mask: string
+  edge: string
+  specks: string
+  blotches: string
+}
+
+/** A square of ink, seen through the carved rubber and its flaws: the inside of an SVG of 100 by 100. */
+export function stampInk(look: StampLook, ids: StampIds, opacity: number): string {
+  const { ink, glyph } = stampDesign(look.kind)
+  const rings = look.large ? largeRings(look) : ring(44, 5)
+  const carving = `${rings}<g transform="translate(50 50) scale(${look.large ? 0.96 : 1.38}) translate(-50 -50)">${glyph}</g>`
+  const square = 'd="M0 0h100v100H0z"'
+  return `<mask id="${ids.mask}" maskUnits="userSpaceOnUse" x="0" y="0" width="100" height="100">`
+    + `<g filter="url(#${ids.edge})">${carving}</g>`
+    + `<path ${square} filter="url(#${ids.specks})"/><path ${square} filter="url(#${ids.blotches})" opacity=".45"/></mask>`
+    + `<path ${square} fill="${ink}" opacity="${opacity}" mask="url(#${ids.mask})"/>`
+}
+
+export interface StampSvgOptions extends Omit<StampLook, 'kind' | 'ornate'> {
+  size: number
+  /** Which of the four prints. */
+  seed?: number
+}
+
+/** A stamp as a document of its own, for pictures that are drawn elsewhere. */
+export function stampSvg(kind: string, { size, seed = 0, ...look }: StampSvgOptions): string {
+  const ids = { mask: 'm', edge: 'rf', specks: 'sf', blotches: 'bf' }
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="0 0 100 100">`
+    + `<defs>${noiseFilters(stampVariant(seed))}${ringArcs}</defs>${stampInk({ kind, ...look }, ids, 0.92)}</svg>`
+}
+
+const ring = (radius: number, width: number) =>
+  `<circle cx="50" cy="50" r="${radius}" fill="none" stroke="#fff" stroke-width="${width}"/>`
+
+function largeRings({ top = '', name = '', ornate = false }: StampLook): string {
+  const outline = ornate ? ' stroke="#fff" stroke-width=".7" stroke-linejoin="round"' : ''
+  const text = (arc: string, words: string) =>
+    `<text><textPath href="#${arc}" startOffset="50%">${escaped(words)}</textPath></text>`
+  return ring(46.5, 3) + ring(29.5, 1.3)
+    + '<g font-family="Manrope, Arial, sans-serif" font-weight="800" font-size="8.6" letter-spacing="1.7" '
+    + `text-anchor="middle" fill="#fff"${outline}>${text('tpT', top)}${text('tpB', name.toUpperCase())}</g>`
+    + (ornate ? sparkle(12.5) + sparkle(87.5) : '')
+}
+
+const sparkle = (x: number) =>
+  `<path transform="translate(${x} 50)" d="M0-3.6Q.6-.6 3.6 0 .6.6 0 3.6-.6.6-3.6 0-.6-.6 0-3.6z" fill="#fff"/>`
+
+const escaped = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
