@@ -1,0 +1,45 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test } from 'vitest'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { dayKey } from '@/utils/dates'
+import { useStampsStore } from './stamps'
+
+const path = `GET /stamps?month=2025-03&today=${dayKey()}`
+const march = (stampsInMonth: number) =>
+  ({ days: [], currentStreak: 1, longestStreak: 1, hoursInMonth: 1, stampsInMonth })
+
+beforeEach(() => setActivePinia(createPinia()))
+
+test('a month is asked for once, until it is wanted anew', async () => {
+  const server = fakeServer({ [path]: march(3) })
+  const stamps = useStampsStore()
+  await stamps.loadMonth('2025-03')
+  await stamps.loadMonth('2025-03')
+  expect(server.calls).toHaveLength(1)
+
+  server.rules[path] = march(4)
+  await stamps.loadMonth('2025-03', true)
+  expect(stamps.months['2025-03']?.stampsInMonth).toBe(4)
+})
+
+test('a saved book of a day counts, even when the card can’t be loaded anew', async () => {
+  const server = fakeServer({ [path]: march(3) })
+  const stamps = useStampsStore()
+  await stamps.loadMonth('2025-03')
+
+  delete server.rules[path]
+  const saving = stamps.setDayBook('2025-03-07', 'emma')
+  server.call('PATCH /stamps/2025-03-07').answer()
+  await settled()
+  server.call(path).cut()
+  await saving
+  expect(stamps.months['2025-03'], 'the card stays on show').toEqual(march(3))
+
+  server.rules[path] = march(4)
+  await stamps.loadMonth('2025-03')
+  expect(stamps.months['2025-03']).toEqual(march(4))
+
+  const failing = stamps.setDayBook('2025-03-07', 'emma')
+  server.call('PATCH /stamps/2025-03-07').refuse('not_found', 404)
+  await expect(failing).rejects.toMatchObject({ code: 'not_found' })
+})

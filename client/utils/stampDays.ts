@@ -1,0 +1,54 @@
+import { fnv1a32 } from '@contract/colours'
+import { daysInMonth, pad, weekdayOf } from '@contract/days'
+import type { StampDesign } from '@contract/keys'
+import type { Day, DayStamp, Month } from '@contract/records'
+import { seasonOfMonth } from './seasons'
+
+/** Stamp styles whose design has another name. */
+export const stampKindAliases: Partial<Record<string, StampDesign>> = { roman: 'romance' }
+
+/** The design of a stamp: its own, else that of the season. */
+export function stampKind(kind?: string | null, date?: Day | null): string {
+  if (kind) return stampKindAliases[kind] ?? kind
+  return date ? seasonOfMonth(date) : 'basis'
+}
+
+export const dayStampKind = ({ state, kind, date }: DayStamp): string =>
+  state === 'freeze' ? 'freeze' : stampKind(kind, date)
+
+export interface StampPlacement {
+  /** Degrees. */
+  rotate: number
+  dx: number
+  dy: number
+  /** Which of the four prints. */
+  seed: number
+  opacity: number
+}
+
+/** Nobody presses a stamp straight twice. The same day always gets the same hand. */
+export function stampJitter(date: Day): StampPlacement {
+  const hash = fnv1a32(date)
+  /** Between -limit and limit, from ten bits of the hash. */
+  const sway = (bit: number, limit: number) => Math.round(((hash >>> bit & 1023) / 1023 * 2 - 1) * limit * 10) / 10 || 0
+  return {
+    rotate: sway(3, 15),
+    dx: sway(6, 1.5),
+    dy: sway(9, 1.8),
+    seed: hash % 4,
+    opacity: (80 + (hash >>> 5) % 13) / 100,
+  }
+}
+
+export interface MonthCell {
+  /** Null before the first day of the month, like `day`. */
+  date: Day | null
+  day: number | null
+}
+
+/** The days of a month, after as many blanks as it takes to begin on a Monday. */
+export function stampMonthGrid(month: Month): MonthCell[] {
+  const blanks = Array.from({ length: weekdayOf(`${month}-01`) }, () => ({ date: null, day: null }))
+  const days = Array.from({ length: daysInMonth(month) }, (_, index) => index + 1)
+  return [...blanks, ...days.map(day => ({ date: `${month}-${pad(day)}`, day }))]
+}
