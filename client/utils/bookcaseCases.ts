@@ -3,6 +3,7 @@ import type { CaseOrder, Locale, ShelfSort } from '@contract/keys'
 import type { Id, UserBook } from '@contract/records'
 import { manualSlotOrder, type FlatLayout } from '@contract/shelfLayout'
 import { caseSlots, shelfOfSlot } from './bookcasePlaces'
+import { capitalizeFirst } from './capitals'
 import { parseDayKey } from './dates'
 import { shelfDateKey } from './shelfPeriods'
 
@@ -103,7 +104,7 @@ export function caseDateLabel(
   const label = monthOf(first) === monthOf(last)
     ? nameOf(first, 'long')
     : `${nameOf(first, 'short')} – ${nameOf(last, 'short')}`
-  return label.charAt(0).toLocaleUpperCase(locale) + label.slice(1)
+  return capitalizeFirst(label, locale)
 }
 
 export function shelfTotals(items: readonly UserBook[]): { books: number, pages: number, hours: number } {

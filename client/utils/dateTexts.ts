@@ -1,6 +1,7 @@
 import { daysBetween } from '@contract/days'
 import type { Locale } from '@contract/keys'
 import type { Day, Instant } from '@contract/records'
+import { capitalizeFirst } from './capitals'
 import { dayKey, parseDayKey } from './dates'
 
 const dateText = (date: Date, locale: string, options: Intl.DateTimeFormatOptions) =>
@@ -35,7 +36,7 @@ export const formatShortDay = (day: Day, locale: Locale): string => formatShortD
 
 export function formatFullDate(day: Day, locale: Locale): string {
   const text = dateText(parseDayKey(day), locale, { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' })
-  return text.charAt(0).toLocaleUpperCase(locale) + text.slice(1)
+  return capitalizeFirst(text, locale)
 }
 
 /** Today, yesterday, 5 days ago, 3 weeks ago: counted in calendar days, not in hours. */

@@ -1,0 +1,121 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test } from 'vitest'
+import type { Invitation, SocialOverview } from '@contract/records'
+import { trackLaunch } from '@/core/launchLoads'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { dayKey } from '@/utils/dates'
+import { readerChanged } from './channel'
+import { useSocialStore } from './social'
+import { useUiStore } from './ui'
+
+const today = dayKey()
+const overviewCall = `GET /social/overview?today=${today}`
+const emma = { kind: 'buddy', groupReadId: 'emma' } as Invitation
+const dracula = { kind: 'buddy', groupReadId: 'dracula' } as Invitation
+const overview = (...invitations: Invitation[]) => ({
+  invitations,
+  recommendations: [{ id: 'tip' }],
+  reads: [{ id: 'oz', kind: 'club' }, { id: 'ivanhoe', kind: 'buddy' }],
+}) as unknown as SocialOverview
+
+async function openStore(...invitations: Invitation[]) {
+  const server = fakeServer({ [overviewCall]: overview(...invitations) })
+  const social = useSocialStore()
+  await social.load()
+  delete server.rules[overviewCall]
+  const open = () => [social.overview?.invitations.map(({ groupReadId }) => groupReadId), social.invites]
+  return { server, social, open }
+}
+
+beforeEach(async () => {
+  setActivePinia(createPinia())
+  trackLaunch(Promise.resolve())
+  await settled()
+})
+
+test('the home screen shows the first read of each kind, and the next reader none', async () => {
+  const { social, open } = await openStore(emma)
+  expect([social.homeBuddy?.id, social.homeReadAlong?.id]).toEqual(['ivanhoe', 'oz'])
+  expect(open()).toEqual([['emma'], 1])
+  await readerChanged.trigger()
+  expect([social.overview, social.invites, social.homeBuddy]).toEqual([null, 0, null])
+})
+
+test('of overlapping loads the latest answer stands, even when a later one failed', async () => {
+  const { server, social, open } = await openStore()
+  const [first, second, third] = [social.load(), social.load(), social.load()]
+  const [firstCall, secondCall, thirdCall] = server.calls.slice(-3)
+  thirdCall?.cut()
+  await expect(third).rejects.toMatchObject({ code: 'offline' })
+  secondCall?.answer(overview(emma))
+  await second
+  firstCall?.answer(overview(emma, dracula))
+  await first
+  expect([open(), social.loading]).toEqual([[['emma'], 1], false])
+})
+
+test('invitations that the server did not let go return to their places', async () => {
+  const { server, social, open } = await openStore(emma, dracula)
+  const answers = [social.answer(emma, true), social.answer(dracula, false)]
+  expect(open()).toEqual([[], 0])
+  server.call(`POST /social/reads/emma/accept?today=${today}`).refuse('not_found', 404)
+  await answers[0]
+  server.call('POST /social/reads/dracula/decline').cut()
+  await answers[1]
+  expect(open()).toEqual([['emma', 'dracula'], 2])
+  expect(useUiStore().toasts.map(({ key }) => key)).toEqual(['errors.not_found', 'errors.offline'])
+})
+
+test('an answered invitation stays answered, though only older overviews arrive', async () => {
+  const { server, social, open } = await openStore(emma, dracula)
+  const loading = social.load()
+  const older = server.call(overviewCall)
+  const answering = social.answer(emma, true)
+  server.call(`POST /social/reads/emma/accept?today=${today}`).answer()
+  await settled()
+  server.call(overviewCall).cut()
+  await answering
+  older.answer(overview(emma, dracula))
+  await loading
+  expect(open()).toEqual([['dracula'], 1])
+  expect(useUiStore().toasts).toEqual([])
+
+  // Invited once more.
+  server.rules[overviewCall] = overview(emma)
+  await social.load()
+  expect(open()).toEqual([['emma'], 1])
+})
+
+test.each([
+  [{ kind: 'club', groupReadId: 'oz', clubId: 'wizards' }, true, `reads/oz/accept?today=${today}`],
+  [{ kind: 'club', groupReadId: 'oz', clubId: 'wizards' }, false, 'clubs/wizards/leave'],
+  [{ kind: 'club', groupReadId: 'oz', clubId: null }, false, 'reads/oz/decline'],
+  [{ kind: 'club', groupReadId: null, clubId: 'wizards' }, true, `clubs/wizards/join?today=${today}`],
+  [{ kind: 'club', groupReadId: null, clubId: 'wizards' }, false, `clubs/wizards/leave?today=${today}`],
+])('%j, accepted: %s, is answered at %s', async (invitation, accept, path) => {
+  const server = fakeServer()
+  void useSocialStore().answer(invitation as Invitation, accept)
+  expect(server.names()).toEqual([`POST /social/${path}`])
+})
+
+test('a recommendation goes at once, and returns only with a new overview', async () => {
+  const { server, social } = await openStore()
+  const dismissing = social.dismissRecommendation('tip')
+  server.call('POST /social/recommendations/tip/dismiss').refuse('internal', 500)
+  await dismissing
+  expect(social.overview?.recommendations).toEqual([])
+  expect(useUiStore().toasts.map(({ key }) => key)).toEqual(['errors.internal'])
+  server.rules[overviewCall] = overview()
+  await social.load()
+  expect(social.overview?.recommendations).toHaveLength(1)
+})
+
+test('a count that was asked for before an answer is out of date', async () => {
+  const { server, social } = await openStore(emma)
+  const counting = social.loadInvites()
+  void social.answer(emma, false)
+  server.call('GET /social/invitations/count').answer({ count: 1 })
+  await counting
+  expect(social.invites).toBe(0)
+})

@@ -1,0 +1,31 @@
+import type { Colour } from '@contract/records'
+
+export interface AvatarColors {
+  bg: string
+  ink: string
+}
+
+interface AvatarPair extends AvatarColors {
+  bg: Colour
+  ink: Colour
+  /** The same pair in the colours of the reader's theme. */
+  themed?: AvatarColors
+}
+
+const pairs: AvatarPair[] = [
+  { bg: '#B88AA8', ink: '#2A1228', themed: { bg: 'var(--c3)', ink: '#2A1228' } },
+  { bg: '#46233F', ink: '#FFFFFF', themed: { bg: 'var(--c1)', ink: 'var(--on)' } },
+  { bg: '#D9A957', ink: '#2A1228', themed: { bg: 'var(--c4)', ink: '#2A1228' } },
+  { bg: '#EBCB9C', ink: '#2A1228' },
+  { bg: '#7C3D6C', ink: '#FFFFFF', themed: { bg: 'var(--c2)', ink: 'var(--on)' } },
+  { bg: '#C9795A', ink: '#FFFFFF' },
+]
+
+/** The colours behind a person's initial, always the same for a name. A canvas knows no theme: it asks for hex. */
+export function avatarColors(name: string, hex = false): AvatarColors {
+  let hash = 0
+  for (const character of name) hash = (hash * 31 + character.charCodeAt(0)) >>> 0
+
+  const { themed, bg, ink } = pairs[hash % pairs.length] as AvatarPair
+  return hex || !themed ? { bg, ink } : themed
+}

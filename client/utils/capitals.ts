@@ -1,0 +1,8 @@
+import type { Locale } from '@contract/keys'
+
+export const capitalizeFirst = (text: string, locale: string): string =>
+  text.charAt(0).toLocaleUpperCase(locale) + text.slice(1)
+
+/** A name from a list, such as that of a genre, inside a sentence. German nouns keep their capital. */
+export const nounInSentence = (noun: string, locale: Locale): string =>
+  locale === 'de' ? noun : noun.toLocaleLowerCase(locale)

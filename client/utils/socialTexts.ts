@@ -1,0 +1,17 @@
+/** The codes for which friends and shared reads have words of their own. */
+export const socialErrorCodes = [
+  'not_friends', 'topic_locked', 'not_finished', 'invalid_message', 'invalid_friends', 'invalid_chapters',
+  'invalid_pace', 'invalid_name', 'invalid_options', 'poll_closed', 'not_owner', 'self_friend', 'too_long',
+  'cannot_block_self', 'too_many', 'invalid_recipients', 'invalid_members', 'invalid_topic',
+] as const
+
+/** The message key for a failed call. */
+export function socialErrorKey(error: unknown): string {
+  const code = (error as { code?: string } | null)?.code ?? 'unknown'
+  return socialErrorCodes.some(known => known === code) ? `social.errors.${code}` : `errors.${code}`
+}
+
+export function inviteBadgeText(invites: number): string {
+  if (invites <= 0) return ''
+  return invites > 9 ? '9+' : String(invites)
+}
