@@ -40,6 +40,13 @@ export function stampJitter(date: Day): StampPlacement {
   }
 }
 
+/** How far a stamp of the home screen's week leans, in degrees. */
+export function stampTilt(date: Day): number {
+  let hash = 0
+  for (const character of date) hash = (Math.imul(hash, 31) + character.charCodeAt(0)) >>> 0
+  return (hash % 280 - 140) / 10
+}
+
 export interface MonthCell {
   /** Null before the first day of the month, like `day`. */
   date: Day | null

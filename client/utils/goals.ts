@@ -1,0 +1,56 @@
+import { genres as genreKeys, thresholds, type Genre } from '@contract/keys'
+
+export const booksPerYearPresets = [12, 24, 40, 52] as const
+export const dailyMinuteOptions = [10, 20, 30, 45] as const
+
+/** What counts as a day of reading. */
+export const streakThresholds = thresholds
+
+const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
+
+export const goalFraction = (value: number, goal?: number | null): number =>
+  goal && goal > 0 ? clamp(value / goal, 0, 1) : 0
+
+export interface GoalRing {
+  n: number
+  frac: number
+}
+
+/** Today's minutes, the week's hours and the year's books, each against its goal. */
+export function goalRings(
+  minutesToday: number, dailyGoal: number, weekMinutes: readonly number[], booksRead: number, booksGoal: number | null,
+): Record<'minutes' | 'hours' | 'books', GoalRing> {
+  const week = weekMinutes.reduce((sum, minutes) => sum + minutes, 0)
+  return {
+    minutes: { n: minutesToday, frac: goalFraction(minutesToday, dailyGoal) },
+    hours: { n: Math.round(week / 60), frac: goalFraction(week, dailyGoal * 7) },
+    books: { n: booksRead, frac: goalFraction(booksRead, booksGoal) },
+  }
+}
+
+/** The next multiple of a step; past either end it begins again at the other. */
+export function stepWithWrap(value: number, direction: number, step: number, min: number, max: number): number {
+  const next = direction > 0 ? Math.floor(value / step) * step + step : Math.ceil(value / step) * step - step
+  if (next > max) return min
+  return next < min ? Math.floor(max / step) * step : next
+}
+
+/** Null is no goal: below the smallest one, and where the first step up begins at a usual figure. */
+const stepGoal = (goal: number | null, change: number, smallest: number, usual: number, largest: number) => {
+  if (goal === null) return change > 0 ? usual : null
+  return goal + change < smallest ? null : Math.min(largest, goal + change)
+}
+
+export const stepBooksGoal = (books: number | null, step: number) => stepGoal(books, step, 1, 24, 1000)
+export const stepPagesGoal = (pages: number | null, step: number) => stepGoal(pages, step * 25, 25, 250, 100_000)
+
+/** In December a new goal is one for next year. */
+export const goalYear = (date = new Date()) => date.getFullYear() + (date.getMonth() === 11 ? 1 : 0)
+
+export const clampBooksPerYear = (books: number) => clamp(Math.round(books), 1, 365)
+export const stepDailyMinutes = (minutes: number, direction: number) => clamp(minutes + direction * 5, 5, 180)
+
+/** The selection keeps the order of the list, in whichever order it was made. */
+export function toggleGenre(selected: readonly string[], key: Genre): Genre[] {
+  return genreKeys.filter(genre => selected.includes(genre) !== (genre === key))
+}

@@ -1,0 +1,7 @@
+/** A copy with one item elsewhere, at the nearest place that the list has. */
+export function moveListItem<Item>(list: readonly Item[], from: number, to: number): Item[] {
+  const moved = [...list]
+  if (from < 0 || from >= list.length) return moved
+  moved.splice(Math.max(0, to), 0, ...moved.splice(from, 1))
+  return moved
+}

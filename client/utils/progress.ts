@@ -1,0 +1,54 @@
+import { reactive } from 'vue'
+import type { Id, UserBook } from '@contract/records'
+import { readStored, writeStored } from './storage'
+
+const progressUnitKeys = ['page', 'percent'] as const
+export type ProgressUnit = typeof progressUnitKeys[number]
+
+const storageKey = 'ruvo.progressUnit'
+
+/** How the reader counts, by book. It is a habit of the device and says nothing about its owner. */
+export const progressUnits = reactive<Record<Id, ProgressUnit>>(Object.fromEntries(
+  Object.entries(readStored<Record<Id, ProgressUnit>>(storageKey) ?? {})
+    .filter(([, unit]) => progressUnitKeys.includes(unit)),
+))
+
+export const progressUnitOf = ({ id, format }: Pick<UserBook, 'id' | 'format'>): ProgressUnit =>
+  progressUnits[id] ?? (format === 'audio' ? 'percent' : 'page')
+
+export function setProgressUnit(userBookId: Id, unit: ProgressUnit) {
+  progressUnits[userBookId] = unit
+  writeStored(storageKey, progressUnits)
+}
+
+const clampPercent = (percent: number) => Math.min(100, Math.max(0, percent))
+
+/** Null without a page total, like `percentToPage`. */
+export const pageToPercent = (page: number, total?: number | null): number | null =>
+  total && total > 0 ? clampPercent(Math.round(page / total * 100)) : null
+
+export const percentToPage = (percent: number, total?: number | null): number | null =>
+  total && total > 0 ? Math.round(clampPercent(percent) / 100 * total) : null
+
+type Translate = (key: string, values: Record<string, unknown>) => string
+
+/** How far the reader is, in the unit chosen for the book. */
+export function progressLabel(translate: Translate, userBook: UserBook): string {
+  const page = userBook.progressPage
+  const total = userBook.pageCount ?? userBook.book.pages
+  if (progressUnitOf(userBook) === 'percent') {
+    return translate('homePick.percent', { n: pageToPercent(page, total) ?? userBook.percent })
+  }
+  return total ? translate('homePick.pageOf', { page, total }) : translate('homePick.page', { page })
+}
+
+/** How long the rest of a book takes at the pace so far; null while there is none. */
+export function minutesLeft({ pageCount, progressPage, minutesTotal }: UserBook): number | null {
+  if (!pageCount || progressPage <= 0 || minutesTotal <= 0) return null
+  return Math.round(Math.max(0, pageCount - progressPage) * minutesTotal / progressPage)
+}
+
+export function timeLeftKey(minutes: number | null): { key: 'leftHours' | 'leftMinutes', n: number } | null {
+  if (minutes === null || minutes <= 0) return null
+  return minutes >= 60 ? { key: 'leftHours', n: Math.round(minutes / 60) } : { key: 'leftMinutes', n: minutes }
+}
