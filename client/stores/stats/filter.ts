@@ -1,0 +1,17 @@
+import { computed } from 'vue'
+import { useRoute } from 'vue-router'
+import { withQuery, type QueryValues } from '@/utils/query'
+import { isEmptyStatsFilter, parseStatsFilter, statsFilterQuery } from '@/utils/stats/filter'
+
+/** The filter in the address of the current page. */
+export function useStatsFilter() {
+  const route = useRoute()
+  const filter = computed(() => parseStatsFilter(route.query))
+  const active = computed(() => !isEmptyStatsFilter(filter.value))
+  const query = computed(() => statsFilterQuery(filter.value))
+
+  /** A link that takes the filter along. */
+  const keep = (path: string, extra: QueryValues = {}) => withQuery(path, { ...extra, ...query.value })
+
+  return { filter, active, query, keep }
+}

@@ -1,0 +1,42 @@
+import { computed } from 'vue'
+import type { Day, Month } from '@contract/records'
+import { useTranslate } from '@/i18n'
+import { capitalizeFirst } from '@/utils/capitals'
+import { parseDayKey } from '@/utils/dates'
+import { formatShortDate } from '@/utils/dateTexts'
+import { joinNames } from '@/utils/joinNames'
+import { monthNames } from '@/utils/monthNames'
+
+/** Figures, months and genres in the reader's language. */
+export function useStatsFormat() {
+  const { t, te, locale } = useTranslate()
+
+  const num = (n: number, decimals = 0) => new Intl.NumberFormat(locale.value, {
+    minimumFractionDigits: decimals, maximumFractionDigits: decimals,
+  }).format(n)
+
+  const textOr = (key: string, otherwise: string) => te(key) ? t(key) : otherwise
+  const genre = (key: string) => key === 'other' ? t('stats.other') : textOr(`onboarding.genres.names.${key}`, key)
+  const format = (key: string) => textOr(`stats.format.${key}`, key)
+
+  function monthTitle(month: Month) {
+    const title = parseDayKey(month).toLocaleDateString(locale.value, { month: 'long', year: 'numeric' })
+    return capitalizeFirst(title, locale.value)
+  }
+  const monthInitials = computed(() => monthNames(locale.value, 'narrow'))
+  /** A month by its number, from 1. */
+  const monthShort = (month: number) => monthNames(locale.value, 'short')[month - 1]?.replace('.', '') ?? ''
+  const monthLong = (month: number) => monthNames(locale.value, 'long')[month - 1] ?? ''
+
+  const list = (texts: readonly string[]) => joinNames(texts, locale.value)
+
+  const day = (date: Day, withYear = true) => formatShortDate(parseDayKey(date), locale.value, withYear)
+  const period = (from: Day, to: Day) => `${day(from, from.slice(0, 4) !== to.slice(0, 4))} – ${day(to)}`
+
+  /** A small number as a word. */
+  const word = (n: number) => t('stats.words').split(',')[n] ?? num(n)
+
+  return {
+    t, locale, num, genre, format, monthTitle, monthInitials, monthShort, monthLong, list, day, period, word,
+  }
+}

@@ -1,0 +1,99 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test } from 'vitest'
+import { effectScope, nextTick, ref } from 'vue'
+import type { CompareSide, StatsComparison } from '@contract/records'
+import { loadFallbackTexts, translator } from '@/i18n'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { bookRemoved, readerChanged } from '../channel'
+import { useUiStore } from '../ui'
+import { useStatsStore } from '.'
+import { useStatsCompare } from './compare'
+import { useStatsFormat } from './format'
+import { useStatsLoader } from './loader'
+
+beforeEach(() => setActivePinia(createPinia()))
+
+test('an answer that a removal has made wrong is not kept', async () => {
+  const server = fakeServer()
+  const stats = useStatsStore()
+  const first = stats.get('/stats/all')
+  await bookRemoved.trigger({ userBookId: 'emma', workId: null })
+  server.call('GET /stats/all').answer({ books: 12 })
+  expect(await first).toEqual({ books: 12 })
+  expect(stats.cached('/stats/all')).toBeNull()
+
+  const second = stats.get('/stats/all')
+  server.call('GET /stats/all').answer({ books: 11 })
+  await second
+  expect(await stats.get('/stats/all')).toEqual({ books: 11 })
+  stats.pick.friend = 'mara'
+  await readerChanged.trigger()
+  expect([stats.cached('/stats/all'), stats.pick.friend]).toEqual([null, ''])
+})
+
+test('quick steps through the months end on the last one', async () => {
+  const server = fakeServer()
+  const path = ref('/stats/march')
+  const scope = effectScope()
+  const { data, error } = scope.run(() => useStatsLoader(path)) as ReturnType<typeof useStatsLoader>
+  path.value = '/stats/april'
+  await nextTick()
+  server.call('GET /stats/april').answer('April')
+  await settled()
+  server.call('GET /stats/march').answer('March')
+  await settled()
+  expect(data.value).toBe('April')
+
+  path.value = '/stats/march'
+  await nextTick()
+  expect(data.value).toBe('March')
+  server.call('GET /stats/march').refuse('not_found', 404)
+  await settled()
+  expect([data.value, error.value, useUiStore().toasts]).toEqual([null, 'notFound', []])
+
+  path.value = '/stats/may'
+  await nextTick()
+  server.call('GET /stats/may').cut()
+  await settled()
+  expect([error.value, useUiStore().toasts.length]).toEqual(['failed', 1])
+  scope.stop()
+})
+
+test('figures and months are written as the language does', async () => {
+  await loadFallbackTexts()
+  const { num, genre, monthTitle, monthShort, monthInitials, period, word, list } = useStatsFormat()
+  expect([num(1234), num(4, 1), word(3), word(13)]).toEqual(['1,234', '4.0', 'three', '13'])
+  expect([genre('scifi'), genre('other'), genre('unheard_of')]).toEqual(['Science fiction', 'Other', 'unheard_of'])
+  expect(period('2025-03-01', '2025-04-02')).toBe('Mar 1 – Apr 2, 2025')
+  expect(period('2024-12-31', '2025-01-02')).toBe('Dec 31, 2024 – Jan 2, 2025')
+
+  await translator.setLocale('pt')
+  expect([monthTitle('2025-03'), monthShort(3), monthInitials.value.join('')]).toEqual(['Março de 2025', 'mar', 'JFMAMJJASOND'])
+  expect(list(['A', 'B', 'C'])).toBe('A, B e C')
+  await translator.setLocale('en')
+})
+
+test('a comparison speaks of a friend as of a friend', async () => {
+  await loadFallbackTexts()
+  const year = {
+    kind: 'year', year: 2025, perMonth: [2, 1], totals: { books: 12, pages: 4200, hours: 80, avgRating: 4.3 },
+  } as CompareSide
+  const friend = {
+    kind: 'friend', year: 2025, perMonth: [3], user: { displayName: 'Mara' },
+    totals: { books: 12, pages: 5300, hours: null, avgRating: 4.1 },
+  } as CompareSide
+  const comparison = ref<StatsComparison | null>(null)
+  const { title, cards, months, running, biggest } = useStatsCompare(comparison)
+  expect([title.value, cards.value, biggest.value]).toEqual(['', [], 'No difference in genres'])
+
+  comparison.value = {
+    a: year, b: friend, genres: [], biggest: { genre: 'fantasy', a: 10, b: 35 }, runningMonth: 3,
+  }
+  expect(title.value).toBe('2025 and Mara')
+  expect(cards.value.map(({ value, was, diff }) => [value, was, diff])).toEqual([
+    ['12', 'vs 12', 'same'], ['4,200', 'vs 5,300', '1,100 fewer'], ['80', 'vs —', ''], ['4.3 ★', 'vs 4.1 ★', '0.2 higher'],
+  ])
+  expect(months.value?.slice(0, 2)).toEqual([{ label: 'J', a: 2, b: 3 }, { label: 'F', a: 1, b: 0 }])
+  expect([running.value, biggest.value]).toEqual(['March is still running', 'You read 25% less fantasy than Mara'])
+})

@@ -1,0 +1,26 @@
+/** A value in the query of a route: absent, single or repeated. */
+export type RouteQueryValue = string | null | undefined | (string | null)[]
+export type RouteQuery = Record<string, RouteQueryValue>
+
+/** What a query is made from. An unset or empty value leaves its key out. */
+export type QueryValues = Record<string, string | number | null | undefined>
+
+export const queryOf = (values: QueryValues): Record<string, string> => Object.fromEntries(
+  Object.entries(values).flatMap(([key, value]) => value == null || value === '' ? [] : [[key, String(value)]]),
+)
+
+export const encodeQuery = (values: QueryValues): string => String(new URLSearchParams(queryOf(values)))
+
+export function withQuery(path: string, values: QueryValues): string {
+  const query = encodeQuery(values)
+  return query ? `${path}${path.includes('?') ? '&' : '?'}${query}` : path
+}
+
+export function splitPathQuery(text: string): { path: string, query: Record<string, string> } {
+  const [path = '', ...query] = text.split('?')
+  return { path, query: Object.fromEntries(new URLSearchParams(query.join('?'))) }
+}
+
+export function firstQueryValue(value: RouteQueryValue): string | undefined {
+  return (Array.isArray(value) ? value[0] : value) || undefined
+}

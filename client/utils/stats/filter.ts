@@ -1,0 +1,65 @@
+import type { Format, MainGenre, Mood } from '@contract/keys'
+import type { Day } from '@contract/records'
+import { firstQueryValue, queryOf, splitPathQuery, withQuery, type RouteQuery, type RouteQueryValue } from '../query'
+import { bookFormats, genreKeys, moodKeys } from '../vocabularies'
+
+/** The books that the statistics count. What is unset leaves nothing out. */
+export interface StatsFilter {
+  from?: Day
+  to?: Day
+  kind?: 'fiction' | 'nonfiction'
+  genre?: MainGenre
+  mood?: Mood
+  formats?: Format[]
+}
+
+/** The filter travels from page to page in the address, under these keys. */
+export const statsFilterKeys = ['from', 'to', 'kind', 'genre', 'mood', 'formats'] as const satisfies (keyof StatsFilter)[]
+
+export const looksLikeDay = (text: string | undefined): text is Day => /^\d{4}-\d{2}-\d{2}$/.test(text ?? '')
+
+/** Reads the filter from an address, which anybody may have written: what makes no sense is ignored. */
+export function parseStatsFilter(query: RouteQuery): StatsFilter {
+  const oneOf = <Key extends string>(keys: readonly Key[], value: RouteQueryValue) =>
+    keys.find(key => key === firstQueryValue(value))
+  const [from, to] = [firstQueryValue(query.from), firstQueryValue(query.to)]
+  const named = firstQueryValue(query.formats)?.split(',')
+  const formats = bookFormats.filter(format => named?.includes(format))
+
+  const filter: StatsFilter = {
+    from: looksLikeDay(from) ? from : undefined,
+    to: looksLikeDay(to) ? to : undefined,
+    kind: oneOf(['fiction', 'nonfiction'], query.kind),
+    genre: oneOf([...genreKeys, 'other'], query.genre),
+    mood: oneOf(moodKeys, query.mood),
+    formats: formats.length ? formats : undefined,
+  }
+  return Object.fromEntries(Object.entries(filter).filter(([, value]) => value !== undefined))
+}
+
+export const isEmptyStatsFilter = ({ formats, ...single }: StatsFilter): boolean =>
+  !formats?.length && !Object.values(single).some(Boolean)
+
+export function statsFilterQuery({ from, to, kind, genre, mood, formats = [] }: StatsFilter): Record<string, string> {
+  const some = formats.length < bookFormats.length
+  return queryOf({ from, to, kind, genre, mood, formats: some ? formats.join(',') : undefined })
+}
+
+/** The rest of a statistics page's query. */
+export function nonFilterQuery(query: RouteQuery): Record<string, string> {
+  const isFilterKey = (key: string) => statsFilterKeys.some(known => known === key)
+  const rest = Object.entries(query).filter(([key]) => !isFilterKey(key))
+  return queryOf(Object.fromEntries(rest.map(([key, value]) => [key, firstQueryValue(value)])))
+}
+
+/** The same page under another filter. */
+export function applyStatsFilter(address: string, filter: StatsFilter): string {
+  const { path, query } = splitPathQuery(address)
+  return withQuery(path, { ...nonFilterQuery(query), ...statsFilterQuery(filter) })
+}
+
+/** Where a page goes back to, as its address says: never out of the statistics. */
+export function safeStatsBack(value: RouteQueryValue, fallback = '/stats'): string {
+  const back = firstQueryValue(value)
+  return back?.startsWith('/stats') ? back : fallback
+}

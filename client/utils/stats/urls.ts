@@ -1,0 +1,36 @@
+import { isMonth } from '@contract/days'
+import type { Day, Month } from '@contract/records'
+import { dayKey } from '../dates'
+import { withQuery } from '../query'
+import { looksLikeDay, statsFilterQuery, type StatsFilter } from './filter'
+
+/** The paths under which the server answers statistics. */
+export const statsUrls = {
+  month: (month: Month, filter: StatsFilter) =>
+    withQuery('/stats/month', { month, today: dayKey(), ...statsFilterQuery(filter) }),
+  year: (year: number, filter: StatsFilter) =>
+    withQuery('/stats/year', { year, today: dayKey(), ...statsFilterQuery(filter) }),
+  all: (filter: StatsFilter) => withQuery('/stats/all', statsFilterQuery(filter)),
+  count: (filter: StatsFilter) => withQuery('/stats/count', statsFilterQuery(filter)),
+  compare: (a: string, b: string, filter: StatsFilter) =>
+    withQuery('/stats/compare', { a, b, today: dayKey(), ...statsFilterQuery(filter) }),
+}
+
+export const isMonthKey = (value: unknown): value is Month => typeof value === 'string' && isMonth(value)
+
+/** What a year is compared with: the year before, the want-to-read pile, a period or a friend. */
+export const compareChoices = ['prev', 'tbr', 'period', 'friend'] as const
+export type CompareChoice = typeof compareChoices[number]
+
+/** The second side of a comparison in the server's words; null while the choice is incomplete. */
+export function compareSpec(
+  choice: string | null | undefined, year: number, { from, to }: { from: Day | '', to: Day | '' }, friend?: string,
+): string | null {
+  switch (choice) {
+    case 'prev': return `year:${year - 1}`
+    case 'tbr': return `tbr:${year}`
+    case 'period': return looksLikeDay(from) && looksLikeDay(to) && from <= to ? `period:${from}..${to}` : null
+    case 'friend': return friend ? `friend:${friend}` : null
+    default: return null
+  }
+}
