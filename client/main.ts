@@ -13,5 +13,8 @@ if (import.meta.env.DEV) {
 }
 
 const app = createApp(App).use(createPinia()).use(i18n)
-await installStartPlugins(app).catch((fault: Error) => { appError.value = { message: fault.message } })
+await installStartPlugins(app).catch((fault: Error) => {
+  console.error('[ruvo]', fault)
+  appError.value = { message: fault.message }
+})
 app.use(router).mount('#app')

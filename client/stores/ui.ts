@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
+import { readerChanged } from './channel'
 
 export type ToastKind = 'error' | 'info'
 
@@ -40,6 +41,8 @@ export const useUiStore = defineStore('ui', () => {
   function dismiss(id: number) {
     toasts.value = toasts.value.filter(entry => entry.id !== id)
   }
+
+  readerChanged.on(() => { toasts.value = [] })
 
   return { toasts, online, toast, apiError, dismiss }
 })

@@ -1,4 +1,4 @@
-import type { RouteMeta } from 'vue-router'
+import { START_LOCATION, type RouteMeta } from 'vue-router'
 import { appError } from '@/app/appError'
 import { router } from '@/router'
 import { useAuthStore } from '@/stores/auth'
@@ -29,9 +29,11 @@ export function guards() {
     return elsewhere ? { path: elsewhere, replace: true } : true
   })
 
-  router.afterEach((to, _from, failure) => {
+  router.afterEach((to, from, failure) => {
     if (failure) return
-    appError.value = to.matched.length > 0 ? null : { statusCode: 404, message: `Page not found: ${to.fullPath}` }
+    if (to.matched.length === 0) appError.value = { statusCode: 404, message: `Page not found: ${to.fullPath}` }
+    // Whoever goes on leaves the error behind, unless it is the start itself that failed.
+    else if (from !== START_LOCATION) appError.value = null
   })
 
   // A page of a reader who has gone doesn't stay on the screen.

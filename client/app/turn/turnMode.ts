@@ -1,4 +1,4 @@
-import type { RouteLocationNormalized } from 'vue-router'
+import type { RouteLocation } from 'vue-router'
 import { isTabRoot, type TabPath } from '@/router/tabs'
 import { turnDirection } from '@/router/turnDirection'
 import type { ScreenClass } from '@/utils/screenClass'
@@ -6,9 +6,11 @@ import { isSplitSettingsPath } from '@/utils/settingsSplit'
 
 export type TurnMode = 'forward' | 'back' | 'fade' | 'still' | 'off'
 
+type Place = Pick<RouteLocation, 'path' | 'meta' | 'matched'>
+
 export interface Turn {
-  from: RouteLocationNormalized
-  to: RouteLocationNormalized
+  from: Place
+  to: Place
   /** Where the reader is, which a page opened from another section doesn't change. */
   currentTab: TabPath | null
   screenClass: ScreenClass

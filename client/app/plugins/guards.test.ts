@@ -1,0 +1,18 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import { router } from '@/router'
+import { guardRedirect } from './guards'
+
+test.for([
+  ['/home', null, '/welcome'],
+  ['/onboarding/import', null, '/welcome'],
+  ['/nowhere', null, '/welcome'],
+  ['/login', '/home', null],
+  ['/welcome', '/home', null],
+  ['/onboarding/goal', null, null],
+  ['/reset-password', null, null],
+  ['/k/abc', null, null],
+] as const)('%s sends a reader to %s and a guest to %s', ([path, reader, guest]) => {
+  const { meta } = router.resolve(path)
+  expect([guardRedirect(meta, true), guardRedirect(meta, false)]).toEqual([reader, guest])
+})
