@@ -1,0 +1,36 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test } from 'vitest'
+import type { BookBrief, Top5List } from '@contract/records'
+import { fakeServer } from '@/testing/fakeServer'
+import { useRecapStore } from './recap'
+import { useTop5Store } from './top5'
+
+const books = (ids: string) => [...ids].map(userBookId => ({ userBookId }) as BookBrief)
+const list = (ids: string): Top5List => ({ books: books(ids), candidates: books('abc'), saved: ids !== '' })
+
+beforeEach(() => setActivePinia(createPinia()))
+
+test('the last order wins, and a failed one goes back to what the server has', async () => {
+  const server = fakeServer({ 'GET /top5/2025': list('') })
+  const top5 = useTop5Store()
+  const shown = () => top5.lists[2025]?.books.map(({ userBookId }) => userBookId).join('')
+  await top5.load(2025)
+
+  const [first, second] = [top5.save(2025, books('ab')), top5.save(2025, books('ba'))]
+  expect(shown()).toBe('ba')
+  const [firstCall, secondCall] = server.calls.slice(-2)
+  expect(secondCall?.body).toEqual({ userBookIds: ['b', 'a'] })
+  secondCall?.refuse('internal', 500)
+  await expect(second).rejects.toMatchObject({ code: 'internal' })
+  firstCall?.answer(list('ab'))
+  await first
+  expect(shown()).toBe('ab')
+})
+
+test('the recap of another period than the one asked for is none', async () => {
+  const recap = { date: '2025-03-09', from: null, minutes: 20 }
+  fakeServer({ 'GET /recap?date=2025-03-09&today=2025-03-10&from=2025-03-03': recap })
+  const store = useRecapStore()
+  await expect(store.load('2025-03-09', '2025-03-10', '2025-03-03')).rejects.toThrow('recap period not supported')
+  expect(store.days).toEqual({})
+})

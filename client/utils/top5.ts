@@ -1,0 +1,42 @@
+import type { BookBrief, Day, Id } from '@contract/records'
+import { parseDayKey } from './dates'
+
+export { moveListItem } from './lists'
+
+const places = 5
+
+type Listed = Pick<BookBrief, 'userBookId'>
+
+/** Puts a book in a place, or with none at the end. A book that was listed already changes places with the other. */
+export function placeInTop5<Book extends Listed>(books: readonly Book[], book: Book, index: number | null): Book[] {
+  const others = books.filter(({ userBookId }) => userBookId !== book.userBookId)
+  const replaced = index === null ? undefined : books[index]
+  if (!replaced) return others.length < places ? [...others, book] : others
+
+  const isBook = (other: Book) => other.userBookId === book.userBookId
+  return books.map((other, place) => place === index ? book : isBook(other) ? replaced : other)
+}
+
+/** The books that can still be chosen. */
+export function excludeListed<Book extends Listed>(candidates: readonly Book[], books: readonly Listed[]): Book[] {
+  const listed = new Set<Id>(books.map(({ userBookId }) => userBookId))
+  return candidates.filter(({ userBookId }) => !listed.has(userBookId))
+}
+
+/** The place over which a dragged row hovers. */
+export function dragTargetIndex(from: number, dy: number, rowHeight: number, count: number): number {
+  return rowHeight <= 0 ? from : Math.min(count - 1, Math.max(0, from + Math.round(dy / rowHeight)))
+}
+
+export const ratingText = (rating: number | null | undefined, locale: string): string | null =>
+  rating == null ? null : `★ ${new Intl.NumberFormat(locale, { maximumFractionDigits: 1 }).format(rating)}`
+
+/** The year in the address of a page; null for anything else. */
+export function parseYearParam(value: unknown): number | null {
+  const text: unknown = Array.isArray(value) ? value[0] : value
+  const year = typeof text === 'string' && /^\d{4}$/.test(text) ? Number(text) : 0
+  return year >= 1900 && year <= 2200 ? year : null
+}
+
+export const shortMonthName = (day: Day, locale: string): string =>
+  new Intl.DateTimeFormat(locale, { month: 'short' }).format(parseDayKey(day)).replace(/\.$/, '')
