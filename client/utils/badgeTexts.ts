@@ -1,0 +1,107 @@
+import type { Season } from '@contract/keys'
+import type { Achievement, AchievementLevel, EarnedBadge } from '@contract/records'
+import { isTopLevel, latestEarnedLevel } from './badges'
+import { translateSeasonLabel, type HasText, type TextLabel, type TranslateText } from './textLabels'
+
+interface OfSeason {
+  season?: Season | null
+  seasonYear?: number | null
+}
+
+/** Their figure counts something else than their levels do, so it is always worth telling. */
+export const factAlwaysShown: readonly string[] = ['hours', 'genres']
+
+const formatted = (n: number, locale: string) => new Intl.NumberFormat(locale).format(n)
+
+/** The highest level reached of a badge with levels. */
+const reachedLevel = ({ season, level, levels }: Achievement): AchievementLevel | null =>
+  season ? null : levels[level - 1] ?? null
+
+/** The name of one level. */
+export function badgeTitle({ key, season, seasonYear }: { key: string } & OfSeason): TextLabel {
+  return season
+    ? { key: 'challenges.badges.season', params: { seasonKey: `stamps.kind.${season}`, year: seasonYear ?? '' } }
+    : { key: `challenges.badge.${key}` }
+}
+
+/** The name of a badge with all its levels. */
+export function badgeName({ key, levels, season, seasonYear }: Achievement): TextLabel {
+  if (!season && levels.length > 1) return { key: `challenges.family.${key}` }
+  return badgeTitle({ key: levels[0]?.key ?? key, season, seasonYear })
+}
+
+export function badgeFamilyTitle(
+  { family, levels, season }: Pick<EarnedBadge, 'family' | 'levels' | 'season'>,
+): TextLabel | null {
+  return levels > 1 && !season ? { key: `challenges.family.${family}` } : null
+}
+
+export function newBadgesTitle(badges: readonly EarnedBadge[]): TextLabel {
+  const [first, ...others] = badges
+  if (first && !others.length) return badgeTitle(first)
+  return { key: 'challenges.badges.newCount', params: { n: badges.length }, n: badges.length }
+}
+
+/** How a badge stands; a fresh one names the level that is new. */
+export function badgeStatus(badge: Achievement, fresh = false): TextLabel {
+  const { season, seasonYear, earned, progress, target } = badge
+  const latest = fresh ? latestEarnedLevel(badge) : null
+  if (latest) {
+    const level = badgeTitle({ key: latest.key, season, seasonYear })
+    return { key: 'challenges.badges.newLevel', params: { level } }
+  }
+  if (isTopLevel(badge)) return { key: 'challenges.badges.earned' }
+  if (!earned && progress <= 0) return { key: 'challenges.badges.notYet' }
+  return { key: 'challenges.sub.plain', params: { done: progress, total: target } }
+}
+
+/** What the reader did for a level: 25 books read. */
+export function badgeReachedText(
+  translate: TranslateText, hasText: HasText, locale: string,
+  { key, family, target }: Pick<EarnedBadge, 'key' | 'family' | 'target'>,
+): string {
+  const reached = `challenges.reached.${family}`
+  if (target > 1 && hasText(reached)) return translate(reached, { n: formatted(target, locale) }, target)
+  return translateSeasonLabel(translate, badgeTitle({ key }))
+}
+
+/** A line about a badge that its name doesn't tell already. */
+export function badgeFact(badge: Achievement, locale: string): TextLabel | null {
+  const { key, season, levels, fact, target } = badge
+  if (!season && levels.length < 2) return { key: `challenges.fact.${key}` }
+
+  const reached = reachedLevel(badge)
+  if (key === 'streak') return reached && { key: `challenges.line.${reached.key}` }
+  if (fact === null) return null
+  const n = formatted(fact, locale)
+  if (season) return { key: 'challenges.fact.season', params: { done: n, total: target }, n: target }
+  if (!factAlwaysShown.includes(key) && fact <= (reached?.target ?? 0)) return null
+  return { key: `challenges.fact.${key}`, params: { n }, n: fact }
+}
+
+export interface BadgeShareTexts {
+  kicker: string | null
+  title: string
+  fact: string | null
+}
+
+/** The texts on the image of an earned badge. */
+export function badgeShareTexts(
+  translate: TranslateText, hasText: HasText, locale: string, badge: Achievement,
+): BadgeShareTexts {
+  const textOf = (label: TextLabel | null) => label && translateSeasonLabel(translate, label)
+  const fact = textOf(badgeFact(badge, locale))
+  const { key, season, level, levels } = badge
+
+  const reached = reachedLevel(badge)
+  if (!reached) {
+    const kicker = season ? translate('challenges.share.season', {}) : null
+    return { kicker, title: translateSeasonLabel(translate, badgeName(badge)), fact }
+  }
+  const title = badgeReachedText(translate, hasText, locale, { key: reached.key, family: key, target: reached.target })
+  const family = textOf(badgeFamilyTitle({ family: key, levels: levels.length, season }))
+  if (!family) return { kicker: null, title, fact }
+
+  const kickerKey = family === title ? 'challenges.share.level' : 'challenges.badges.levelOf'
+  return { kicker: translate(kickerKey, { family, level, levels: levels.length }), title, fact }
+}

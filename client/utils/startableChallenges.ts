@@ -1,0 +1,19 @@
+import { challengeKinds, type BingoTemplate, type ChallengeKind } from '@contract/keys'
+import type { ChallengeSummary } from '@contract/records'
+
+export interface StartableChallenge {
+  kind: ChallengeKind
+  /** Bingo only. */
+  template?: BingoTemplate
+}
+
+/** The challenges on offer. Of each bingo card only one runs at a time. */
+export function startableChallenges(
+  available: readonly ChallengeKind[], active: readonly Pick<ChallengeSummary, 'kind' | 'template'>[],
+): StartableChallenge[] {
+  const isRunning = (card: BingoTemplate) => active.some(({ kind, template }) => kind === 'bingo' && template === card)
+  const cards = (['season', 'classic'] as const).filter(card => !isRunning(card))
+  return challengeKinds
+    .filter(kind => available.includes(kind))
+    .flatMap((kind): StartableChallenge[] => kind === 'bingo' ? cards.map(template => ({ kind, template })) : [{ kind }])
+}
