@@ -2,7 +2,6 @@ import { daysBetween } from '@contract/days'
 import type { Locale } from '@contract/keys'
 import type { Day, Instant } from '@contract/records'
 import { capitalizeFirst } from './capitals'
-import { capitalizeFirst } from './capitals'
 import { dayKey, parseDayKey } from './dates'
 
 const dateText = (date: Date, locale: string, options: Intl.DateTimeFormatOptions) =>
