@@ -38,7 +38,8 @@ export function guards() {
 
   // A page of a reader who has gone doesn't stay on the screen.
   readerChanged.on(() => {
-    const redirect = guardRedirect(router.currentRoute.value.meta, auth.signedIn)
+    const current = router.currentRoute.value
+    const redirect = current !== START_LOCATION && guardRedirect(current.meta, auth.signedIn)
     if (redirect) void router.replace(redirect)
   })
 }

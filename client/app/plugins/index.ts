@@ -3,6 +3,7 @@ import { errors } from './errors'
 import { guards } from './guards'
 import { init } from './init'
 import { launch } from './launch'
+import { live } from './live'
 import { locale } from './locale'
 import { native } from './native'
 import { pageTurn } from './pageTurn'
@@ -12,7 +13,7 @@ import { timeZone } from './timeZone'
 export type StartPlugin = (app: App) => void | Promise<void>
 
 /** The order matters: each has finished before the next begins, so that the phone's sign-in is there for the launch. */
-const startPlugins: StartPlugin[] = [guards, init, errors, locale, native, launch, pageTurn, theme, timeZone]
+const startPlugins: StartPlugin[] = [guards, init, errors, locale, native, launch, pageTurn, theme, timeZone, live]
 
 export async function installStartPlugins(app: App) {
   for (const plugin of startPlugins) await plugin(app)
