@@ -1,0 +1,41 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test } from 'vitest'
+import { createApp } from 'vue'
+import type { CurrentUser } from '@contract/records'
+import { trackLaunch } from '@/core/launchLoads'
+import { useLiveStream } from '@/core/liveStream'
+import { useAuthStore } from '@/stores/auth'
+import { useSocialStore } from '@/stores/social'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { live } from './live'
+
+test('each reader has a live connection and a count of their own', async () => {
+  setActivePinia(createPinia())
+  trackLaunch(Promise.resolve())
+  const server = fakeServer({ 'GET /social/invitations/count': { count: 2 }, 'POST /auth/logout': undefined })
+  const [auth, social] = [useAuthStore(), useSocialStore()]
+  const signIn = async (id: string) => {
+    server.rules['POST /auth/login'] = { id } as CurrentUser
+    await auth.login(id, 'secret')
+    await settled()
+  }
+  const connections = () => server.names().filter(name => name === 'GET /social/stream').length
+
+  live()
+  await settled()
+  expect(server.names()).toEqual([])
+  await signIn('mara')
+  expect(social.invites).toBe(2)
+
+  const page = createApp({ setup: () => { useLiveStream({}) }, render: () => null })
+  page.mount(document.createElement('div'))
+  server.rules['GET /social/invitations/count'] = { count: 0 }
+  await signIn('jonas')
+  expect([connections(), social.invites]).toEqual([2, 0])
+
+  await auth.logout()
+  await settled()
+  expect(connections()).toBe(2)
+  page.unmount()
+})

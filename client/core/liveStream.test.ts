@@ -1,0 +1,108 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createApp } from 'vue'
+import { parseEventStream } from '@/utils/eventStream'
+import { onStreamRefresh, useLiveStream, type StreamHandlers } from './liveStream'
+
+interface Connection {
+  send: (text: string) => Promise<unknown>
+  end: () => Promise<unknown>
+  signal: AbortSignal
+}
+
+let connections: Connection[] = []
+let refuse = false
+const soon = () => vi.advanceTimersByTimeAsync(0)
+
+function connect(_url: string, { signal }: { signal: AbortSignal }) {
+  let stream: ReadableStreamDefaultController<Uint8Array>
+  const body = new ReadableStream<Uint8Array>({ start: controller => { stream = controller } })
+  signal.addEventListener('abort', () => { try { stream.error(new Error('aborted')) } catch { /* It had ended. */ } })
+  connections.push({
+    signal,
+    send: text => { stream.enqueue(new TextEncoder().encode(text)); return soon() },
+    end: () => { stream.close(); return soon() },
+  })
+  return Promise.resolve(refuse ? new Response(null, { status: 401 }) : new Response(body))
+}
+
+const mounted: (() => void)[] = []
+
+function listen(handlers: StreamHandlers = {}) {
+  let stream = {} as ReturnType<typeof useLiveStream>
+  const app = createApp({ setup: () => { stream = useLiveStream(handlers) }, render: () => null })
+  app.mount(document.createElement('div'))
+  mounted.push(() => app.unmount())
+  return { ...stream, leave: mounted.at(-1) as () => void }
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('fetch', vi.fn(connect))
+  connections = []
+  refuse = false
+})
+afterEach(() => { for (const leave of mounted.splice(0)) leave() })
+
+test('a stream is read block by block', () => {
+  const { events, rest } = parseEventStream(
+    ': keep\r\n\r\nevent: ready\n\nevent: update \ndata:{}\r\n\r\nid: 7\ndata: one\ndata:  two\n\nevent: mess')
+  expect(events).toEqual([{ event: 'update', data: '{}' }, { event: 'message', data: 'one\n two' }])
+  expect(rest).toBe('event: mess')
+})
+
+test('everybody who listens hears over one connection', async () => {
+  const [message, update, refresh] = [vi.fn(), vi.fn(), vi.fn()]
+  const { off } = onStreamRefresh(refresh)
+  const { live } = listen({ message })
+  listen({ update })
+  expect(connections).toHaveLength(1)
+
+  await connections[0]?.send('event: ready\ndata: {}\n\nevent: message\ndata: {"body":"h')
+  expect([live.value, message.mock.calls, refresh.mock.calls.length]).toEqual([true, [], 1])
+  await connections[0]?.send('i"}\n\nevent: message\ndata: no json\n\nevent: update\ndata: {}\n\n')
+  await connections[0]?.send('event: update\ndata: {"groupReadId":"emma"}\n\n')
+  expect(message.mock.calls).toEqual([[{ body: 'hi' }]])
+  expect(update.mock.calls).toEqual([[null], ['emma']])
+  expect(refresh).toHaveBeenCalledTimes(3)
+  off()
+})
+
+test('a lost connection comes back, ever more patiently', async () => {
+  const { live } = listen()
+  await connections[0]?.send('event: ready\ndata: {}\n\n')
+  refuse = true
+  await connections[0]?.end()
+  expect(live.value).toBe(false)
+
+  for (const [index, wait] of [1000, 2000, 4000, 8000, 15_000, 15_000].entries()) {
+    await vi.advanceTimersByTimeAsync(wait - 1)
+    expect(connections).toHaveLength(index + 1)
+    await vi.advanceTimersByTimeAsync(1)
+    expect(connections).toHaveLength(index + 2)
+  }
+
+  window.dispatchEvent(new Event('online'))
+  await soon()
+  expect(connections).toHaveLength(8)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(connections).toHaveLength(9)
+})
+
+test('nobody listens, nobody connects', async () => {
+  const first = listen()
+  const second = listen()
+  first.leave()
+  expect(connections[0]?.signal.aborted).toBe(false)
+  second.leave()
+  expect(connections[0]?.signal.aborted).toBe(true)
+  mounted.length = 0
+
+  refuse = true
+  const third = listen()
+  await soon()
+  third.leave()
+  mounted.length = 0
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(connections).toHaveLength(2)
+})

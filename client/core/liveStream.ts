@@ -1,0 +1,120 @@
+import { createEventHook, useEventListener } from '@vueuse/core'
+import { onMounted, onUnmounted, readonly, ref } from 'vue'
+import type { ChatMessage, Id, LiveUpdate } from '@contract/records'
+import { parseEventStream } from '@/utils/eventStream'
+import { authHeaders, credentialsMode, getApiBase } from './api'
+
+// What friends do reaches the app over one long answer of the server, as long as a page listens.
+
+export interface StreamHandlers {
+  /** Events flow from now on; whatever happened before was missed. */
+  ready?: () => void
+  message?: (message: ChatMessage) => void
+  /** Something changed, in one shared read or (null) elsewhere. */
+  update?: (groupReadId: Id | null) => void
+}
+
+const longestWait = 15_000
+
+const subscribers = new Set<StreamHandlers>()
+const refresh = createEventHook<void>()
+const live = ref(false)
+let connection: AbortController | null = null
+let attempt = 0
+let retry: ReturnType<typeof setTimeout> | undefined
+
+/** Calls whenever something may have changed that the app shows on every page. */
+export const onStreamRefresh = refresh.on
+
+/** Lets a component hear of live events while it is mounted. */
+export function useLiveStream(handlers: StreamHandlers) {
+  onMounted(() => {
+    subscribers.add(handlers)
+    void connectStream()
+  })
+  onUnmounted(() => {
+    subscribers.delete(handlers)
+    if (subscribers.size === 0) closeStream()
+  })
+  useEventListener(window, 'online', connectAnew)
+  useEventListener(document, 'visibilitychange', () => { if (!document.hidden) connectAnew() })
+
+  return { live: readonly(live) }
+}
+
+/** The device or its reader is back: no reason to wait any longer. */
+function connectAnew() {
+  attempt = 0
+  void connectStream()
+}
+
+/** Keeps one connection while anybody listens, and comes back when it ends. */
+export async function connectStream() {
+  if (connection || subscribers.size === 0) return
+  clearTimeout(retry)
+  const own = connection = new AbortController()
+  try {
+    for await (const { event, data } of receiveEvents(own.signal)) dispatchStreamEvent(event, data)
+  } finally {
+    if (connection === own) {
+      closeStream()
+      retry = setTimeout(connectStream, Math.min(longestWait, 1000 * 2 ** attempt++))
+    }
+  }
+}
+
+export function closeStream() {
+  clearTimeout(retry)
+  connection?.abort()
+  connection = null
+  live.value = false
+}
+
+/** The events of one connection, until it ends in whichever way. */
+async function* receiveEvents(signal: AbortSignal) {
+  const response = await fetch(`${getApiBase()}/api/social/stream`, {
+    headers: { Accept: 'text/event-stream', ...authHeaders() },
+    credentials: credentialsMode(),
+    signal,
+  }).catch(() => null)
+  if (!response?.ok || !response.body) return
+
+  const reader = response.body.getReader()
+  const decoder = new TextDecoder()
+  let buffer = ''
+  while (true) {
+    const chunk = await reader.read().catch(() => null)
+    if (!chunk?.value || signal.aborted) return
+    const { events, rest } = parseEventStream(buffer + decoder.decode(chunk.value, { stream: true }))
+    buffer = rest
+    yield* events
+  }
+}
+
+function dispatchStreamEvent(event: string, data: string) {
+  if (event === 'ready') {
+    live.value = true
+    attempt = 0
+    for (const { ready } of subscribers) ready?.()
+    void refresh.trigger()
+    return
+  }
+
+  const record = parseJson(data)
+  if (record === undefined) return
+  if (event === 'message') {
+    for (const { message } of subscribers) message?.(record as ChatMessage)
+  } else if (event === 'update') {
+    const groupReadId = (record as LiveUpdate | null)?.groupReadId ?? null
+    for (const { update } of subscribers) update?.(groupReadId)
+    void refresh.trigger()
+  }
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
