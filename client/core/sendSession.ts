@@ -1,6 +1,7 @@
 import type { Id, ReadingSession, SessionResult } from '@contract/records'
 import { readStored, storedKeys, writeStored } from '@/utils/storage'
 import { ApiError, apiRequest } from './api'
+import { oneByOne } from './oneByOne'
 
 // A stopped session stays on the device until the server has confirmed it, apart from the timer's own state:
 // so the next session of the same book can begin before this one has arrived.
@@ -13,22 +14,27 @@ interface UnsentSession {
 
 const keyPrefix = 'ruvo.unsent.'
 
-/** Saves a session or its new end page. The server counts each id once, so it can always be sent again. */
-export async function sendSession(readerId: Id, session: ReadingSession): Promise<SessionResult> {
-  const key = keyPrefix + session.id
-  writeStored(key, { readerId, session } satisfies UnsentSession)
-  const forget = () => {
-    // The reader may have given another end page since.
-    if (readStored<UnsentSession>(key)?.session.endPage === session.endPage) writeStored(key, null)
-  }
+/** Makes the function that saves sessions and their new end pages, in the order in which they were given. */
+export function sessionSender() {
+  const inOrder = oneByOne()
 
-  try {
-    const result = await apiRequest<SessionResult>('/sessions', { method: 'POST', body: session })
-    forget()
-    return result
-  } catch (error) {
-    if (isBookGone(error)) forget()
-    throw error
+  // The server counts each id once, so a session can always be sent again.
+  return async function sendSession(readerId: Id, session: ReadingSession): Promise<SessionResult> {
+    const key = keyPrefix + session.id
+    writeStored(key, { readerId, session } satisfies UnsentSession)
+    const forget = () => {
+      // The reader may have given another end page since.
+      if (readStored<UnsentSession>(key)?.session.endPage === session.endPage) writeStored(key, null)
+    }
+
+    try {
+      const result = await inOrder(() => apiRequest<SessionResult>('/sessions', { method: 'POST', body: session }))
+      forget()
+      return result
+    } catch (error) {
+      if (isBookGone(error)) forget()
+      throw error
+    }
   }
 }
 

@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import type { BookBrief, Top5List } from '@contract/records'
-import { fakeServer } from '@/testing/fakeServer'
+import { fakeServer, settled } from '@/testing/fakeServer'
 import { useRecapStore } from './recap'
 import { useTop5Store } from './top5'
 
@@ -18,12 +18,14 @@ test('the last order wins, and a failed one goes back to what the server has', a
 
   const [first, second] = [top5.save(2025, books('ab')), top5.save(2025, books('ba'))]
   expect(shown()).toBe('ba')
-  const [firstCall, secondCall] = server.calls.slice(-2)
-  expect(secondCall?.body).toEqual({ userBookIds: ['b', 'a'] })
-  secondCall?.refuse('internal', 500)
-  await expect(second).rejects.toMatchObject({ code: 'internal' })
-  firstCall?.answer(list('ab'))
+  await settled()
+  server.call('PUT /top5/2025').answer(list('ab'))
   await first
+  expect(shown()).toBe('ba')
+  await settled()
+  expect(server.call('PUT /top5/2025').body).toEqual({ userBookIds: ['b', 'a'] })
+  server.call('PUT /top5/2025').refuse('internal', 500)
+  await expect(second).rejects.toMatchObject({ code: 'internal' })
   expect(shown()).toBe('ab')
 })
 

@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import type { BookBrief, Top5List, YearReview } from '@contract/records'
 import { apiRequest } from '@/core/api'
+import { oneByOne } from '@/core/oneByOne'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { dayKey } from '@/utils/dates'
 import { bookRemoved, readerChanged } from './channel'
@@ -11,11 +12,13 @@ export const useTop5Store = defineStore('top5', () => {
   const lists = ref<Record<number, Top5List>>({})
   const reviews = ref<Record<number, YearReview>>({})
   let changes: Record<number, OptimisticSequencer<Top5List>> = {}
+  let inOrder = oneByOne()
 
   function empty() {
     lists.value = {}
     reviews.value = {}
     changes = {}
+    inOrder = oneByOne()
   }
   readerChanged.on(empty)
   bookRemoved.on(empty)
@@ -43,7 +46,8 @@ export const useTop5Store = defineStore('top5', () => {
 
   async function save(year: number, books: BookBrief[]): Promise<Top5List> {
     const body = { userBookIds: books.map(book => book.userBookId) }
-    const list = await request(year, { books, saved: true }, () => apiRequest(`/top5/${year}`, { method: 'PUT', body }))
+    const list = await request(year, { books, saved: true }, () =>
+      inOrder(() => apiRequest(`/top5/${year}`, { method: 'PUT', body })))
     delete reviews.value[year]
     return list
   }

@@ -1,18 +1,20 @@
 import { ref } from 'vue'
 import type { Id, UserBook } from '@contract/records'
+import { oneByOne } from '@/core/oneByOne'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
 
 /** Every book of the reader seen so far, with changes that show before the server has answered. */
 export function useCachedBooks(remember: (book: UserBook) => UserBook) {
   const books = ref<Record<Id, UserBook>>({})
-  let changes = new Map<Id, OptimisticSequencer<UserBook>>()
+  const newChanges = () => ({ sequencer: new OptimisticSequencer<UserBook>(), inOrder: oneByOne() })
+  let changes = new Map<Id, ReturnType<typeof newChanges>>()
 
   function emptyBooks() {
     books.value = {}
     changes = new Map()
   }
 
-  /** Of overlapping changes each answer or failure touches only what no later one has touched. */
+  /** Changes reach the server in their order, and a failure takes back only what no later one has touched. */
   async function changeBook<Answer>(
     id: Id, fields: Partial<UserBook>, send: () => Promise<Answer>, bookOf: (answer: Answer) => UserBook,
   ): Promise<Answer> {
@@ -23,12 +25,12 @@ export function useCachedBooks(remember: (book: UserBook) => UserBook) {
       return answer
     }
 
-    const sequencer = changes.get(id) ?? new OptimisticSequencer<UserBook>()
-    changes.set(id, sequencer)
+    const { sequencer, inOrder } = changes.get(id) ?? newChanges()
+    changes.set(id, { sequencer, inOrder })
     const { id: turn, before } = sequencer.begin(known, fields)
     books.value[id] = { ...known, ...fields }
     try {
-      const answer = await send()
+      const answer = await inOrder(send)
       const current = books.value[id]
       if (current) remember(sequencer.resolve(turn, current, bookOf(answer)))
       return answer

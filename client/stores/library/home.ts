@@ -3,10 +3,10 @@ import type { HomeBooks, HomeData, Id, TodayStatus, UserBook } from '@contract/r
 import { apiRequest } from '@/core/api'
 import { latestCall } from '@/core/latest'
 import { dedupeDuringLaunch } from '@/core/launchLoads'
+import { oneByOne } from '@/core/oneByOne'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
+import { patchOptimistically } from '@/core/patchOptimistically'
 import { dayKey } from '@/utils/dates'
-
-const noHomeBooks: HomeBooks = { automatic: null, chosen: [] }
 
 /** The part of the library that the home screen shows. */
 export function useHome(books: Ref<Record<Id, UserBook>>) {
@@ -19,18 +19,24 @@ export function useHome(books: Ref<Record<Id, UserBook>>) {
     .filter(book => book.status === 'reading'))
 
   const takeTurn = latestCall()
+  const choice = computed<HomeBooks>({
+    get: () => homeBooks.value ?? { automatic: null, chosen: [] },
+    set: next => { homeBooks.value = next },
+  })
   let choices = new OptimisticSequencer<HomeBooks>()
+  let inOrder = oneByOne()
 
   function emptyHome() {
     home.value = null
     homeBooks.value = null
     homeLoading.value = false
     choices = new OptimisticSequencer()
+    inOrder = oneByOne()
   }
 
   const loadHome = (date = dayKey()) => dedupeDuringLaunch(`home:${date}`, async () => {
     const isNewest = takeTurn()
-    const { id: load } = choices.begin(noHomeBooks, {})
+    const { id: load } = choices.begin(choice.value, {})
     homeLoading.value = true
     try {
       const [data, chosen] = await Promise.all([
@@ -39,7 +45,7 @@ export function useHome(books: Ref<Record<Id, UserBook>>) {
       ])
       if (isNewest()) {
         home.value = data
-        homeBooks.value = choices.resolve(load, homeBooks.value ?? noHomeBooks, chosen)
+        choice.value = choices.resolve(load, choice.value, chosen)
         for (const book of data.reading) books.value[book.id] = book
       }
       return data
@@ -49,17 +55,8 @@ export function useHome(books: Ref<Record<Id, UserBook>>) {
   })
 
   /** Chooses up to two books for the home screen. */
-  async function setHomeBooks(chosen: Id[]) {
-    const { id, before } = choices.begin(homeBooks.value ?? noHomeBooks, { chosen })
-    homeBooks.value = { ...homeBooks.value ?? noHomeBooks, chosen }
-    try {
-      const answer = await apiRequest<HomeBooks>('/home/books', { method: 'PUT', body: { chosen } })
-      homeBooks.value = choices.resolve(id, homeBooks.value, answer)
-    } catch (error) {
-      homeBooks.value = choices.reject(id, homeBooks.value, before)
-      throw error
-    }
-  }
+  const setHomeBooks = (chosen: Id[]) => patchOptimistically(choices, choice, { chosen }, () =>
+    inOrder(() => apiRequest<HomeBooks>('/home/books', { method: 'PUT', body: { chosen } })))
 
   function setToday(today: TodayStatus) {
     if (!home.value) return

@@ -5,7 +5,7 @@ import type {
   ChangedUserBook, Day, EarnedBadge, Id, ProgressResult, ReadingSession, SessionResult, UserBook,
 } from '@contract/records'
 import { apiRequest } from '@/core/api'
-import { isBookGone, sendSession, unsentSessions } from '@/core/sendSession'
+import { isBookGone, sessionSender, unsentSessions } from '@/core/sendSession'
 import { dayKey } from '@/utils/dates'
 import { sessionRecord, type StoppedSession } from '@/utils/readingSession'
 import { bookRemoved, readerChanged, readingStarted, workMarked } from '../channel'
@@ -31,12 +31,14 @@ export const useLibraryStore = defineStore('library', () => {
   const finishBadges = ref<Record<Id, EarnedBadge[]>>({})
   /** Answers to sessions just saved; the summary takes its entry. */
   const stopped = ref<Record<Id, SessionResult>>({})
+  let sendSession = sessionSender()
 
   readerChanged.on(() => {
     emptyBooks()
     emptyHome()
     finishBadges.value = {}
     stopped.value = {}
+    sendSession = sessionSender()
   })
 
   function remember(book: UserBook): UserBook {

@@ -49,11 +49,13 @@ test('overlapping choices for the home screen end on the last one', async () => 
   const { server, library } = await openLibrary()
   const first = library.setHomeBooks(['dracula'])
   const second = library.setHomeBooks([])
-  const [firstCall, secondCall] = server.calls.slice(-2)
-  secondCall?.answer({ automatic: 'emma', chosen: [] })
-  await second
-  firstCall?.answer({ automatic: 'emma', chosen: ['dracula'] })
+  await settled()
+  server.call('PUT /home/books').answer({ automatic: 'emma', chosen: ['dracula'] })
   await first
+  expect(library.homeBooks?.chosen).toEqual([])
+  await settled()
+  server.call('PUT /home/books').answer({ automatic: 'emma', chosen: [] })
+  await second
   expect(library.homeBooks).toEqual({ automatic: 'emma', chosen: [] })
 })
 
@@ -63,11 +65,13 @@ test('of two changes to a book the failed one is taken back alone', async () => 
   const rating = library.patch('emma', { rating: 4 })
   expect(library.reading.map(book => book.id)).toEqual(['dracula'])
 
-  const [finish, rate] = server.calls.slice(-2)
-  rate?.answer({ ...userBook('emma', { rating: 4 }), newBadges: [] })
-  await rating
-  finish?.refuse('internal', 500)
+  await settled()
+  server.call('PATCH /library/emma').refuse('internal', 500)
   await expect(finishing).rejects.toMatchObject({ code: 'internal' })
+  expect(library.books.emma).toMatchObject({ status: 'reading', rating: 4 })
+  await settled()
+  server.call('PATCH /library/emma').answer({ ...userBook('emma', { rating: 4 }), newBadges: [] })
+  await rating
   expect(library.books.emma).toMatchObject({ status: 'reading', rating: 4 })
   expect(library.reading.map(book => book.id)).toEqual(['emma', 'dracula'])
   expect(library.finishBadges).toEqual({})
@@ -100,18 +104,20 @@ test('a session without an answer is sent again under its id, by its own reader 
 
   const first = library.saveSession(session, 10)
   const second = library.saveSession(session, 25)
-  const [firstCall, secondCall] = server.calls.slice(-2)
-  secondCall?.cut()
-  await expect(second).rejects.toMatchObject({ code: 'offline' })
-  firstCall?.answer(answer)
+  await settled()
+  server.call('POST /sessions').answer(answer)
   await first
+  await settled()
+  const lost = server.call('POST /sessions')
+  lost.cut()
+  await expect(second).rejects.toMatchObject({ code: 'offline' })
 
   await library.sendUnsentSessions('jonas')
-  expect(server.calls.at(-1)).toBe(secondCall)
+  expect(server.calls.at(-1)).toBe(lost)
 
   const sending = library.sendUnsentSessions('mara')
   await settled()
-  expect(server.calls.at(-1)?.body).toEqual(secondCall?.body)
+  expect(server.calls.at(-1)?.body).toEqual(lost.body)
   server.calls.at(-1)?.answer(answer)
   expect(await sending).toEqual([])
   expect(localStorage).toHaveLength(0)
@@ -121,10 +127,12 @@ test('a session of a book that is gone is given up and named', async () => {
   const { server, library } = await openLibrary()
   const session = stopSession(newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 10 }))
   const saving = library.saveSession(session, 10)
+  await settled()
   server.call('POST /sessions').cut()
   await expect(saving).rejects.toThrow()
 
   const sending = library.sendUnsentSessions('mara')
+  await settled()
   server.call('POST /sessions').refuse('not_found', 404)
   expect(await sending).toMatchObject([{ id: session.sessionId }])
   expect(localStorage).toHaveLength(0)
