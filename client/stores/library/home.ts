@@ -60,7 +60,8 @@ export function useHome(books: Ref<Record<Id, UserBook>>) {
 
   function setToday(today: TodayStatus) {
     if (!home.value) return
-    home.value.today = today
+    // A session that arrives late tells of an earlier day.
+    if (today.date >= home.value.today.date) home.value.today = today
     const day = home.value.week.find(({ date }) => date === today.date)
     if (!day) return
     day.minutes = today.minutes

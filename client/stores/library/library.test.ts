@@ -43,6 +43,8 @@ test('the home screen follows the books', async () => {
   expect(library.home?.week[0]).toMatchObject({ minutes: 12, state: 'none' })
   library.setToday({ date: today, minutes: 20, goalMinutes: 20, minutesLeft: 0, stamped: true, currentStreak: 4 })
   expect(library.home?.week[0]).toMatchObject({ minutes: 20, state: 'stamp' })
+  library.setToday({ date: '2024-12-31', minutes: 5, goalMinutes: 20, minutesLeft: 15, stamped: false, currentStreak: 0 })
+  expect(library.home?.today.minutes, 'an earlier day is not today').toBe(20)
 })
 
 test('overlapping choices for the home screen end on the last one', async () => {

@@ -1,0 +1,38 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Book } from '@contract/records'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { useAddToShelf } from './addToShelf'
+import { workMarked } from './channel'
+import { useUiStore } from './ui'
+
+beforeEach(() => setActivePinia(createPinia()))
+
+test('a book shows its shelf at once, and its old one when that fails', async () => {
+  const server = fakeServer()
+  const [added, marked] = [vi.fn(), vi.fn()]
+  workMarked.on(marked)
+  const { target, open, pick } = useAddToShelf(added)
+  const book = { id: 'work', myStatus: null, myUserBookId: null } as unknown as Book
+
+  open(book)
+  const failing = pick('tbr')
+  expect(target.value).toBeNull()
+  expect(book.myStatus).toBe('tbr')
+  server.call('POST /library').refuse('internal', 500)
+  await failing
+  expect(book).toMatchObject({ myStatus: null, myUserBookId: null })
+  expect(useUiStore().toasts).toMatchObject([{ key: 'errors.internal' }])
+  expect(added).not.toHaveBeenCalled()
+
+  open(book)
+  const adding = pick('read', { finishedOn: '2025-03-07' })
+  expect(server.call('POST /library').body).toMatchObject({ bookId: 'work', status: 'read', finishedOn: '2025-03-07' })
+  expect(server.call('POST /library').body).not.toHaveProperty('scanned')
+  server.call('POST /library').answer({ id: 'mine', status: 'read', book: { id: 'work' } })
+  await adding
+  await settled()
+  expect(book).toMatchObject({ myStatus: 'read', myUserBookId: 'mine' })
+  expect(marked).toHaveBeenLastCalledWith({ workId: 'work', status: 'read', userBookId: 'mine' })
+  expect(added).toHaveBeenCalledOnce()
+})

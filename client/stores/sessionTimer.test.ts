@@ -1,0 +1,59 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import type { CurrentUser } from '@contract/records'
+import { useAuthStore } from './auth'
+import { useSessionTimer } from './sessionTimer'
+
+beforeEach(() => {
+  localStorage.clear()
+  vi.useFakeTimers({ now: new Date(2025, 2, 7, 21) })
+})
+afterEach(() => { vi.useRealTimers() })
+
+/** Opens the session page of a book, as after a reload. */
+function openTimer(reader = 'mara') {
+  setActivePinia(createPinia())
+  useAuthStore().me = { id: reader } as CurrentUser
+  const scope = effectScope()
+  const timer = scope.run(() => useSessionTimer('emma'))
+  if (!timer) throw new Error('no timer')
+  return { ...timer, close: () => scope.stop() }
+}
+
+test('the clock runs on while the app is closed, and a pause is exact', () => {
+  const evening = openTimer()
+  evening.start(12)
+  vi.advanceTimersByTime(5_000)
+  expect(evening.elapsed.value).toBe(5_000)
+  evening.close()
+  vi.advanceTimersByTime(60_000)
+
+  const reopened = openTimer()
+  reopened.start(99)
+  expect(reopened.state.value?.startPage, 'an open session goes on').toBe(12)
+  vi.advanceTimersByTime(1_250)
+  reopened.toggle()
+  expect(reopened.elapsed.value).toBe(66_250)
+  vi.advanceTimersByTime(9_000)
+  expect(reopened.elapsed.value).toBe(66_250)
+
+  const stopped = reopened.stop()
+  expect(reopened.stop()?.sessionId).toBe(stopped?.sessionId)
+  reopened.close()
+
+  const next = openTimer()
+  next.start(30)
+  expect(next.state.value).toMatchObject({ startPage: 30, accumulatedMs: 0, stoppedAt: null })
+  next.clear()
+  expect(localStorage).toHaveLength(0)
+})
+
+test('another reader of the same device finds no session', () => {
+  const hers = openTimer()
+  hers.start(12)
+  hers.close()
+  expect(openTimer('jonas').state.value).toBeNull()
+  expect(openTimer().running.value).toBe(true)
+})
