@@ -4,6 +4,7 @@ import type { Colour } from '@contract/records'
 import { mixColors, relativeLuminance } from './colours'
 import { skinMotifs, type MotifKey } from './coverMotifs'
 import { coverPalettes } from './coverPalettes'
+import { coverTitleLines } from './titleCover'
 
 /** The cover that a book without a picture gets: the same book always gets the same one. */
 export interface CoverArt {
@@ -13,7 +14,7 @@ export interface CoverArt {
   /** Of the motif. */
   mark: Colour
   motif: MotifKey
-  /** One to three lines. */
+  /** At most three. */
   lines: string[]
   /** Which lines must be narrowed to fit. */
   squeeze: boolean[]
@@ -33,15 +34,7 @@ export function coverBackground(title: string, coverColor: string | null | undef
   return isColour(coverColor) ? coverColor.toUpperCase() : byHash(title, coverPalettes[skin])
 }
 
-export function spineTitleLines(title: string): string[] {
-  const lines: string[] = []
-  for (const word of title.trim().split(/\s+/)) {
-    const joined = `${lines.at(-1)} ${word}`
-    if (lines.length && joined.length <= longestJoinedLine) lines.splice(-1, 1, joined)
-    else lines.push(word)
-  }
-  return lines.length > 3 ? [...lines.slice(0, 2), `${lines[2]}…`] : lines
-}
+export const spineTitleLines = (title: string) => coverTitleLines(title, longestJoinedLine)
 
 /** Frank Herbert is F. Herbert, Plato stays Plato. */
 export function authorShortName(author: string | null | undefined): string {

@@ -1,3 +1,4 @@
+import { escapeXml } from '../escapeXml'
 import { stampDesign } from './designs'
 import { noiseFilters, ringArcs, stampVariant } from './noise'
 
@@ -52,7 +53,7 @@ const ring = (radius: number, width: number) =>
 function largeRings({ top = '', name = '', ornate = false }: StampLook): string {
   const outline = ornate ? ' stroke="#fff" stroke-width=".7" stroke-linejoin="round"' : ''
   const text = (arc: string, words: string) =>
-    `<text><textPath href="#${arc}" startOffset="50%">${escaped(words)}</textPath></text>`
+    `<text><textPath href="#${arc}" startOffset="50%">${escapeXml(words)}</textPath></text>`
   return ring(46.5, 3) + ring(29.5, 1.3)
     + '<g font-family="Manrope, Arial, sans-serif" font-weight="800" font-size="8.6" letter-spacing="1.7" '
     + `text-anchor="middle" fill="#fff"${outline}>${text('tpT', top)}${text('tpB', name.toUpperCase())}</g>`
@@ -61,5 +62,3 @@ function largeRings({ top = '', name = '', ornate = false }: StampLook): string 
 
 const sparkle = (x: number) =>
   `<path transform="translate(${x} 50)" d="M0-3.6Q.6-.6 3.6 0 .6.6 0 3.6-.6.6-3.6 0-.6-.6 0-3.6z" fill="#fff"/>`
-
-const escaped = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')

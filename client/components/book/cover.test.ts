@@ -1,0 +1,45 @@
+// @vitest-environment happy-dom
+import { mount } from '@vue/test-utils'
+import { expect, test } from 'vitest'
+import Cover from './Cover.vue'
+
+function show(src: string | null, tint?: string) {
+  const cover = mount(Cover, { props: { src, tint, width: 56 }, slots: { default: 'drawn' } })
+  const image = () => cover.find('img')
+  return {
+    cover,
+    image,
+    drawn: () => cover.text() === 'drawn',
+    async load() {
+      Object.defineProperty(image().element, 'currentSrc', { value: image().attributes('src'), configurable: true })
+      await image().trigger('load')
+    },
+  }
+}
+
+test('a picture fades in over the drawn cover, and the next time it is simply there', async () => {
+  const first = show('/api/covers/1')
+  expect(first.drawn()).toBe(true)
+  await first.load()
+  expect(first.drawn()).toBe(true)
+  await first.image().trigger('transitionend')
+  expect(first.drawn()).toBe(false)
+
+  const second = show('/api/covers/1')
+  expect(second.drawn()).toBe(false)
+  expect(second.image().classes()).toContain('settled')
+
+  await second.cover.setProps({ src: '/api/covers/2' })
+  expect(second.drawn()).toBe(true)
+})
+
+test('a picture that fails leaves the drawn cover at once, until there is another', async () => {
+  const { cover, image, drawn } = show('/api/covers/lost', '#7C3D6C')
+  expect(cover.find('.late').exists()).toBe(true)
+  await image().trigger('error')
+  expect([drawn(), image().exists(), cover.find('.late').exists()]).toEqual([true, false, false])
+
+  await cover.setProps({ src: '/api/covers/other' })
+  await cover.setProps({ src: '/api/covers/lost' })
+  expect(image().exists()).toBe(true)
+})

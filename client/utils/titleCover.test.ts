@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { coverStyleForTitle, coverTitleLines, titleCoverArt, titleCoverStyles } from './titleCover'
+
+test('a title chooses its style', () => {
+  expect([titleCoverStyles.indexOf(coverStyleForTitle('')), titleCoverStyles.indexOf(coverStyleForTitle('abc'))]).toEqual([5, 3])
+})
+
+test.each([
+  ['a small house by the quiet river at night', ['a small', 'house by the', 'quiet river…']],
+  ['  Uncle  Tom ', ['Uncle Tom']],
+  ['Extraordinarily Incomprehensible', ['Extraordinarily', 'Incomprehensible']],
+  ['Twelve chars and one', ['Twelve chars', 'and one']],
+  ['One, twothree four-five-six seveneight', ['One,', 'twothree', 'four-five-six…']],
+  ['  ', []],
+])('%s is set in lines', (title, lines) => {
+  expect(coverTitleLines(title)).toEqual(lines)
+})
+
+test('texts find their height, and are never read as markup', () => {
+  const heights = (title: string, author?: string) =>
+    [...titleCoverArt(title, author).matchAll(/<text x="50" y="(\d+)"/g)].map(([, y]) => Number(y))
+
+  expect(heights('The Wonderful Wizard of Oz', 'L. Frank Baum')).toEqual([26, 43, 60, 77])
+  expect(heights('Emma', 'Jane Austen')).toEqual([34, 51])
+  expect(heights('Emma', '')).toEqual([34])
+  expect(heights('', 'Anonymous')).toEqual([34])
+  expect(titleCoverArt('<script>', 'A & B')).toMatch(/>&lt;script&gt;<.*>A &amp; B</)
+})

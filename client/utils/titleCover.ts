@@ -1,0 +1,72 @@
+import { drawnBackgrounds, fnv1a32 } from '@contract/colours'
+import type { Colour } from '@contract/records'
+import { escapeXml } from './escapeXml'
+
+export interface TitleCoverStyle {
+  motif: 'rose' | 'moon' | 'hill'
+  bg: Colour
+  /** Of the motif. */
+  mark: Colour
+  /** Of frame and texts. */
+  ink: Colour
+}
+
+const drawings: Record<typeof drawnBackgrounds[number], Omit<TitleCoverStyle, 'bg'>> = {
+  '#F4E1D8': { motif: 'rose', mark: '#C98F86', ink: '#7A3B3B' },
+  '#E9DCC3': { motif: 'moon', mark: '#A98558', ink: '#4A3326' },
+  '#24312C': { motif: 'moon', mark: '#6E8F7C', ink: '#E8D9B0' },
+  '#CFD8CF': { motif: 'rose', mark: '#7F9A87', ink: '#26382E' },
+  '#C9B27C': { motif: 'hill', mark: '#8C6A2F', ink: '#2E2412' },
+  '#F9D1AD': { motif: 'rose', mark: '#C9795A', ink: '#5A2A1E' },
+  '#4E1218': { motif: 'hill', mark: '#9E3A40', ink: '#F6D9C0' },
+  '#3D4A58': { motif: 'hill', mark: '#8AA0B4', ink: '#F1E6D6' },
+}
+
+export const titleCoverStyles: readonly TitleCoverStyle[] = drawnBackgrounds.map(bg => ({ bg, ...drawings[bg] }))
+
+/** How the cover of a book without a picture looks: the same for a title on every device. */
+export const coverStyleForTitle = (title: string) =>
+  titleCoverStyles[fnv1a32(title) % titleCoverStyles.length] as TitleCoverStyle
+
+/** A title as at most three lines. Words are never cut; what finds no place is left out. */
+export function coverTitleLines(title: string, maxCharacters = 12): string[] {
+  const lines: string[] = []
+  for (const word of title.split(/\s+/).filter(Boolean)) {
+    const joined = `${lines.at(-1)} ${word}`
+    if (lines.length && joined.length <= maxCharacters) lines.splice(-1, 1, joined)
+    else lines.push(word)
+  }
+  return lines.length > 3 ? [...lines.slice(0, 2), `${lines[2]}…`] : lines
+}
+
+const motifs: Record<TitleCoverStyle['motif'], (style: TitleCoverStyle) => string> = {
+  rose: ({ bg, mark }) => `<circle cx="50" cy="104" r="17" fill="${mark}"/>`
+    + `<circle cx="50" cy="104" r="9" fill="none" stroke="${bg}" stroke-width="2"/>`
+    + `<path d="M50 121V141M50 136Q39 136 35 126M50 139Q61 139 65 129" fill="none" stroke="${mark}" stroke-width="2.5"/>`,
+  moon: ({ bg, mark }) => `<circle cx="50" cy="102" r="20" fill="${mark}"/><circle cx="59" cy="96" r="17" fill="${bg}"/>`
+    + `<path d="M18 135H82" stroke="${mark}" stroke-width="2"/>`,
+  hill: ({ mark }) => `<path d="M7 143V118C18 104 30 106 42 113C56 121 70 98 93 96V143Z" fill="${mark}"/>`
+    + `<circle cx="68" cy="82" r="8" fill="${mark}"/>`,
+}
+
+/** The drawn cover of a book: the inside of an SVG of 100 by 150. */
+export function titleCoverArt(title: string, author?: string | null): string {
+  const style = coverStyleForTitle(title)
+  const { bg, ink, motif } = style
+  const lines = coverTitleLines(title)
+  const firstLine = lines.length === 3 ? 26 : 34
+  const text = (words: string, y: number, size: number) => `<text x="50" y="${y}" font-size="${size}">${escapeXml(words)}</text>`
+
+  return `<path d="M0 0H100V150H0Z" fill="${bg}"/>`
+    + motifs[motif](style)
+    + `<path d="M5 5H95V145H5Z" fill="none" stroke="${ink}" stroke-opacity=".45"/>`
+    + `<g font-family="Georgia, serif" text-anchor="middle" fill="${ink}">`
+    + lines.map((line, i) => text(line, firstLine + 17 * i, 15)).join('')
+    + (author ? text(author, firstLine + 17 * lines.length, 7) : '')
+    + '</g>'
+}
+
+/** The same cover as a document of its own, for pictures that are drawn elsewhere. */
+export const titleCoverSvg = (title: string, author: string | null | undefined, width: number) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${width * 1.5}" viewBox="0 0 100 150">`
+  + `${titleCoverArt(title, author)}</svg>`
