@@ -23,9 +23,16 @@ const pairs: AvatarPair[] = [
 
 /** The colours behind a person's initial, always the same for a name. A canvas knows no theme: it asks for hex. */
 export function avatarColors(name: string, hex = false): AvatarColors {
+  const { themed, bg, ink } = byName(name, pairs)
+  return hex || !themed ? { bg, ink } : themed
+}
+
+/** The colour of somebody whose username isn't known. */
+export const nameColor = (name: string) =>
+  byName(name, ['var(--c2)', 'var(--c4)', 'var(--c3)', 'var(--c1)', '#C9795A'])
+
+function byName<Choice>(name: string, choices: readonly Choice[]): Choice {
   let hash = 0
   for (const character of name) hash = (hash * 31 + character.charCodeAt(0)) >>> 0
-
-  const { themed, bg, ink } = pairs[hash % pairs.length] as AvatarPair
-  return hex || !themed ? { bg, ink } : themed
+  return choices[hash % choices.length] as Choice
 }
