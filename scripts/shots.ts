@@ -5,7 +5,8 @@ import { chromium, type Browser } from 'playwright-core'
 import { findChromium } from './support/chromium.ts'
 import { contactSheet } from './support/contactSheet.ts'
 import { startDevelopment } from './support/development.ts'
-import { photograph, signIn, type Subject } from './support/photographs.ts'
+import { preparedData } from './support/preparedData.ts'
+import { openStudio, photograph } from './support/photographs.ts'
 
 const usage = `npm run shots -- /welcome /kit [options]
   --as <name>       signed in as a demo reader (demo, newcomer, collector); else as a guest
@@ -35,24 +36,26 @@ const folder = join('shots', folderName())
 await rm(folder, { recursive: true, force: true })
 await mkdir(folder, { recursive: true })
 
+const data = options.url ? undefined : await preparedData({ demo: options.as !== undefined })
 const [browser, ruvo] = await Promise.all([
   chromium.launch({ executablePath: findChromium() }),
-  options.url ? { address: options.url, stop: async () => {} } : startDevelopment({ demo: options.as !== undefined }),
+  data && startDevelopment({ dataDir: data.folder }),
 ])
 try {
-  await takeAll(browser, ruvo.address)
+  await takeAll(browser, ruvo?.address ?? options.url ?? '')
 } finally {
-  await Promise.all([browser.close(), ruvo.stop()])
+  await Promise.all([browser.close(), ruvo?.stop()])
+  await data?.discard()
 }
 
 async function takeAll(browser: Browser, address: string) {
-  const session = options.as ? await signIn(browser, address, options.as) : undefined
-  for (const width of options.width.map(Number)) {
-    const subjects = paths.map((path): Subject => ({ ...options, path, width, folder, session }))
-    const photographs = await Promise.all(subjects.map(subject => photograph(browser, address, subject)))
-    console.log(await contactSheet(browser, photographs, { width, folder }))
-    for (const { path, complaints } of photographs) complaints.forEach(text => console.log(`  ${path}: ${text}`))
-  }
+  await Promise.all(options.width.map(async width => {
+    const studio = await openStudio(browser, address, Number(width), options)
+    const photographs = await Promise.all(paths.map(path => photograph(studio, path, options, folder)))
+    const sheet = await contactSheet(browser, photographs, { width: Number(width), folder })
+    const complaints = photographs.flatMap(({ path, complaints }) => complaints.map(text => `  ${path}: ${text}`))
+    console.log([sheet, ...complaints].join('\n'))
+  }))
 }
 
 /** Speaks for itself, so that pictures of different pages don't replace one another. */

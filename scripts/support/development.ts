@@ -1,27 +1,30 @@
-import { createServer, type InlineConfig } from 'vite'
-import { freePort, startServer, type RunningServer } from './server.ts'
+import { createServer } from 'vite'
+import { freePort, indoors, startServer, type RunningServer } from './server.ts'
 
 interface DevelopmentOptions {
   dataDir: string
   port?: number
-  /** Starts the server again whenever its sources change. */
+  /** Starts the server again whenever its sources change, and shows what it prints. */
   watch?: boolean
-  vite?: InlineConfig
 }
 
 /** The client from its sources, with the server behind it, at one address. */
-export async function startDevelopment({ dataDir, port, watch, vite }: DevelopmentOptions): Promise<RunningServer> {
+export async function startDevelopment({ dataDir, port, watch = false }: DevelopmentOptions): Promise<RunningServer> {
   port ??= await freePort()
   const address = `http://127.0.0.1:${port}`
+  const serverPort = await freePort()
   const server = await startServer({
     command: ['node_modules/tsx/dist/cli.mjs', ...(watch ? ['watch', '--clear-screen=false'] : []), 'server/main.ts'],
     dataDir,
-    settings: { WEB_ORIGIN: address },
+    port: serverPort,
+    settings: { WEB_ORIGIN: address, ...(!watch && indoors) },
+    // Its own address would only confuse: readers and developers use the client's.
+    print: watch ? text => { if (!text.includes(`:${serverPort}`)) process.stdout.write(text) } : undefined,
   })
   const client = await createServer({
     configFile: 'vite.config.ts',
-    ...vite,
-    server: { host: '127.0.0.1', port, strictPort: true, proxy: { '/api': server.address }, ...vite?.server },
+    logLevel: 'warn',
+    server: { host: '127.0.0.1', port, strictPort: true, proxy: { '/api': server.address } },
   })
   await client.listen()
   return {

@@ -1,21 +1,19 @@
 import { join } from 'node:path'
-import type { Browser, BrowserContextOptions, Page, Request } from 'playwright-core'
+import type { Browser, BrowserContext, Page, Request } from 'playwright-core'
+import { complaintsOf } from './complaints.ts'
 
 const heights: Record<number, number> = { 390: 844, 820: 1180, 1280: 800 }
 
 /** Every demo reader has it, and nobody else. */
 const demoPassword = 'demo-reading'
 
-type Session = BrowserContextOptions['storageState']
-
-export interface Subject {
-  path: string
-  width: number
-  folder: string
+export interface Look {
   lang: string
   theme: string
+  /** The whole length of a page. */
   full: boolean
-  session?: Session
+  /** A demo reader; left out, a guest. */
+  as?: string
 }
 
 export interface Photograph {
@@ -26,67 +24,43 @@ export interface Photograph {
   complaints: string[]
 }
 
-export async function signIn(browser: Browser, address: string, login: string): Promise<Session> {
-  const context = await browser.newContext({ baseURL: address, extraHTTPHeaders: { 'X-Ruvo': '1' } })
-  const answer = await context.request.post('/api/auth/login', { data: { login, password: demoPassword } })
-  if (!answer.ok()) throw new Error(`${login} could not sign in: ${answer.status()} ${await answer.text()}`)
-  const session = await context.storageState()
-  await context.close()
-  return session
-}
-
-export async function photograph(browser: Browser, address: string, subject: Subject): Promise<Photograph> {
-  const { path, width, folder, lang, theme, full, session } = subject
-  const context = await browser.newContext({
+/** A browser of one width, in which all pages share what has been loaded. */
+export async function openStudio(browser: Browser, address: string, width: number, { lang, theme, as }: Look) {
+  const studio = await browser.newContext({
     baseURL: address,
     viewport: { width, height: heights[width] ?? 900 },
     deviceScaleFactor: width < 700 ? 2 : 1,
     locale: lang,
     reducedMotion: 'reduce',
-    storageState: session,
   })
-  const page = await context.newPage()
-  const complaints = collectComplaints(page)
-  await speak(page, lang)
+  if (as) {
+    await call(studio, 'POST', '/api/auth/login', { login: as, password: demoPassword })
+    await call(studio, 'PATCH', '/api/me/settings', { locale: lang, theme })
+  }
+  return studio
+}
+
+async function call(studio: BrowserContext, method: string, path: string, data: object) {
+  const answer = await studio.request.fetch(path, { method, data, headers: { 'X-Ruvo': '1' } })
+  if (!answer.ok()) throw new Error(`${method} ${path} was answered with ${answer.status()} ${await answer.text()}`)
+}
+
+export async function photograph(studio: BrowserContext, path: string, { theme, full }: Look, folder: string) {
+  const page = await studio.newPage()
+  const complaints = complaintsOf(page, 400)
+  const name = path.replace(/\W+/g, '-').replace(/^-/, '') || 'start'
+  const files: string[] = []
 
   await page.goto(path)
   await settled(page)
-  const files: string[] = []
   for (const mode of ['light', 'dark']) {
     await page.locator('html').evaluate((root: { dataset: object }, look) => Object.assign(root.dataset, look), { mode, theme })
-    const file = join(folder, `${path.replace(/\W+/g, '-').replace(/^-/, '') || 'start'}-${width}-${mode}.png`)
+    const file = join(folder, `${name}-${page.viewportSize()?.width}-${mode}.png`)
     await page.screenshot({ path: file, fullPage: full, animations: 'disabled' })
     files.push(file)
   }
-  await context.close()
-  return { path, files, complaints: [...new Set(complaints)] }
-}
-
-/** A reader's own language, without changing it for good. */
-async function speak(page: Page, locale: string) {
-  await page.route('**/api/me', async route => {
-    if (route.request().method() !== 'GET') return route.fallback()
-    const response = await route.fetch()
-    const me = response.ok() ? await response.json() as { settings?: object } | null : null
-    if (!me?.settings) return route.fulfill({ response })
-    await route.fulfill({ response, json: { ...me, settings: { ...me.settings, locale } } })
-  })
-}
-
-function collectComplaints(page: Page): string[] {
-  const complaints: string[] = []
-  page.on('console', message => {
-    // A failed request speaks for itself below.
-    if (message.type() === 'error' && !message.text().startsWith('Failed to load')) complaints.push(message.text())
-  })
-  page.on('pageerror', fault => complaints.push(fault.stack ?? String(fault)))
-  page.on('requestfailed', request => {
-    if (request.failure()?.errorText !== 'net::ERR_ABORTED') complaints.push(`${request.url()} failed`)
-  })
-  page.on('response', response => {
-    if (response.status() >= 400) complaints.push(`${response.status()} ${response.request().method()} ${response.url()}`)
-  })
-  return complaints
+  await page.close()
+  return { path, files, complaints: [...new Set(complaints)] } satisfies Photograph
 }
 
 /** The launch is over, and nothing has been asked for in a while; the stream of live events never ends. */

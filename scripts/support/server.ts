@@ -8,16 +8,25 @@ export interface RunningServer {
   stop: () => Promise<void>
 }
 
+/** For tests and pictures: no outside catalogue, and limits that only a crowd would reach. */
+export const indoors = {
+  CATALOGUE_URL: '',
+  CATALOGUE_COVERS_URL: '',
+  RATE_LIMITS: 'signUp:10000,usernameCheck:10000,peopleSearch:10000,calls:100000',
+}
+
 interface ServerOptions {
   /** What Node is to run. */
   command: string[]
   dataDir: string
   port?: number
   settings?: Record<string, string>
+  /** Gets what the server prints. Left out, it is shown only when the server does not start. */
+  print?: (text: string) => void
 }
 
 /** Starts a server beside this process, and comes back when it answers. It never outlives this process. */
-export async function startServer({ command, dataDir, port, settings }: ServerOptions): Promise<RunningServer> {
+export async function startServer({ command, dataDir, port, settings, print }: ServerOptions): Promise<RunningServer> {
   port ??= await freePort()
   const address = `http://127.0.0.1:${port}`
   const server = spawn(process.execPath, command, {
@@ -25,7 +34,9 @@ export async function startServer({ command, dataDir, port, settings }: ServerOp
     stdio: ['ignore', 'pipe', 'pipe'],
   })
   let output = ''
-  for (const stream of [server.stdout, server.stderr]) stream.on('data', text => { output += text })
+  for (const stream of [server.stdout, server.stderr]) {
+    stream.on('data', text => print ? print(`${text}`) : output += text)
+  }
   const kill = () => server.kill('SIGKILL')
   process.once('exit', kill)
 

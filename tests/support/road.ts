@@ -1,21 +1,20 @@
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { expect, inject, test } from 'vitest'
+import { complaintsOf } from '../../scripts/support/complaints.ts'
 
 let browser: Promise<Browser> | undefined
 
 interface Road {
   /** Where Ruvo answers. */
   address: string
-  /** A phone's page. What it complains about in its console fails the road, unless `complaints` is emptied. */
+  /** A phone's page. A fault in it fails the road, whatever else the road looks at. */
   page: Page
-  complaints: string[]
 }
 
 /** A way through the running product, as a reader would go it. */
 export const road = test.extend<Road>({
   address: async ({}, use) => use(inject('address')),
-  complaints: async ({}, use) => use([]),
-  page: async ({ address, complaints, task }, use) => {
+  page: async ({ address, task }, use) => {
     browser ??= chromium.connect(inject('browser'))
     const context = await (await browser).newContext({
       baseURL: address,
@@ -24,8 +23,8 @@ export const road = test.extend<Road>({
       reducedMotion: 'reduce',
     })
     const page = await context.newPage()
-    page.on('console', message => { if (message.type() === 'error') complaints.push(message.text()) })
-    page.on('pageerror', fault => complaints.push(String(fault)))
+    // A road may well be refused something; what it must never meet is a fault.
+    const complaints = complaintsOf(page, 500)
 
     await use(page)
 
@@ -33,6 +32,6 @@ export const road = test.extend<Road>({
       await page.screenshot({ path: `shots/failed/${task.name.replace(/\W+/g, '-')}.png` }).catch(() => {})
     }
     await context.close()
-    expect(complaints, 'complaints in the console').toEqual([])
+    expect(complaints, 'complaints of the page').toEqual([])
   },
 })

@@ -5,7 +5,7 @@ import { chromium } from 'playwright-core'
 import type { TestProject } from 'vitest/node'
 import { buildInto } from '../../scripts/build/product.ts'
 import { findChromium } from '../../scripts/support/chromium.ts'
-import { startServer } from '../../scripts/support/server.ts'
+import { indoors, startServer } from '../../scripts/support/server.ts'
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -27,7 +27,7 @@ export default async function setUp(project: TestProject) {
 
   try {
     await buildInto(product)
-    const server = await startServer({ command: [`${product}/server/main.js`], dataDir: data })
+    const server = await startServer({ command: [`${product}/server/main.js`], dataDir: data, settings: indoors })
     closing.push(server.stop)
     const browser = await chromium.launchServer({ executablePath: findChromium() })
     closing.push(() => browser.close())

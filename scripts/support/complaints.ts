@@ -1,0 +1,23 @@
+import type { Page } from 'playwright-core'
+
+/** Collects what goes wrong on a page: errors in its console, requests that fail, answers from `worstStatus` on. */
+export function complaintsOf(page: Page, worstStatus: number): string[] {
+  const complaints: string[] = []
+  page.on('console', message => {
+    // Failed requests speak for themselves below, with their addresses.
+    if (message.type() === 'error' && !message.text().startsWith('Failed to load')) complaints.push(message.text())
+  })
+  page.on('pageerror', fault => complaints.push(fault.stack ?? String(fault)))
+  page.on('requestfailed', request => {
+    // The browser gives up requests itself when a page is left.
+    if (request.failure()?.errorText !== 'net::ERR_ABORTED') complaints.push(`${request.url()} failed`)
+  })
+  page.on('response', response => {
+    const { pathname } = new URL(response.url())
+    const isGuest = response.status() === 401 && pathname === '/api/me'
+    if (response.status() >= worstStatus && !isGuest) {
+      complaints.push(`${response.status()} ${response.request().method()} ${pathname}`)
+    }
+  })
+  return complaints
+}

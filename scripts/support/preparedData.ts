@@ -1,0 +1,40 @@
+import { createHash } from 'node:crypto'
+import { existsSync } from 'node:fs'
+import { cp, mkdtemp, readFile, readdir, rename, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+export interface PreparedData {
+  folder: string
+  /** To be called when the server has stopped. */
+  discard: () => Promise<void>
+}
+
+/** Where `npm run demo` keeps its readers. */
+const demoFolder = 'data-demo'
+
+/** A data folder of one's own within a moment: making a database takes seconds, copying one doesn't. */
+export async function preparedData({ demo }: { demo: boolean }): Promise<PreparedData> {
+  if (demo && !existsSync(demoFolder)) throw new Error('There are no demo readers yet: run npm run demo once.')
+  const model = demo ? demoFolder : join('shots', `.data-${await databaseVersion()}`)
+  const folder = await mkdtemp(join(tmpdir(), 'ruvo-data-'))
+  if (existsSync(model)) await cp(model, folder, { recursive: true })
+  return {
+    folder,
+    async discard() {
+      // The first run leaves its database as the model for the next.
+      if (!existsSync(model)) await cp(folder, `${model}-${process.pid}`, { recursive: true })
+        .then(() => rename(`${model}-${process.pid}`, model))
+      await rm(folder, { recursive: true, force: true })
+    },
+  }
+}
+
+async function databaseVersion(): Promise<string> {
+  const hash = createHash('sha256')
+  const files = await readdir('server/db', { recursive: true, withFileTypes: true })
+  for (const file of files.filter(entry => entry.name.endsWith('.sql'))) {
+    hash.update(await readFile(join(file.parentPath, file.name)))
+  }
+  return hash.digest('hex').slice(0, 12)
+}
