@@ -1,0 +1,63 @@
+import { addDays, daysBetween } from '@contract/days'
+import type { Day, DayStamp, Id, TodayStatus } from '@contract/records'
+import type { Db } from '../db'
+import { dayReadings, readingDays } from './facts'
+import type { DayReading } from './facts'
+import type { DayRule, ReadingDays } from './readingDays'
+import { stampDesign } from './stampDesign'
+
+/** The minutes that earn a day its stamp; null where one page does. */
+export function stampMinutes({ threshold, dailyGoalMinutes }: DayRule): number | null {
+  return { page: null, min10: 10, min20: 20, goal: dailyGoalMinutes }[threshold]
+}
+
+/** Some days of a reader, with what was read on them. */
+export class Calendar {
+  private readonly readings: Map<Day, DayReading>
+
+  constructor(readonly days: ReadingDays, readings: DayReading[]) {
+    this.readings = new Map(readings.map(reading => [reading.day, reading]))
+  }
+
+  readingOn(day: Day): DayReading {
+    return this.readings.get(day) ?? { day, minutes: 0, pages: 0, userBookId: null, genre: null }
+  }
+
+  goalMet(day: Day): boolean {
+    return this.readingOn(day).minutes >= this.days.ruleOn(day).dailyGoalMinutes
+  }
+
+  earnsStamp(day: Day): boolean {
+    const { minutes, pages } = this.readingOn(day)
+    const needed = stampMinutes(this.days.ruleOn(day))
+    return needed === null ? pages > 0 : minutes >= needed
+  }
+
+  status(day: Day): TodayStatus {
+    const { minutes } = this.readingOn(day)
+    const rule = this.days.ruleOn(day)
+    const stamped = this.days.isStamped(day)
+    return {
+      date: day,
+      minutes,
+      goalMinutes: rule.dailyGoalMinutes,
+      minutesLeft: stamped ? 0 : Math.max(0, (stampMinutes(rule) ?? 0) - minutes),
+      stamped,
+      currentStreak: this.days.streak(day),
+    }
+  }
+
+  stamp(day: Day, today: Day): DayStamp {
+    const { minutes, genre } = this.readingOn(day)
+    const state = this.days.stateOn(day, today)
+    return { date: day, minutes, state, kind: stampDesign(state, day, genre, this.days.style) }
+  }
+
+  stamps(from: Day, to: Day, today: Day): DayStamp[] {
+    return Array.from({ length: daysBetween(from, to) + 1 }, (_, index) => this.stamp(addDays(from, index), today))
+  }
+}
+
+export async function calendar(db: Db, reader: Id, from: Day, to: Day = from): Promise<Calendar> {
+  return new Calendar(await readingDays(db, reader), await dayReadings(db, reader, from, to))
+}

@@ -1,0 +1,58 @@
+import { sql } from 'drizzle-orm'
+import type { MainGenre, StampStyle } from '@contract/keys'
+import type { Day, Id } from '@contract/records'
+import { firstRow, rows } from '../db'
+import type { Db } from '../db'
+import { dayBooks, dayRules, readerSettings, readingLog, stamps, userBooks, works } from '../db/schema'
+import { mainGenre } from '../records/books'
+import { ReadingDays } from './readingDays'
+import type { DayRule } from './readingDays'
+
+/** The stamps of a reader, ready to be asked for streaks and states. */
+export async function readingDays(db: Db, reader: Id): Promise<ReadingDays> {
+  // Ten years of stamps come fastest as one text.
+  const facts = await firstRow<{ style: StampStyle, stamps: string, rules: DayRule[] | null }>(db, sql`select
+    (select stamp_style from ${readerSettings} where ${readerSettings.userId} = ${reader}) as style,
+    array_to_string(array(select day from ${stamps} where ${stamps.userId} = ${reader} order by day), ',') as stamps,
+    (select json_agg(json_build_object('day', day, 'threshold', threshold, 'dailyGoalMinutes', daily_goal_minutes,
+      'freezes', freezes) order by day) from ${dayRules} where ${dayRules.userId} = ${reader}) as rules`)
+  return new ReadingDays(facts?.stamps ? facts.stamps.split(',') : [], facts?.rules ?? [], facts?.style)
+}
+
+/** What was read on one day. */
+export interface DayReading {
+  day: Day
+  minutes: number
+  pages: number
+  /** The book of the day: the reader's choice, else the one read longest. */
+  userBookId: Id | null
+  genre: MainGenre | null
+}
+
+/** Seconds as the minutes of a day. */
+export const minutesOfDay = (seconds: number) => Math.min(1440, Math.round(seconds / 60))
+
+/** The days from one to another on which something was read, or for which the reader chose a book. */
+export async function dayReadings(db: Db, reader: Id, from: Day, to: Day): Promise<DayReading[]> {
+  const found = await rows<Omit<DayReading, 'minutes'> & { seconds: number }>(db, sql`
+    select day::text as day, coalesce(read.seconds, 0)::int as seconds, coalesce(read.pages, 0)::int as pages,
+      ${userBooks.id} as "userBookId", case when ${works.id} is not null then ${mainGenre} end as genre
+    from (
+      select day, sum(seconds) as seconds, sum(pages) as pages,
+        (array_agg(user_book_id order by seconds desc, pages desc, latest desc))[1] as most_read
+      from (
+        select day, user_book_id, sum(seconds) as seconds, sum(pages) as pages, max(created_at) as latest
+        from ${readingLog} where ${readingLog.userId} = ${reader} and day between ${from} and ${to}
+        group by day, user_book_id
+      ) books
+      group by day
+    ) read
+    full join (
+      select day, user_book_id as chosen from ${dayBooks}
+      where ${dayBooks.userId} = ${reader} and day between ${from} and ${to}
+    ) choices using (day)
+    left join ${userBooks} on ${userBooks.id} = coalesce(chosen, most_read)
+    left join ${works} on ${works.id} = ${userBooks.workId}
+    order by day`)
+  return found.map(({ seconds, ...reading }) => ({ ...reading, minutes: minutesOfDay(seconds) }))
+}

@@ -1,0 +1,8 @@
+// The one engine behind every stamp, streak and free day that an answer tells.
+
+export { calendar, Calendar } from './calendar'
+export { earnStamp, keepDayRule } from './earning'
+export { dayReadings, minutesOfDay, readingDays } from './facts'
+export type { DayReading } from './facts'
+export { ReadingDays } from './readingDays'
+export type { DayRule } from './readingDays'

@@ -1,0 +1,18 @@
+import type { DayState, MainGenre, StampDesign, StampStyle } from '@contract/keys'
+import type { Day } from '@contract/records'
+import { seasonOfMonth } from '@contract/seasons'
+
+const genreDesigns: Partial<Record<MainGenre, StampDesign>> = {
+  romance: 'romance', dark_romance: 'dark', romantasy: 'romantasy', fantasy: 'fantasy', cozy_fantasy: 'cozy',
+  young_adult: 'ya', thriller: 'thriller', crime: 'thriller', horror: 'horror', scifi: 'scifi',
+}
+
+/** What is pressed on a day: the design of its book's genre, else of the reader's style, else of the season. */
+export function stampDesign(state: DayState, day: Day, genre: MainGenre | null, style: StampStyle): StampDesign | null {
+  if (state === 'freeze') return 'freeze'
+  if (state !== 'stamp') return null
+  const ofGenre = genre && genreDesigns[genre]
+  if (ofGenre) return ofGenre
+  if (style === 'season') return seasonOfMonth(day)
+  return style === 'roman' ? 'romance' : style
+}
