@@ -1,4 +1,5 @@
 import { sql } from 'drizzle-orm'
+import type { SQL } from 'drizzle-orm'
 import type { MainGenre, StampStyle } from '@contract/keys'
 import type { Day, Id } from '@contract/records'
 import { firstRow, rows } from '../db'
@@ -29,13 +30,14 @@ export interface DayReading {
   genre: MainGenre | null
 }
 
-/** Seconds as the minutes of a day. */
-export const minutesOfDay = (seconds: number) => Math.min(1440, Math.round(seconds / 60))
+/** The seconds of one day as its minutes. */
+export const dayMinutes = (seconds: SQL) => sql<number>`least(1440, round(${seconds} / 60.0))::int`
 
 /** The days from one to another on which something was read, or for which the reader chose a book. */
-export async function dayReadings(db: Db, reader: Id, from: Day, to: Day): Promise<DayReading[]> {
-  const found = await rows<Omit<DayReading, 'minutes'> & { seconds: number }>(db, sql`
-    select day::text as day, coalesce(read.seconds, 0)::int as seconds, coalesce(read.pages, 0)::int as pages,
+export function dayReadings(db: Db, reader: Id, from: Day, to: Day): Promise<DayReading[]> {
+  return rows(db, sql`
+    select day::text as day, ${dayMinutes(sql`coalesce(read.seconds, 0)`)} as minutes,
+      coalesce(read.pages, 0)::int as pages,
       ${userBooks.id} as "userBookId", case when ${works.id} is not null then ${mainGenre} end as genre
     from (
       select day, sum(seconds) as seconds, sum(pages) as pages,
@@ -54,5 +56,4 @@ export async function dayReadings(db: Db, reader: Id, from: Day, to: Day): Promi
     left join ${userBooks} on ${userBooks.id} = coalesce(chosen, most_read)
     left join ${works} on ${works.id} = ${userBooks.workId}
     order by day`)
-  return found.map(({ seconds, ...reading }) => ({ ...reading, minutes: minutesOfDay(seconds) }))
 }

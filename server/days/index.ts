@@ -2,7 +2,7 @@
 
 export { calendar, Calendar } from './calendar'
 export { earnStamp, keepDayRule } from './earning'
-export { dayReadings, minutesOfDay, readingDays } from './facts'
+export { dayMinutes, dayReadings, readingDays } from './facts'
 export type { DayReading } from './facts'
 export { ReadingDays } from './readingDays'
 export type { DayRule } from './readingDays'

@@ -1,0 +1,67 @@
+import { sql } from 'drizzle-orm'
+import type { SQL } from 'drizzle-orm'
+import { pad } from '@contract/days'
+import type { Format, MainGenre, Mood } from '@contract/keys'
+import type { Day, Id } from '@contract/records'
+import { readingLog, reviews, userBooks, works } from '../db/schema'
+import { mainGenre } from '../records/books'
+import { seesBook } from '../visibility'
+
+/** Which books and hours count. What is left out limits nothing. */
+export interface FigureFilter {
+  from?: Day
+  to?: Day
+  kind?: 'fiction' | 'nonfiction'
+  genre?: MainGenre
+  mood?: Mood
+  formats?: Format[]
+}
+
+/** Whose figures, and for whom: to others, what only the owner sees counts nowhere. */
+export interface Whose {
+  reader: Id
+  viewer?: Id
+}
+
+/** The part of a filter that lies in a period. */
+export function during(filter: FigureFilter, from: Day, to: Day): FigureFilter & { from: Day, to: Day } {
+  return {
+    ...filter,
+    from: filter.from && filter.from > from ? filter.from : from,
+    to: filter.to && filter.to < to ? filter.to : to,
+  }
+}
+
+export const duringYear = (filter: FigureFilter, year: number) =>
+  during(filter, `${pad(year, 4)}-01-01`, `${pad(year, 4)}-12-31`)
+
+/** Readings that fit the filter, whatever their dates: for a query with `user_books` and `works`. */
+function fitting({ reader, viewer }: Whose, { kind, genre, mood, formats }: FigureFilter): SQL[] {
+  const nonfiction = sql`${works.genres} && array['nonfiction', 'biography']`
+  return [
+    sql`${userBooks.userId} = ${reader}`,
+    ...(viewer && viewer !== reader ? [seesBook(viewer)] : []),
+    ...(kind ? [kind === 'nonfiction' ? nonfiction : sql`not ${nonfiction}`] : []),
+    ...(genre ? [sql`${mainGenre} = ${genre}`] : []),
+    ...(formats ? [sql`coalesce(${userBooks.format}, 'paper') = any(${sql.param(formats)}::text[])`] : []),
+    ...(mood ? [sql`${userBooks.id} in (select user_book_id from ${reviews} where ${mood} = any(${reviews.moods}))`] : []),
+  ]
+}
+
+function between(day: SQL, { from, to }: FigureFilter): SQL[] {
+  return [...(from ? [sql`${day} >= ${from}`] : []), ...(to ? [sql`${day} <= ${to}`] : [])]
+}
+
+/** The condition for finished books, in a query with `user_books` and `works`. */
+export function finished(whose: Whose, filter: FigureFilter): SQL {
+  const conditions = [
+    ...fitting(whose, filter), sql`${userBooks.status} = 'read'`, ...between(sql`${userBooks.finishedOn}`, filter),
+  ]
+  return sql.join(conditions, sql` and `)
+}
+
+/** The condition for what was read, in a query with `reading_log`, `user_books` and `works`. */
+export function readWithin(whose: Whose, filter: FigureFilter): SQL {
+  const conditions = [...fitting(whose, filter), ...between(sql`${readingLog.day}`, filter)]
+  return sql.join(conditions, sql` and `)
+}

@@ -1,0 +1,50 @@
+import { sql } from 'drizzle-orm'
+import type { Format, MainGenre } from '@contract/keys'
+import type { BookBrief, Day, Id } from '@contract/records'
+import { firstRow, jsonList, list, rows } from '../db'
+import type { Db } from '../db'
+import { userBooks, works } from '../db/schema'
+import { bookBrief, booksSeenBy, daysTaken, mainGenre, pageTotal } from '../records/books'
+import { finished } from './filter'
+import type { FigureFilter, Whose } from './filter'
+
+/** One finished reading, as far as figures need it. */
+export interface FinishedBook {
+  id: Id
+  finishedOn: Day | null
+  days: number | null
+  /** 0 when nobody knows. */
+  pages: number
+  rating: number | null
+  format: Format
+  genre: MainGenre
+  /** The first author. */
+  author: string | null
+}
+
+/** The finished books that fit, latest finish first, undated ones last. */
+export async function finishedBooks(db: Db, whose: Whose, filter: FigureFilter = {}): Promise<FinishedBook[]> {
+  return rows<FinishedBook>(db, sql`
+    select ${userBooks.id}, ${userBooks.finishedOn}::text as "finishedOn", ${daysTaken} as days,
+      coalesce(${pageTotal}, 0) as pages, ${userBooks.rating}, coalesce(${userBooks.format}, 'paper') as format,
+      ${mainGenre} as genre, ${works.authorRefs} -> 0 ->> 'name' as author
+    from ${userBooks} join ${works} on ${works.id} = ${userBooks.workId}
+    where ${finished(whose, filter)}
+    order by ${userBooks.finishedOn} desc nulls last, ${userBooks.id}`)
+}
+
+export async function countFinished(db: Db, whose: Whose, filter: FigureFilter = {}): Promise<number> {
+  const counted = await firstRow<{ books: number }>(db, sql`
+    select count(*)::int as books from ${userBooks} join ${works} on ${works.id} = ${userBooks.workId}
+    where ${finished(whose, filter)}`)
+  return counted?.books ?? 0
+}
+
+/** Readings in their flat form, in the order of the ids. */
+export async function briefs(db: Db, viewer: Id, ids: readonly Id[]): Promise<BookBrief[]> {
+  if (!ids.length) return []
+  const records = await jsonList<BookBrief>(db, sql`
+    select ${bookBrief} as record from ${booksSeenBy(viewer)}
+    where ${userBooks.id} = any(${list(ids, 'uuid')}) order by array_position(${list(ids, 'uuid')}, ${userBooks.id})`)
+  return records.parse()
+}

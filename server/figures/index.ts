@@ -1,0 +1,9 @@
+// What counts in figures, the same in statistics, goals, challenges, badges and profiles.
+
+export { during, duringYear, finished } from './filter'
+export type { FigureFilter, Whose } from './filter'
+export { briefs, countFinished, finishedBooks } from './finished'
+export type { FinishedBook } from './finished'
+export { booksAhead, forecast, paceDays } from './goals'
+export { minutesByDay, minutesRead, toHours } from './minutes'
+export { countBy, genreOrder, shares } from './shares'

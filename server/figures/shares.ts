@@ -1,0 +1,29 @@
+import { genres } from '@contract/keys'
+import type { MainGenre } from '@contract/keys'
+
+/** In which order equal shares stand. */
+export const genreOrder: readonly MainGenre[] = [...genres, 'other']
+
+export interface Share<Key> {
+  key: Key
+  count: number
+  percent: number
+}
+
+export function countBy<T, Key>(items: readonly T[], keyOf: (item: T) => Key): Map<Key, number> {
+  const counts = new Map<Key, number>()
+  for (const item of items) counts.set(keyOf(item), (counts.get(keyOf(item)) ?? 0) + 1)
+  return counts
+}
+
+/** Whole percents that sum to 100, largest first. What rounding down leaves goes to the largest remainders. */
+export function shares<Key>(counts: Map<Key, number>, order: readonly Key[]): Share<Key>[] {
+  const total = [...counts.values()].reduce((sum, count) => sum + count, 0)
+  const result = [...counts]
+    .map(([key, count]) => ({ key, count, percent: Math.floor(100 * count / total) }))
+    .sort((a, b) => b.count - a.count || order.indexOf(a.key) - order.indexOf(b.key))
+  const missing = 100 - result.reduce((sum, { percent }) => sum + percent, 0)
+  const byRemainder = result.toSorted((a, b) => 100 * b.count % total - 100 * a.count % total)
+  for (const share of byRemainder.slice(0, missing)) share.percent++
+  return result
+}
