@@ -1,8 +1,10 @@
-import { sql } from 'drizzle-orm'
+import { and, eq, gt, sql } from 'drizzle-orm'
 import type { Day, Id } from '@contract/records'
 import type { Db } from '../db'
 import { dayRules, readerSettings, stamps } from '../db/schema'
+import { writeSettings } from '../db/write'
 import { calendar } from './calendar'
+import type { DayRule } from './readingDays'
 
 /** Gives a day its stamp when enough was read. Follows every write that adds reading to the day, in its transaction. */
 export async function earnStamp(tx: Db, reader: Id, day: Day) {
@@ -11,13 +13,11 @@ export async function earnStamp(tx: Db, reader: Id, day: Day) {
   await tx.insert(stamps).values({ userId: reader, day }).onConflictDoNothing()
 }
 
-/**
- * Keeps what makes a day count as it now stands in the settings, from `today` on. Follows every change of threshold,
- * daily goal or free days, in its transaction, and a sign-up. Earlier days stay as they were; today is judged anew.
- */
-export async function keepDayRule(tx: Db, reader: Id, today: Day) {
+/** A change of what makes a day count holds from `today` on and judges today anew; earlier days stay as they were. */
+export async function changeDayRules(tx: Db, reader: Id, today: Day, change: Partial<Omit<DayRule, 'day'>>) {
+  await writeSettings(tx, reader, change)
   // A reader who flies west can be a day behind an earlier change.
-  await tx.execute(sql`delete from ${dayRules} where ${dayRules.userId} = ${reader} and ${dayRules.day} > ${today}`)
+  await tx.delete(dayRules).where(and(eq(dayRules.userId, reader), gt(dayRules.day, today)))
   await tx.execute(sql`
     insert into ${dayRules} (user_id, day, threshold, daily_goal_minutes, freezes)
     select user_id, ${today}, threshold, daily_goal_minutes, freezes

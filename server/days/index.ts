@@ -1,7 +1,7 @@
 // The one engine behind every stamp, streak and free day that an answer tells.
 
 export { calendar, Calendar } from './calendar'
-export { earnStamp, keepDayRule } from './earning'
+export { changeDayRules, earnStamp } from './earning'
 export { dayMinutes, dayReadings, readingDays } from './facts'
 export type { DayReading } from './facts'
 export { ReadingDays } from './readingDays'

@@ -64,10 +64,10 @@ export class ReadingDays {
     return true
   }
 
-  /** What was in force on a day. The first rule holds for the time before it too. */
+  /** What was in force on a day. Every reader has a first rule before all days. */
   ruleOn(day: Day): DayRule {
-    const rule = this.rules.findLast(rule => rule.day <= day) ?? this.rules[0]
-    if (!rule) throw new Error('This reader has no rule for a day.')
+    const rule = this.rules.findLast(rule => rule.day <= day)
+    if (!rule) throw new Error('A reader without day rules.')
     return rule
   }
 
