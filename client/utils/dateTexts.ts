@@ -1,6 +1,6 @@
 import { daysBetween } from '@contract/days'
 import type { Locale } from '@contract/keys'
-import type { Day, Instant } from '@contract/records'
+import type { Day, Instant, Month } from '@contract/records'
 import { capitalizeFirst } from './capitals'
 import { dayKey, parseDayKey } from './dates'
 
@@ -31,6 +31,9 @@ export function formatShortDate(date: Date, locale: Locale, withYear = false): s
 
 export const formatDayMonth = (day: Day, locale: Locale): string =>
   dateText(parseDayKey(day), locale, { day: 'numeric', month: 'long' })
+
+export const formatMonth = (month: Month, locale: Locale): string =>
+  dateText(parseDayKey(month), locale, { month: 'long', year: 'numeric' })
 
 export const formatShortDay = (day: Day, locale: Locale): string => formatShortDate(parseDayKey(day), locale)
 

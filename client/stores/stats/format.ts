@@ -3,7 +3,7 @@ import type { Day, Month } from '@contract/records'
 import { useTranslate } from '@/i18n'
 import { capitalizeFirst } from '@/utils/capitals'
 import { parseDayKey } from '@/utils/dates'
-import { formatShortDate } from '@/utils/dateTexts'
+import { formatMonth, formatShortDate } from '@/utils/dateTexts'
 import { joinNames } from '@/utils/joinNames'
 import { monthNames } from '@/utils/monthNames'
 
@@ -19,10 +19,7 @@ export function useStatsFormat() {
   const genre = (key: string) => key === 'other' ? t('stats.other') : textOr(`onboarding.genres.names.${key}`, key)
   const format = (key: string) => textOr(`stats.format.${key}`, key)
 
-  function monthTitle(month: Month) {
-    const title = parseDayKey(month).toLocaleDateString(locale.value, { month: 'long', year: 'numeric' })
-    return capitalizeFirst(title, locale.value)
-  }
+  const monthTitle = (month: Month) => capitalizeFirst(formatMonth(month, locale.value), locale.value)
   const monthInitials = computed(() => monthNames(locale.value, 'narrow'))
   /** A month by its number, from 1. */
   const monthShort = (month: number) => monthNames(locale.value, 'short')[month - 1]?.replace('.', '') ?? ''
