@@ -1,2 +1,52 @@
-/** Keeps the page's colours in line with the reader's theme and appearance. */
-export function theme() {}
+import { useMediaQuery } from '@vueuse/core'
+import { computed, watch } from 'vue'
+import { isSkinId } from '@contract/bookcases'
+import { appearances } from '@contract/keys'
+import { styleSystemBars } from '@/core/phone/systemBars'
+import { lastReader } from '@/core/session'
+import { router } from '@/router'
+import { useAuthStore } from '@/stores/auth'
+import { readText, writeText } from '@/utils/storage'
+import { isAlwaysDark, isDarkMode, themeBackgrounds } from '@/utils/themes'
+
+// The start page reads them before there is an app.
+const appearanceKey = 'ruvo.appearance'
+const themeKey = 'ruvo.theme'
+
+/** Keeps the page's colours, and those of browser and phone around it, in line with what the reader chose. */
+export function theme() {
+  const auth = useAuthStore()
+  const deviceIsDark = useMediaQuery('(prefers-color-scheme: dark)')
+
+  const stored = { appearance: appearances.find(name => name === readText(appearanceKey)), theme: readText(themeKey) }
+  // While the server can't be reached, the last reader is still the one we know of.
+  const chosen = computed(() => auth.settings ?? (auth.loaded && !lastReader() ? null : stored))
+
+  const appearance = computed(() => chosen.value?.appearance ?? null)
+  const theme = computed(() => isSkinId(chosen.value?.theme) ? chosen.value.theme : 'basis')
+  const dark = computed(() => isDarkMode(appearance.value, deviceIsDark.value))
+
+  watch([theme, dark], () => {
+    const { dataset } = document.documentElement
+    if (theme.value === 'basis') delete dataset.theme
+    else dataset.theme = theme.value
+    dataset.mode = dark.value ? 'dark' : 'light'
+
+    const { light: background, dark: darkBackground } = themeBackgrounds[theme.value]
+    const lightColour = theme.value === 'basis' ? '#46233F' : background
+    document.querySelector('meta[name="theme-color"]')
+      ?.setAttribute('content', dark.value ? darkBackground : lightColour)
+  }, { immediate: true })
+
+  const looksDark = computed(() => dark.value || isAlwaysDark(theme.value))
+  const darkTop = computed(() => router.currentRoute.value.meta.darkTop === true)
+  watch([looksDark, darkTop], () => {
+    void styleSystemBars(looksDark.value, looksDark.value || darkTop.value)
+  }, { immediate: true })
+
+  watch([() => auth.loaded, appearance, theme], ([loaded]) => {
+    if (!loaded) return
+    writeText(appearanceKey, appearance.value)
+    writeText(themeKey, theme.value === 'basis' ? null : theme.value)
+  }, { immediate: true })
+}
