@@ -1,6 +1,6 @@
 import type { Id } from '@contract/records'
-import type { SessionTimerState } from '@/utils/readingSession'
-import { readStored, writeStored } from '@/utils/storage'
+import { isStopped, type SessionTimerState } from '@/utils/readingSession'
+import { readStored, readText, storedKeys, writeStored } from '@/utils/storage'
 
 /** Each book has one running, paused or just stopped session. It is the reader's and stays there, also signed out. */
 export const sessionKeyPrefix = 'ruvo.session.'
@@ -12,4 +12,19 @@ export function loadSessionState(userBookId: Id, readerId: Id): SessionTimerStat
 
 export function saveSessionState(state: SessionTimerState | null, userBookId: Id) {
   writeStored(sessionKeyPrefix + userBookId, state)
+}
+
+/** The reader's session that runs; of several, the one begun or resumed last. */
+export function findRunningSession(readerId: Id): SessionTimerState | null {
+  let latest: SessionTimerState | null = null
+  try {
+    for (const key of storedKeys(sessionKeyPrefix)) {
+      const state = JSON.parse(readText(key) ?? 'null') as SessionTimerState | null
+      if (state?.readerId !== readerId || isStopped(state)) continue
+      if ((state.runningSince ?? 0) > (latest?.runningSince ?? 0)) latest = state
+    }
+  } catch {
+    // The search ends at an entry that can't be read. What was found before it counts.
+  }
+  return latest
 }

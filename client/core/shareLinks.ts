@@ -16,6 +16,12 @@ export function publicCaseUrls(token: string): { url: string, short: string } {
 const isCasePath = (path: string) =>
   path.startsWith(casePrefix) && shareTokenPattern.test(path.slice(casePrefix.length))
 
+/** Where a link leads that opens the phone app; null for any but a public bookcase. */
+export function parseDeepLink(url: string): string | null {
+  const path = URL.canParse(url) ? new URL(url).pathname : ''
+  return isCasePath(path) ? path : null
+}
+
 const returnKey = 'ruvo.returnTo'
 
 /** A guest leaves a public bookcase to sign up or in, and wants to come back to it. Other paths are not remembered. */

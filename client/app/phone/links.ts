@@ -1,0 +1,18 @@
+import { parseDeepLink } from '@/core/shareLinks'
+import { router } from '@/router'
+
+/** Opens the public bookcase whose link was tapped elsewhere on the phone. */
+export async function openLinks() {
+  const { App } = await import('@capacitor/app')
+
+  await App.addListener('appUrlOpen', ({ url }) => follow(url))
+
+  const launch = await App.getLaunchUrl()
+  await router.isReady()
+  follow(launch?.url)
+}
+
+function follow(url = '') {
+  const path = parseDeepLink(url)
+  if (path) void router.push(path)
+}

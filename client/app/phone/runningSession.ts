@@ -1,0 +1,31 @@
+import { cancelReadingReminders, onReminderTap, scheduleReadingReminders } from '@/core/phone/reminders'
+import { findRunningSession } from '@/core/sessionStorage'
+import { translator } from '@/i18n'
+import { router } from '@/router'
+import { useAuthStore } from '@/stores/auth'
+import { useLibraryStore } from '@/stores/library'
+
+/** Who leaves the app with the clock running is asked later whether they are still reading. */
+export async function remindOfRunningSession() {
+  const { App } = await import('@capacitor/app')
+
+  await App.addListener('appStateChange', ({ isActive }) => {
+    void (isActive ? cancelReadingReminders() : remindLater())
+  })
+  await onReminderTap(path => { void router.push(path) })
+}
+
+async function remindLater() {
+  const { me } = useAuthStore()
+  const session = me && findRunningSession(me.id)
+  if (!session) return
+
+  const { t } = translator
+  const { userBookId } = session
+  const title = useLibraryStore().books[userBookId]?.book.title
+  await scheduleReadingReminders({
+    title: t('session.stillTitle'),
+    body: title ? t('session.stillBody', { title }) : t('session.stillBodyPlain'),
+    userBookId,
+  })
+}
