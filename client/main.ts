@@ -17,4 +17,7 @@ await installStartPlugins(app).catch((fault: Error) => {
   console.error('[ruvo]', fault)
   appError.value = { message: fault.message }
 })
-app.use(router).mount('#app')
+app.use(router)
+// The launch layer stays until there is a page beneath it.
+if (!appError.value) await router.isReady().catch(() => {})
+app.mount('#app')

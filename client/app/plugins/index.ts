@@ -6,6 +6,7 @@ import { launch } from './launch'
 import { live } from './live'
 import { locale } from './locale'
 import { native } from './native'
+import { pageCode } from './pageCode'
 import { pageTurn } from './pageTurn'
 import { theme } from './theme'
 import { timeZone } from './timeZone'
@@ -13,7 +14,9 @@ import { timeZone } from './timeZone'
 export type StartPlugin = (app: App) => void | Promise<void>
 
 /** The order matters: each has finished before the next begins, so that the phone's sign-in is there for the launch. */
-const startPlugins: StartPlugin[] = [guards, init, errors, locale, native, launch, pageTurn, theme, timeZone, live]
+const startPlugins: StartPlugin[] = [
+  guards, pageCode, init, errors, locale, native, launch, pageTurn, theme, timeZone, live,
+]
 
 export async function installStartPlugins(app: App) {
   for (const plugin of startPlugins) await plugin(app)

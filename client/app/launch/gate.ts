@@ -1,0 +1,38 @@
+import { ApiError } from '@/core/api'
+
+/** Why the app can't start: the device has no connection, or the server no answer. */
+export type LaunchTrouble = 'offline' | 'down'
+
+export type LaunchOutcome = 'open' | LaunchTrouble
+
+/** Earlier than this the launch layer would only flash. In milliseconds since the page began to load. */
+const earliest = 400
+
+interface Launch {
+  /** Settles with the reader; null for a guest. Nothing but this can make the launch fail. */
+  signIn: () => Promise<unknown>
+  /** Gets ready what the reader sees first. */
+  preload: () => Promise<unknown>
+  isOnline: () => boolean
+  /** Milliseconds since the page began to load. */
+  now: () => number
+  /** When the app is shown at the latest, ready or not. */
+  latest: number
+}
+
+/** Waits until the app can be shown. */
+export async function waitForLaunch({ signIn, preload, isOnline, now, latest }: Launch): Promise<LaunchOutcome> {
+  const until = (time: number) => new Promise(resolve => { setTimeout(resolve, time - now()) })
+  try {
+    const reader = await signIn()
+    const ready = reader ? preload().catch(() => {}) : null
+    await Promise.race([Promise.all([ready, until(earliest)]), until(latest)])
+    return 'open'
+  } catch (fault) {
+    return launchOutcome(fault, isOnline())
+  }
+}
+
+export function launchOutcome(fault: unknown, online = true): LaunchTrouble {
+  return !online || (fault instanceof ApiError && fault.status === 0) ? 'offline' : 'down'
+}

@@ -1,0 +1,102 @@
+import type { RouteRecordNormalized } from 'vue-router'
+import { preloadCovers } from '@/core/coverUrls'
+import { isNative } from '@/core/platform'
+import { translator } from '@/i18n'
+import { router } from '@/router'
+import { tabRootPaths } from '@/router/tabs'
+import { useChallengesStore } from '@/stores/challenges'
+import { useDiscoverStore } from '@/stores/discover'
+import { useLibraryStore } from '@/stores/library'
+import { useShelfStore } from '@/stores/shelf'
+import { useSocialStore } from '@/stores/social'
+import { useStampsStore } from '@/stores/stamps'
+import { caseImageUrl, caseWidthForWindow } from '@/utils/bookcaseGeometry'
+import { buildCases } from '@/utils/bookcaseCases'
+import { homePickBooks } from '@/utils/homeBlocks'
+import { seasonImages, seasonOfMonth } from '@/utils/seasons'
+import { filterByPeriod } from '@/utils/shelfPeriods'
+import { sortShelfBooks } from '@/utils/shelfSorting'
+import { preloadImage } from './preloadImage'
+
+const homeCoverWidth = 40
+/** How much of a bookcase's width a cover takes. */
+const coverShare = 0.14
+const mostCovers = 15
+
+/** Gets ready what a reader sees first, so that the app opens complete. What fails, its page loads itself. */
+export function preloadFirstScreens() {
+  const shelf = useShelfStore()
+  shelf.initPeriod()
+
+  return Promise.allSettled([
+    loadHome(),
+    useSocialStore().load(),
+    loadBookcase(),
+    shelf.loadCustom(),
+    loadFirstCase(),
+    preloadImage(seasonImages[seasonOfMonth(new Date())]),
+    ...tabRootPaths.map(path => loadPages(router.resolve(path).matched)),
+    ...(isNative() ? loadWholeApp() : []),
+    document.fonts.ready,
+  ])
+}
+
+/** What the reader may look at next. */
+export function laterLoads(): (() => unknown)[] {
+  const shelf = useShelfStore()
+  const loadTab = (key: string) => key === shelf.tab || key in shelf.tabs ? undefined : shelf.loadTab(key)
+  return [
+    ...['read', 'reading', 'tbr', 'dnf'].map(key => () => loadTab(key)),
+    () => preloadCaseCovers(1, 'low'),
+  ]
+}
+
+async function loadHome() {
+  const library = useLibraryStore()
+  const { reading } = await library.loadHome()
+  const { chosen = [], automatic = null } = library.homeBooks ?? {}
+  const covers = homePickBooks(reading, chosen, automatic).map(({ book }) => book.coverUrl)
+  await preloadCovers(covers, homeCoverWidth)
+}
+
+async function loadBookcase() {
+  const shelf = useShelfStore()
+  await shelf.loadSettings()
+  await preloadImage(caseImageUrl(shelf.skin))
+}
+
+async function loadFirstCase() {
+  const shelf = useShelfStore()
+  await Promise.all([shelf.loadSettings(), shelf.loadTab(shelf.tab)])
+  await preloadCaseCovers(0, 'high')
+}
+
+/** The covers of one of the cases through which the reader pages. */
+async function preloadCaseCovers(index: number, priority: 'high' | 'low') {
+  const { current: { sort, caseOrder, showDecor }, skin, tab, tabs, period } = useShelfStore()
+  const books = tabs[tab] ?? []
+  const sorted = sortShelfBooks(books, sort, tab, skin, translator.locale.value)
+  const visible = filterByPeriod(sorted, tab, period)
+  const shown = buildCases(books, visible, skin, showDecor, caseOrder, sort)[index]
+
+  const width = Math.ceil(coverShare * caseWidthForWindow(window.innerWidth, window.innerHeight))
+  await preloadCovers(shown?.books.map(({ book }) => book.book.coverUrl) ?? [], width, mostCovers, priority)
+}
+
+/** A phone holds all pages already, and is patient enough at the start to have them all at hand. */
+function loadWholeApp(): Promise<unknown>[] {
+  const stamps = useStampsStore()
+  return [
+    loadPages(router.getRoutes()),
+    useDiscoverStore().load('', seasonOfMonth(new Date())),
+    useChallengesStore().load(),
+    stamps.loadMonth(),
+    stamps.loadCollection(),
+  ]
+}
+
+/** A page that has not been opened yet is a function that fetches it. */
+function loadPages(routes: RouteRecordNormalized[]) {
+  const pages = routes.flatMap(({ components }) => Object.values(components ?? {}))
+  return Promise.all(pages.map(page => typeof page === 'function' && (page as () => unknown)()))
+}
