@@ -1,8 +1,9 @@
 import { sql } from 'drizzle-orm'
 import {
-  boolean, index, integer, pgTable, primaryKey, text, uniqueIndex, uuid,
+  boolean, index, integer, json, pgTable, primaryKey, real, text, uniqueIndex, uuid,
 } from 'drizzle-orm/pg-core'
 import type { CoverChoiceKind, CoverReportReason, Genre } from '@contract/keys'
+import type { AuthorRef } from '@contract/records'
 import { users } from './account'
 import { bytes, id, instant, now } from './columns'
 
@@ -59,6 +60,14 @@ export const works = pgTable('works', {
   /** When the outside catalogue was asked for a missing cover: it is asked once. */
   lookedUpAt: instant('looked_up_at'),
   createdAt: now('created_at'),
+
+  /** Kept by triggers, never written: the cover's file and colour, the authors in credit order, their names, ... */
+  coverFile: text('cover_file'),
+  coverTint: text('cover_tint'),
+  authorRefs: json('author_refs').$type<AuthorRef[]>().notNull().default([]),
+  byline: text('byline'),
+  /** ... and the number of an edition. */
+  isbn: text('isbn'),
 }, table => [
   index('works_title_key').using('btree', table.titleKey.asc().op('text_pattern_ops')),
   index('works_short_key').on(table.shortKey),
@@ -91,6 +100,17 @@ export const editions = pgTable('editions', {
   uniqueIndex('editions_isbn13').on(table.isbn13).where(sql`${table.isbn13} is not null`),
   index('editions_isbn10').on(table.isbn10).where(sql`${table.isbn10} is not null`),
 ])
+
+/**
+ * What each reader gives each work: the rating of the newest rated reading, else the quick one. Kept by triggers, never
+ * written. What only its owner sees does not count for others.
+ */
+export const workRatings = pgTable('work_ratings', {
+  workId: uuid('work_id').notNull().references(() => works.id, { onDelete: 'cascade' }),
+  userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
+  rating: real('rating').notNull(),
+  counts: boolean('counts').notNull(),
+}, table => [primaryKey({ columns: [table.workId, table.userId] }), index('work_ratings_user').on(table.userId)])
 
 /** The cover under which a reader wants to see a work; no row: the work's own. */
 export const coverChoices = pgTable('cover_choices', {

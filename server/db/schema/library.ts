@@ -41,6 +41,12 @@ export const userBooks = pgTable('user_books', {
   lastReadAt: instant('last_read_at'),
   createdAt: now('created_at'),
   updatedAt: now('updated_at'),
+
+  /** Kept by triggers, never written: the strictest level of the shelves it stands on, the reading time, ... */
+  level: text('level').$type<Visibility>().notNull().default('private'),
+  secondsRead: integer('seconds_read').notNull().default(0),
+  /** ... and whether it is the reader's newest reading of the work. */
+  newest: boolean('newest').notNull().default(true),
 }, table => [
   uniqueIndex('user_books_reading').on(table.userId, table.workId, table.rereadIndex),
   index('user_books_status').on(table.userId, table.status),

@@ -1,0 +1,56 @@
+import { z } from 'zod'
+import type { ErrorCode } from '../errors'
+import type { Colour, Day, Id, Instant, Month, TimeOfDay } from '../records/values'
+
+/** Makes a check fail with a code of its own instead of `invalid_body`. */
+export const code = (name: ErrorCode): ErrorCode => name
+
+export const id = z.stringFormat('id', /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/) satisfies z.ZodType<Id>
+
+function isDay(text: string): boolean {
+  if (!/^\d{4}-\d\d-\d\d$/.test(text) || text.startsWith('0000')) return false
+  const date = new Date(`${text}T00:00:00Z`)
+  return !Number.isNaN(date.getTime()) && date.toISOString().startsWith(text)
+}
+
+/** A day that the calendar has. */
+export const day = z.string().refine(isDay) satisfies z.ZodType<Day>
+
+export const month = z.string().refine(text => isDay(`${text}-01`)) satisfies z.ZodType<Month>
+
+/** 00:00 to 23:59 */
+export const timeOfDay = z.string(code('invalid_time'))
+  .regex(/^([01]\d|2[0-3]):[0-5]\d$/, code('invalid_time')) satisfies z.ZodType<TimeOfDay>
+
+export const instant = z.iso.datetime()
+  .refine(text => !Number.isNaN(Date.parse(text)))
+  .transform(text => new Date(text).toISOString()) satisfies z.ZodType<Instant>
+
+export const colour = z.string().regex(/^#[0-9a-f]{6}$/i)
+  .transform(text => text.toUpperCase()) satisfies z.ZodType<Colour>
+
+/** A text as the reader meant it: without space around it, of a length in UTF-16 units. */
+export function trimmed(least: number, most: number, error?: ErrorCode) {
+  return z.string(error).trim().min(least, error).max(most, error)
+}
+
+/** In halves, from 0.5 to 5. */
+export const rating = z.number().min(0.5).max(5).multipleOf(0.5)
+
+/** A list that names nothing twice. */
+export function distinct<T extends z.ZodType>(item: T, most = 10_000) {
+  return z.array(item).max(most).refine(items => new Set(items).size === items.length)
+}
+
+/** Values of one query field, joined by commas. */
+export function commaList<T extends string>(keys: readonly T[]) {
+  return z.string().transform(text => text.split(',')).pipe(z.array(z.enum(keys)))
+}
+
+/** A whole number in a query. */
+export const wholeNumber = z.string().regex(/^-?\d{1,9}$/).transform(Number)
+
+export const yesOrNo = z.enum(['true', 'false']).transform(text => text === 'true')
+
+/** A picture as base64 without a prefix. Whether it is one shows when it is decoded. */
+export const base64 = (error: ErrorCode = 'invalid_image') => z.string(error).regex(/^[A-Za-z0-9+/]+={0,2}$/, error)

@@ -1,0 +1,28 @@
+import { eq } from 'drizzle-orm'
+import type { CurrentUser } from '@contract/records'
+import type { Db, JsonText } from '../db'
+import { pictures, users } from '../db/schema'
+import { preparePicture, storePicture } from '../pictures/store'
+import { decodeJpeg } from '../pictures/decode'
+import { currentUser } from './profile'
+
+export async function setAvatar(db: Db, userId: string, image: string): Promise<JsonText<CurrentUser>> {
+  const picture = await preparePicture(await decodeJpeg(image), 'avatar')
+  await db.transaction(async tx => {
+    await dropAvatar(tx, userId)
+    await tx.update(users).set({ avatarId: await storePicture(tx, picture, userId) }).where(eq(users.id, userId))
+  })
+  return currentUser(db, userId)
+}
+
+export async function removeAvatar(db: Db, userId: string): Promise<JsonText<CurrentUser>> {
+  await db.transaction(tx => dropAvatar(tx, userId))
+  return currentUser(db, userId)
+}
+
+async function dropAvatar(tx: Db, userId: string) {
+  const [user] = await tx.select({ avatarId: users.avatarId }).from(users).where(eq(users.id, userId)).for('update')
+  if (!user?.avatarId) return
+  await tx.update(users).set({ avatarId: null }).where(eq(users.id, userId))
+  await tx.delete(pictures).where(eq(pictures.id, user.avatarId))
+}

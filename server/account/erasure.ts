@@ -1,0 +1,49 @@
+import { eq, lt, sql } from 'drizzle-orm'
+import { ago, dayLength, now } from '../clock'
+import { rows, type Db } from '../db'
+import { feedback, users } from '../db/schema'
+import { announce } from '../live'
+import type { Services } from '../services'
+import { passOnClubs } from '../social/succession'
+import { endSessions } from './sessions'
+
+const grace = 30 * dayLength
+
+/** From here on the account doesn't exist for anybody else. Signing in within thirty days brings it back. */
+export async function markForErasure(db: Db, userId: string) {
+  await db.transaction(async tx => {
+    await tx.update(users).set({ erasureAt: now() }).where(eq(users.id, userId))
+    await passOnClubs(tx, userId)
+    await endSessions(tx, userId)
+    await announce(tx, { kind: 'update', to: await circleOf(tx, userId) })
+  })
+}
+
+export async function restoreAccount(db: Db, userId: string) {
+  await db.transaction(async tx => {
+    await tx.update(users).set({ erasureAt: null }).where(eq(users.id, userId))
+    await announce(tx, { kind: 'update', to: await circleOf(tx, userId) })
+  })
+}
+
+/** Friends, and everybody in a shared read or club with the reader. */
+async function circleOf(tx: Db, userId: string): Promise<string[]> {
+  const circle = await rows<{ id: string }>(tx, sql`
+    select friend_id as id from friendships where user_id = ${userId}
+    union select other.user_id from read_members own join read_members other using (read_id)
+      where own.user_id = ${userId} and own.status <> 'left' and other.status <> 'left'
+    union select other.user_id from club_members own join club_members other using (club_id)
+      where own.user_id = ${userId}`)
+  return circle.map(person => person.id).filter(id => id !== userId)
+}
+
+/** Deletes what belongs to accounts whose time is up. Feedback stays, without a name. */
+export async function eraseAccounts({ db }: Services) {
+  await db.transaction(async tx => {
+    const due = await tx.select({ id: users.id }).from(users).where(lt(users.erasureAt, ago(grace)))
+    for (const { id } of due) {
+      await tx.update(feedback).set({ email: null }).where(eq(feedback.userId, id))
+      await tx.delete(users).where(eq(users.id, id))
+    }
+  })
+}

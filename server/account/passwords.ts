@@ -1,0 +1,67 @@
+import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
+import type { ScryptOptions } from 'node:crypto'
+import { eq } from 'drizzle-orm'
+import type { ErrorCode } from '@contract/errors'
+import type { Db } from '../db'
+import { users } from '../db/schema'
+import { ApiError, found } from '../http/errors'
+import { forgiveCall, withinLimit } from '../http/limits'
+import type { Services } from '../services'
+
+// The cost stands in each hash, so that it can rise later without losing anybody.
+const cost = { N: 2 ** 15, r: 8, p: 3 }
+const keyLength = 32
+
+/** Runs beside the main thread: other calls go on. */
+function derive(password: string, salt: Buffer, { N, r, p }: Required<Pick<ScryptOptions, 'N' | 'r' | 'p'>>) {
+  return new Promise<Buffer>((resolve, reject) => {
+    scrypt(password, salt, keyLength, { N, r, p, maxmem: 256 * N * r }, (error, key) => {
+      if (error) reject(error)
+      else resolve(key)
+    })
+  })
+}
+
+export async function hashPassword(password: string): Promise<string> {
+  const salt = randomBytes(16)
+  const key = await derive(password, salt, cost)
+  return ['scrypt', cost.N, cost.r, cost.p, salt.toString('base64'), key.toString('base64')].join('$')
+}
+
+const nobody = await hashPassword(randomBytes(16).toString('hex'))
+
+/** Takes the same time without a hash, so that nobody can tell from it whether an account exists. */
+export async function isPassword(password: string, hash: string | undefined): Promise<boolean> {
+  const [, N, r, p, salt = '', key = ''] = (hash ?? nobody).split('$')
+  const derived = await derive(password, Buffer.from(salt, 'base64'), { N: Number(N), r: Number(r), p: Number(p) })
+  return timingSafeEqual(derived, Buffer.from(key, 'base64')) && hash !== undefined
+}
+
+interface Attempt {
+  password: string
+  hash: string | undefined
+  /** What is counted: the account, or the name that was tried. */
+  account: string
+  address: string
+  wrong: ErrorCode
+}
+
+/** Checks a password and counts the wrong ones, before the check, so that many at once don't slip through. */
+export async function checkPassword(services: Services, { password, hash, account, address, wrong }: Attempt) {
+  const counted = [`account ${account}`, `address ${address}`]
+  const allowed = await Promise.all(counted.map(who => withinLimit(services, 'wrongPassword', who)))
+  if (allowed.includes(false)) throw new ApiError('too_many_attempts')
+  if (!await isPassword(password, hash)) throw new ApiError(wrong)
+  await Promise.all(counted.map(who => forgiveCall(services, 'wrongPassword', who)))
+}
+
+/** The password that a signed-in reader gives once more before something that matters. */
+export async function confirmPassword(services: Services, userId: string, address: string, password: string) {
+  const hash = await passwordHash(services.db, userId)
+  await checkPassword(services, { password, hash, account: userId, address, wrong: 'wrong_password' })
+}
+
+async function passwordHash(db: Db, userId: string): Promise<string> {
+  const [user] = await db.select({ hash: users.passwordHash }).from(users).where(eq(users.id, userId))
+  return found(user).hash
+}

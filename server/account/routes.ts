@@ -1,0 +1,89 @@
+import { contractNumber } from '@contract/records'
+import * as input from '@contract/requests/account'
+import { eq } from 'drizzle-orm'
+import { inBackground } from '../background'
+import { users } from '../db/schema'
+import { clearCookie } from '../http/access'
+import { ApiError } from '../http/errors'
+import { limitCalls } from '../http/limits'
+import { Routes } from '../http/routes'
+import { removeAvatar, setAvatar } from './avatar'
+import { markForErasure } from './erasure'
+import { confirmPassword } from './passwords'
+import { changeProfile, changeSettings, currentUser, usernameAvailability } from './profile'
+import { confirmReset, sendReset } from './reset'
+import { accountSecurity, changeEmail, changePassword } from './security'
+import { endSession, endSessions, loginSessions } from './sessions'
+import { signIn, signUp } from './signIn'
+
+export const account = new Routes()
+const twoMegabytes = 2 * 1024 * 1024
+
+account.open('GET /version', {}, () => ({ contract: contractNumber }))
+
+account.open('POST /auth/register', { body: input.signUp }, async call => {
+  await limitCalls(call, 'signUp', call.address)
+  return signUp(call, call, call.body)
+})
+
+account.open('POST /auth/login', { body: input.signIn }, call => signIn(call, call, call.body))
+
+account.open('POST /auth/logout', {}, async ({ db, reader, http }) => {
+  if (reader) await endSession(db, reader.id, reader.sessionId)
+  clearCookie(http)
+})
+
+account.open('GET /auth/username-available', { query: input.usernameQuery, limit: 'usernameCheck' },
+  ({ db, reader, query }) => usernameAvailability(db, reader, query.username))
+
+account.open('POST /auth/password-reset', { body: input.resetRequest }, async call => {
+  await limitCalls(call, 'resetByAddress', call.address)
+  inBackground(() => sendReset(call, call.body.email))
+})
+
+account.open('POST /auth/password-reset/confirm', { body: input.resetConfirmation }, call =>
+  confirmReset(call, call.reader, call.body.token, call.body.password))
+
+account.reader('GET /me', {}, ({ db, reader }) => currentUser(db, reader.id))
+
+account.reader('PATCH /me', { body: input.profileChange }, ({ db, reader, body }) => changeProfile(db, reader, body))
+
+account.reader('PATCH /me/settings', { body: input.settingsChange }, ({ db, reader, body }) =>
+  changeSettings(db, reader, body))
+
+account.reader('PUT /me/time-zone', { body: input.timeZoneChange }, async ({ db, reader, body }) => {
+  await db.update(users).set(body).where(eq(users.id, reader.id))
+})
+
+account.reader('PUT /me/avatar', { body: input.avatar, bodyLimit: twoMegabytes }, ({ db, reader, body }) =>
+  setAvatar(db, reader.id, body.image))
+
+account.reader('DELETE /me/avatar', {}, ({ db, reader }) => removeAvatar(db, reader.id))
+
+account.reader('GET /me/security', {}, ({ db, reader }) => accountSecurity(db, reader.id))
+
+account.reader('POST /me/email', { body: input.emailChange }, async call => {
+  await confirmPassword(call, call.reader.id, call.address, call.body.password)
+  return changeEmail(call.db, call.reader.id, call.body.email)
+})
+
+account.reader('POST /me/password', { body: input.passwordChange }, async call => {
+  await confirmPassword(call, call.reader.id, call.address, call.body.currentPassword)
+  await changePassword(call.db, call.reader.id, call.body.newPassword, call.reader.sessionId)
+})
+
+account.reader('GET /me/sessions', {}, ({ db, reader }) => loginSessions(db, reader))
+
+account.reader('DELETE /me/sessions/:id', {}, async ({ db, reader, params }) => {
+  if (params.id === reader.sessionId) throw new ApiError('current_session')
+  await endSession(db, reader.id, params.id)
+})
+
+account.reader('DELETE /me/sessions', {}, ({ db, reader }) =>
+  db.transaction(tx => endSessions(tx, reader.id, reader.sessionId)))
+
+account.reader('POST /me/delete', { body: input.deletion }, async call => {
+  await confirmPassword(call, call.reader.id, call.address, call.body.password)
+  await markForErasure(call.db, call.reader.id)
+  clearCookie(call.http)
+})

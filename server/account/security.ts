@@ -1,0 +1,36 @@
+import { eq, sql } from 'drizzle-orm'
+import type { AccountSecurity, CurrentUser } from '@contract/records'
+import { now } from '../clock'
+import { jsonOf, type Db, type JsonText } from '../db'
+import { passwordResets, users } from '../db/schema'
+import { found } from '../http/errors'
+import { instant, record } from '../records/record'
+import { hashPassword } from './passwords'
+import { currentUser, uniqueNames } from './profile'
+import { endSessions } from './sessions'
+
+const securityRecord = record<AccountSecurity>({
+  emailChangedAt: instant(users.emailChangedAt),
+  passwordChangedAt: instant(users.passwordChangedAt),
+})
+
+export async function accountSecurity(db: Db, userId: string): Promise<JsonText<AccountSecurity>> {
+  return found(await jsonOf<AccountSecurity>(db, sql`select ${securityRecord} from users where id = ${userId}`))
+}
+
+export async function changeEmail(db: Db, userId: string, email: string): Promise<JsonText<CurrentUser>> {
+  await uniqueNames(() => db.update(users).set({ email, emailChangedAt: now() }).where(eq(users.id, userId)))
+  return currentUser(db, userId)
+}
+
+export async function changePassword(db: Db, userId: string, password: string, staying: string) {
+  const hash = await hashPassword(password)
+  await db.transaction(tx => setPassword(tx, userId, hash, staying))
+}
+
+/** Ends every session but the one that may stay, and makes open reset links worthless. */
+export async function setPassword(tx: Db, userId: string, passwordHash: string, staying?: string) {
+  await tx.update(users).set({ passwordHash, passwordChangedAt: now() }).where(eq(users.id, userId))
+  await tx.delete(passwordResets).where(eq(passwordResets.userId, userId))
+  await endSessions(tx, userId, staying)
+}

@@ -1,0 +1,53 @@
+import { eq, or } from 'drizzle-orm'
+import type { Context } from 'hono'
+import type { SignedIn } from '@contract/records'
+import type { SignIn, SignUp } from '@contract/requests/account'
+import type { Db } from '../db'
+import { dayRules, readerSettings, users } from '../db/schema'
+import { startSession } from '../http/access'
+import { ApiError } from '../http/errors'
+import type { Services } from '../services'
+import { restoreAccount } from './erasure'
+import { checkPassword, hashPassword } from './passwords'
+import { currentUser, uniqueNames } from './profile'
+
+interface From { http: Context, address: string }
+
+export async function signUp(services: Services, { http }: From, { password, ...names }: SignUp): Promise<SignedIn> {
+  const passwordHash = await hashPassword(password)
+  const userId = await uniqueNames(() => services.db.transaction(tx => addAccount(tx, { ...names, passwordHash })))
+  return enter(services, http, userId)
+}
+
+type Account = Pick<typeof users.$inferInsert, 'email' | 'username' | 'displayName' | 'passwordHash' | 'createdAt'>
+
+/** An account with the start values of everything that a reader can set. */
+export async function addAccount(tx: Db, account: Account): Promise<string> {
+  const [user] = await tx.insert(users).values(account).returning({ id: users.id })
+  if (!user) throw new Error('An insert without a row.')
+  const [settings] = await tx.insert(readerSettings).values({ userId: user.id }).returning()
+  if (settings) await tx.insert(dayRules).values({ ...settings, day: beforeAllDays })
+  return user.id
+}
+
+const beforeAllDays = '0001-01-01'
+
+export async function signIn(
+  services: Services, { http, address }: From, { login, password }: SignIn,
+): Promise<SignedIn> {
+  const { id, passwordHash, blockedAt, erasureAt } = users
+  const [user] = await services.db.select({ id, passwordHash, blockedAt, erasureAt }).from(users)
+    .where(or(eq(users.email, login), eq(users.username, login)))
+  await checkPassword(services, {
+    password, hash: user?.passwordHash, account: user?.id ?? login, address, wrong: 'invalid_credentials',
+  })
+  if (!user) throw new ApiError('invalid_credentials')
+  if (user.blockedAt) throw new ApiError('account_blocked')
+  if (user.erasureAt) await restoreAccount(services.db, user.id)
+  return enter(services, http, user.id)
+}
+
+async function enter({ db, config }: Services, http: Context, userId: string): Promise<SignedIn> {
+  const token = await startSession(db, config, http, userId)
+  return { ...(await currentUser(db, userId)).parse(), ...token }
+}

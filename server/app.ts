@@ -1,0 +1,67 @@
+import { Hono } from 'hono'
+import type { Context } from 'hono'
+import { account } from './account/routes'
+import { dataFault } from './db'
+import { findReader } from './http/access'
+import { toResponse } from './http/answer'
+import { ApiError } from './http/errors'
+import { addressOf, allowOrigins, refuseDenied, refuseForgery } from './http/guards'
+import { checkIds, checked, readJson } from './http/input'
+import { limitCalls } from './http/limits'
+import { bySpecificity, type Route } from './http/routes'
+import { live } from './live/routes'
+import { describeFault } from './log'
+import { pictures } from './pictures/routes'
+import type { Services } from './services'
+import { settings } from './settings/routes'
+
+/** Every call of the API. A new resource adds its routes here. */
+export const routes: Route[] = [account, settings, pictures, live]
+  .flatMap(resource => resource.all)
+  .sort(bySpecificity)
+
+const megabyte = 1024 * 1024
+
+/** The API below `/api`, made from its services: the server listens with it, tests call it directly. */
+export function makeApp(services: Services): Hono {
+  const app = new Hono().basePath('/api')
+  app.use(refuseDenied(services.config), allowOrigins(services.config), refuseForgery)
+  for (const route of routes) app.on(route.method, route.path, http => answer(services, route, http))
+  app.all('*', () => { throw new ApiError('not_found') })
+  app.onError((error, http) => {
+    const fault = asApiError(error)
+    return http.json(fault.body, fault.status)
+  })
+  return app
+}
+
+async function answer(services: Services, route: Route, http: Context): Promise<Response> {
+  const address = addressOf(services.config, http)
+  const unlimited = route.limit === 'none' && route.access === 'open'
+  const reader = unlimited ? null : await findReader(services.db, http)
+  if (!reader && route.access === 'reader') throw new ApiError('unauthorized')
+  if (route.limit !== 'none') {
+    const caller = route.limit ? reader?.id : reader?.sessionId
+    await limitCalls(services, route.limit ?? 'calls', caller ?? address)
+  }
+
+  const params = http.req.param() as Record<string, string>
+  checkIds(params)
+  return toResponse(http, await route.handle({
+    ...services,
+    // A route with the access `open` knows that there may be none.
+    reader: reader as never,
+    params,
+    query: route.query && checked(route.query, http.req.query()),
+    body: route.body && checked(route.body, await readJson(http.req.raw, route.bodyLimit ?? megabyte)),
+    address,
+    http,
+  }))
+}
+
+function asApiError(error: unknown): ApiError {
+  if (error instanceof ApiError) return error
+  if (dataFault(error)) return new ApiError('invalid_body')
+  console.error(describeFault(error))
+  return new ApiError('internal')
+}

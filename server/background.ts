@@ -1,0 +1,14 @@
+import { describeFault } from './log'
+
+const running = new Set<Promise<void>>()
+
+/** Work that no caller waits for. A failure is logged and ends nothing else. */
+export function inBackground(work: () => Promise<unknown>) {
+  const task = work().then(() => {}, error => console.error(describeFault(error))).finally(() => running.delete(task))
+  running.add(task)
+}
+
+/** When all of it is done: before the database closes, and in tests. */
+export async function backgroundDone() {
+  while (running.size) await Promise.all(running)
+}

@@ -1,0 +1,22 @@
+// The one place that reads the time. Tests and the demo set it.
+
+let read = () => new Date()
+
+export function now(): Date {
+  return read()
+}
+
+export const minute = 60_000
+export const hour = 60 * minute
+export const dayLength = 24 * hour
+
+/** The moment so many milliseconds ago. */
+export function ago(milliseconds: number): Date {
+  return new Date(now().getTime() - milliseconds)
+}
+
+/** Stops the clock at a moment, or gives it back to the machine. */
+export function setClock(moment: Date | string | null) {
+  const fixed = moment === null ? null : new Date(moment)
+  read = () => new Date(fixed ?? Date.now())
+}

@@ -1,0 +1,119 @@
+import { BlockList, isIP } from 'node:net'
+import { z } from 'zod'
+import { hour, minute, dayLength } from './clock'
+
+/** How many calls in how long a time. `RATE_LIMITS=signUp:100,search:20` changes the first figure. */
+const rateLimits = {
+  wrongPassword: { calls: 10, window: 15 * minute },
+  signUp: { calls: 10, window: hour },
+  resetByEmail: { calls: 5, window: hour },
+  resetByAddress: { calls: 20, window: hour },
+  usernameCheck: { calls: 60, window: minute },
+  peopleSearch: { calls: 60, window: minute },
+  remoteSearch: { calls: 30, window: minute },
+  contacts: { calls: 10, window: hour },
+  publicCase: { calls: 120, window: minute },
+  feedback: { calls: 20, window: dayLength },
+  calls: { calls: 600, window: minute },
+}
+
+export type RateLimit = keyof typeof rateLimits
+export type RateLimits = Record<RateLimit, { calls: number, window: number }>
+
+const yes = z.string().transform(value => ['1', 'true', 'yes'].includes(value.toLowerCase()))
+const words = z.string().transform(value => value.split(',').map(word => word.trim()).filter(Boolean))
+const address = z.string().transform(value => value.replace(/\/+$/, ''))
+
+/** Every setting is an environment variable and may be left out. */
+const settings = z.object({
+  PORT: z.coerce.number().int().min(0).max(65535).default(3000),
+  HOST: z.string().default('127.0.0.1'),
+  DATA_DIR: z.string().default('data'),
+  /** postgres://... of a PostgreSQL server; without it the data stand in DATA_DIR. */
+  DATABASE_URL: z.url({ protocol: /^postgres(ql)?$/ }).optional(),
+  /** The address at which readers open Ruvo; links in mails begin with it. */
+  WEB_ORIGIN: address.pipe(z.url({ protocol: /^https?$/ })).optional(),
+  /** Whether a reverse proxy stands in front, whose word about the caller's address holds. */
+  TRUST_PROXY: yes.default(false),
+  /** smtp://user:password@host:port; without it mails become files in DATA_DIR/outbox. */
+  SMTP_URL: z.url({ protocol: /^smtps?$/ }).optional(),
+  MAIL_FROM: z.string().default('Ruvo <ruvo@localhost>'),
+  /** The outside book catalogue and its covers; empty switches it off. */
+  CATALOGUE_URL: address.default('https://openlibrary.org'),
+  CATALOGUE_COVERS_URL: address.default('https://covers.openlibrary.org'),
+  /** Network addresses that get no answer but a refusal: 203.0.113.7, 198.51.100.0/24 */
+  DENY_LIST: words.default([]),
+  /** The origins of the phone app's web view. */
+  NATIVE_ORIGINS: words.default(['capacitor://localhost', 'https://localhost']),
+  RATE_LIMITS: words.default([]),
+})
+
+export interface Config {
+  port: number
+  host: string
+  dataDir: string
+  databaseUrl?: string
+  /** Known once the server listens, unless it is set. */
+  webOrigin: string
+  trustProxy: boolean
+  smtpUrl?: string
+  mailFrom: string
+  catalogueUrl: string
+  catalogueCoversUrl: string
+  denied: BlockList
+  nativeOrigins: string[]
+  rateLimits: RateLimits
+}
+
+export function readConfig(environment: Record<string, string | undefined>): Config {
+  // A variable set to nothing counts as left out, but for the catalogue, which it switches off.
+  const given = Object.entries(environment).filter(([name, value]) => value !== '' || name.startsWith('CATALOGUE_'))
+  const result = settings.safeParse(Object.fromEntries(given))
+  if (!result.success) {
+    const issue = result.error.issues[0]
+    throw new Error(`The setting ${issue?.path.join('.')} is not valid: ${issue?.message}.`)
+  }
+  const set = result.data
+  return {
+    port: set.PORT,
+    host: set.HOST,
+    dataDir: set.DATA_DIR,
+    databaseUrl: set.DATABASE_URL,
+    webOrigin: set.WEB_ORIGIN ?? '',
+    trustProxy: set.TRUST_PROXY,
+    smtpUrl: set.SMTP_URL,
+    mailFrom: set.MAIL_FROM,
+    catalogueUrl: set.CATALOGUE_URL,
+    catalogueCoversUrl: set.CATALOGUE_COVERS_URL,
+    denied: denyList(set.DENY_LIST),
+    nativeOrigins: set.NATIVE_ORIGINS,
+    rateLimits: changedLimits(set.RATE_LIMITS),
+  }
+}
+
+function denyList(entries: string[]): BlockList {
+  const list = new BlockList()
+  for (const entry of entries) {
+    const [net = '', bits] = entry.split('/')
+    const family = isIP(net) === 6 ? 'ipv6' : 'ipv4'
+    try {
+      if (bits === undefined) list.addAddress(net, family)
+      else list.addSubnet(net, Number(bits), family)
+    } catch {
+      throw new Error(`The setting DENY_LIST is not valid: ${entry} is no network address.`)
+    }
+  }
+  return list
+}
+
+function changedLimits(entries: string[]): RateLimits {
+  const limits: RateLimits = { ...rateLimits }
+  for (const entry of entries) {
+    const [name = '', calls] = entry.split(':')
+    if (!(name in limits) || !Number.isInteger(Number(calls))) {
+      throw new Error(`The setting RATE_LIMITS is not valid: ${entry}. Names: ${Object.keys(limits).join(', ')}.`)
+    }
+    limits[name as RateLimit] = { ...limits[name as RateLimit], calls: Number(calls) }
+  }
+  return limits
+}

@@ -1,0 +1,34 @@
+import { AsyncLocalStorage } from 'node:async_hooks'
+import { PGlite } from '@electric-sql/pglite'
+import { pg_trgm } from '@electric-sql/pglite/contrib/pg_trgm'
+import { unaccent } from '@electric-sql/pglite/contrib/unaccent'
+import { drizzle } from 'drizzle-orm/pglite'
+import type { Database } from './index'
+
+/** PostgreSQL inside this process, in a folder or in memory. */
+export async function openEmbedded(folder?: string): Promise<Database> {
+  const client = await PGlite.create({ dataDir: folder, extensions: { pg_trgm, unaccent } })
+  // The data lie in memory: looking a row up is cheaper than the planner thinks.
+  await client.exec('set random_page_cost = 1.1; set work_mem = \'32MB\'')
+  refuseCrossing(client)
+  return {
+    db: drizzle(client) as unknown as Database['db'],
+    listen: async (channel, hear) => { await client.listen(channel, hear) },
+    close: () => client.close(),
+  }
+}
+
+/**
+ * There is one connection, which an open transaction holds: a query beside it, awaited inside it, would wait for ever.
+ * Such a mistake fails at once instead.
+ */
+function refuseCrossing(client: PGlite) {
+  const inside = new AsyncLocalStorage<true>()
+  const query = client.query.bind(client)
+  const transaction = client.transaction.bind(client)
+  const refuse = () => {
+    if (inside.getStore()) throw new Error('Inside a transaction every query goes through it.')
+  }
+  client.query = (...input) => { refuse(); return query(...input) }
+  client.transaction = work => { refuse(); return transaction(tx => inside.run(true, () => work(tx))) }
+}

@@ -1,0 +1,23 @@
+interface DatabaseFault { code: string, constraint?: string }
+
+function databaseFault(error: unknown): DatabaseFault | null {
+  // The query builder wraps what the database said.
+  for (let fault = error; fault instanceof Error; fault = fault.cause) {
+    if ('code' in fault && typeof fault.code === 'string' && /^[0-9A-Z]{5}$/.test(fault.code)) return fault as never
+  }
+  return null
+}
+
+/** Whether a write failed because a unique index, named by its name, already holds the value. */
+export function isUniqueViolation(error: unknown, constraint: string): boolean {
+  const fault = databaseFault(error)
+  return fault?.code === '23505' && fault.constraint === constraint
+}
+
+// A text with a zero byte, a number or moment out of range, a text in another form than its column.
+const dataFaults = new Set(['22021', '22P05', '22P02', '22003', '22007', '22008'])
+
+/** Whether the database refused a value that came from outside. */
+export function dataFault(error: unknown): boolean {
+  return dataFaults.has(databaseFault(error)?.code ?? '')
+}

@@ -1,0 +1,46 @@
+import type { PgDatabase, PgQueryResultHKT } from 'drizzle-orm/pg-core'
+import type { SQL } from 'drizzle-orm'
+import { openEmbedded } from './embedded'
+import { openServer } from './server'
+
+interface Result<Row> { rows: Row[] }
+
+interface Rows extends PgQueryResultHKT {
+  type: Result<this['row']>
+}
+
+/**
+ * The one door to the data, the same for the embedded database and a server. A transaction is one too, so that every
+ * function can take either. Inside `db.transaction(async tx => ...)` only `tx` may be used.
+ */
+export type Db = PgDatabase<Rows, Record<string, never>>
+
+export interface Database {
+  db: Db
+  /** Hears what any server on this database sends. `onGap` tells that something may have been missed. */
+  listen: (channel: string, hear: (payload: string) => void, onGap: () => void) => Promise<void>
+  close: () => Promise<void>
+}
+
+export interface Place {
+  /** The address of a PostgreSQL server; without one the data stand in `folder`. */
+  url?: string
+  /** Left out: in memory. */
+  folder?: string
+}
+
+export function openDatabase({ url, folder }: Place): Promise<Database> {
+  return url ? openServer(url) : openEmbedded(folder)
+}
+
+/** The rows of a query in plain SQL. Moments arrive as the database writes them: use `instant()` for answers. */
+export async function rows<T extends object>(db: Db, query: SQL): Promise<T[]> {
+  return (await db.execute<T & Record<string, unknown>>(query)).rows
+}
+
+export async function firstRow<T extends object>(db: Db, query: SQL): Promise<T | undefined> {
+  return (await rows<T>(db, query))[0]
+}
+
+export { isUniqueViolation, dataFault } from './faults'
+export { JsonText, jsonList, jsonOf, list } from './json'

@@ -1,0 +1,198 @@
+-- Columns that follow from others, kept by the database so that no writer can forget them.
+-- Applied after the migrations, again whenever this file changes.
+
+-- Counts are lost with a crash of the database, and cost no wait for the disk.
+alter table call_counts set unlogged;
+--> statement-breakpoint
+
+-- The level of a book: the strictest of all shelves it stands on.
+create or replace function book_level(book user_books) returns text
+language sql stable as $$
+  select case
+    when book.private or bool_or(level = 'private') then 'private'
+    when bool_or(level = 'friends') then 'friends'
+    else 'everyone'
+  end
+  from (
+    select coalesce(
+      case book.status when 'read' then read_level when 'tbr' then tbr_level when 'dnf' then dnf_level
+        else reading_level end,
+      shelves_visibility) as level
+    from reader_settings where user_id = book.user_id
+    union all
+    select coalesce(custom_shelves.level, shelves_visibility)
+    from shelf_books join custom_shelves on custom_shelves.id = shelf_id join reader_settings using (user_id)
+    where user_book_id = book.id
+  ) shelves
+$$;
+--> statement-breakpoint
+create or replace function set_book_level() returns trigger language plpgsql as $$
+begin
+  new.level := book_level(new);
+  return new;
+end $$;
+--> statement-breakpoint
+create or replace trigger book_level before insert or update of status, private on user_books
+for each row execute function set_book_level();
+--> statement-breakpoint
+
+create or replace function shelf_book_changed() returns trigger language plpgsql as $$
+begin
+  update user_books set level = book_level(user_books)
+  where id = coalesce(new.user_book_id, old.user_book_id) and level <> book_level(user_books);
+  return null;
+end $$;
+--> statement-breakpoint
+create or replace trigger shelf_book_changed after insert or delete on shelf_books
+for each row execute function shelf_book_changed();
+--> statement-breakpoint
+
+create or replace function shelf_levels_changed() returns trigger language plpgsql as $$
+begin
+  update user_books set level = book_level(user_books)
+  where user_id = new.user_id and level <> book_level(user_books);
+  return null;
+end $$;
+--> statement-breakpoint
+create or replace trigger shelf_level_changed after update of level on custom_shelves
+for each row when (old.level is distinct from new.level) execute function shelf_levels_changed();
+--> statement-breakpoint
+create or replace trigger shelf_levels_changed
+after update of shelves_visibility, read_level, reading_level, tbr_level, dnf_level on reader_settings
+for each row execute function shelf_levels_changed();
+--> statement-breakpoint
+
+create or replace function mark_newest_reading() returns trigger language plpgsql as $$
+declare
+  reader uuid := coalesce(new.user_id, old.user_id);
+  work uuid := coalesce(new.work_id, old.work_id);
+begin
+  update user_books set newest = not newest
+  where user_id = reader and work_id = work and newest <> (reread_index = (
+    select max(reread_index) from user_books where user_id = reader and work_id = work));
+  return null;
+end $$;
+--> statement-breakpoint
+create or replace trigger newest_reading after insert or delete on user_books
+for each row execute function mark_newest_reading();
+--> statement-breakpoint
+
+-- The next ones run once a statement, since the catalogue and histories come in thousands of rows.
+create or replace function sum_seconds_read() returns trigger language plpgsql as $$
+begin
+  update user_books set seconds_read = (
+    select coalesce(sum(seconds), 0) from reading_log where user_book_id = user_books.id)
+  where id in (select user_book_id from changed);
+  return null;
+end $$;
+--> statement-breakpoint
+create or replace trigger seconds_read_insert after insert on reading_log
+referencing new table as changed for each statement execute function sum_seconds_read();
+--> statement-breakpoint
+create or replace trigger seconds_read_update after update on reading_log
+referencing new table as changed for each statement execute function sum_seconds_read();
+--> statement-breakpoint
+create or replace trigger seconds_read_delete after delete on reading_log
+referencing old table as changed for each statement execute function sum_seconds_read();
+--> statement-breakpoint
+
+create or replace function rate_work(reader uuid, work uuid) returns void language plpgsql as $$
+begin
+  delete from work_ratings where user_id = reader and work_id = work;
+  insert into work_ratings (user_id, work_id, rating, counts)
+  select users.id, work, given.rating, given.level <> 'private' and users.erasure_at is null
+  from users cross join lateral (
+    select rating, level, reread_index from user_books
+    where user_id = reader and work_id = work and rating is not null
+    union all
+    select rating, coalesce(
+      (select level from user_books where user_id = reader and work_id = work and newest limit 1), 'everyone'), -1
+    from quick_ratings where user_id = reader and work_id = work
+    order by reread_index desc limit 1
+  ) given
+  where users.id = reader;
+end $$;
+--> statement-breakpoint
+create or replace function rating_changed() returns trigger language plpgsql as $$
+begin
+  perform rate_work(coalesce(new.user_id, old.user_id), coalesce(new.work_id, old.work_id));
+  return null;
+end $$;
+--> statement-breakpoint
+create or replace trigger book_rated after insert or delete or update of rating, status, private, level on user_books
+for each row execute function rating_changed();
+--> statement-breakpoint
+create or replace trigger work_rated after insert or delete or update on quick_ratings
+for each row execute function rating_changed();
+--> statement-breakpoint
+
+create or replace function erasure_changed() returns trigger language plpgsql as $$
+begin
+  perform rate_work(user_id, work_id) from work_ratings where user_id = new.id;
+  return null;
+end $$;
+--> statement-breakpoint
+create or replace trigger erasure_changed after update of erasure_at on users
+for each row execute function erasure_changed();
+--> statement-breakpoint
+
+create or replace function set_work_cover() returns trigger language plpgsql as $$
+begin
+  select file, tint into new.cover_file, new.cover_tint from pictures where id = new.cover_id;
+  return new;
+end $$;
+--> statement-breakpoint
+create or replace trigger work_cover before insert or update of cover_id on works
+for each row execute function set_work_cover();
+--> statement-breakpoint
+
+create or replace function credit_works(changed_works uuid[]) returns void language sql as $$
+  update works set (author_refs, byline) = (
+    select coalesce(json_agg(json_build_object('id', authors.id, 'name', authors.name) order by place), '[]'),
+      string_agg(authors.name, ', ' order by place)
+    from work_authors join authors on authors.id = author_id where work_id = works.id)
+  where id = any(changed_works)
+$$;
+--> statement-breakpoint
+create or replace function works_credited() returns trigger language plpgsql as $$
+begin
+  perform credit_works(array(select distinct work_id from changed));
+  return null;
+end $$;
+--> statement-breakpoint
+create or replace trigger works_credited_insert after insert on work_authors
+referencing new table as changed for each statement execute function works_credited();
+--> statement-breakpoint
+create or replace trigger works_credited_update after update on work_authors
+referencing new table as changed for each statement execute function works_credited();
+--> statement-breakpoint
+create or replace trigger works_credited_delete after delete on work_authors
+referencing old table as changed for each statement execute function works_credited();
+--> statement-breakpoint
+create or replace function author_renamed() returns trigger language plpgsql as $$
+begin
+  perform credit_works(array(select work_id from work_authors where author_id = new.id));
+  return null;
+end $$;
+--> statement-breakpoint
+create or replace trigger author_renamed after update of name on authors
+for each row execute function author_renamed();
+--> statement-breakpoint
+
+create or replace function editions_changed() returns trigger language plpgsql as $$
+begin
+  update works set isbn = (
+    select coalesce(isbn13, isbn10) from editions where work_id = works.id and coalesce(isbn13, isbn10) is not null
+    order by isbn13 is null, year desc nulls last, id limit 1)
+  where id in (select work_id from changed);
+  return null;
+end $$;
+--> statement-breakpoint
+create or replace trigger editions_changed_insert after insert on editions
+referencing new table as changed for each statement execute function editions_changed();
+--> statement-breakpoint
+create or replace trigger editions_changed_update after update on editions
+referencing new table as changed for each statement execute function editions_changed();
+--> statement-breakpoint
+create or replace trigger editions_changed_delete after delete on editions
+referencing old table as changed for each statement execute function editions_changed();

@@ -1,0 +1,71 @@
+import { createHash, randomBytes } from 'node:crypto'
+import { sql } from 'drizzle-orm'
+import type { Context } from 'hono'
+import { deleteCookie, getCookie, setCookie } from 'hono/cookie'
+import { ago, dayLength, minute, now } from '../clock'
+import type { Config } from '../config'
+import { firstRow, type Db } from '../db'
+import { sessions } from '../db/schema'
+
+/** Who calls. */
+export interface Reader {
+  id: string
+  sessionId: string
+  /** For the few questions that need an hour, or a day that the request doesn't carry. */
+  timeZone: string
+}
+
+export const sessionLength = 90 * dayLength
+const cookieName = 'ruvo_session'
+
+export const hashToken = (token: string) => createHash('sha256').update(token).digest('hex')
+export const newToken = () => randomBytes(32).toString('base64url')
+
+export const isNative = (http: Context) => http.req.header('X-Ruvo-Client') === 'native'
+
+function sentToken(http: Context): string | undefined {
+  const bearer = /^Bearer (.+)$/i.exec(http.req.header('Authorization') ?? '')?.[1]
+  return bearer ?? (isNative(http) ? undefined : getCookie(http, cookieName))
+}
+
+export async function findReader(db: Db, http: Context): Promise<Reader | null> {
+  const token = sentToken(http)
+  if (!token) return null
+  const session = await firstRow<Reader & { stale: boolean }>(db, sql`
+    select users.id, sessions.id as "sessionId", time_zone as "timeZone",
+      last_seen_at < ${ago(minute).toISOString()} as stale
+    from sessions join users on users.id = user_id
+    where token_hash = ${hashToken(token)} and last_seen_at > ${ago(sessionLength).toISOString()}
+      and blocked_at is null and erasure_at is null`)
+  if (!session) return null
+  const { stale, ...reader } = session
+  if (stale) await db.update(sessions).set({ lastSeenAt: now() }).where(sql`${sessions.id} = ${reader.sessionId}`)
+  return reader
+}
+
+/** Begins a session. The phone app gets the token to keep; a browser gets it in a cookie that no script reads. */
+export async function startSession(db: Db, config: Config, http: Context, userId: string): Promise<{ token?: string }> {
+  const token = newToken()
+  const label = (http.req.header('User-Agent') ?? '').slice(0, 500)
+  await db.insert(sessions).values({ userId, tokenHash: hashToken(token), label, lastSeenAt: now() })
+  if (isNative(http)) return { token }
+
+  const otherSite = http.req.header('Sec-Fetch-Site') === 'cross-site'
+  setCookie(http, cookieName, token, {
+    httpOnly: true,
+    path: '/',
+    maxAge: sessionLength / 1000,
+    sameSite: otherSite ? 'None' : 'Lax',
+    secure: otherSite || isSecure(config, http),
+  })
+  return {}
+}
+
+export function clearCookie(http: Context) {
+  if (getCookie(http, cookieName) !== undefined) deleteCookie(http, cookieName, { path: '/' })
+}
+
+function isSecure(config: Config, http: Context): boolean {
+  const forwarded = config.trustProxy ? http.req.header('X-Forwarded-Proto') : undefined
+  return (forwarded ?? new URL(http.req.url).protocol).startsWith('https')
+}

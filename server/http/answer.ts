@@ -1,0 +1,25 @@
+import { promisify } from 'node:util'
+import { constants, gzip } from 'node:zlib'
+import type { Context } from 'hono'
+import { JsonText } from '../db'
+import type { Answer } from './routes'
+
+const compress = promisify(gzip)
+// Below this a packet holds the answer anyway.
+const worthCompressing = 1400
+
+export async function toResponse(http: Context, answer: Answer): Promise<Response> {
+  if (answer instanceof Response) return answer
+  if (answer === undefined || answer === null) return http.body(null, 204)
+
+  const text = answer instanceof JsonText ? answer.text : JSON.stringify(answer)
+  http.header('Content-Type', 'application/json; charset=utf-8')
+  http.header('Cache-Control', 'no-store')
+  http.header('Vary', 'Accept-Encoding', { append: true })
+  if (text.length < worthCompressing || !/\bgzip\b/.test(http.req.header('Accept-Encoding') ?? '')) {
+    return http.body(text)
+  }
+  http.header('Content-Encoding', 'gzip')
+  // Lists of thousands of books: speed counts for more than the last per cent.
+  return http.body(new Uint8Array(await compress(text, { level: constants.Z_BEST_SPEED })))
+}

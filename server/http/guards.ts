@@ -1,0 +1,53 @@
+import { isIP } from 'node:net'
+import { getConnInfo } from '@hono/node-server/conninfo'
+import type { Context, MiddlewareHandler } from 'hono'
+import type { Config } from '../config'
+import { ApiError } from './errors'
+
+/** The caller's network address; behind a proxy the last one that it added to the list. */
+export function addressOf(config: Config, http: Context): string {
+  const forwarded = config.trustProxy && http.req.header('X-Forwarded-For')?.split(',').at(-1)?.trim()
+  if (forwarded) return forwarded
+  // A test calls the app without a connection.
+  return http.env?.incoming ? getConnInfo(http).remote.address ?? '' : ''
+}
+
+export function refuseDenied(config: Config): MiddlewareHandler {
+  return async (http, next) => {
+    const address = addressOf(config, http).replace(/^::ffff:/, '')
+    const version = isIP(address)
+    if (version && config.denied.check(address, version === 6 ? 'ipv6' : 'ipv4')) throw new ApiError('blocked')
+    await next()
+  }
+}
+
+const reads = ['GET', 'HEAD', 'OPTIONS']
+
+/** No form or image of another site can set this header. */
+export const refuseForgery: MiddlewareHandler = async (http, next) => {
+  if (!reads.includes(http.req.method) && http.req.header('X-Ruvo') !== '1') throw new ApiError('csrf')
+  await next()
+}
+
+/** Pages on the configured origin may call with their cookie, the phone app without one, others not at all. */
+export function allowOrigins(config: Config): MiddlewareHandler {
+  return async (http, next) => {
+    const origin = http.req.header('Origin')
+    const own = origin === config.webOrigin
+    const allowed = origin !== undefined && (own || config.nativeOrigins.includes(origin))
+    if (allowed) {
+      http.header('Access-Control-Allow-Origin', origin)
+      if (own) http.header('Access-Control-Allow-Credentials', 'true')
+    }
+    http.header('Vary', 'Origin', { append: true })
+    if (http.req.method === 'OPTIONS') {
+      if (allowed) {
+        http.header('Access-Control-Allow-Methods', 'GET, POST, PUT, PATCH, DELETE')
+        http.header('Access-Control-Allow-Headers', 'X-Ruvo, X-Ruvo-Client, Authorization, Content-Type, Accept')
+        http.header('Access-Control-Max-Age', '86400')
+      }
+      return http.body(null, 204)
+    }
+    await next()
+  }
+}

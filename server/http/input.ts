@@ -1,0 +1,43 @@
+import type { z } from 'zod'
+import { errorStatus } from '@contract/errors'
+import type { ErrorCode } from '@contract/errors'
+import { ApiError } from './errors'
+
+/** The value in the form that the schema gives it. A check whose message is an error code fails with that code. */
+export function checked<T>(schema: z.ZodType<T>, value: unknown): T {
+  const result = schema.safeParse(value)
+  if (result.success) return result.data
+  const issue = result.error.issues[0]
+  const code = issue && issue.message in errorStatus ? issue.message as ErrorCode : 'invalid_body'
+  throw new ApiError(code, issue?.path.length ? String(issue.path[0]) : undefined)
+}
+
+export async function readJson(request: Request, limit: number): Promise<unknown> {
+  const bytes = await readBytes(request, limit)
+  try {
+    return JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(bytes))
+  } catch {
+    throw new ApiError('invalid_body')
+  }
+}
+
+async function readBytes(request: Request, limit: number): Promise<Uint8Array> {
+  if (Number(request.headers.get('content-length')) > limit) throw new ApiError('too_large')
+  const parts: Uint8Array[] = []
+  let size = 0
+  for await (const part of request.body ?? []) {
+    size += part.length
+    if (size > limit) throw new ApiError('too_large')
+    parts.push(part)
+  }
+  return Buffer.concat(parts)
+}
+
+const uuid = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
+
+/** A path parameter named `id` or `...Id` is the id of a record: in any other form there can be none. */
+export function checkIds(params: Record<string, string>) {
+  for (const [name, value] of Object.entries(params)) {
+    if (/^id$|Id$/.test(name) && !uuid.test(value)) throw new ApiError('not_found')
+  }
+}

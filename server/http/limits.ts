@@ -1,0 +1,35 @@
+import { sql } from 'drizzle-orm'
+import { ago, dayLength, now } from '../clock'
+import type { Config, RateLimit } from '../config'
+import { firstRow, type Db } from '../db'
+import { ApiError } from './errors'
+
+interface Counter { db: Db, config: Config }
+
+const windowOf = (length: number) => new Date(Math.floor(now().getTime() / length) * length).toISOString()
+
+/** Counts a call in the database, where every server sees it, and tells whether it is still within its limit. */
+export async function withinLimit({ db, config }: Counter, limit: RateLimit, who: string): Promise<boolean> {
+  const { calls, window } = config.rateLimits[limit]
+  const counted = await firstRow<{ calls: number }>(db, sql`
+    insert into call_counts (key, "window", calls) values (${`${limit} ${who}`}, ${windowOf(window)}, 1)
+    on conflict (key, "window") do update set calls = call_counts.calls + 1 returning calls`)
+  return (counted?.calls ?? 0) <= calls
+}
+
+export async function limitCalls(counter: Counter, limit: RateLimit, who: string) {
+  if (!await withinLimit(counter, limit, who)) throw new ApiError('rate_limited')
+}
+
+/** Takes a counted call back. */
+export async function forgiveCall({ db, config }: Counter, limit: RateLimit, who: string) {
+  await db.execute(sql`
+    update call_counts set calls = calls - 1
+    where key = ${`${limit} ${who}`} and "window" = ${windowOf(config.rateLimits[limit].window)}`)
+}
+
+const longestWindow = dayLength
+
+export async function forgetOldCounts({ db }: { db: Db }) {
+  await db.execute(sql`delete from call_counts where "window" < ${ago(longestWindow).toISOString()}`)
+}

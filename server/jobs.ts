@@ -1,0 +1,45 @@
+import { sql } from 'drizzle-orm'
+import { backgroundDone, inBackground } from './background'
+import { ago, hour, minute, now } from './clock'
+import { firstRow, type Db } from './db'
+import { eraseAccounts } from './account/erasure'
+import { forgetOldCounts } from './http/limits'
+import type { Services } from './services'
+
+interface Job {
+  name: string
+  every: number
+  run: (services: Services) => Promise<unknown>
+}
+
+/** Scheduled work. Of several servers on one database, one does each turn. */
+const jobs: Job[] = [
+  { name: 'erase accounts', every: hour, run: eraseAccounts },
+  { name: 'forget old counts', every: hour, run: forgetOldCounts },
+]
+
+export async function runDueJobs(services: Services) {
+  for (const job of jobs) {
+    if (await takeTurn(services.db, job)) await job.run(services)
+  }
+}
+
+async function takeTurn(db: Db, { name, every }: Job): Promise<boolean> {
+  const taken = await firstRow(db, sql`
+    insert into job_runs (name, ran_at) values (${name}, ${now().toISOString()})
+    on conflict (name) do update set ran_at = excluded.ran_at
+      where job_runs.ran_at <= ${ago(every).toISOString()}
+    returning name`)
+  return taken !== undefined
+}
+
+/** Looks every minute for work that is due. Returns what stops it. */
+export function startJobs(services: Services): () => Promise<void> {
+  const look = () => inBackground(() => runDueJobs(services))
+  const timer = setInterval(look, minute)
+  look()
+  return async () => {
+    clearInterval(timer)
+    await backgroundDone()
+  }
+}

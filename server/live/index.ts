@@ -1,0 +1,69 @@
+import { sql } from 'drizzle-orm'
+import type { Database, Db } from '../db'
+
+/**
+ * News for readers, sent through the database so that every server hears it. Only ids travel: what a message says is
+ * loaded for each receiver, who may see it otherwise than the next.
+ */
+export type News =
+  | { kind: 'update', to: string[], groupReadId?: string }
+  | { kind: 'message', to: string[], messageId: string }
+  | { kind: 'signedOut', sessions: string[] }
+
+const channel = 'ruvo_news'
+// A payload holds at most 8,000 bytes.
+const idsInPayload = 150
+
+/** Sends news with the transaction that causes it: nobody hears of it before the change can be read, or without it. */
+export async function announce(tx: Db, news: News) {
+  const { ids, withIds } = split(news)
+  for (let start = 0; start < ids.length; start += idsInPayload) {
+    const payload = JSON.stringify(withIds(ids.slice(start, start + idsInPayload)))
+    await tx.execute(sql`select pg_notify(${channel}, ${payload})`)
+  }
+}
+
+function split(news: News) {
+  return news.kind === 'signedOut'
+    ? { ids: news.sessions, withIds: (sessions: string[]): News => ({ ...news, sessions }) }
+    : { ids: [...new Set(news.to)], withIds: (to: string[]): News => ({ ...news, to }) }
+}
+
+export interface Listener {
+  readerId: string
+  sessionId: string
+  hear: (news: News) => void
+  end: () => void
+}
+
+/** The open event streams of this server. */
+export interface Live {
+  add: (listener: Listener) => () => void
+  endAll: () => void
+}
+
+export async function openLive(database: Database): Promise<Live> {
+  const listeners = new Set<Listener>()
+  const endAll = () => listeners.forEach(listener => listener.end())
+
+  function hear(payload: string) {
+    const news = JSON.parse(payload) as News
+    for (const listener of listeners) {
+      if (news.kind === 'signedOut') {
+        if (news.sessions.includes(listener.sessionId)) listener.end()
+      } else if (news.to.includes(listener.readerId)) {
+        listener.hear(news)
+      }
+    }
+  }
+
+  // After a gap the clients come back and load again what they show.
+  await database.listen(channel, hear, endAll)
+  return {
+    add(listener) {
+      listeners.add(listener)
+      return () => { listeners.delete(listener) }
+    },
+    endAll,
+  }
+}

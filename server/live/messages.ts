@@ -1,0 +1,25 @@
+import { sql } from 'drizzle-orm'
+import type { ChatMessage } from '@contract/records'
+import { jsonOf, type Db, type JsonText } from '../db'
+import { messages, users } from '../db/schema'
+import { personRecord } from '../records/people'
+import { instant, record } from '../records/record'
+import { knows } from '../visibility'
+
+/** For a query with `messages` and its author as `users`. */
+export const messageRecord = (readerId: string) => record<ChatMessage>({
+  id: messages.id,
+  groupReadId: messages.readId,
+  topic: messages.topic,
+  author: personRecord,
+  mine: sql`${messages.authorId} = ${readerId}`,
+  body: messages.body,
+  createdAt: instant(messages.createdAt),
+})
+
+/** A message as one reader gets it; null across a block. */
+export function messageFor(db: Db, readerId: string, messageId: string): Promise<JsonText<ChatMessage> | null> {
+  return jsonOf<ChatMessage>(db, sql`
+    select ${messageRecord(readerId)} from messages join users on ${users.id} = ${messages.authorId}
+    where ${messages.id} = ${messageId} and ${knows(readerId, users.id)}`)
+}

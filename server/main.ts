@@ -1,0 +1,68 @@
+import { once } from 'node:events'
+import { existsSync } from 'node:fs'
+import { createServer, type Server } from 'node:http'
+import { join } from 'node:path'
+import { getRequestListener } from '@hono/node-server'
+import { Hono } from 'hono'
+import { makeApp } from './app'
+import { readConfig, type Config } from './config'
+import { openDatabase } from './db'
+import { migrate } from './db/migrate'
+import { lockFolder } from './folderLock'
+import { startJobs } from './jobs'
+import { openLive } from './live'
+import { openMailer } from './mail'
+import { whyNot } from './startFault'
+import { clientFiles } from './static'
+
+const clientFolder = 'dist/client'
+
+async function start(config: Config) {
+  if (!config.databaseUrl && !await lockFolder(config.dataDir)) {
+    throw new Error(`Another Ruvo already runs on the folder ${config.dataDir}.`)
+  }
+  const database = await openDatabase({ url: config.databaseUrl, folder: join(config.dataDir, 'db') })
+  await migrate(database)
+  const services = { db: database.db, config, mail: openMailer(config), live: await openLive(database) }
+
+  const site = new Hono().route('/', makeApp(services))
+  // While developing, another server hands out the client.
+  if (existsSync(clientFolder)) site.all('*', await clientFiles(clientFolder, config.dataDir))
+
+  const server = createServer(getRequestListener(site.fetch))
+  const address = await listen(server, config)
+  config.webOrigin ||= address
+  const stopJobs = startJobs(services)
+  console.log(`Ruvo is at ${address}`)
+
+  return async () => {
+    services.live.endAll()
+    server.close()
+    server.closeIdleConnections()
+    // Calls under way get a moment to end.
+    await Promise.race([once(server, 'close'), new Promise(resolve => setTimeout(resolve, 2000).unref())])
+    server.closeAllConnections()
+    await stopJobs()
+    await database.close()
+  }
+}
+
+async function listen(server: Server, { port, host }: Config): Promise<string> {
+  server.listen(port, host)
+  await once(server, 'listening')
+  const bound = server.address()
+  const name = ['0.0.0.0', '::'].includes(host) ? 'localhost' : host.includes(':') ? `[${host}]` : host
+  return `http://${name}:${typeof bound === 'object' ? bound?.port : port}`
+}
+
+let config: Config | undefined
+try {
+  config = readConfig(process.env)
+  const stop = await start(config)
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+    process.once(signal, () => void stop().finally(() => process.exit(0)))
+  }
+} catch (error) {
+  console.error(await whyNot(error, config))
+  process.exit(1)
+}

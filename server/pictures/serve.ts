@@ -1,0 +1,41 @@
+import { and, asc, desc, eq, isNull, or, sql } from 'drizzle-orm'
+import { coverWidths } from '@contract/keys'
+import type { Db } from '../db'
+import { pictureSizes, pictures, users } from '../db/schema'
+import type { PictureKind } from '../db/schema'
+import { ApiError } from '../http/errors'
+
+const largest = 384
+
+/** The width that a query asks for; anything but the known ones counts as the largest. */
+export function askedWidth(w: string | undefined): number {
+  return coverWidths.find(width => String(width) === w) ?? largest
+}
+
+/** A picture by its file name. Image elements and canvases of any page may load it, without a session. */
+export async function servePicture(db: Db, kind: PictureKind, file: string, width: number): Promise<Response> {
+  const [picture] = await db.select({ type: pictureSizes.type, data: pictureSizes.data })
+    .from(pictures)
+    .innerJoin(pictureSizes, eq(pictureSizes.pictureId, pictures.id))
+    .leftJoin(users, eq(users.id, pictures.userId))
+    .where(and(eq(pictures.file, file), eq(pictures.kind, kind), or(isNull(users.id), isNull(users.erasureAt))))
+    // The smallest that is wide enough, else the widest there is.
+    .orderBy(desc(sql`${pictureSizes.width} >= ${width}`),
+      asc(sql`case when ${pictureSizes.width} >= ${width} then ${pictureSizes.width} else -${pictureSizes.width} end`))
+    .limit(1)
+  if (!picture) throw new ApiError('not_found')
+  return pictureResponse(picture, 'public, max-age=31536000, immutable')
+}
+
+export function pictureResponse({ type, data }: { type: string, data: Buffer }, caching: string): Response {
+  return new Response(new Uint8Array(data), {
+    headers: {
+      'Content-Type': type,
+      'Content-Length': String(data.length),
+      'Cache-Control': caching,
+      'Access-Control-Allow-Origin': '*',
+      'Cross-Origin-Resource-Policy': 'cross-origin',
+      'X-Content-Type-Options': 'nosniff',
+    },
+  })
+}

@@ -1,0 +1,40 @@
+import { randomBytes } from 'node:crypto'
+import sharp from 'sharp'
+import { coverWidths } from '@contract/keys'
+import type { Db } from '../db'
+import { pictureSizes, pictures } from '../db/schema'
+import type { PictureKind } from '../db/schema'
+import type { Decoded } from './decode'
+import { mainColour } from './tint'
+
+const widths: Record<PictureKind, readonly number[]> = { cover: coverWidths, photo: coverWidths, avatar: [512] }
+
+export interface PreparedPicture {
+  kind: PictureKind
+  tint: string | null
+  sizes: { width: number, data: Buffer }[]
+}
+
+/** Makes the sizes that are asked for, never larger than the picture. To be done before a transaction, not in it. */
+export async function preparePicture({ bytes, width }: Decoded, kind: PictureKind): Promise<PreparedPicture> {
+  const wanted = [...new Set(widths[kind].map(each => Math.min(each, width)))]
+  const [tint, ...sizes] = await Promise.all([
+    mainColour(bytes),
+    ...wanted.map(async each => ({
+      width: each,
+      // Writing it anew also drops what a camera noted, such as the place.
+      data: await sharp(bytes).autoOrient().resize({ width: each, withoutEnlargement: true })
+        .flatten({ background: '#fff' }).jpeg({ quality: 82, mozjpeg: true }).toBuffer(),
+    })),
+  ])
+  return { kind, tint, sizes }
+}
+
+/** Keeps a picture and answers its id. `userId` is the reader whose own it is; covers of the catalogue have none. */
+export async function storePicture(tx: Db, { kind, tint, sizes }: PreparedPicture, userId?: string): Promise<string> {
+  const file = `${randomBytes(16).toString('hex')}.jpg`
+  const [picture] = await tx.insert(pictures).values({ file, kind, tint, userId }).returning({ id: pictures.id })
+  if (!picture) throw new Error('An insert without a row.')
+  await tx.insert(pictureSizes).values(sizes.map(size => ({ ...size, pictureId: picture.id, type: 'image/jpeg' })))
+  return picture.id
+}

@@ -1,0 +1,120 @@
+import { sql } from 'drizzle-orm'
+import type { SQL, SQLWrapper } from 'drizzle-orm'
+import type { Book, BookBrief, UserBook } from '@contract/records'
+import { userBooks, works } from '../db/schema'
+import { instant, nothing, record } from './record'
+
+/** The id of the reader for whom a record is built; null for a guest with a link. */
+export type Viewer = string | null
+
+/**
+ * What a record needs to show a work to one reader, to follow `works` in a query's `from`: the reader's newest reading
+ * of it (`mine`), the cover they chose (`chosen`) and those they reported and want to see no more (`hidden`).
+ * In a shared bookcase `owner` says whose it is: their own photo of a book is seen by everybody who sees the book.
+ */
+export function seenBy(viewer: Viewer, owner: string | null = null): SQL {
+  return sql`
+    left join user_books mine on mine.user_id = ${viewer}::uuid and mine.work_id = ${works.id} and mine.newest
+    left join (
+      select distinct on (cover_choices.work_id) cover_choices.work_id, picture.id as picture_id, file, tint, kind
+      from cover_choices
+        left join editions on editions.id = edition_id
+        left join pictures picture on picture.id = case choice when 'photo' then photo_id when 'edition' then cover_id end
+      where cover_choices.user_id = ${viewer}::uuid and choice <> 'work'
+        or cover_choices.user_id = ${owner}::uuid and choice = 'photo'
+      order by cover_choices.work_id, cover_choices.user_id = ${owner}::uuid desc nulls last
+    ) chosen on chosen.work_id = ${works.id}
+    cross join (select array(
+      select picture_id from cover_reports where user_id = ${viewer}::uuid and plain and closed_at is null
+    ) as pictures) hidden`
+}
+
+const isHidden = sql`coalesce(chosen.picture_id, ${works.coverId}) = any(hidden.pictures)`
+
+/** For a query with `works` and `seenBy`. */
+export const coverUrl = sql<string | null>`case
+  when ${isHidden} then null
+  when chosen.work_id is null then '/api/covers/' || ${works.coverFile}
+  when chosen.kind = 'photo' then '/api/cover-photos/' || chosen.file
+  else '/api/covers/' || chosen.file end`
+export const coverTint = sql<string | null>`case
+  when ${isHidden} then null when chosen.work_id is null then ${works.coverTint} else chosen.tint end`
+
+export const averageRating = sql<number | null>`(
+  select round(avg(rating)::numeric, 1) from work_ratings where work_id = ${works.id} and counts)`
+
+/** For a query with `works` and `seenBy`. */
+export const bookRecord = record<Book>({
+  id: works.id,
+  title: works.title,
+  authors: works.authorRefs,
+  firstPublished: works.firstPublished,
+  pages: works.pages,
+  coverUrl,
+  coverTint,
+  isbn: works.isbn,
+  averageRating,
+  myStatus: sql`mine.status`,
+  myUserBookId: sql`mine.id`,
+})
+
+/** One work as the viewer sees it, by an id that the query has elsewhere. */
+export function bookOf(workId: SQLWrapper, viewer: Viewer) {
+  return sql<Book>`(select ${bookRecord} from works ${seenBy(viewer)} where ${works.id} = ${workId})`
+}
+
+/** What `userBookRecord` and `bookBrief` are selected from. */
+export function booksSeenBy(viewer: Viewer, owner: string | null = null): SQL {
+  return sql`user_books join works on ${works.id} = ${userBooks.workId} ${seenBy(viewer, owner)}`
+}
+
+/** For a query from `booksSeenBy`; `position` is the place in the manual order of the tab asked for. */
+export function userBookRecord(position: SQLWrapper = nothing) {
+  return record<UserBook>({
+    id: userBooks.id,
+    book: bookRecord,
+    status: userBooks.status,
+    format: userBooks.format,
+    progressPage: userBooks.progressPage,
+    pageCount: userBooks.pageCount,
+    percent: userBooks.percent,
+    rating: userBooks.rating,
+    startedOn: userBooks.startedOn,
+    finishedOn: userBooks.finishedOn,
+    rereadIndex: userBooks.rereadIndex,
+    coverColor: userBooks.coverColor,
+    private: userBooks.private,
+    position,
+    genres: works.genres,
+    tags: works.tags,
+    hasReview: sql`${userBooks.id} in (select user_book_id from reviews)`,
+    minutesTotal: sql`(${userBooks.secondsRead} + 30) / 60`,
+    lastReadAt: instant(userBooks.lastReadAt),
+    createdAt: instant(userBooks.createdAt),
+    updatedAt: instant(userBooks.updatedAt),
+  })
+}
+
+/** The reader's own page count, else the work's. */
+export const pageTotal = sql<number | null>`coalesce(${userBooks.pageCount}, ${works.pages})`
+
+/** The first genre in canonical order, in which a work keeps them. */
+export const mainGenre = sql<string>`coalesce(${works.genres}[1], 'other')`
+
+/** From start to finish, both counted. */
+export const daysTaken = sql<number | null>`${userBooks.finishedOn} - ${userBooks.startedOn} + 1`
+
+/** For a query from `booksSeenBy`. */
+export const bookBrief = record<BookBrief>({
+  userBookId: userBooks.id,
+  workId: works.id,
+  title: works.title,
+  author: works.byline,
+  coverUrl,
+  coverTint,
+  finishedOn: userBooks.finishedOn,
+  rating: userBooks.rating,
+  genre: mainGenre,
+  pages: pageTotal,
+  days: daysTaken,
+})

@@ -1,0 +1,45 @@
+import { sql } from 'drizzle-orm'
+import type { NotificationPrefs, PrivacySettings, WarningPrefs } from '@contract/records'
+import { jsonOf, type Db, type JsonText } from '../db'
+import { readerSettings } from '../db/schema'
+import { found } from '../http/errors'
+import { record } from '../records/record'
+
+/** Each page of the settings shows some columns of the reader's one row. */
+const pages = {
+  notifications: record<NotificationPrefs>({
+    reminderEnabled: readerSettings.reminderEnabled,
+    reminderTime: readerSettings.reminderTime,
+    streakRisk: readerSettings.streakRisk,
+    buddyClub: readerSettings.buddyClub,
+    friendRequests: readerSettings.friendRequests,
+    achievements: readerSettings.achievements,
+    authorReleases: readerSettings.authorReleases,
+    quietFrom: readerSettings.quietFrom,
+    quietTo: readerSettings.quietTo,
+  }),
+  privacy: record<PrivacySettings>({
+    shelvesVisibility: readerSettings.shelvesVisibility,
+    reviewsVisibility: readerSettings.reviewsVisibility,
+    progressVisibility: readerSettings.progressVisibility,
+    discoverableByContacts: readerSettings.discoverableByContacts,
+  }),
+  warnings: record<WarningPrefs>({
+    display: readerSettings.warningDisplay,
+    avoidTopics: readerSettings.avoidTopics,
+    warnOnAdd: readerSettings.warnOnAdd,
+    markInSearch: readerSettings.markInSearch,
+  }),
+}
+
+interface Pages {
+  notifications: NotificationPrefs
+  privacy: PrivacySettings
+  warnings: WarningPrefs
+}
+
+export async function settingsPage<Page extends keyof Pages>(
+  db: Db, userId: string, page: Page,
+): Promise<JsonText<Pages[Page]>> {
+  return found(await jsonOf<Pages[Page]>(db, sql`select ${pages[page]} from reader_settings where user_id = ${userId}`))
+}

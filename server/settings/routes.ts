@@ -1,0 +1,32 @@
+import * as input from '@contract/requests/settings'
+import { writeSettings } from '../db/write'
+import { Routes } from '../http/routes'
+import { keepFeedback } from './feedback'
+import { settingsPage } from './preferences'
+
+export const settings = new Routes()
+
+settings.reader('GET /me/notifications', {}, ({ db, reader }) => settingsPage(db, reader.id, 'notifications'))
+
+settings.reader('PATCH /me/notifications', { body: input.notificationsChange }, async ({ db, reader, body }) => {
+  await writeSettings(db, reader.id, body)
+  return settingsPage(db, reader.id, 'notifications')
+})
+
+settings.reader('GET /me/privacy', {}, ({ db, reader }) => settingsPage(db, reader.id, 'privacy'))
+
+settings.reader('PATCH /me/privacy', { body: input.privacyChange }, async ({ db, reader, body }) => {
+  await writeSettings(db, reader.id, body)
+  return settingsPage(db, reader.id, 'privacy')
+})
+
+settings.reader('GET /me/warning-prefs', {}, ({ db, reader }) => settingsPage(db, reader.id, 'warnings'))
+
+settings.reader('PATCH /me/warning-prefs', { body: input.warningsChange }, async ({ db, reader, body }) => {
+  const { display: warningDisplay, ...others } = body
+  await writeSettings(db, reader.id, { warningDisplay, ...others })
+  return settingsPage(db, reader.id, 'warnings')
+})
+
+settings.reader('POST /feedback', { body: input.feedbackInput, bodyLimit: 6 * 1024 * 1024, limit: 'feedback' },
+  ({ db, reader, body }) => keepFeedback(db, reader.id, body))

@@ -1,0 +1,26 @@
+import { statfs } from 'node:fs/promises'
+import type { Config } from './config'
+
+const leastSpace = 16 * 1024 * 1024
+
+/** Why the server could not start, in one line. */
+export async function whyNot(error: unknown, config: Config | undefined): Promise<string> {
+  const { code, message } = rootOf(error)
+  if (code === 'EADDRINUSE') return `Port ${config?.port} is taken. Another one: PORT=${(config?.port ?? 0) + 1} npm start`
+  if (code === 'EACCES' || code === 'EPERM') return `Ruvo may not do this: ${message}`
+  if (config?.databaseUrl) return `The database at ${new URL(config.databaseUrl).host} can't be used: ${message || code}`
+  if (code === 'ENOSPC' || (config && await isFull(config.dataDir))) return `The disk with the folder ${config?.dataDir} is full.`
+  return message
+}
+
+/** The fault beneath the ones that wrap it; of several addresses tried, the first. */
+function rootOf(error: unknown): { code?: string, message: string } {
+  if (error instanceof AggregateError && error.errors.length) return rootOf(error.errors[0])
+  if (error instanceof Error) return error.cause instanceof Error ? rootOf(error.cause) : error
+  return { message: String(error) }
+}
+
+async function isFull(folder: string): Promise<boolean> {
+  const disk = await statfs(folder).catch(() => null)
+  return disk !== null && disk.bavail * disk.bsize < leastSpace
+}

@@ -1,0 +1,68 @@
+import { sql } from 'drizzle-orm'
+import type { SQL, SQLWrapper } from 'drizzle-orm'
+import type { Tab } from '@contract/keys'
+import { readerSettings, reviews, userBooks } from '../db/schema'
+import type { Viewer } from '../records/books'
+
+// Who may see what, as conditions for the `where` of any query. `viewer` is a reader's id, or null for a guest with a
+// link. Levels of books stand in `user_books.level`, which the database keeps up to date.
+
+/** Whether an account exists for the viewer: not while it waits for erasure, nor when one has blocked the other. */
+export function knows(viewer: Viewer, person: SQLWrapper): SQL {
+  return sql`(${person} = ${viewer}::uuid or (
+    ${person} not in (select id from users where erasure_at is not null)
+    and ${person} not in (
+      select blocked_id from blocks where user_id = ${viewer}::uuid
+      union all select user_id from blocks where blocked_id = ${viewer}::uuid)))`
+}
+
+export function isFriend(viewer: Viewer, person: SQLWrapper): SQL {
+  return sql`${person} in (select friend_id from friendships where user_id = ${viewer}::uuid)`
+}
+
+/** Whether the owner's level lets the viewer see a thing. The owner sees everything of their own. */
+export function allows(level: SQLWrapper, viewer: Viewer, owner: SQLWrapper): SQL {
+  return sql`(${owner} = ${viewer}::uuid or ${level} = 'everyone'
+    or ${level} = 'friends' and ${isFriend(viewer, owner)})`
+}
+
+/** For a query with `user_books`. */
+export function seesBook(viewer: Viewer): SQL {
+  return sql`(${allows(userBooks.level, viewer, userBooks.userId)} and ${knows(viewer, userBooks.userId)})`
+}
+
+/** The stricter of two levels. */
+export function stricter(a: SQLWrapper, b: SQLWrapper): SQL {
+  return sql`case when 'private' in (${a}, ${b}) then 'private' when 'friends' in (${a}, ${b}) then 'friends' else 'everyone' end`
+}
+
+/** For a query with `reviews`, `user_books` and the `reader_settings` of its owner. A guest sees no review. */
+export function seesReview(viewer: Viewer): SQL {
+  const level = stricter(reviews.visibility, readerSettings.reviewsVisibility)
+  return sql`(${viewer}::uuid is not null and ${knows(viewer, userBooks.userId)}
+    and (${userBooks.userId} = ${viewer}::uuid or ${userBooks.level} <> 'private')
+    and ${allows(level, viewer, userBooks.userId)})`
+}
+
+/** Pages, hours, streak, badges, season tasks; no guest sees them. For a query with their owner's `reader_settings`. */
+export function seesProgress(viewer: Viewer): SQL {
+  return sql`(${viewer}::uuid is not null and ${knows(viewer, readerSettings.userId)}
+    and ${allows(readerSettings.progressVisibility, viewer, readerSettings.userId)})`
+}
+
+const ownLevels = {
+  read: readerSettings.readLevel,
+  reading: readerSettings.readingLevel,
+  tbr: readerSettings.tbrLevel,
+  dnf: readerSettings.dnfLevel,
+}
+
+/** The effective level of a built-in shelf, for a query with `reader_settings`. */
+export function shelfLevel(tab: Tab): SQL {
+  return sql`coalesce(${ownLevels[tab]}, ${readerSettings.shelvesVisibility})`
+}
+
+/** Whether the viewer may learn how many books stand on a built-in shelf, for a query with `reader_settings`. */
+export function seesShelf(viewer: Viewer, tab: Tab): SQL {
+  return sql`(${allows(shelfLevel(tab), viewer, readerSettings.userId)} and ${knows(viewer, readerSettings.userId)})`
+}
