@@ -1,0 +1,92 @@
+/** Bytes of a picture that the server takes in any case. */
+const defaultBudget = 380_000
+
+interface Size {
+  width: number
+  height: number
+}
+
+/** Scaled down until the longer side fits; never enlarged. */
+export function fitLongSide(width: number, height: number, longSide = 1280): Size {
+  if (width <= 0 || height <= 0) return { width: 0, height: 0 }
+  const scale = Math.min(1, longSide / Math.max(width, height))
+  const scaled = (length: number) => Math.max(1, Math.round(length * scale))
+  return { width: scaled(width), height: scaled(height) }
+}
+
+/** How many bytes a base64 text stands for. */
+export function base64ByteLength(text: string): number {
+  const padding = /={0,2}$/.exec(text)?.[0].length ?? 0
+  return Math.floor(text.length * 3 / 4) - padding
+}
+
+/** A picture as base64 JPEG, with its proportions. */
+export async function encodePhotoJpeg(file: Blob, longSide = 1280, budget = defaultBudget): Promise<string> {
+  const bitmap = await loadScaledImage(file, longSide)
+  const whole = { x: 0, y: 0, width: bitmap.width, height: bitmap.height }
+  return toJpeg(drawOnce(bitmap, whole, fitLongSide(bitmap.width, bitmap.height, longSide)), 0.82, budget)
+}
+
+/** The square in the middle of a picture as base64 JPEG. */
+export async function encodeSquareJpeg(file: Blob, side = 512, budget = defaultBudget): Promise<string> {
+  // The square is only a part of the picture, so that needs more detail than the result.
+  const bitmap = await loadScaledImage(file, side * 3)
+  const cut = Math.min(bitmap.width, bitmap.height)
+  const middle = { x: (bitmap.width - cut) / 2, y: (bitmap.height - cut) / 2, width: cut, height: cut }
+  return toJpeg(drawOnce(bitmap, middle, { width: side, height: side }), 0.85, budget)
+}
+
+/** Never holds a camera's full resolution, unless the browser can't scale while decoding. */
+export async function loadScaledImage(file: Blob, longSide: number): Promise<ImageBitmap> {
+  const url = URL.createObjectURL(file)
+  try {
+    const image = new Image()
+    image.decoding = 'async'
+    image.src = url
+    await image.decode()
+    const { width, height } = fitLongSide(image.naturalWidth, image.naturalHeight, longSide)
+    const bitmap = await createImageBitmap(image, { resizeWidth: width, resizeHeight: height, resizeQuality: 'high' })
+    if (bitmap.width === width && bitmap.height === height) return bitmap
+    // Some web views ignore the wish for another size.
+    bitmap.close()
+    const whole = { x: 0, y: 0, width: image.naturalWidth, height: image.naturalHeight }
+    return await createImageBitmap(draw(image, whole, { width, height }))
+  } catch {
+    return await createImageBitmap(file).catch(cause => {
+      // The browser's own error has a code, by which callers would take it for an answer of the server.
+      throw new Error('not a picture', { cause })
+    })
+  } finally {
+    URL.revokeObjectURL(url)
+  }
+}
+
+function drawOnce(bitmap: ImageBitmap, part: Size & { x: number, y: number }, size: Size) {
+  try {
+    return draw(bitmap, part, size)
+  } finally {
+    bitmap.close()
+  }
+}
+
+function draw(source: CanvasImageSource, part: Size & { x: number, y: number }, { width, height }: Size) {
+  const canvas = Object.assign(document.createElement('canvas'), { width, height })
+  const context = canvas.getContext('2d')
+  if (!context) throw new Error('canvas 2d not available')
+  // JPEG knows no transparency: what lies under it would turn black.
+  context.fillStyle = '#FFFFFF'
+  context.fillRect(0, 0, width, height)
+  context.imageSmoothingQuality = 'high'
+  context.drawImage(source, part.x, part.y, part.width, part.height, 0, 0, width, height)
+  return canvas
+}
+
+/** As good as the budget allows. What is too large even so is for the server to judge. */
+function toJpeg(canvas: HTMLCanvasElement, bestQuality: number, budget: number): string {
+  let text = ''
+  for (const quality of [bestQuality, 0.7, 0.55, 0.4]) {
+    text = canvas.toDataURL('image/jpeg', quality).split(',')[1] ?? ''
+    if (base64ByteLength(text) <= budget) break
+  }
+  return text
+}
