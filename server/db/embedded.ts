@@ -5,9 +5,29 @@ import { unaccent } from '@electric-sql/pglite/contrib/unaccent'
 import { drizzle } from 'drizzle-orm/pglite'
 import type { Database } from './index'
 
-/** PostgreSQL inside this process, in a folder or in memory. */
-export async function openEmbedded(folder?: string): Promise<Database> {
-  const client = await PGlite.create({ dataDir: folder, extensions: { pg_trgm, unaccent } })
+const bytea = 17
+// Its own way of reading and writing pictures goes byte by byte, which takes ten times as long.
+const quickBytes = {
+  serializers: { [bytea]: (bytes: Uint8Array) => `\\x${Buffer.from(bytes).toString('hex')}` },
+  parsers: { [bytea]: (text: string) => Buffer.from(text.slice(2), 'hex') },
+}
+
+interface Start {
+  /** Left out: in memory. */
+  folder?: string
+  /** What `copy` made of another database. */
+  copy?: Blob
+}
+
+export interface Embedded extends Database {
+  copy: () => Promise<Blob>
+}
+
+/** PostgreSQL inside this process. */
+export async function openEmbedded({ folder, copy }: Start): Promise<Embedded> {
+  const client = await PGlite.create({
+    dataDir: folder, loadDataDir: copy, extensions: { pg_trgm, unaccent }, ...quickBytes,
+  })
   // The data lie in memory: looking a row up is cheaper than the planner thinks.
   await client.exec('set random_page_cost = 1.1; set work_mem = \'32MB\'')
   refuseCrossing(client)
@@ -15,6 +35,7 @@ export async function openEmbedded(folder?: string): Promise<Database> {
     db: drizzle(client) as unknown as Database['db'],
     listen: async (channel, hear) => { await client.listen(channel, hear) },
     close: () => client.close(),
+    copy: () => client.dumpDataDir('none'),
   }
 }
 

@@ -30,7 +30,7 @@ export interface Place {
 }
 
 export function openDatabase({ url, folder }: Place): Promise<Database> {
-  return url ? openServer(url) : openEmbedded(folder)
+  return url ? openServer(url) : openEmbedded({ folder })
 }
 
 /** The rows of a query in plain SQL. Moments arrive as the database writes them: use `instant()` for answers. */

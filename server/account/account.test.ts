@@ -1,0 +1,206 @@
+import { randomBytes } from 'node:crypto'
+import { eq, sql } from 'drizzle-orm'
+import sharp from 'sharp'
+import { describe, expect, it } from 'vitest'
+import type { CurrentUser, LoginSession, SignedIn, UserSettings } from '@contract/records'
+import { runDueJobs } from '../jobs'
+import { rows } from '../db'
+import { feedback, stamps, users } from '../db/schema'
+import { addBook, setClock, useServer } from '../testing'
+import { Caller } from '../testing/caller'
+
+const server = useServer()
+const ada = { email: 'Ada@Example.org', username: 'Ada.L', displayName: ' Ada ', password: ' long enough ' }
+const native = { 'X-Ruvo-Client': 'native' }
+
+/** Signs in as the phone app does, with a token of one's own. */
+async function phone(path: string, body: object) {
+  const answer = await server.guest.send('POST', path, body, native)
+  expect(answer.status).toBe(200)
+  const user = await answer.json() as SignedIn
+  return { user, caller: new Caller(server.request, user.token) }
+}
+
+describe('signing up and in', () => {
+  it('makes an account that can be entered by either name, with the password as typed', async () => {
+    const { user } = await phone('/auth/register', ada)
+    expect(user).toMatchObject({ email: 'ada@example.org', username: 'ada.l', displayName: 'Ada' })
+    expect(user.settings).toMatchObject({ theme: 'basis', onboarded: false, dailyGoalMinutes: 20, reminderTime: '20:30' })
+    for (const login of ['ADA@example.org', 'ada.L']) {
+      const { caller } = await phone('/auth/login', { login, password: ada.password })
+      expect((await caller.get<CurrentUser>('/me')).id).toBe(user.id)
+    }
+    expect(await server.guest.refusal('POST', '/auth/login', { login: 'ada.l', password: 'long enough' }))
+      .toBe('invalid_credentials')
+  })
+
+  it.each([
+    [{ email: 'ada' }, 'invalid_email', 'email'],
+    [{ username: 'a b' }, 'invalid_username', 'username'],
+    [{ displayName: '  ' }, 'invalid_display_name', 'displayName'],
+    [{ password: '123456789' }, 'weak_password', 'password'],
+    [{ email: 'taken@example.org' }, 'email_taken', 'email'],
+    [{ username: 'TAKEN' }, 'username_taken', 'username'],
+  ])('refuses %o', async (change, code, field) => {
+    await server.reader('taken')
+    const answer = await server.guest.send('POST', '/auth/register', { ...ada, ...change })
+    expect(await answer.json()).toEqual({ code, field })
+    expect(await server.db.$count(users)).toBe(1)
+  })
+
+  it('keeps a browser signed in with a cookie that no script reads', async () => {
+    const answer = await server.guest.send('POST', '/auth/register', ada)
+    expect(await answer.json()).not.toHaveProperty('token')
+    const cookie = answer.headers.get('Set-Cookie') ?? ''
+    expect(cookie).toMatch(/^ruvo_session=.*HttpOnly.*SameSite=Lax/)
+    const me = await server.guest.send('GET', '/me', undefined, { Cookie: cookie.split(';')[0] ?? '' })
+    expect(me.status).toBe(200)
+  })
+
+  it('stops guessing after ten wrong passwords, until a quarter of an hour is over', async () => {
+    setClock('2025-03-03T12:00:00Z')
+    await phone('/auth/register', ada)
+    const wrong = { login: 'ada.l', password: 'wrong' }
+    const codes = await Promise.all(Array.from({ length: 12 }, () => server.guest.refusal('POST', '/auth/login', wrong)))
+    expect(codes.filter(code => code === 'too_many_attempts')).toHaveLength(2)
+    setClock('2025-03-03T12:16:00Z')
+    await phone('/auth/login', { ...wrong, password: ada.password })
+  }, 30_000)
+})
+
+describe('the profile', () => {
+  it.each([
+    [{ displayName: ' Ada ', bio: ' ' }, { displayName: 'Ada', bio: null }],
+    [{ instagram: 'https://www.instagram.com/Ada.reads/?hl=en' }, { instagram: 'ada.reads' }],
+    [{ instagram: '@ada_reads' }, { instagram: 'ada_reads' }],
+    [{ goodreads: 'www.goodreads.com/user/show/12-ada?x=1' }, { goodreads: 'user/show/12-ada' }],
+    [{ username: '@Ada' }, { username: 'ada' }],
+    [{}, { username: 'reader' }],
+  ])('stores %o', async (change, stored) => {
+    const reader = await server.reader('reader')
+    expect(await reader.patch('/me', change)).toMatchObject(stored)
+  })
+
+  it.each([
+    [{ instagram: 'evil.com/x' }, 'invalid_instagram'],
+    [{ instagram: 'a..b' }, 'invalid_instagram'],
+    [{ goodreads: 'javascript:alert(1)' }, 'invalid_goodreads'],
+    [{ bio: 'x'.repeat(301) }, 'bio_too_long'],
+    [{ displayName: 'New', username: 'taken' }, 'username_taken'],
+    [{ displayName: 'a\u0000b' }, 'invalid_body'],
+    [{ displayName: 7 }, 'invalid_display_name'],
+    [[], 'invalid_body'],
+  ])('refuses %o and changes nothing', async (change, code) => {
+    await server.reader('taken')
+    const reader = await server.reader('reader')
+    expect(await reader.refusal('PATCH', '/me', change)).toBe(code)
+    expect(await reader.get('/me')).toMatchObject({ displayName: 'Reader', username: 'reader', instagram: null })
+  })
+
+  it('writes only the settings that are named, and judges the day anew by a new goal', async () => {
+    setClock('2025-03-03T12:00:00Z')
+    const reader = await server.reader('reader')
+    const userBookId = await addBook(server.db, reader)
+    await server.db.execute(sql`
+      insert into reading_log (user_id, user_book_id, timed, day, seconds, pages, at, created_at)
+      values (${reader.id}, ${userBookId}, true, '2025-03-03', 600, 5, now(), now())`)
+    const homeBlocks = [{ key: 'goals', visible: false }, { key: 'date' }]
+    await Promise.all([
+      reader.patch('/me/settings', { favouriteGenres: ['crime', 'romance', 'crime'] }),
+      reader.patch('/me/settings', { homeBlocks }),
+      reader.patch('/me/settings', { dailyGoalMinutes: 10 }),
+    ])
+    expect((await reader.get<{ settings: UserSettings }>('/me')).settings).toMatchObject({
+      favouriteGenres: ['romance', 'crime'], dailyGoalMinutes: 10,
+      homeBlocks: [{ key: 'goals', visible: false }, { key: 'date', visible: true }],
+    })
+    expect(await server.db.$count(stamps)).toBe(1)
+    expect(await reader.refusal('PATCH', '/me/settings', { reminderTime: '24:00' })).toBe('invalid_time')
+  })
+
+  it('keeps a photo in a size of its own, without what the camera noted, and lets go of the old one', async () => {
+    const reader = await server.reader('reader')
+    const photo = sharp({ create: { width: 512, height: 512, channels: 3, background: '#3B5BA5' } })
+    const image = (await photo.jpeg().withExif({ IFD0: { Copyright: 'secret' } }).toBuffer()).toString('base64')
+    const { avatarUrl } = await reader.put<CurrentUser>('/me/avatar', { image })
+    const file = await server.guest.send('GET', String(avatarUrl).slice('/api'.length))
+    expect(file.headers.get('Access-Control-Allow-Origin')).toBe('*')
+    const bytes = Buffer.from(await file.arrayBuffer())
+    expect(await sharp(bytes).metadata()).toMatchObject({ format: 'jpeg', width: 512 })
+    expect(bytes.includes('secret')).toBe(false)
+
+    expect((await reader.put<CurrentUser>('/me/avatar', { image })).avatarUrl).not.toBe(avatarUrl)
+    expect(await server.guest.refusal('GET', String(avatarUrl).slice('/api'.length))).toBe('not_found')
+    for (const [broken, code] of [
+      [image.slice(0, 400), 'invalid_image'],
+      [(await photo.png().toBuffer()).toString('base64'), 'invalid_image'],
+      [randomBytes(1_000_001).toString('base64'), 'image_too_large'],
+    ]) expect(await reader.refusal('PUT', '/me/avatar', { image: broken })).toBe(code)
+  })
+})
+
+describe('security', () => {
+  it('ends the sessions of other devices, at once or with a new password', async () => {
+    const { caller: first, user } = await phone('/auth/register', ada)
+    const login = { login: user.username, password: ada.password }
+    const { caller: second } = await phone('/auth/login', login)
+    const devices = await first.get<LoginSession[]>('/me/sessions')
+    expect(devices.map(device => device.current)).toEqual([true, false])
+    expect(await first.refusal('DELETE', `/me/sessions/${devices[0]?.id}`)).toBe('current_session')
+    await first.delete(`/me/sessions/${devices[1]?.id}`)
+    expect(await second.refusal('GET', '/me')).toBe('unauthorized')
+
+    const { caller: third } = await phone('/auth/login', login)
+    const change = { currentPassword: ada.password, newPassword: 'another password' }
+    expect(await first.refusal('POST', '/me/password', { ...change, currentPassword: 'x' })).toBe('wrong_password')
+    await first.post('/me/password', change)
+    expect(await third.refusal('GET', '/me')).toBe('unauthorized')
+    await first.get('/me')
+  })
+
+  it('forgets a session after ninety days without use', async () => {
+    setClock('2025-01-01T12:00:00Z')
+    const reader = await server.reader('reader')
+    setClock('2025-03-31T12:00:00Z')
+    await reader.get('/me')
+    setClock('2025-06-29T12:00:01Z')
+    expect(await reader.refusal('GET', '/me')).toBe('unauthorized')
+  })
+
+  it('mails a link that sets a new password once, within an hour', async () => {
+    const { caller, user } = await phone('/auth/register', ada)
+    await server.guest.post('/auth/password-reset', { email: 'nobody@example.org' })
+    await server.guest.post('/auth/password-reset', { email: ada.email })
+    const { backgroundDone } = await import('../background')
+    await backgroundDone()
+    expect(server.mails).toHaveLength(1)
+    const link = new URL(/https:\S+/.exec(server.mails[0]?.text ?? '')?.[0] ?? '')
+    expect(link.origin + link.pathname).toBe('https://ruvo.test/reset-password')
+    const token = link.searchParams.get('token')
+
+    const path = '/auth/password-reset/confirm'
+    expect(await server.guest.refusal('POST', path, { token, password: 'short' })).toBe('weak_password')
+    await server.guest.post(path, { token, password: 'a brand new one' })
+    expect(await server.guest.refusal('POST', path, { token, password: 'a brand new one' })).toBe('invalid_token')
+    expect(await caller.refusal('GET', '/me')).toBe('unauthorized')
+    await phone('/auth/login', { login: user.username, password: 'a brand new one' })
+  })
+
+  it('hides a deleted account, brings it back within thirty days, and erases it after them', async () => {
+    setClock('2025-03-03T12:00:00Z')
+    const { caller, user } = await phone('/auth/register', ada)
+    await caller.post('/feedback', { kind: 'idea', text: 'More shelves', includeDevice: false, device: null, screenshots: [] })
+    await caller.post('/me/delete', { password: ada.password })
+    expect(await caller.refusal('GET', '/me')).toBe('unauthorized')
+    expect(await server.guest.refusal('POST', '/auth/register', ada)).toBe('email_taken')
+
+    setClock('2025-04-01T12:00:00Z')
+    const { caller: back } = await phone('/auth/login', { login: user.username, password: ada.password })
+    await back.post('/me/delete', { password: ada.password })
+    setClock('2025-05-02T12:00:00Z')
+    await runDueJobs(server.services)
+    expect(await rows(server.db, sql`select id from users where ${eq(users.id, user.id)}`)).toEqual([])
+    expect(await server.db.select({ email: feedback.email, text: feedback.text }).from(feedback))
+      .toEqual([{ email: null, text: 'More shelves' }])
+  })
+})

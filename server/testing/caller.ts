@@ -1,0 +1,42 @@
+import type { ErrorBody } from '@contract/errors'
+
+export type Request = (path: string, init: RequestInit) => Response | Promise<Response>
+
+/** Calls the API as the client does. An answer comes back parsed; a refusal that the test doesn't expect fails it. */
+export class Caller {
+  constructor(private readonly request: Request, private readonly token?: string) {}
+
+  get = <T>(path: string) => this.answer<T>('GET', path)
+  post = <T>(path: string, body?: unknown) => this.answer<T>('POST', path, body)
+  put = <T>(path: string, body?: unknown) => this.answer<T>('PUT', path, body)
+  patch = <T>(path: string, body?: unknown) => this.answer<T>('PATCH', path, body)
+  delete = <T = void>(path: string) => this.answer<T>('DELETE', path)
+
+  /** The code that a call is refused with: `await ada.refusal('PATCH', '/me', { username: 'x' })`. */
+  async refusal(method: string, path: string, body?: unknown): Promise<string> {
+    const answer = await this.send(method, path, body)
+    if (answer.status < 400) throw new Error(`${method} ${path} answered ${answer.status}, but should have refused.`)
+    return (await answer.json() as ErrorBody).code
+  }
+
+  /** The bare answer, for tests of headers and the like. */
+  send(method: string, path: string, body?: unknown, headers: Record<string, string> = {}) {
+    return this.request(path, {
+      method,
+      body: body === undefined ? undefined : JSON.stringify(body),
+      headers: {
+        'X-Ruvo': '1',
+        ...(body !== undefined && { 'Content-Type': 'application/json' }),
+        ...(this.token && { Authorization: `Bearer ${this.token}` }),
+        ...headers,
+      },
+    })
+  }
+
+  private async answer<T>(method: string, path: string, body?: unknown): Promise<T> {
+    const answer = await this.send(method, path, body)
+    const text = await answer.text()
+    if (!answer.ok) throw new Error(`${method} ${path} answered ${answer.status} ${text}`)
+    return (text ? JSON.parse(text) : undefined) as T
+  }
+}

@@ -1,0 +1,70 @@
+import { createHash } from 'node:crypto'
+import { mkdir, readFile, readdir, rename, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { sql } from 'drizzle-orm'
+import pg from 'pg'
+import { openDatabase, rows, type Database } from '../db'
+import { openEmbedded } from '../db/embedded'
+import { migrate } from '../db/migrate'
+
+/** An empty database with all tables: in memory, or on the server that TEST_DATABASE_URL names. */
+export function testDatabase(): Promise<Database> {
+  const server = process.env.TEST_DATABASE_URL
+  return server ? onServer(server) : inMemory()
+}
+
+/** Making the tables takes seconds, so the first run leaves a copy for all others. */
+async function inMemory(): Promise<Database> {
+  const file = join(tmpdir(), 'ruvo-tests', `${await sqlVersion()}.tar`)
+  const copy = await readFile(file).catch(() => null)
+  if (copy) return openEmbedded({ copy: new Blob([copy]) })
+
+  const database = await openEmbedded({})
+  await migrate(database)
+  await mkdir(join(tmpdir(), 'ruvo-tests'), { recursive: true })
+  const unfinished = `${file}.${process.pid}`
+  await writeFile(unfinished, Buffer.from(await (await database.copy()).arrayBuffer()))
+  await rename(unfinished, file)
+  return database
+}
+
+async function sqlVersion(): Promise<string> {
+  const folder = new URL('../db/', import.meta.url).pathname
+  const files = (await readdir(folder, { recursive: true })).filter(file => file.endsWith('.sql')).sort()
+  const hash = createHash('sha256')
+  for (const file of files) hash.update(await readFile(join(folder, file)))
+  return hash.digest('hex').slice(0, 16)
+}
+
+/** A database of its own for each test file, since files run side by side. */
+async function onServer(address: string): Promise<Database> {
+  const name = `ruvo_test_${process.pid}_${Date.now()}`
+  const command = async (text: string) => {
+    const client = new pg.Client({ connectionString: address })
+    await client.connect()
+    await client.query(text)
+    await client.end()
+  }
+  await command(`create database ${name}`)
+  const url = new URL(address)
+  url.pathname = `/${name}`
+  const database = await openDatabase({ url: url.href })
+  await migrate(database)
+  return {
+    ...database,
+    close: async () => {
+      await database.close()
+      await command(`drop database ${name} with (force)`)
+    },
+  }
+}
+
+let tables: Promise<string> | undefined
+
+export async function emptyTables({ db }: Database) {
+  tables ??= rows<{ name: string }>(db, sql`
+    select quote_ident(tablename) as name from pg_tables where schemaname = 'public' and tablename <> 'applied_scripts'`)
+    .then(found => found.map(table => table.name).join(', '))
+  await db.execute(sql.raw(`truncate ${await tables} restart identity cascade`))
+}

@@ -1,0 +1,85 @@
+import { afterAll, afterEach, beforeAll } from 'vitest'
+import type { ErrorCode } from '@contract/errors'
+import { makeApp } from '../app'
+import { backgroundDone } from '../background'
+import { setClock } from '../clock'
+import { readConfig, type Config } from '../config'
+import type { Database, Db } from '../db'
+import { openLive } from '../live'
+import type { Message } from '../mail'
+import type { Services } from '../services'
+import { Caller } from './caller'
+import { emptyTables, testDatabase } from './database'
+import { addReader, type NewReader } from './people'
+
+export { addBook, addWork } from './books'
+export { befriend, block } from './people'
+export { setClock } from '../clock'
+export type { Caller } from './caller'
+export type { TestReader } from './people'
+
+const unlimited = ['calls:100000', 'signUp:100000', 'usernameCheck:100000', 'peopleSearch:100000'].join()
+
+/**
+ * A whole server for the tests of one file, called directly. After each test its tables are empty and the clock goes on.
+ * `settings` are environment variables.
+ */
+export function useServer(settings: Record<string, string> = {}) {
+  const config = readConfig({ WEB_ORIGIN: 'https://ruvo.test', CATALOGUE_URL: '', RATE_LIMITS: unlimited, ...settings })
+  return new TestServer(config)
+}
+
+export class TestServer {
+  /** What was mailed since the test began. */
+  mails: Message[] = []
+  private database: Database | undefined
+  private parts: { services: Services, app: ReturnType<typeof makeApp> } | undefined
+
+  constructor(readonly config: Config) {
+    beforeAll(async () => {
+      this.database = await testDatabase()
+      const mail = { send: async (message: Message) => { this.mails.push(message) } }
+      const services = { db: this.database.db, config, mail, live: await openLive(this.database) }
+      this.parts = { services, app: makeApp(services) }
+    }, 60_000)
+
+    afterEach(async () => {
+      await backgroundDone()
+      setClock(null)
+      this.mails = []
+      if (this.database) await emptyTables(this.database)
+    })
+
+    afterAll(async () => {
+      this.services.live.endAll()
+      await this.database?.close()
+    })
+  }
+
+  get services(): Services {
+    if (!this.parts) throw new Error('The server starts before the first test, not before.')
+    return this.parts.services
+  }
+
+  get db(): Db {
+    return this.services.db
+  }
+
+  request = (path: string, init: RequestInit) => {
+    if (!this.parts) throw new Error('The server starts before the first test, not before.')
+    return this.parts.app.request(`/api${path}`, init)
+  }
+
+  /** Somebody without a session. */
+  get guest() {
+    return new Caller(this.request)
+  }
+
+  /** A signed-in reader, with a name of your choice. */
+  reader(username: string, details: NewReader = {}) {
+    return addReader(this.db, this.request, username, details)
+  }
+}
+
+/** For tables of cases: the code that a case must end with. */
+export type Refusal = ErrorCode
