@@ -2,6 +2,7 @@ declare module 'vue' {
   /** What a component doesn't declare itself lands on its root element, listeners included. */
   interface AllowedComponentProps {
     onClick?: (event: MouseEvent) => void
+    role?: string
   }
 }
 
