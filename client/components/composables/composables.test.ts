@@ -1,0 +1,75 @@
+// @vitest-environment happy-dom
+import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { h, nextTick, ref, type Plugin } from 'vue'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import type { CurrentUser } from '@contract/records'
+import { useAuthStore } from '@/stores/auth'
+import { useMotion } from './useMotion'
+import { useSeason } from './useSeason'
+import { useVirtualList } from './useVirtualList'
+
+enableAutoUnmount(afterEach)
+beforeEach(() => {
+  localStorage.clear()
+  setActivePinia(createPinia())
+})
+afterEach(() => { vi.useRealTimers() })
+
+/** What a composable gives to a component that uses it. */
+function using<Result>(composable: () => Result, plugins: Plugin[] = []) {
+  let result: Result | undefined
+  const wrapper = mount({
+    setup() { result = composable() },
+    render: () => h('div', { ref: 'scroller' }),
+  }, { global: { plugins } })
+  return { result: result as Result, element: wrapper.element as HTMLElement }
+}
+
+test('a long list shows the rows in sight, and never runs out when it gets shorter', async () => {
+  vi.useFakeTimers()
+  const count = ref(100)
+  const { result: { range, virtual, onScroll }, element } = using(() => useVirtualList(count, 72))
+  const scrollTo = (offset: number) => {
+    element.scrollTop = offset
+    onScroll()
+    vi.advanceTimersByTime(20)
+    return range.value
+  }
+  expect([virtual.value, range.value]).toEqual([false, { start: 0, end: 100, before: 0, after: 0 }])
+  count.value = 101
+  expect([virtual.value, range.value]).toEqual([true, { start: 0, end: 18, before: 0, after: 5976 }])
+  count.value = 500
+  expect(scrollTo(1000)).toEqual({ start: 7, end: 31, before: 504, after: 33768 })
+  expect(scrollTo(35200)).toEqual({ start: 482, end: 500, before: 34704, after: 0 })
+  count.value = 120
+  expect(range.value).toMatchObject({ end: 120, after: 0 })
+  expect(range.value.start).toBeLessThan(110)
+})
+
+test('things move unless the reader or the device says no, also after signing out', async () => {
+  const auth = useAuthStore()
+  const { result: moves } = using(useMotion)
+  expect(moves.value).toBe(true)
+  auth.me = { settings: { motion: false } } as CurrentUser
+  await nextTick()
+  expect([moves.value, localStorage.getItem('ruvo.motion')]).toEqual([false, '0'])
+  auth.me = null
+  await nextTick()
+  expect([moves.value, localStorage.getItem('ruvo.motion')]).toEqual([false, '0'])
+
+  localStorage.clear()
+  vi.stubGlobal('matchMedia', () => Object.assign(new EventTarget(), { matches: true }))
+  const { result: still } = using(useMotion)
+  await nextTick()
+  expect(still.value).toBe(false)
+})
+
+test.for([['summer', 'summer'], ['Summer', 'winter'], ['fall', 'winter'], ['', 'winter']])(
+  'in January the address ?season=%s gives %s', async ([asked, season]) => {
+    vi.useFakeTimers({ now: new Date(2026, 0, 15), toFake: ['Date'] })
+    const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/', component: {} }] })
+    await router.push({ path: '/', query: { season: asked } })
+    expect(using(useSeason, [router]).result.value).toBe(season)
+  })

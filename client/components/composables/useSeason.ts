@@ -1,0 +1,18 @@
+import { computed } from 'vue'
+import { useRoute } from 'vue-router'
+import { seasons } from '@contract/keys'
+import { seasonImages, seasonOfMonth } from '@/utils/seasons'
+
+/** The season of today, unless the address asks for another: `?season=winter`. */
+export function useSeason() {
+  const route = useRoute()
+  return computed(() => {
+    const asked = route.query.season
+    return seasons.find(season => season === asked) ?? seasonOfMonth(new Date())
+  })
+}
+
+export function useSeasonImage() {
+  const season = useSeason()
+  return computed(() => seasonImages[season.value])
+}

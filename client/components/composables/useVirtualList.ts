@@ -1,0 +1,44 @@
+import { computed, onBeforeUnmount, onMounted, ref, toValue, useTemplateRef, type MaybeRefOrGetter } from 'vue'
+
+const usualHeight = 800
+
+/**
+ * Of a long list only the rows in sight, and a few beyond. All rows are equally high.
+ * What scrolls carries `ref="scroller"` and `@scroll.passive="onScroll"`. It holds a block `before` pixels high,
+ * the rows from `start` up to `end`, and a block `after` pixels high.
+ */
+export function useVirtualList(count: MaybeRefOrGetter<number>, rowHeight: number, threshold = 100, overscan = 6) {
+  const scroller = useTemplateRef<HTMLElement>('scroller')
+  const scrolled = ref(0)
+  const height = ref(usualHeight)
+  let frame = 0
+
+  onMounted(() => { height.value = scroller.value?.clientHeight || usualHeight })
+  onBeforeUnmount(() => cancelAnimationFrame(frame))
+
+  function onScroll() {
+    frame ||= requestAnimationFrame(() => {
+      frame = 0
+      scrolled.value = scroller.value?.scrollTop ?? 0
+    })
+  }
+
+  const virtual = computed(() => toValue(count) > threshold)
+
+  /** A list that has just become shorter is at its end, before the browser says so. */
+  const top = () => Math.min(scrolled.value, Math.max(0, toValue(count) * rowHeight - height.value))
+
+  // Two numbers of their own: scrolling within a row changes nothing.
+  const start = computed(() => virtual.value ? Math.max(0, Math.floor(top() / rowHeight) - overscan) : 0)
+  const end = computed(() => virtual.value
+    ? Math.min(toValue(count), Math.ceil((top() + height.value) / rowHeight) + overscan)
+    : toValue(count))
+  const range = computed(() => ({
+    start: start.value,
+    end: end.value,
+    before: start.value * rowHeight,
+    after: (toValue(count) - end.value) * rowHeight,
+  }))
+
+  return { scroller, onScroll, range, virtual }
+}
