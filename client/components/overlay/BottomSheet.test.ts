@@ -1,0 +1,144 @@
+// @vitest-environment happy-dom
+import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { h, nextTick, reactive } from 'vue'
+import BottomSheet from './BottomSheet.vue'
+import Popover from './Popover.vue'
+
+enableAutoUnmount(afterEach)
+beforeEach(() => { vi.useFakeTimers() })
+afterEach(() => { vi.useRealTimers() })
+
+interface DetachedWindow { happyDOM: { setViewport: (size: { width: number }) => void } }
+const resizeTo = (width: number) => (window as unknown as DetachedWindow).happyDOM.setViewport({ width })
+
+function openSheet(width: number, props = {}) {
+  resizeTo(width)
+  const wrapper = mount(BottomSheet, {
+    props: { open: true, label: 'Sort', ...props },
+    slots: { default: '<p>Title</p><input><i data-nodrag>=</i>' },
+    attachTo: document.body,
+    global: { stubs: { transition: true } },
+  })
+  const sheet = wrapper.get<HTMLElement>('[role=dialog]')
+  return { wrapper, sheet, closed: () => wrapper.emitted('close')?.length ?? 0 }
+}
+
+function fire(target: Element, type: string, time: number, details: object) {
+  const event = new Event(type, { bubbles: true, cancelable: true })
+  Object.defineProperties(event, Object.getOwnPropertyDescriptors({ timeStamp: time, ...details }))
+  target.dispatchEvent(event)
+  return event
+}
+
+/** A finger goes down, through these heights with so many milliseconds between them, and up. */
+function dragThrough(target: Element, heights: number[], pace = 100) {
+  const at = (y: number) => ({ touches: [{ clientY: 300 + y }] })
+  fire(target, 'touchstart', 0, at(0))
+  const moves = heights.map((y, index) => fire(target, 'touchmove', (index + 1) * pace, at(y)))
+  vi.advanceTimersByTime(20)
+  const { transform } = target.closest<HTMLElement>('[role=dialog]')?.style ?? {}
+  fire(target, 'touchend', 1000, { touches: [] })
+  return { transform, taken: moves.at(-1)?.defaultPrevented }
+}
+
+test.for([
+  ['5 pixels are no drag', [5], 100, '', false],
+  ['6 pixels are', [6], 100, 'translateY(6px)', false],
+  ['upwards the content scrolls, even when the finger turns round', [-7, 50, 200], 100, '', false],
+  ['never above its place', [10, -40], 100, 'translateY(0px)', false],
+  ['90 pixels, slowly', [45, 90], 200, 'translateY(90px)', false],
+  ['91 pixels, slowly', [45, 91], 200, 'translateY(91px)', true],
+  ['a flick of 20 pixels', [7, 20], 20, 'translateY(20px)', true],
+] as const)('a sheet dragged down: %s', ([, heights, pace, transform, closes]) => {
+  const { sheet, closed } = openSheet(390)
+  const drag = dragThrough(sheet.get('p').element, [...heights], pace)
+  expect(drag).toEqual({ transform, taken: transform !== '' })
+
+  vi.advanceTimersByTime(119)
+  expect(closed()).toBe(0)
+  vi.advanceTimersByTime(200)
+  expect(closed()).toBe(closes ? 1 : 0)
+  if (!closes) expect(sheet.element.style).toMatchObject({ transform: '', transition: '' })
+})
+
+test('what is scrolled, typed in or dragged itself keeps the sheet in place; its grip does not', () => {
+  const { sheet } = openSheet(390)
+  const follows = (part: string) => dragThrough(sheet.get(part).element, [50]).taken
+  expect(['p', 'input', '[data-nodrag]', '.grip'].map(follows)).toEqual([true, false, false, true])
+  sheet.element.scrollTop = 40
+  expect(['p', '.grip'].map(follows)).toEqual([false, true])
+})
+
+test.for([
+  ['a third of the way', 'touch', [[60, 0], [121, 0]], 200, 1],
+  ['not far enough', 'touch', [[60, 0], [119, 0]], 200, 0],
+  ['not far, but fast', 'touch', [[10, 0], [40, 0]], 20, 1],
+  ['downwards', 'touch', [[20, 30], [60, 90]], 200, 0],
+  ['to the left', 'touch', [[-60, 0], [-200, 0]], 20, 0],
+  ['with a mouse', 'mouse', [[60, 0], [300, 0]], 20, 0],
+] as const)('a panel swiped away: %s', async ([, pointerType, way, pace, closes]) => {
+  const { sheet, closed } = openSheet(1280)
+  Object.defineProperty(sheet.element, 'offsetWidth', { value: 400 })
+  sheet.element.setPointerCapture = () => {}
+  fire(sheet.element, 'pointerdown', 0, { pointerType, clientX: 900, clientY: 300 })
+  way.forEach(([x, y], index) => {
+    fire(sheet.element, 'pointermove', (index + 1) * pace, { pointerType, clientX: 900 + x, clientY: 300 + y })
+  })
+  fire(sheet.element, 'pointerup', 1000, { pointerType })
+  await nextTick()
+  expect(closed()).toBe(closes)
+  if (!closes) expect(sheet.element.style.translate ?? '').toBe('')
+})
+
+test('the form follows the window while the sheet is open', async () => {
+  const { wrapper, sheet } = openSheet(390)
+  const formAt = async (width: number) => {
+    resizeTo(width)
+    await nextTick()
+    return ['sheet', 'dialog', 'panel'].filter(form => sheet.classes(form)).join()
+  }
+  expect([await formAt(390), await formAt(1099), await formAt(1100)]).toEqual(['sheet', 'dialog', 'panel'])
+  await wrapper.setProps({ dialog: true })
+  expect(await formAt(1100)).toBe('dialog')
+})
+
+test('escape closes the top overlay alone, and the focus finds its way back', async () => {
+  resizeTo(390)
+  const open = reactive({ popover: false, sheet: false })
+  const wrapper = mount(() => [
+    h('button', { id: 'opener' }),
+    h(Popover, {
+      open: open.popover, label: 'Menu', anchor: document.querySelector<HTMLElement>('#inside'),
+      onClose: () => { open.popover = false },
+    }, () => h('a', { href: '#' })),
+    h(BottomSheet, { open: open.sheet, label: 'Sheet', onClose: () => { open.sheet = false } }, () => [
+      h('button', { id: 'inside' }), h('button', { id: 'last' }),
+    ]),
+  ], { attachTo: document.body, global: { stubs: { transition: true } } })
+
+  const focused = () => document.activeElement?.id || document.activeElement?.getAttribute('aria-label')
+  const press = async (key: string) => {
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+    document.activeElement?.dispatchEvent(event)
+    await nextTick()
+  }
+  wrapper.get<HTMLElement>('#opener').element.focus()
+
+  open.sheet = true
+  await nextTick()
+  expect(focused()).toBe('inside')
+  wrapper.get<HTMLElement>('#last').element.focus()
+  await press('Tab')
+  expect(focused()).toBe('inside')
+
+  open.popover = true
+  await nextTick()
+  expect(focused()).toBe('Menu')
+  await press('Escape')
+  expect(open).toEqual({ popover: false, sheet: true })
+  expect(focused()).toBe('inside')
+  await press('Escape')
+  expect(open.sheet).toBe(false)
+  expect(focused()).toBe('opener')
+})

@@ -1,0 +1,62 @@
+import { useEventListener } from '@vueuse/core'
+import { onBeforeUnmount, watch, type Ref } from 'vue'
+import { lastTriggerElement } from '@/stores/lastTrigger'
+
+const controls = 'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), '
+  + '[tabindex]:not([tabindex="-1"])'
+const textFields = 'input, textarea'
+
+interface Dialog {
+  element: Readonly<Ref<HTMLElement | null>>
+  isOpen: () => boolean
+  isTop: () => boolean
+}
+
+/** The focus moves into a dialog when it opens, stays there, and goes back to where it was. */
+export function useFocusInside({ element, isOpen, isTop }: Dialog) {
+  let opener: HTMLElement | null = null
+
+  watch(isOpen, open => {
+    if (open) opener = focusedElement()
+    else giveBack()
+  }, { immediate: true })
+  onBeforeUnmount(giveBack)
+
+  watch(element, dialog => {
+    if (!dialog || dialog.contains(document.activeElement)) return
+    // A dialog that has made room for this one has only now given the focus back.
+    opener = focusedElement() ?? opener
+    const [first] = stopsIn(dialog)
+    // The keyboard of a phone would cover what the reader has just opened.
+    const start = dialog.querySelector<HTMLElement>('[autofocus]') ?? (first?.matches(textFields) ? dialog : first)
+    focus(start ?? dialog)
+  }, { flush: 'post' })
+
+  useEventListener(window, 'keydown', event => {
+    const dialog = element.value
+    if (event.key !== 'Tab' || !dialog || !isTop()) return
+    const stops = stopsIn(dialog)
+    const [end, otherEnd] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]]
+    const focused = document.activeElement
+    const staysInside = dialog.contains(focused) && focused !== end && !(event.shiftKey && focused === dialog)
+    if (end && staysInside) return
+    event.preventDefault()
+    focus(otherEnd ?? dialog)
+  })
+
+  function giveBack() {
+    if (opener?.isConnected) focus(opener)
+    opener = null
+  }
+}
+
+const focus = (element: HTMLElement) => element.focus({ preventScroll: true })
+
+const stopsIn = (dialog: HTMLElement) =>
+  [...dialog.querySelectorAll<HTMLElement>(controls)].filter(stop => stop.checkVisibility?.() ?? true)
+
+/** Some browsers don't focus a button that is pressed. */
+function focusedElement(): HTMLElement | null {
+  const focused = document.activeElement
+  return focused instanceof HTMLElement && focused !== document.body ? focused : lastTriggerElement()
+}

@@ -1,0 +1,25 @@
+import { useEventListener } from '@vueuse/core'
+import { onBeforeUnmount, ref, watch } from 'vue'
+import { isTopModal, popModal, pushModal } from '@/stores/modals'
+
+/** Gives an overlay its place above the others for as long as it is open. Escape closes the top one alone. */
+export function useOverlay(isOpen: () => boolean, close: () => void) {
+  const token = Symbol('overlay')
+  const layer = ref(20)
+  const isTop = () => isOpen() && isTopModal(token)
+
+  watch(isOpen, open => {
+    popModal(token)
+    if (open) layer.value = pushModal(token)
+  }, { immediate: true })
+  onBeforeUnmount(() => popModal(token))
+
+  useEventListener(window, 'keydown', event => {
+    if (event.key !== 'Escape' || !isTop()) return
+    // The overlay beneath comes to the top before the next listener runs: it must not hear of the same key.
+    event.stopImmediatePropagation()
+    close()
+  })
+
+  return { layer, isTop }
+}
