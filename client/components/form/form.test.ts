@@ -1,0 +1,83 @@
+// @vitest-environment happy-dom
+import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { afterEach, expect, test, vi } from 'vitest'
+import { h, ref } from 'vue'
+import HomeStepper from './HomeStepper.vue'
+import Stars from './Stars.vue'
+
+enableAutoUnmount(afterEach)
+afterEach(() => { vi.useRealTimers() })
+
+function stepper(start: number, props = {}) {
+  const value = ref(start)
+  const wrapper = mount(() => h(HomeStepper, {
+    ...props, modelValue: value.value, 'onUpdate:modelValue': (next: number) => { value.value = next },
+  }))
+  const [less, more] = wrapper.findAll('button')
+  return { value, less, more, input: wrapper.get('input') }
+}
+
+const minutes = { max: 59, step: 5, wrap: true, pad: 2 }
+
+test.for([
+  [{ max: 10 }, 10, 9, 10],
+  [{ max: 10, wrap: true }, 10, 9, 0],
+  [{ max: 10, wrap: true }, 0, 10, 1],
+  [minutes, 57, 55, 0],
+  [minutes, 0, 55, 5],
+  [minutes, 7, 5, 10],
+] as const)('a stepper with %o at %i goes down to %i and up to %i', async ([props, start, below, above]) => {
+  const down = stepper(start, props)
+  await down.less?.trigger('keydown', { key: 'Enter' })
+  const up = stepper(start, props)
+  await up.more?.trigger('keydown', { key: ' ' })
+  expect([down.value.value, up.value.value]).toEqual([below, above])
+})
+
+test('a held button goes faster and faster, until it is let go', async () => {
+  vi.useFakeTimers()
+  const { value, more } = stepper(0)
+  const after = async (time: number) => {
+    await vi.advanceTimersByTimeAsync(time)
+    return value.value
+  }
+  await more?.trigger('pointerdown', { button: 0 })
+  expect([await after(0), await after(379), await after(621), await after(480)]).toEqual([1, 1, 4, 7])
+  await more?.trigger('pointerleave')
+  expect(await after(2000)).toBe(7)
+})
+
+test('a typed number is read by its digits and kept in range', async () => {
+  const { value, input } = stepper(9, minutes)
+  expect(input.element.value).toBe('09')
+  const typed: [number, string][] = []
+  for (const text of ['7', '75', '1.5', '-3', 'none', '']) {
+    await input.setValue(text)
+    await input.trigger('change')
+    typed.push([value.value, input.element.value])
+  }
+  expect(typed).toEqual([[7, '07'], [59, '59'], [15, '15'], [3, '03'], [0, '00'], [0, '00']])
+})
+
+test('stars are given in halves, by key and by press', async () => {
+  const stars = (value?: number) => mount(Stars, { props: { value, editable: true } })
+  const key = async (value: number | undefined, name: string) => {
+    const wrapper = stars(value)
+    await wrapper.trigger('keydown', { key: name })
+    return wrapper.emitted('change')?.[0]?.[0]
+  }
+  expect(await Promise.all([key(undefined, 'ArrowLeft'), key(5, 'ArrowUp'), key(3, 'ArrowDown'), key(3, 'Tab')]))
+    .toEqual([0.5, 5, 2.5, undefined])
+
+  const wrapper = stars(3.5)
+  expect(wrapper.findAll('button').map(star => star.classes().join())).toEqual(['full', 'full', 'full', 'half', ''])
+  const second = wrapper.findAll('button')[1]
+  if (second) second.element.getBoundingClientRect = () => new DOMRect(100, 0, 20, 20)
+  await second?.trigger('click', { clientX: 109 })
+  await second?.trigger('click', { clientX: 110 })
+  expect(wrapper.emitted('change')).toEqual([[1.5], [2]])
+
+  const shown = mount(Stars, { props: { value: 3 } })
+  await shown.get('span > span').trigger('click')
+  expect(shown.emitted('change')).toBeUndefined()
+})
