@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { sql } from 'drizzle-orm'
 import pg from 'pg'
-import { openDatabase, rows, type Database } from '../db'
+import { openDatabase, type Database } from '../db'
 import { openEmbedded } from '../db/embedded'
 import { migrate } from '../db/migrate'
 
@@ -60,11 +60,14 @@ async function onServer(address: string): Promise<Database> {
   }
 }
 
-let tables: Promise<string> | undefined
-
+/** Deletes row by row, with foreign keys and triggers asleep: truncating takes twenty times as long. */
 export async function emptyTables({ db }: Database) {
-  tables ??= rows<{ name: string }>(db, sql`
-    select quote_ident(tablename) as name from pg_tables where schemaname = 'public' and tablename <> 'applied_scripts'`)
-    .then(found => found.map(table => table.name).join(', '))
-  await db.execute(sql.raw(`truncate ${await tables} restart identity cascade`))
+  await db.execute(sql`do $$
+    declare name text;
+    begin
+      set local session_replication_role = replica;
+      for name in select tablename from pg_tables where schemaname = 'public' and tablename <> 'applied_scripts' loop
+        execute format('delete from %I', name);
+      end loop;
+    end $$`)
 }

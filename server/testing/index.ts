@@ -25,8 +25,8 @@ const unlimited = ['calls:100000', 'signUp:100000', 'usernameCheck:100000', 'peo
  * `settings` are environment variables.
  */
 export function useServer(settings: Record<string, string> = {}) {
-  const config = readConfig({ WEB_ORIGIN: 'https://ruvo.test', CATALOGUE_URL: '', RATE_LIMITS: unlimited, ...settings })
-  return new TestServer(config)
+  const usual = { WEB_ORIGIN: 'https://ruvo.test', CATALOGUE_URL: '', RATE_LIMITS: unlimited }
+  return new TestServer(readConfig({ ...usual, ...settings }))
 }
 
 export class TestServer {
