@@ -147,11 +147,16 @@ for each row execute function set_work_cover();
 --> statement-breakpoint
 
 create or replace function credit_works(changed_works uuid[]) returns void language sql as $$
-  update works set (author_refs, byline) = (
-    select coalesce(json_agg(json_build_object('id', authors.id, 'name', authors.name) order by place), '[]'),
-      string_agg(authors.name, ', ' order by place)
-    from work_authors join authors on authors.id = author_id where work_id = works.id)
-  where id = any(changed_works)
+  update works set author_refs = credits.refs, byline = credits.names
+  from (
+    select changed.id, string_agg(authors.name, ', ' order by place) as names,
+      coalesce(json_agg(json_build_object('id', authors.id, 'name', authors.name) order by place)
+        filter (where authors.id is not null), '[]') as refs
+    from unnest(changed_works) as changed (id) left join work_authors on work_id = changed.id
+      left join authors on authors.id = author_id
+    group by changed.id
+  ) credits
+  where works.id = credits.id
 $$;
 --> statement-breakpoint
 create or replace function works_credited() returns trigger language plpgsql as $$

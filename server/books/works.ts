@@ -1,0 +1,222 @@
+import { randomUUID } from 'node:crypto'
+import { sql } from 'drizzle-orm'
+import { genres as allGenres } from '@contract/keys'
+import type { Genre } from '@contract/keys'
+import { isValidIsbn, isbnForms } from '@contract/isbn'
+import { now } from '../clock'
+import { rows, type Db } from '../db'
+
+export interface AuthorFacts {
+  name: string
+  outsideKey?: string
+}
+
+export interface EditionFacts {
+  /** Any of its forms; a number that is none is left out. */
+  isbn?: string
+  publisher?: string
+  language?: string
+  year?: number
+  pages?: number
+  outsideKey?: string
+}
+
+/** What somebody knows of a work: the files of the starter catalogue, the outside catalogue, a reader, an import. */
+export interface WorkFacts {
+  title: string
+  /** Other titles that it is known by, in any language. */
+  otherTitles?: string[]
+  /** In credit order. */
+  authors: AuthorFacts[]
+  firstPublished?: number
+  pages?: number
+  description?: string
+  genres?: Genre[]
+  tags?: string[]
+  /** Two-letter codes. */
+  languages?: string[]
+  outsideKey?: string
+  editions?: EditionFacts[]
+}
+
+interface Recognised {
+  titleKey: string
+  authorKeys: string[]
+  workId: string | null
+}
+
+/**
+ * Puts works into the catalogue and answers their ids in the same order. A work that is known already, by its number or
+ * by title and author, keeps its id and gains what it lacked.
+ */
+export async function addWorks(tx: Db, facts: WorkFacts[]): Promise<string[]> {
+  if (!facts.length) return []
+  // Two servers that learn of one work at the same moment would each make it.
+  await tx.execute(sql`select pg_advisory_xact_lock(hashtext('ruvo catalogue'))`)
+
+  const recognised = await recognise(tx, facts)
+  const fresh = new Map<string, string>()
+  const ids = recognised.map(({ workId, titleKey, authorKeys }) => {
+    const names = authorKeys.map(author => `${titleKey}/${author}`)
+    const id = workId ?? names.map(name => fresh.get(name)).find(Boolean) ?? randomUUID()
+    if (titleKey) for (const name of names) fresh.set(name, id)
+    return id
+  })
+  const known = new Set(recognised.map(work => work.workId))
+  const written = new Set(known)
+  const added = facts.flatMap((work, at) => {
+    const id = ids[at]
+    if (!id || written.has(id)) return []
+    written.add(id)
+    return [{ ...work, id }]
+  })
+  await insertWorks(tx, added)
+  await completeWorks(tx, facts.flatMap((work, at) => known.has(ids[at] ?? '') ? [{ ...work, id: ids[at] }] : []))
+  await addEditions(tx, facts.map((work, at) => ({ workId: ids[at] ?? '', editions: work.editions ?? [] })))
+  return ids
+}
+
+/** Finds the works that the catalogue has already. */
+async function recognise(tx: Db, facts: WorkFacts[]): Promise<Recognised[]> {
+  const given = facts.map((work, place) => ({
+    place,
+    title: work.title,
+    authors: work.authors.map(author => author.name),
+    outside_key: work.outsideKey ?? null,
+    isbns: (work.editions ?? []).flatMap(edition => isbn13Of(edition.isbn) ?? []),
+  }))
+  return rows<Recognised>(tx, sql`
+    with given as materialized (
+      select place, outside_key, isbns, search_key(title) as title_key,
+        array(select search_key(name) from unnest(authors) with ordinality as names (name, at) order by at) as author_keys
+      from json_to_recordset(${JSON.stringify(given)}::json)
+        as facts (place int, title text, authors text[], outside_key text, isbns text[])
+    )
+    select title_key as "titleKey", author_keys as "authorKeys", coalesce(
+      (select id from works where works.outside_key = given.outside_key),
+      (select work_id from editions where isbn13 = any(isbns) limit 1),
+      (select id from works where works.title_key = given.title_key and title_key <> '' and ${sameAuthor} limit 1),
+      (select id from works where search_text like '%|' || given.title_key || '|%' and given.title_key <> ''
+        and ${sameAuthor} limit 1)
+    ) as "workId"
+    from given order by place`)
+}
+
+const sameAuthor = sql`exists (
+  select from work_authors join authors on authors.id = author_id where work_id = works.id and key = any(author_keys))`
+
+// What search looks through: |title|other title|~author~author~ in the form of search_key. The marks tell where a title
+// begins and ends; a title that the work has already is not added again.
+const titleKeys = sql`'|' || (select coalesce(string_agg(distinct key || '|', ''), '')
+  from unnest(titles) as title cross join search_key(title) as key where key <> '')`
+const authorKeys = sql`'~' || (select coalesce(string_agg(key || '~', ''), '')
+  from unnest(authors) as name cross join search_key(name) as key where key <> '')`
+const newTitleKeys = sql`(select coalesce(string_agg(distinct '|' || key, ''), '')
+  from unnest(titles) as title cross join search_key(title) as key
+  where key <> '' and search_text not like '%|' || key || '|%')`
+
+async function insertWorks(tx: Db, works: (WorkFacts & { id: string })[]) {
+  if (!works.length) return
+  const given = JSON.stringify(works.map(work => ({
+    id: work.id,
+    title: work.title,
+    titles: [work.title, ...work.otherTitles ?? []],
+    short_title: withoutSubtitle(work.title),
+    authors: work.authors.map(author => author.name),
+    first_published: work.firstPublished ?? null,
+    pages: work.pages ?? null,
+    description: work.description ?? null,
+    genres: allGenres.filter(genre => work.genres?.includes(genre)),
+    tags: work.tags ?? [],
+    languages: work.languages ?? [],
+    outside_key: work.outsideKey ?? null,
+  })))
+  await tx.execute(sql`
+    insert into works (id, title, title_key, short_key, search_text, first_published, pages, description, genres, tags,
+      languages, outside_key, created_at)
+    select id, title, search_key(title), search_key(short_title), ${titleKeys} || ${authorKeys}, first_published, pages,
+      description, genres, tags, languages, outside_key, ${now().toISOString()}
+    from json_to_recordset(${given}::json) as facts (id uuid, title text, titles text[], short_title text,
+      authors text[], first_published int, pages int, description text, genres text[], tags text[], languages text[],
+      outside_key text)`)
+  await creditAuthors(tx, works)
+}
+
+async function creditAuthors(tx: Db, works: (WorkFacts & { id: string })[]) {
+  const credits = JSON.stringify(works.flatMap(work => work.authors.map((author, place) => ({
+    work_id: work.id, place, name: author.name, outside_key: author.outsideKey ?? null,
+  }))))
+  await tx.execute(sql`
+    insert into authors (name, key, outside_key)
+    select distinct on (search_key(name)) name, search_key(name), outside_key
+    from json_to_recordset(${credits}::json) as credits (name text, outside_key text) where search_key(name) <> ''
+    on conflict (key) do update set outside_key = excluded.outside_key
+      where authors.outside_key is null and excluded.outside_key is not null`)
+  await tx.execute(sql`
+    insert into work_authors (work_id, author_id, place)
+    select distinct on (work_id, authors.id) work_id, authors.id, place
+    from json_to_recordset(${credits}::json) as credits (work_id uuid, place int, name text)
+      join authors on key = search_key(credits.name)
+    order by work_id, authors.id, place`)
+}
+
+/** Fills what is empty and overwrites nothing. */
+async function completeWorks(tx: Db, works: (WorkFacts & { id?: string })[]) {
+  if (!works.length) return
+  const given = JSON.stringify(works.map(work => ({
+    id: work.id,
+    titles: [work.title, ...work.otherTitles ?? []],
+    first_published: work.firstPublished ?? null,
+    pages: work.pages ?? null,
+    description: work.description ?? null,
+    genres: allGenres.filter(genre => work.genres?.includes(genre)),
+    tags: work.tags ?? [],
+    languages: work.languages ?? [],
+    outside_key: work.outsideKey ?? null,
+  })))
+  await tx.execute(sql`
+    update works set
+      search_text = ${newTitleKeys} || search_text,
+      first_published = coalesce(works.first_published, facts.first_published),
+      pages = coalesce(works.pages, facts.pages),
+      description = coalesce(works.description, facts.description),
+      genres = case works.genres when '{}' then facts.genres else works.genres end,
+      tags = case works.tags when '{}' then facts.tags else works.tags end,
+      languages = array(select distinct unnest(works.languages || facts.languages) order by 1),
+      outside_key = coalesce(works.outside_key, facts.outside_key)
+    from (
+      select distinct on (id) * from json_to_recordset(${given}::json) as facts (id uuid, titles text[],
+        first_published int, pages int, description text, genres text[], tags text[], languages text[], outside_key text)
+      order by id
+    ) facts
+    where works.id = facts.id`)
+}
+
+/** A number belongs to one work: the first that had it. */
+async function addEditions(tx: Db, works: { workId: string, editions: EditionFacts[] }[]) {
+  const given = works.flatMap(({ workId, editions }) => editions.flatMap(edition => {
+    const isbn = edition.isbn !== undefined && isValidIsbn(edition.isbn) ? isbnForms(edition.isbn) : null
+    return isbn ? [{ ...edition, ...isbn, work_id: workId, outside_key: edition.outsideKey ?? null }] : []
+  }))
+  if (!given.length) return
+  await tx.execute(sql`
+    insert into editions (work_id, isbn13, isbn10, publisher, language, year, pages, outside_key)
+    select distinct on (isbn13) work_id, isbn13, isbn10, publisher, language, year, pages, outside_key
+    from json_to_recordset(${JSON.stringify(given)}::json) as facts (work_id uuid, isbn13 text, isbn10 text,
+      publisher text, language text, year int, pages int, outside_key text)
+    on conflict (isbn13) where isbn13 is not null do update set
+      publisher = coalesce(editions.publisher, excluded.publisher),
+      language = coalesce(editions.language, excluded.language),
+      year = coalesce(editions.year, excluded.year),
+      pages = coalesce(editions.pages, excluded.pages),
+      outside_key = coalesce(editions.outside_key, excluded.outside_key)`)
+}
+
+function isbn13Of(isbn: string | undefined): string | null {
+  return isbn !== undefined && isValidIsbn(isbn) ? isbnForms(isbn).isbn13 : null
+}
+
+/** `Sapiens` of `Sapiens: A Brief History`, and `Dune` of `Dune (Dune Chronicles, #1)`. */
+export function withoutSubtitle(title: string): string {
+  return title.replace(/\s*(\(.*\)\s*$|[:;].*$)/, '') || title
+}
