@@ -1,5 +1,5 @@
 import { cp } from 'node:fs/promises'
-import { extname, join } from 'node:path'
+import { extname, join, resolve } from 'node:path'
 import { defineConfig, type Plugin } from 'vite'
 import { alias, root } from './vite.config.ts'
 
@@ -18,14 +18,17 @@ export default defineConfig({
     emptyOutDir: false,
     target: 'node20',
     sourcemap: true,
-    rolldownOptions: { output: { preserveModules: true, preserveModulesRoot: root, entryFileNames: '[name].js' } },
+    rolldownOptions: {
+      checks: { pluginTimings: false },
+      output: { preserveModules: true, preserveModulesRoot: root, entryFileNames: '[name].js' },
+    },
   },
 })
 
 function filesBesideModules(): Plugin {
   return {
     name: 'ruvo:files-beside-modules',
-    writeBundle: ({ dir = 'dist' }) => cp(join(root, 'server'), join(root, dir, 'server'), {
+    writeBundle: ({ dir = 'dist' }) => cp(join(root, 'server'), resolve(root, dir, 'server'), {
       recursive: true,
       filter: source => extname(source) !== '.ts',
     }),

@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import { existsSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { getRequestListener } from '@hono/node-server'
 import { Hono } from 'hono'
 import { makeApp } from './app'
@@ -15,7 +16,8 @@ import { openMailer } from './mail'
 import { whyNot } from './startFault'
 import { clientFiles } from './static'
 
-const clientFolder = 'dist/client'
+// Built, the client stands beside the server. Running from its sources, the server leaves the client to another.
+const clientFolder = fileURLToPath(new URL('../client', import.meta.url))
 
 async function start(config: Config) {
   if (!config.databaseUrl && !await lockFolder(config.dataDir)) {
@@ -26,8 +28,7 @@ async function start(config: Config) {
   const services = { db: database.db, config, mail: openMailer(config), live: await openLive(database) }
 
   const site = new Hono().route('/', makeApp(services))
-  // While developing, another server hands out the client.
-  if (existsSync(clientFolder)) site.all('*', await clientFiles(clientFolder, config.dataDir))
+  if (existsSync(join(clientFolder, 'assets'))) site.all('*', await clientFiles(clientFolder, config.dataDir))
 
   const server = createServer(getRequestListener(site.fetch))
   const address = await listen(server, config)
