@@ -1,0 +1,72 @@
+// @vitest-environment happy-dom
+import { enableAutoUnmount, mount, type VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { loadFallbackTexts } from '@/i18n'
+import DateSheet from './DateSheet.vue'
+import TimeSheet from './TimeSheet.vue'
+
+enableAutoUnmount(afterEach)
+
+beforeAll(loadFallbackTexts)
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2025, 2, 14), toFake: ['Date'] })
+  return () => vi.useRealTimers()
+})
+
+/** What a sheet has said since the last time, in its order. */
+function said(sheet: VueWrapper) {
+  const events = sheet.emitted<unknown[]>()
+  const texts = ['save', 'clear', 'close'].flatMap(name => (events[name] ?? []).map(([value]) => value ? `${name} ${value}` : name))
+  for (const name of Object.keys(events)) delete events[name]
+  return texts
+}
+
+const button = (sheet: VueWrapper, text: string) => sheet.findAll('button').find(({ element }) => element.textContent?.trim() === text)
+
+test('beside a control, one tap picks a day', async () => {
+  const anchor = document.body.appendChild(document.createElement('button'))
+  const sheet = mount(DateSheet, { props: { open: true, title: 'Finished', value: '2025-03-07', clearable: true, anchor } })
+
+  await sheet.get('[data-date="2025-03-07"]').trigger('click')
+  expect(said(sheet)).toEqual(['close'])
+  await sheet.get('[data-date="2025-03-08"]').trigger('click')
+  expect(said(sheet)).toEqual(['save 2025-03-08', 'close'])
+  await sheet.get('[data-testid="date-clear"]').trigger('click')
+  expect(said(sheet)).toEqual(['clear', 'close'])
+})
+
+test('without one, a day is picked when it is done, and today is the day of the opening', async () => {
+  const sheet = mount(DateSheet, { props: { open: true, title: 'Finished' } })
+  const done = () => sheet.get('[data-testid="date-done"]').trigger('click')
+  await done()
+  expect(said(sheet)).toEqual(['close'])
+
+  await sheet.setProps({ open: false })
+  vi.setSystemTime(new Date(2025, 2, 15))
+  await sheet.setProps({ open: true })
+  await button(sheet, 'Today')?.trigger('click')
+  expect(sheet.text()).toContain('Saturday, March 15, 2025')
+  await done()
+  expect(said(sheet)).toEqual(['save 2025-03-15', 'close'])
+
+  await sheet.setProps({ max: '2025-03-14' })
+  expect(button(sheet, 'Today')).toBeUndefined()
+})
+
+test('times turn like a clock, and are saved together', async () => {
+  const sheet = mount(TimeSheet, { props: { open: true, title: 'Quiet', values: ['22:00', '07:30'], labels: ['From', 'To'] } })
+  const turn = (label: string) => sheet.get(`[aria-label="${label}"]`).trigger('keydown', { key: 'Enter' })
+  await turn('An hour later')
+  await turn('An hour later')
+  await sheet.get('[data-testid="time-end-1"]').trigger('click')
+  await turn('5 minutes earlier')
+  await sheet.get('[data-testid="time-save"]').trigger('click')
+  expect(said(sheet)).toEqual(['save 00:00,07:25'])
+
+  await sheet.setProps({ open: false, values: [], labels: undefined })
+  await sheet.setProps({ open: true })
+  await turn('An hour later')
+  await sheet.get('[data-testid="time-save"]').trigger('click')
+  expect(said(sheet)).toEqual(['save 01:00'])
+})
