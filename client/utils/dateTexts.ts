@@ -37,9 +37,12 @@ export const formatMonth = (month: Month, locale: Locale): string =>
 
 export const formatShortDay = (day: Day, locale: Locale): string => formatShortDate(parseDayKey(day), locale)
 
-export function formatFullDate(day: Day, locale: Locale): string {
-  const text = dateText(parseDayKey(day), locale, { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' })
-  return capitalizeFirst(text, locale)
+export const formatFullDate = (day: Day, locale: Locale): string => fullDateFormat(locale)(day)
+
+/** For many days at once: making a format takes far longer than using it. */
+export function fullDateFormat(locale: Locale): (day: Day) => string {
+  const format = new Intl.DateTimeFormat(locale, { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' })
+  return day => capitalizeFirst(format.format(parseDayKey(day)), locale)
 }
 
 /** Today, yesterday, 5 days ago, 3 weeks ago: counted in calendar days, not in hours. */
