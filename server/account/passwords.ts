@@ -15,17 +15,17 @@ const keyLength = 32
 /** Runs beside the main thread: other calls go on. */
 function derive(password: string, salt: Buffer, { N, r, p }: Required<Pick<ScryptOptions, 'N' | 'r' | 'p'>>) {
   return new Promise<Buffer>((resolve, reject) => {
-    scrypt(password, salt, keyLength, { N, r, p, maxmem: 256 * N * r }, (error, key) => {
+    scrypt(password, salt, keyLength, { N, r, p, maxmem: 256 * (N + p) * r + 4096 }, (error, key) => {
       if (error) reject(error)
       else resolve(key)
     })
   })
 }
 
-export async function hashPassword(password: string): Promise<string> {
+export async function hashPassword(password: string, { N, r, p } = cost): Promise<string> {
   const salt = randomBytes(16)
-  const key = await derive(password, salt, cost)
-  return ['scrypt', cost.N, cost.r, cost.p, salt.toString('base64'), key.toString('base64')].join('$')
+  const key = await derive(password, salt, { N, r, p })
+  return ['scrypt', N, r, p, salt.toString('base64'), key.toString('base64')].join('$')
 }
 
 const nobody = await hashPassword(randomBytes(16).toString('hex'))

@@ -4,7 +4,7 @@ export type Request = (path: string, init: RequestInit) => Response | Promise<Re
 
 /** Calls the API as the client does. An answer comes back parsed; a refusal that the test doesn't expect fails it. */
 export class Caller {
-  constructor(private readonly request: Request, private readonly token?: string) {}
+  constructor(private readonly request: Request, readonly token?: string) {}
 
   get = <T>(path: string) => this.answer<T>('GET', path)
   post = <T>(path: string, body?: unknown) => this.answer<T>('POST', path, body)

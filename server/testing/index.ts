@@ -13,7 +13,7 @@ import { emptyTables, testDatabase } from './database'
 import { addReader, type NewReader } from './people'
 
 export { addBook, addWork } from './books'
-export { befriend, block } from './people'
+export { befriend, block, password } from './people'
 export { setClock } from '../clock'
 export type { Caller } from './caller'
 export type { TestReader } from './people'

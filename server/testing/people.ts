@@ -1,4 +1,5 @@
 import { eq } from 'drizzle-orm'
+import { hashPassword } from '../account/passwords'
 import { addAccount } from '../account/signIn'
 import type { Db } from '../db'
 import { blocks, friendships, readerSettings, sessions, users } from '../db/schema'
@@ -8,8 +9,11 @@ import { Caller, type Request } from './caller'
 export interface NewReader {
   settings?: Partial<typeof readerSettings.$inferInsert>
   timeZone?: string
-  passwordHash?: string
 }
+
+/** The password of every reader in a test, hashed at no cost. */
+export const password = 'a test password'
+const passwordHash = await hashPassword(password, { N: 2, r: 1, p: 1 })
 
 export class TestReader extends Caller {
   constructor(readonly id: string, readonly username: string, request: Request, token: string) {
@@ -18,7 +22,7 @@ export class TestReader extends Caller {
 }
 
 export async function addReader(db: Db, request: Request, username: string, details: NewReader): Promise<TestReader> {
-  const { settings, timeZone = 'UTC', passwordHash = 'none' } = details
+  const { settings, timeZone = 'UTC' } = details
   const displayName = username[0]?.toUpperCase() + username.slice(1)
   const id = await addAccount(db, { username, email: `${username}@example.org`, displayName, passwordHash })
   await db.update(users).set({ timeZone }).where(eq(users.id, id))

@@ -1,0 +1,52 @@
+import { randomUUID } from 'node:crypto'
+import { eq } from 'drizzle-orm'
+import type { Db } from '../db'
+import { sessions } from '../db/schema'
+import { addBook, addWork } from './books'
+import type { TestReader } from './people'
+
+/**
+ * A good body for every call that takes one; a function when it names records. The trust test sends each of them as a
+ * stranger, and with every field broken in turn. A new call needs a line here.
+ */
+export const samples: Record<string, object | ((own: OwnRecords) => object)> = {
+  'POST /auth/register': { email: 'new@example.org', username: 'new', displayName: 'New', password: 'long enough' },
+  'POST /auth/login': { login: 'new', password: 'long enough' },
+  'POST /auth/password-reset': { email: 'new@example.org' },
+  'POST /auth/password-reset/confirm': { token: 'x', password: 'long enough' },
+  'PATCH /me': { displayName: 'New', username: 'new', bio: 'x', instagram: 'x', goodreads: 'x' },
+  'PATCH /me/settings': {
+    locale: 'nl', theme: 'dark', favouriteGenres: ['crime'], reminderTime: '08:00', dailyGoalMinutes: 30,
+    homeBlocks: [{ key: 'goals', visible: true }],
+  },
+  'PUT /me/time-zone': { timeZone: 'Europe/Amsterdam' },
+  'PUT /me/avatar': { image: 'AAAA' },
+  'POST /me/email': { email: 'new@example.org', password: 'x' },
+  'POST /me/password': { currentPassword: 'x', newPassword: 'long enough' },
+  'POST /me/delete': { password: 'x' },
+  'PATCH /me/notifications': { reminderTime: '08:00', quietFrom: '22:00', streakRisk: true },
+  'PATCH /me/privacy': { shelvesVisibility: 'friends', discoverableByContacts: true },
+  'PATCH /me/warning-prefs': { display: 'tap', avoidTopics: ['war'], warnOnAdd: true, markInSearch: true },
+  'POST /feedback': { kind: 'bug', text: 'x', includeDevice: false, device: null, screenshots: [] },
+}
+
+/**
+ * Calls that answer a stranger although an id stands in their path, each with its reason. For all others a record of
+ * somebody else is `not_found`.
+ */
+export const openToStrangers: Record<string, string> = {}
+
+/** Ids of records that belong to one reader alone. A new kind of record gets a line here. */
+export async function ownRecords(db: Db, owner: TestReader) {
+  const workId = await addWork(db, 'Hers alone')
+  const [session] = await db.select({ id: sessions.id }).from(sessions).where(eq(sessions.userId, owner.id))
+  return {
+    userId: owner.id,
+    workId,
+    sessionId: session?.id ?? '',
+    userBookId: await addBook(db, owner, { workId, status: 'reading' }),
+    unknownId: randomUUID(),
+  }
+}
+
+export type OwnRecords = Awaited<ReturnType<typeof ownRecords>>

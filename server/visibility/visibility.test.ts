@@ -1,0 +1,106 @@
+import { eq, sql } from 'drizzle-orm'
+import { beforeEach, describe, expect, it } from 'vitest'
+import type { Visibility } from '@contract/keys'
+import { rows } from '../db'
+import { customShelves, readerSettings, reviews, shelfBooks, userBooks, users } from '../db/schema'
+import { addBook, befriend, block, useServer, type TestReader } from '../testing'
+import { seesBook, seesProgress, seesReview, seesShelf } from './index'
+
+const server = useServer()
+let owner: TestReader, friend: TestReader, stranger: TestReader
+
+beforeEach(async () => {
+  owner = await server.reader('owner')
+  friend = await server.reader('friend')
+  stranger = await server.reader('stranger')
+  await befriend(server.db, owner, friend)
+})
+
+const viewers = () => [owner.id, friend.id, stranger.id, null]
+
+/** Who of owner, friend, other reader and guest gets a row. */
+async function seen(query: (viewer: string | null) => ReturnType<typeof sql>): Promise<boolean[]> {
+  return Promise.all(viewers().map(async viewer => (await rows(server.db, query(viewer))).length > 0))
+}
+
+const booksSeen = () => seen(viewer => sql`select from user_books where ${seesBook(viewer)}`)
+
+interface Levels { bookcase: Visibility, read?: Visibility, ownShelf?: Visibility, isPrivate?: boolean }
+
+async function finishedBook({ bookcase, read, ownShelf, isPrivate = false }: Levels) {
+  const book = await addBook(server.db, owner, { private: isPrivate })
+  await server.db.update(readerSettings).set({ shelvesVisibility: bookcase, readLevel: read ?? null })
+    .where(eq(readerSettings.userId, owner.id))
+  if (ownShelf) {
+    const [shelf] = await server.db.insert(customShelves).values({ userId: owner.id, name: 'Own', level: ownShelf }).returning()
+    if (shelf) await server.db.insert(shelfBooks).values({ shelfId: shelf.id, userBookId: book, place: 0 })
+  }
+  return book
+}
+
+describe('a finished book', () => {
+  it.each<[Levels, boolean, boolean, boolean]>([
+    [{ bookcase: 'everyone' }, true, true, true],
+    [{ bookcase: 'friends' }, true, false, false],
+    [{ bookcase: 'everyone', read: 'friends' }, true, false, false],
+    [{ bookcase: 'friends', read: 'everyone' }, true, true, true],
+    [{ bookcase: 'everyone', ownShelf: 'friends' }, true, false, false],
+    [{ bookcase: 'everyone', ownShelf: 'private' }, false, false, false],
+    [{ bookcase: 'private', read: 'everyone' }, true, true, true],
+    [{ bookcase: 'everyone', read: 'everyone', ownShelf: 'everyone', isPrivate: true }, false, false, false],
+  ])('%o is seen by friend %s, other reader %s, guest %s', async (levels, ...expected) => {
+    await finishedBook(levels)
+    expect(await booksSeen()).toEqual([true, ...expected])
+  })
+
+  it('disappears for both with a block, and for all while the account waits for erasure', async () => {
+    await finishedBook({ bookcase: 'everyone' })
+    await block(server.db, friend, owner)
+    await block(server.db, owner, stranger)
+    expect(await booksSeen()).toEqual([true, false, false, true])
+    await server.db.update(users).set({ erasureAt: new Date() }).where(eq(users.id, owner.id))
+    expect((await booksSeen()).slice(1)).toEqual([false, false, false])
+  })
+
+  it('follows every change of its shelves at once', async () => {
+    const book = await finishedBook({ bookcase: 'everyone', ownShelf: 'private' })
+    const level = async () => (await server.db.select({ level: userBooks.level }).from(userBooks))[0]?.level
+    expect(await level()).toBe('private')
+    await server.db.update(customShelves).set({ level: 'friends' })
+    expect(await level()).toBe('friends')
+    await server.db.delete(customShelves)
+    expect(await level()).toBe('everyone')
+    await server.db.update(readerSettings).set({ readingLevel: 'friends' })
+    await server.db.update(userBooks).set({ status: 'paused' }).where(eq(userBooks.id, book))
+    expect(await level()).toBe('friends')
+    await server.db.update(userBooks).set({ private: true })
+    expect(await level()).toBe('private')
+  })
+})
+
+describe('a review', () => {
+  it.each<[Visibility, Visibility, boolean, boolean, boolean]>([
+    ['everyone', 'everyone', false, true, true],
+    ['friends', 'everyone', false, true, false],
+    ['everyone', 'friends', false, true, false],
+    ['everyone', 'private', false, false, false],
+    ['everyone', 'everyone', true, false, false],
+  ])('%s, all reviews %s, book private %s: friend %s, other reader %s', async (own, all, isPrivate, ...expected) => {
+    const book = await finishedBook({ bookcase: 'friends', isPrivate })
+    await server.db.update(readerSettings).set({ reviewsVisibility: all })
+    await server.db.insert(reviews).values({ userBookId: book, text: '', spoiler: false, visibility: own })
+    expect(await seen(viewer => sql`
+      select from reviews join user_books on user_books.id = user_book_id join reader_settings using (user_id)
+      where ${seesReview(viewer)}`)).toEqual([true, ...expected, false])
+  })
+})
+
+it('tells progress by its own level, and the number of books on a shelf by that of the shelf', async () => {
+  await server.db.update(readerSettings).set({ progressVisibility: 'everyone', shelvesVisibility: 'friends', tbrLevel: 'private' })
+    .where(eq(readerSettings.userId, owner.id))
+  const settings = (condition: (viewer: string | null) => ReturnType<typeof sql>) => seen(viewer => sql`
+    select from reader_settings where user_id = ${owner.id} and ${condition(viewer)}`)
+  expect(await settings(seesProgress)).toEqual([true, true, true, false])
+  expect(await settings(viewer => seesShelf(viewer, 'read'))).toEqual([true, true, false, false])
+  expect(await settings(viewer => seesShelf(viewer, 'tbr'))).toEqual([true, false, false, false])
+})
