@@ -9,14 +9,16 @@ import { addressOf, allowOrigins, refuseDenied, refuseForgery } from './http/gua
 import { checkIds, checked, readJson } from './http/input'
 import { limitCalls } from './http/limits'
 import { bySpecificity, type Route } from './http/routes'
+import { library } from './library/routes'
 import { live } from './live/routes'
 import { describeFault } from './log'
 import { pictures } from './pictures/routes'
 import type { Services } from './services'
 import { settings } from './settings/routes'
+import { stamps } from './stamps/routes'
 
 /** Every call of the API. A new resource adds its routes here. */
-export const routes: Route[] = [account, settings, pictures, live]
+export const routes: Route[] = [account, settings, library, stamps, pictures, live]
   .flatMap(resource => resource.all)
   .sort(bySpecificity)
 

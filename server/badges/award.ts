@@ -22,3 +22,8 @@ export async function awardBadges(_tx: Db, _reader: Id, _cause: Cause): Promise<
 export async function badgesOfSession(_db: Db, _reader: Id, _sessionId: Id): Promise<EarnedBadge[]> {
   return []
 }
+
+/** One stored level as news, made from its key. */
+export function asNews(key: string): EarnedBadge {
+  return { key, family: key, level: 1, levels: 1, target: 1, icon: 'trophy', season: null, seasonYear: null }
+}

@@ -23,6 +23,15 @@ export class Calendar {
     return this.readings.get(day) ?? { day, minutes: 0, pages: 0, userBookId: null, genre: null }
   }
 
+  /** All that was read on these days. */
+  get total(): { minutes: number, pages: number } {
+    const readings = [...this.readings.values()]
+    return {
+      minutes: readings.reduce((sum, { minutes }) => sum + minutes, 0),
+      pages: readings.reduce((sum, { pages }) => sum + pages, 0),
+    }
+  }
+
   goalMet(day: Day): boolean {
     return this.readingOn(day).minutes >= this.days.ruleOn(day).dailyGoalMinutes
   }

@@ -48,3 +48,7 @@ export async function briefs(db: Db, viewer: Id, ids: readonly Id[]): Promise<Bo
     where ${userBooks.id} = any(${list(ids, 'uuid')}) order by array_position(${list(ids, 'uuid')}, ${userBooks.id})`)
   return records.parse()
 }
+
+export async function brief(db: Db, viewer: Id, book: { id: Id } | null): Promise<BookBrief | null> {
+  return book && ((await briefs(db, viewer, [book.id]))[0] ?? null)
+}

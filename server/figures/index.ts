@@ -2,8 +2,9 @@
 
 export { during, duringYear, finished } from './filter'
 export type { FigureFilter, Whose } from './filter'
-export { briefs, countFinished, finishedBooks } from './finished'
+export { brief, briefs, countFinished, finishedBooks } from './finished'
 export type { FinishedBook } from './finished'
 export { booksAhead, forecast, paceDays } from './goals'
 export { minutesByDay, minutesRead, toHours } from './minutes'
-export { countBy, genreOrder, shares } from './shares'
+export { countBy, genreOrder, genreShares, shares } from './shares'
+export { fastest, perMonth, sumOfPages, thickest, thinnest, topAuthor, topMonths } from './standouts'

@@ -7,7 +7,7 @@ export const localDate = day.refine(text => Math.abs(Date.parse(text) - Date.par
 
 export const withToday = z.object({ today: day })
 
-function utcDay() {
+export function utcDay() {
   return now().toISOString().slice(0, 10)
 }
 

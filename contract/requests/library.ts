@@ -1,0 +1,98 @@
+import { z } from 'zod'
+import {
+  drivers, formats, moods, paces, statuses, streakKinds, thresholds, visibilities, warningStrengths, warningTopics,
+} from '../keys'
+import { code, colour, day, distinct, id, instant, rating, wholeNumber } from './shared'
+
+export const libraryQuery = z.object({ status: z.enum(statuses).optional() })
+
+export const newBook = z.object({
+  bookId: id,
+  status: z.enum(statuses),
+  localDate: day,
+  scanned: z.boolean().nullish(),
+  format: z.enum(formats).nullish(),
+  startedOn: day.nullish(),
+  finishedOn: day.nullish(),
+})
+
+export const bookChange = z.object({
+  localDate: day,
+  status: z.enum(statuses).optional(),
+  startedOn: day.nullable().optional(),
+  finishedOn: day.optional(),
+  format: z.enum(formats).optional(),
+  pageCount: z.int().min(1).max(100_000).optional(),
+  rating: rating.nullable().optional(),
+  coverColor: colour.nullable().optional(),
+})
+export type BookChange = z.infer<typeof bookChange>
+
+export const privateMark = z.object({ private: z.boolean() })
+
+/** No book has more; a larger number would not fit where it is kept. */
+const page = z.int().min(0).max(1_000_000)
+
+export const progress = z.object({
+  page,
+  minutes: z.int().min(0).max(1440),
+  percent: z.number().min(0).max(100).nullish(),
+  localDate: day,
+})
+export type Progress = z.infer<typeof progress>
+
+const longestText = 1000
+const warning = z.object({ topic: z.enum(warningTopics), strength: z.enum(warningStrengths) })
+
+export const review = z.object({
+  rating: rating.nullable(),
+  // Counted as readers count: an emoji is one character.
+  text: z.string().refine(text => [...text].length <= longestText, code('text_too_long')),
+  spoiler: z.boolean(),
+  moods: distinct(z.enum(moods)).max(3, code('too_many_moods')),
+  pace: z.enum(paces).nullable(),
+  drivenBy: z.enum(drivers).nullable(),
+  visibility: z.enum(visibilities),
+  warnings: z.array(warning).refine(list => new Set(list.map(({ topic }) => topic)).size === list.length),
+})
+
+export const session = z.object({
+  id,
+  userBookId: id,
+  startedAt: instant,
+  durationS: z.int().min(1),
+  startPage: page,
+  endPage: page,
+  localDate: day,
+})
+export type SessionInput = z.infer<typeof session>
+
+export const homeQuery = z.object({ date: day })
+export const homeChoice = z.object({ chosen: distinct(id, 2) })
+
+const goalYear = z.int(code('invalid_year')).min(2000, code('invalid_year')).max(2100, code('invalid_year'))
+
+function goal(least: number, most: number) {
+  return z.int(code('invalid_goal')).min(least, code('invalid_goal')).max(most, code('invalid_goal'))
+}
+
+export const planQuery = z.object({ year: wholeNumber.pipe(goalYear).optional(), today: day })
+
+export const plan = z.object({
+  year: goalYear,
+  booksPerYear: goal(1, 1000).nullable(),
+  dailyMinutes: goal(5, 240),
+  pagesPerWeek: goal(25, 100_000).nullable(),
+  today: day,
+})
+export type Plan = z.infer<typeof plan>
+
+export const firstGoals = plan.pick({ year: true, dailyMinutes: true }).extend({ booksPerYear: goal(1, 1000) })
+
+export const streakChange = z.object({
+  kind: z.enum(streakKinds, code('invalid_streak_kind')).optional(),
+  threshold: z.enum(thresholds, code('invalid_streak_threshold')).optional(),
+  freezes: z.boolean().optional(),
+  today: day,
+})
+export type StreakChange = z.infer<typeof streakChange>

@@ -1,0 +1,39 @@
+import type { TopAuthor } from '@contract/records'
+import type { FinishedBook } from './finished'
+import { countBy } from './shares'
+
+// What stands out among finished books. They come latest finish first, so that of equal ones the latest wins.
+
+function best(books: readonly FinishedBook[], value: (book: FinishedBook) => number | null): FinishedBook | null {
+  let winner: FinishedBook | null = null
+  let highest = -Infinity
+  for (const book of books) {
+    const own = value(book)
+    if (own !== null && own > highest) [winner, highest] = [book, own]
+  }
+  return winner
+}
+
+export const fastest = (books: readonly FinishedBook[]) => best(books, ({ days }) => days && -days)
+export const thickest = (books: readonly FinishedBook[]) => best(books, ({ pages }) => pages || null)
+export const thinnest = (books: readonly FinishedBook[]) => best(books, ({ pages }) => pages ? -pages : null)
+
+export const sumOfPages = (books: readonly FinishedBook[]) => books.reduce((sum, { pages }) => sum + pages, 0)
+
+/** Counts from January to December. */
+export function perMonth(books: readonly FinishedBook[]): number[] {
+  const counts = countBy(books, ({ finishedOn }) => Number(finishedOn?.slice(5, 7)))
+  return Array.from({ length: 12 }, (_, index) => counts.get(index + 1) ?? 0)
+}
+
+/** The months that share the highest count. */
+export function topMonths(counts: readonly number[]): number[] {
+  const most = Math.max(...counts)
+  return most ? counts.flatMap((count, index) => count === most ? [index + 1] : []) : []
+}
+
+export function topAuthor(books: readonly FinishedBook[]): TopAuthor | null {
+  const authors = countBy(books.filter(({ author }) => author), ({ author }) => author ?? '')
+  const [first] = [...authors].sort(([a, booksOfA], [b, booksOfB]) => booksOfB - booksOfA || a.localeCompare(b))
+  return first ? { name: first[0], books: first[1] } : null
+}

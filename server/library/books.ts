@@ -1,0 +1,128 @@
+import { and, desc, eq, sql } from 'drizzle-orm'
+import type { Format, Status } from '@contract/keys'
+import type { ChangedUserBook, Day, Id, UserBook } from '@contract/records'
+import type { BookChange } from '@contract/requests/library'
+import { awardBadges } from '../badges/award'
+import { now } from '../clock'
+import { jsonList } from '../db'
+import type { Db, JsonText } from '../db'
+import { userBooks, works } from '../db/schema'
+import type { Reader } from '../http/access'
+import { dayIn } from '../http/days'
+import { ApiError, found } from '../http/errors'
+import { booksSeenBy, userBookRecord } from '../records/books'
+import { move, recount, unmoved } from './moves'
+import type { Change } from './moves'
+import { checkDates, libraryWrite, ownReading, saveReading, tellFellowReaders, userBook } from './readings'
+
+export function userBookList(db: Db, reader: Id, status?: Status): Promise<JsonText<UserBook[]>> {
+  return jsonList<UserBook>(db, sql`
+    select ${userBookRecord()} as record from ${booksSeenBy(reader)}
+    where ${userBooks.userId} = ${reader} ${status ? sql`and ${userBooks.status} = ${status}` : sql``}
+    order by greatest(${userBooks.lastReadAt}, ${userBooks.updatedAt}) desc, ${userBooks.rereadIndex} desc,
+      ${userBooks.id}`)
+}
+
+export interface NewBook {
+  workId: Id
+  status: Status
+  localDate: Day
+  format?: Format | null
+  startedOn?: Day | null
+  finishedOn?: Day | null
+  scanned?: boolean
+}
+
+/**
+ * Puts a work into a reader's library and answers the reading, or null when the work stands there already. The way in
+ * for every single book: by hand, from a scanner, or with a shared read. The caller holds the library.
+ */
+export async function addBook(tx: Db, reader: Id, book: NewBook): Promise<Id | null> {
+  const [work] = await tx.select({ pages: works.pages }).from(works).where(eq(works.id, book.workId))
+  const { pages } = found(work)
+  const [present] = await tx.select({ id: userBooks.id }).from(userBooks)
+    .where(and(eq(userBooks.userId, reader), eq(userBooks.workId, book.workId))).limit(1)
+  if (present) return null
+
+  const moved = move({ ...unmoved, startedOn: book.startedOn ?? null, pageTotal: pages }, book.status, book.localDate)
+  const [added] = await tx.insert(userBooks).values({
+    startedOn: book.startedOn,
+    ...moved,
+    ...(book.finishedOn && { finishedOn: book.finishedOn }),
+    userId: reader,
+    workId: book.workId,
+    status: book.status,
+    format: book.format,
+    pageCount: pages,
+    addedOn: book.localDate,
+    scanned: book.scanned ?? false,
+  }).returning({ id: userBooks.id })
+  await tellFellowReaders(tx, reader, [book.workId])
+  await awardBadges(tx, reader, { today: book.localDate })
+  return found(added).id
+}
+
+export function addToLibrary(db: Db, reader: Id, book: NewBook): Promise<JsonText<UserBook>> {
+  return libraryWrite(db, reader, async tx => {
+    checkDates(book, book, book.localDate)
+    const id = await addBook(tx, reader, book)
+    if (!id) throw new ApiError('already_in_library')
+    return userBook(tx, reader, id)
+  })
+}
+
+export function changeBook(db: Db, reader: Id, id: Id, input: BookChange): Promise<ChangedUserBook> {
+  return libraryWrite(db, reader, async tx => {
+    const reading = await ownReading(tx, reader, id)
+    const { localDate, status, pageCount, ...fields } = input
+    const change: Change = {
+      ...(status && move(reading, status, localDate)),
+      ...fields,
+    }
+    if (pageCount !== undefined) Object.assign(change, recount({ ...reading, ...change }, pageCount))
+    checkDates(fields, { ...reading, ...change }, localDate)
+
+    const changed = await saveReading(tx, reading, change)
+    const newBadges = changed ? await awardBadges(tx, reader, { today: localDate }) : []
+    return { ...(await userBook(tx, reader, id)).parse(), newBadges }
+  })
+}
+
+export function removeBook(db: Db, reader: Id, id: Id): Promise<void> {
+  return libraryWrite(db, reader, async tx => {
+    const { workId } = await ownReading(tx, reader, id)
+    // Log, review, places on shelves and boards go with it; earned stamps and badges hang on the reader and stay.
+    await tx.delete(userBooks).where(eq(userBooks.id, id))
+    await tellFellowReaders(tx, reader, [workId])
+  })
+}
+
+/** The mark holds for every reading of the work. */
+export function markPrivate(db: Db, reader: Id, id: Id, isPrivate: boolean): Promise<void> {
+  return libraryWrite(db, reader, async tx => {
+    const { workId } = await ownReading(tx, reader, id)
+    await tx.update(userBooks)
+      .set({ private: isPrivate, privateAt: isPrivate ? now() : null, updatedAt: now() })
+      .where(and(eq(userBooks.userId, reader), eq(userBooks.workId, workId), eq(userBooks.private, !isPrivate)))
+  })
+}
+
+/** Begins the work once more, unless a reading of it is still open: then that one is the answer. */
+export function reread(db: Db, reader: Reader, id: Id): Promise<JsonText<UserBook>> {
+  return libraryWrite(db, reader.id, async tx => {
+    const { workId } = await ownReading(tx, reader.id, id)
+    const [newest] = await tx.select().from(userBooks)
+      .where(and(eq(userBooks.userId, reader.id), eq(userBooks.workId, workId)))
+      .orderBy(desc(userBooks.rereadIndex)).limit(1)
+    const { status, rereadIndex, format, pageCount, coverColor, private: isPrivate, privateAt } = found(newest)
+    if (status !== 'read' && status !== 'dnf') return userBook(tx, reader.id, found(newest).id)
+
+    const today = dayIn(reader.timeZone)
+    const [added] = await tx.insert(userBooks).values({
+      userId: reader.id, workId, status: 'reading', startedOn: today, addedOn: today, rereadIndex: rereadIndex + 1,
+      format, pageCount, coverColor, private: isPrivate, privateAt,
+    }).returning({ id: userBooks.id })
+    await tellFellowReaders(tx, reader.id, [workId])
+    return userBook(tx, reader.id, found(added).id)
+  })
+}

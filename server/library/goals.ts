@@ -1,0 +1,67 @@
+import { and, eq, sql } from 'drizzle-orm'
+import { addDays } from '@contract/days'
+import type { Day, GoalPlan, Id } from '@contract/records'
+import { awardBadges } from '../badges/award'
+import { changeDayRules } from '../days'
+import { firstRow } from '../db'
+import type { Db } from '../db'
+import { challenges, readerSettings, yearGoals } from '../db/schema'
+import { countFinished, duringYear, forecast, minutesRead, paceDays } from '../figures'
+import { found } from '../http/errors'
+import { libraryWrite } from './readings'
+
+/** How many books the reader wants to finish in a year; null without a goal. */
+export async function bookGoal(db: Db, reader: Id, year: number): Promise<number | null> {
+  const [goal] = await db.select({ books: yearGoals.booksPerYear }).from(yearGoals)
+    .where(and(eq(yearGoals.userId, reader), eq(yearGoals.year, year)))
+  return goal?.books ?? null
+}
+
+/** What a year will come to, as home, goals and the reading-goal challenge tell it. */
+export async function bookForecast(db: Db, reader: Id, year: number, today: Day): Promise<number> {
+  const finished = await countFinished(db, { reader }, { ...duringYear({ to: today }, year) })
+  const lately = await countFinished(db, { reader }, { from: addDays(today, 1 - paceDays), to: today })
+  return forecast(year, today, finished, lately)
+}
+
+export async function goalPlan(db: Db, reader: Id, year: number, today: Day): Promise<GoalPlan> {
+  const own = found(await firstRow<Pick<GoalPlan, 'dailyMinutes' | 'booksPerYear' | 'pagesPerWeek'>>(db, sql`
+    select daily_goal_minutes as "dailyMinutes", books_per_year as "booksPerYear", pages_per_week as "pagesPerWeek"
+    from ${readerSettings} left join ${yearGoals}
+      on ${yearGoals.userId} = ${readerSettings.userId} and ${yearGoals.year} = ${year}
+    where ${readerSettings.userId} = ${reader}`))
+  const prevYear = year - 1
+  return {
+    ...own,
+    year,
+    prevYear,
+    prevBooks: await countFinished(db, { reader }, duringYear({}, prevYear)),
+    prevHours: Math.round(await minutesRead(db, { reader }, duringYear({}, prevYear)) / 60),
+    forecast: await bookForecast(db, reader, year, today),
+  }
+}
+
+interface Goals {
+  year: number
+  dailyMinutes: number
+  booksPerYear: number | null
+  /** Left out: stays as it is. */
+  pagesPerWeek?: number | null
+}
+
+export function saveGoals(db: Db, reader: Id, { year, dailyMinutes, ...goals }: Goals, today: Day): Promise<void> {
+  return libraryWrite(db, reader, async tx => {
+    await tx.insert(yearGoals).values({ userId: reader, year, ...goals })
+      .onConflictDoUpdate({ target: [yearGoals.userId, yearGoals.year], set: goals })
+    await changeDayRules(tx, reader, today, { dailyGoalMinutes: dailyMinutes })
+    if (goals.booksPerYear) await startGoalChallenge(tx, reader, year)
+    await awardBadges(tx, reader, { today })
+  })
+}
+
+/** The reading goal of a year becomes a challenge when it is first set, and is one from then on. */
+async function startGoalChallenge(tx: Db, reader: Id, year: number) {
+  const [present] = await tx.select({ id: challenges.id }).from(challenges)
+    .where(and(eq(challenges.userId, reader), eq(challenges.year, year), eq(challenges.kind, 'count'))).limit(1)
+  if (!present) await tx.insert(challenges).values({ userId: reader, year, kind: 'count' })
+}

@@ -1,0 +1,131 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { ChangedUserBook, HomeBooks, ProgressResult, Top5List, UserBook } from '@contract/records'
+import { addBook, addWork, setClock, useServer } from '../testing'
+import type { TestReader } from '../testing'
+
+const server = useServer()
+const localDate = '2025-03-10'
+let ada: TestReader
+
+beforeEach(async () => {
+  setClock('2025-03-10T20:00:00Z')
+  ada = await server.reader('ada')
+})
+
+test.each([
+  [{ status: 'tbr' }, { startedOn: null, finishedOn: null, progressPage: 0, percent: 0 }],
+  [{ status: 'reading' }, { startedOn: localDate, finishedOn: null }],
+  [{ status: 'read' }, { startedOn: null, finishedOn: localDate, progressPage: 300, percent: 100 }],
+  [{ status: 'read', startedOn: '2025-01-02', finishedOn: '2025-01-09' }, { startedOn: '2025-01-02', finishedOn: '2025-01-09' }],
+  [{ status: 'read', finishedOn: '2025-03-11' }, 'finished_in_future'],
+  [{ status: 'read', startedOn: '2025-02-02', finishedOn: '2025-02-01' }, 'invalid_dates'],
+  [{ status: 'reading', finishedOn: '2025-02-01' }, 'finished_needs_read'],
+  [{ status: 'lost' }, 'invalid_body'],
+  [{ status: 'tbr', localDate: '2025-03-14' }, 'invalid_body'],
+  [{ status: 'tbr', bookId: 'ffffffff-0000-4000-8000-000000000000' }, 'not_found'],
+])('adding %o: %o', async (book, expected) => {
+  const body = { bookId: await addWork(server.db, 'Harbour', { pages: 300 }), localDate, ...book }
+  if (typeof expected === 'string') return expect(await ada.refusal('POST', '/library', body)).toBe(expected)
+  expect(await ada.post<UserBook>('/library', body)).toMatchObject({ ...expected, pageCount: 300, position: null })
+  expect(await ada.refusal('POST', '/library', body)).toBe('already_in_library')
+})
+
+test.each([
+  ['reading', { status: 'read' }, { finishedOn: localDate, progressPage: 200, percent: 100 }],
+  ['reading', { status: 'paused', format: 'audio' }, { progressPage: 50, percent: 25, format: 'audio' }],
+  ['reading', { pageCount: 100 }, { progressPage: 50, percent: 50 }],
+  ['reading', { startedOn: null, coverColor: '#a1b2c3' }, { startedOn: null, coverColor: '#A1B2C3' }],
+  ['reading', { startedOn: '2025-03-11' }, 'invalid_body'],
+  ['reading', { finishedOn: localDate }, 'finished_needs_read'],
+  ['reading', { rating: 3.3 }, 'invalid_body'],
+  ['tbr', { status: 'reading' }, { startedOn: localDate }],
+  ['read', { finishedOn: '2025-02-01' }, { finishedOn: '2025-02-01', percent: 100 }],
+  ['read', { finishedOn: '2024-12-31' }, 'invalid_dates'],
+  ['read', { status: 'dnf' }, { finishedOn: null, progressPage: 0, percent: 0 }],
+] as const)('a book that is %s, changed by %o: %o', async (status, change, expected) => {
+  const details = {
+    reading: { progressPage: 50, percent: 25, startedOn: '2025-03-01' },
+    read: { progressPage: 200, percent: 100, startedOn: '2025-01-01', finishedOn: '2025-01-09' },
+    tbr: {},
+  }[status]
+  const path = `/library/${await addBook(server.db, ada, { status, pageCount: 200, ...details })}`
+  if (typeof expected === 'string') {
+    expect(await ada.refusal('PATCH', path, { localDate, ...change })).toBe(expected)
+  } else {
+    const changed = await ada.patch<ChangedUserBook>(path, { localDate, ...change })
+    expect(changed).toMatchObject({ ...expected, newBadges: [] })
+  }
+})
+
+test('a finish taken back brings back the page, and takes the book off the lists of finished ones', async () => {
+  const id = await addBook(server.db, ada, { status: 'reading', pageCount: 200, progressPage: 50, percent: 25 })
+  await ada.put('/home/books', { chosen: [id] })
+  await ada.patch(`/library/${id}`, { localDate, status: 'read' })
+  expect(await ada.get<HomeBooks>('/home/books')).toEqual({ automatic: null, chosen: [] })
+  await ada.put('/top5/2025', { userBookIds: [id] })
+
+  const reopened = await ada.patch<UserBook>(`/library/${id}`, { localDate, status: 'reading' })
+  expect(reopened).toMatchObject({ progressPage: 50, percent: 25, finishedOn: null })
+  expect(await ada.get<Top5List>('/top5/2025')).toMatchObject({ books: [], candidates: [], saved: true })
+  expect((await ada.get<HomeBooks>('/home/books')).chosen, 'a choice is made anew').toEqual([])
+})
+
+test.each([
+  ['a page further on', { pageCount: 200 }, { page: 60, minutes: 15 }, { progressPage: 60, percent: 30, minutesTotal: 15 }],
+  ['past the end of another edition', { pageCount: 200 }, { page: 260, minutes: 0 }, { progressPage: 260, percent: 100, status: 'reading' }],
+  ['percent of a book without pages', {}, { page: 0, minutes: 5, percent: 42 }, { percent: 42 }],
+  ['percent of a book with pages', { pageCount: 200 }, { page: 50, minutes: 5, percent: 42 }, { percent: 25 }],
+  ['a book from the pile', { pageCount: 200, status: 'tbr' as const }, { page: 10, minutes: 0 }, { status: 'reading', startedOn: localDate }],
+  ['a finished book', { pageCount: 200, status: 'read' as const, progressPage: 200, percent: 100 }, { page: 20, minutes: 5 }, { status: 'read', progressPage: 200, percent: 100, minutesTotal: 5 }],
+])('progress: %s', async (_, book, progress, expected) => {
+  const id = await addBook(server.db, ada, { status: 'reading', progressPage: 50, ...book })
+  const { userBook, today } = await ada.post<ProgressResult>(`/library/${id}/progress`, { ...progress, localDate })
+  expect(userBook).toMatchObject(expected)
+  expect(today).toMatchObject({ minutes: progress.minutes, minutesLeft: 20 - progress.minutes })
+})
+
+test('reading a work again opens one new reading, and the first goes on counting', async () => {
+  const id = await addBook(server.db, ada, {
+    status: 'read', finishedOn: '2024-05-05', rating: 4, private: true, format: 'audio', coverColor: '#112233',
+  })
+  const again = await ada.post<UserBook>(`/library/${id}/reread`)
+  expect(again).toMatchObject({
+    status: 'reading', rereadIndex: 1, startedOn: localDate, progressPage: 0, rating: null, private: true,
+    format: 'audio', coverColor: '#112233', book: { myUserBookId: again.id },
+  })
+  expect((await ada.post<UserBook>(`/library/${id}/reread`)).id).toBe(again.id)
+  await ada.put(`/library/${id}/private`, { private: false })
+  expect((await ada.get<UserBook[]>('/library')).map(book => [book.rereadIndex, book.private, book.status]))
+    .toEqual([[1, false, 'reading'], [0, false, 'read']])
+  await ada.delete(`/library/${again.id}`)
+  expect((await ada.get<UserBook>(`/library/${id}`)).book.myUserBookId).toBe(id)
+  expect(await ada.refusal('DELETE', `/library/${again.id}`)).toBe('not_found')
+})
+
+const review = {
+  rating: 4.5, text: 'Salt in every line.', spoiler: false, moods: ['sad', 'dark'], pace: 'slow', drivenBy: 'both',
+  visibility: 'friends', warnings: [{ topic: 'war', strength: 'light' }],
+}
+
+test('a review and its book share one rating', async () => {
+  const id = await addBook(server.db, ada)
+  expect(await ada.refusal('GET', `/library/${id}/review`)).toBe('not_found')
+  expect(await ada.put(`/library/${id}/review`, review)).toEqual(review)
+  expect(await ada.get(`/library/${id}`)).toMatchObject({ rating: 4.5, hasReview: true })
+  await ada.patch(`/library/${id}`, { localDate, rating: 2 })
+  expect(await ada.get(`/library/${id}/review`)).toEqual({ ...review, rating: 2 })
+})
+
+test.each([
+  [{ text: '📚'.repeat(1000) }, null],
+  [{ text: 'x'.repeat(1001) }, 'text_too_long'],
+  [{ moods: ['sad', 'dark', 'tense', 'funny'] }, 'too_many_moods'],
+  [{ moods: ['sad', 'sad'] }, 'invalid_body'],
+  [{ warnings: [{ topic: 'war', strength: 'light' }, { topic: 'war', strength: 'heavy' }] }, 'invalid_body'],
+  [{ pace: undefined }, 'invalid_body'],
+])('review with %o: %s', async (change, code) => {
+  const path = `/library/${await addBook(server.db, ada)}/review`
+  const body = { ...review, ...change }
+  if (code) expect(await ada.refusal('PUT', path, body)).toBe(code)
+  else expect(await ada.put(path, body)).toEqual(body)
+})

@@ -1,0 +1,66 @@
+import type { Status } from '@contract/keys'
+import type { Day } from '@contract/records'
+import type { userBooks } from '../db/schema'
+
+/** A reading as it is stored, with the pages of the reader's copy or else of the work. */
+export type Reading = typeof userBooks.$inferSelect & { pageTotal: number | null }
+export type Change = Partial<typeof userBooks.$inferInsert>
+
+/** What a change of status looks at. A book that is being added has no status yet. */
+export type Movable = { status: Status | null } & Pick<Reading,
+  'startedOn' | 'startedFromTbrOn' | 'tbrOn' | 'progressPage' | 'percent' | 'pageBefore' | 'percentBefore' | 'pageTotal'>
+
+export const unmoved: Movable = {
+  status: null, startedOn: null, startedFromTbrOn: null, tbrOn: null, progressPage: 0, percent: 0, pageBefore: null,
+  percentBefore: null, pageTotal: null,
+}
+
+/** Progress in percent; null when nobody knows how many pages there are. */
+export function percentOf(page: number, pageTotal: number | null): number | null {
+  return pageTotal ? Math.min(100, Math.round(100 * page / pageTotal)) : null
+}
+
+/** All that changes with the status of a reading. Choosing the status it has changes nothing. */
+export function move(reading: Movable, to: Status, today: Day): Change {
+  if (to === reading.status) return {}
+  return {
+    status: to,
+    ...(reading.status === 'read' && reopen(reading)),
+    ...(to === 'read' && finish(reading, today)),
+    ...(to === 'reading' && begin(reading, today)),
+    ...(to === 'tbr' && { tbrOn: reading.tbrOn ?? today }),
+  }
+}
+
+function begin({ status, startedOn, startedFromTbrOn }: Movable, today: Day): Change {
+  return { startedOn: startedOn ?? today, startedFromTbrOn: status === 'tbr' ? today : startedFromTbrOn }
+}
+
+function finish({ startedOn, progressPage, percent, pageTotal }: Movable, today: Day): Change {
+  return {
+    // Who flew west may have started tomorrow.
+    finishedOn: startedOn && startedOn > today ? startedOn : today,
+    progressPage: pageTotal ?? progressPage,
+    percent: 100,
+    pageBefore: progressPage,
+    percentBefore: percent,
+  }
+}
+
+function reopen({ pageBefore, percentBefore, pageTotal }: Movable): Change {
+  const progressPage = pageBefore ?? 0
+  return {
+    finishedOn: null,
+    progressPage,
+    percent: percentOf(progressPage, pageTotal) ?? percentBefore ?? 0,
+    pageBefore: null,
+    percentBefore: null,
+  }
+}
+
+/** A copy with another number of pages: the page stays, its share of the book changes. */
+export function recount({ status, progressPage, percent }: Reading, pageCount: number): Change {
+  return status === 'read'
+    ? { pageCount, progressPage: pageCount }
+    : { pageCount, percent: percentOf(progressPage, pageCount) ?? percent }
+}

@@ -1,0 +1,90 @@
+import { and, eq, sql } from 'drizzle-orm'
+import type { Status } from '@contract/keys'
+import type { Day, Id, UserBook } from '@contract/records'
+import { now } from '../clock'
+import { jsonOf, list, rows } from '../db'
+import type { Db, JsonText } from '../db'
+import { challengePicks, challenges, homeBooks, readerSettings, top5Books, userBooks, works } from '../db/schema'
+import { ApiError, found } from '../http/errors'
+import { announce } from '../live'
+import { booksSeenBy, userBookRecord } from '../records/books'
+import type { Change, Reading } from './moves'
+
+/**
+ * A write to a reader's library: all of it or nothing, and one after the other, so that sums over the reading log and
+ * badge levels never miss what another device sends at the same moment.
+ */
+export function libraryWrite<T>(db: Db, reader: Id, write: (tx: Db) => Promise<T>): Promise<T> {
+  return db.transaction(async tx => {
+    await lockLibrary(tx, reader)
+    return write(tx)
+  })
+}
+
+/** For transactions that write to a library among other things. */
+export async function lockLibrary(tx: Db, reader: Id) {
+  await tx.select({ userId: readerSettings.userId }).from(readerSettings)
+    .where(eq(readerSettings.userId, reader)).for('update')
+}
+
+/** The reader's own reading; `not_found` for any other. */
+export async function ownReading(db: Db, reader: Id, id: Id): Promise<Reading> {
+  const [row] = await db.select({ reading: userBooks, workPages: works.pages })
+    .from(userBooks).innerJoin(works, eq(works.id, userBooks.workId))
+    .where(and(eq(userBooks.id, id), eq(userBooks.userId, reader)))
+  const { reading, workPages } = found(row)
+  return { ...reading, pageTotal: reading.pageCount ?? workPages }
+}
+
+export async function userBook(db: Db, reader: Id, id: Id): Promise<JsonText<UserBook>> {
+  return found(await jsonOf<UserBook>(db, sql`
+    select ${userBookRecord()} from ${booksSeenBy(reader)}
+    where ${userBooks.id} = ${id} and ${userBooks.userId} = ${reader}`))
+}
+
+/** Writes what changes of a reading, and carries it to all that follows from it. Answers whether anything changed. */
+export async function saveReading(tx: Db, reading: Reading, change: Change): Promise<boolean> {
+  if (!Object.keys(change).length) return false
+  await tx.update(userBooks).set({ ...change, updatedAt: now() }).where(eq(userBooks.id, reading.id))
+  if (change.status && change.status !== 'reading') {
+    await tx.delete(homeBooks).where(eq(homeBooks.userBookId, reading.id))
+  }
+  if (change.finishedOn !== undefined) await leaveYears(tx, reading.id, change.finishedOn)
+  const touchesFellows = change.status ?? change.progressPage ?? change.percent ?? change.pageCount
+  if (touchesFellows !== undefined) await tellFellowReaders(tx, reading.userId, [reading.workId])
+  return true
+}
+
+/** Takes a reading off the top 5 and the hand-filled places of every year but the one it was finished in. */
+async function leaveYears(tx: Db, id: Id, finishedOn: Day | null) {
+  const year = finishedOn ? Number(finishedOn.slice(0, 4)) : 0
+  await tx.delete(top5Books).where(sql`${top5Books.userBookId} = ${id} and ${top5Books.year} <> ${year}`)
+  // A winter card spans two years; its board leaves out by itself what lies outside the winter.
+  await tx.delete(challengePicks).where(sql`${challengePicks.userBookId} = ${id} and ${challengePicks.challengeId} in (
+    select id from ${challenges} where year <> ${year} and (${year} = 0 or season is distinct from 'winter'))`)
+}
+
+/** Whoever reads one of these works together with the reader sees the news at once, and so does the reader. */
+export async function tellFellowReaders(tx: Db, reader: Id, workIds: readonly Id[]) {
+  const reads = await rows<{ id: Id, members: Id[] }>(tx, sql`
+    select group_reads.id, json_agg(members.user_id) as members
+    from group_reads
+      join read_members own on own.read_id = group_reads.id and own.user_id = ${reader} and own.status = 'joined'
+      join read_members members on members.read_id = group_reads.id and members.status <> 'left'
+    where work_id = any(${list(workIds, 'uuid')}) and ended_at is null
+    group by group_reads.id`)
+  for (const { id, members } of reads) await announce(tx, { kind: 'update', to: members, groupReadId: id })
+}
+
+interface Dates {
+  startedOn?: Day | null
+  finishedOn?: Day | null
+}
+
+/** A finish day belongs to a finished book and to no day before its start; no day that is given lies in the future. */
+export function checkDates(given: Dates, after: Dates & { status?: Status }, today: Day) {
+  if (given.finishedOn && after.status !== 'read') throw new ApiError('finished_needs_read', 'finishedOn')
+  if (given.finishedOn && given.finishedOn > today) throw new ApiError('finished_in_future', 'finishedOn')
+  if (given.startedOn && given.startedOn > today) throw new ApiError('invalid_body', 'startedOn')
+  if (after.startedOn && after.finishedOn && after.startedOn > after.finishedOn) throw new ApiError('invalid_dates')
+}

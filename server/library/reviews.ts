@@ -1,0 +1,40 @@
+import { eq, sql } from 'drizzle-orm'
+import type { BookReview, Id } from '@contract/records'
+import { awardBadges } from '../badges/award'
+import { now } from '../clock'
+import { jsonOf } from '../db'
+import type { Db, JsonText } from '../db'
+import { reviews, userBooks } from '../db/schema'
+import type { Reader } from '../http/access'
+import { dayIn } from '../http/days'
+import { found } from '../http/errors'
+import { record } from '../records/record'
+import { libraryWrite, ownReading } from './readings'
+
+const reviewRecord = record<BookReview>({
+  rating: userBooks.rating,
+  text: reviews.text,
+  spoiler: reviews.spoiler,
+  moods: reviews.moods,
+  pace: reviews.pace,
+  drivenBy: reviews.drivenBy,
+  visibility: reviews.visibility,
+  warnings: reviews.warnings,
+})
+
+export async function ownReview(db: Db, reader: Id, id: Id): Promise<JsonText<BookReview>> {
+  return found(await jsonOf<BookReview>(db, sql`
+    select ${reviewRecord} from ${reviews} join ${userBooks} on ${userBooks.id} = ${reviews.userBookId}
+    where ${userBooks.id} = ${id} and ${userBooks.userId} = ${reader}`))
+}
+
+export function saveReview(db: Db, reader: Reader, id: Id, { rating, ...review }: BookReview) {
+  return libraryWrite(db, reader.id, async tx => {
+    await ownReading(tx, reader.id, id)
+    await tx.insert(reviews).values({ userBookId: id, ...review })
+      .onConflictDoUpdate({ target: reviews.userBookId, set: { ...review, updatedAt: now() } })
+    await tx.update(userBooks).set({ rating, updatedAt: now() }).where(eq(userBooks.id, id))
+    await awardBadges(tx, reader.id, { today: dayIn(reader.timeZone) })
+    return ownReview(tx, reader.id, id)
+  })
+}

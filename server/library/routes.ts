@@ -1,0 +1,66 @@
+import * as input from '@contract/requests/library'
+import { Routes } from '../http/routes'
+import { dayIn, localDate, withToday } from '../http/days'
+import { addToLibrary, changeBook, markPrivate, removeBook, reread, userBookList } from './books'
+import { goalPlan, saveGoals } from './goals'
+import { chooseHomeBooks, home, homeChoice } from './home'
+import { logProgress } from './progress'
+import { userBook } from './readings'
+import { ownReview, saveReview } from './reviews'
+import { saveSession } from './sessions'
+import { changeStreak, streakStatus } from './streak'
+
+export const library = new Routes()
+
+library.reader('GET /library', { query: input.libraryQuery }, ({ db, reader, query }) =>
+  userBookList(db, reader.id, query.status))
+
+library.reader('GET /library/:id', {}, ({ db, reader, params }) => userBook(db, reader.id, params.id))
+
+library.reader('POST /library', { body: input.newBook.extend({ localDate }) }, ({ db, reader, body }) => {
+  const { bookId, scanned, ...book } = body
+  return addToLibrary(db, reader.id, { ...book, workId: bookId, scanned: scanned ?? false })
+})
+
+library.reader('PATCH /library/:id', { body: input.bookChange.extend({ localDate }) },
+  ({ db, reader, params, body }) => changeBook(db, reader.id, params.id, body))
+
+library.reader('DELETE /library/:id', {}, ({ db, reader, params }) => removeBook(db, reader.id, params.id))
+
+library.reader('PUT /library/:id/private', { body: input.privateMark }, ({ db, reader, params, body }) =>
+  markPrivate(db, reader.id, params.id, body.private))
+
+library.reader('POST /library/:id/progress', { body: input.progress.extend({ localDate }) },
+  ({ db, reader, params, body }) => logProgress(db, reader.id, params.id, body))
+
+library.reader('POST /library/:id/reread', {}, ({ db, reader, params }) => reread(db, reader, params.id))
+
+library.reader('GET /library/:id/review', {}, ({ db, reader, params }) => ownReview(db, reader.id, params.id))
+
+library.reader('PUT /library/:id/review', { body: input.review }, ({ db, reader, params, body }) =>
+  saveReview(db, reader, params.id, body))
+
+library.reader('POST /sessions', { body: input.session }, ({ db, reader, body }) => saveSession(db, reader.id, body))
+
+library.reader('GET /home', { query: input.homeQuery }, ({ db, reader, query }) => home(db, reader.id, query.date))
+
+library.reader('GET /home/books', {}, ({ db, reader }) => homeChoice(db, reader.id))
+
+library.reader('PUT /home/books', { body: input.homeChoice }, ({ db, reader, body }) =>
+  chooseHomeBooks(db, reader.id, body.chosen))
+
+library.reader('GET /goals/plan', { query: input.planQuery }, ({ db, reader, query: { year, today } }) =>
+  goalPlan(db, reader.id, year ?? Number(today.slice(0, 4)), today))
+
+library.reader('PUT /goals/plan', { body: input.plan.extend({ today: localDate }) }, ({ db, reader, body }) => {
+  const { today, ...goals } = body
+  return saveGoals(db, reader.id, goals, today)
+})
+
+library.reader('PUT /me/goals', { body: input.firstGoals }, ({ db, reader, body }) =>
+  saveGoals(db, reader.id, body, dayIn(reader.timeZone)))
+
+library.reader('GET /streak', { query: withToday }, ({ db, reader, query }) => streakStatus(db, reader.id, query.today))
+
+library.reader('PATCH /streak', { body: input.streakChange.extend({ today: localDate }) }, ({ db, reader, body }) =>
+  changeStreak(db, reader.id, body))

@@ -1,0 +1,88 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { Status } from '@contract/keys'
+import type { HomeData, SessionResult, UserBook } from '@contract/records'
+import { addBook, setClock, useServer } from '../testing'
+import type { TestReader } from '../testing'
+
+const server = useServer()
+let ada: TestReader
+
+beforeEach(async () => {
+  setClock('2025-03-11T00:30:00Z')
+  ada = await server.reader('ada')
+})
+
+const id = '5f1d3c1e-8a55-4b7e-9d7c-0c5a2f6f1a01'
+const otherId = '5f1d3c1e-8a55-4b7e-9d7c-0c5a2f6f1a02'
+/** Twelve minutes on Monday evening, stopped on page 40, where they began. */
+const stopped = {
+  id, startedAt: '2025-03-10T20:00:00.000Z', durationS: 720, startPage: 40, endPage: 40, localDate: '2025-03-10',
+}
+
+const newBook = (status: Status = 'reading') =>
+  addBook(server.db, ada, { status, progressPage: 40, pageCount: 200, percent: 20 })
+
+const minutesOn = async (date: string) => (await ada.get<HomeData>(`/home?date=${date}`)).today.minutes
+
+type Save = Partial<typeof stopped>
+
+test.each<[string, Save[], { page: number, monday?: number, tuesday?: number }]>([
+  ['stopped, no page given yet', [{}], { page: 40 }],
+  ['the page given in the summary', [{}, { endPage: 56 }], { page: 56 }],
+  ['the answer was lost', [{ endPage: 56 }, { endPage: 56 }], { page: 56 }],
+  ['the page changed twice, and back', [{}, { endPage: 56 }, { endPage: 40 }], { page: 40 }],
+  ['the summary opened a second time', [{}, { endPage: 56 }, {}], { page: 40 }],
+  ['the page given after midnight', [{}, { endPage: 56, localDate: '2025-03-11' }], { page: 56 }],
+  ['stopped after midnight', [{ localDate: '2025-03-11' }, {}], { page: 40, monday: 0, tuesday: 12 }],
+  ['two sessions', [{ endPage: 50 }, { id: otherId, startPage: 50, endPage: 60, startedAt: '2025-03-10T21:00:00.000Z' }], { page: 60, monday: 24 }],
+  ['an earlier one arrives late', [{ id: otherId, endPage: 60, startedAt: '2025-03-10T21:00:00.000Z' }, { endPage: 50 }], { page: 60, monday: 24 }],
+  ['a clock that ran for two days', [{ durationS: 180_000 }], { page: 40, monday: 1440 }],
+])('minutes count once: %s', async (_, saves, { page, monday = 12, tuesday = 0 }) => {
+  const userBookId = await newBook()
+  for (const save of saves) await ada.post<SessionResult>('/sessions', { ...stopped, ...save, userBookId })
+
+  const book = await ada.get<UserBook>(`/library/${userBookId}`)
+  expect([await minutesOn('2025-03-10'), await minutesOn('2025-03-11')]).toEqual([monday, tuesday])
+  expect([book.progressPage, book.percent, book.minutesTotal])
+    .toEqual([page, page / 2, saves[0]?.durationS ? 1440 : monday + tuesday])
+})
+
+test('the answer holds the session, the book and the day with its stamp', async () => {
+  await ada.patch('/streak', { threshold: 'min10', today: '2025-03-10' })
+  const userBookId = await newBook()
+  const answer = await ada.post<SessionResult>('/sessions', { ...stopped, endPage: 48, userBookId })
+  expect(answer.session).toEqual({ ...stopped, endPage: 48, userBookId })
+  expect(answer.userBook).toMatchObject({ progressPage: 48, percent: 24, lastReadAt: '2025-03-11T00:30:00.000Z' })
+  expect(answer.today).toEqual({
+    date: '2025-03-10', minutes: 12, goalMinutes: 20, minutesLeft: 0, stamped: true, currentStreak: 1,
+  })
+})
+
+test.each<[Status, Status, number]>([
+  ['tbr', 'reading', 56], ['paused', 'reading', 56], ['read', 'read', 40], ['dnf', 'dnf', 40],
+])('a session with a book that is %s leaves it %s on page %i', async (before, status, progressPage) => {
+  const userBookId = await newBook(before)
+  const { userBook } = await ada.post<SessionResult>('/sessions', { ...stopped, endPage: 56, userBookId })
+  expect(userBook).toMatchObject({ status, progressPage })
+})
+
+test('what was read since the session keeps its page', async () => {
+  const userBookId = await newBook()
+  await ada.post('/sessions', { ...stopped, userBookId })
+  await ada.post(`/library/${userBookId}/progress`, { page: 90, minutes: 0, localDate: '2025-03-11' })
+  const { userBook } = await ada.post<SessionResult>('/sessions', { ...stopped, endPage: 50, userBookId })
+  expect(userBook.progressPage).toBe(90)
+})
+
+test('a session belongs to one reader and one book, and to a day that has been', async () => {
+  const userBookId = await newBook()
+  await ada.post('/sessions', { ...stopped, userBookId })
+  const eve = await server.reader('eve')
+  const evesBook = await addBook(server.db, eve, { status: 'reading' })
+  const refusal = (who: TestReader, change: object) => who.refusal('POST', '/sessions', { ...stopped, userBookId, ...change })
+  expect(await refusal(eve, {})).toBe('not_found')
+  expect(await refusal(eve, { userBookId: evesBook })).toBe('not_found')
+  expect(await refusal(ada, { userBookId: await addBook(server.db, ada, { title: 'Another' }) })).toBe('not_found')
+  expect(await refusal(ada, { id: otherId, localDate: '2025-03-13' })).toBe('invalid_body')
+  expect(await refusal(ada, { id: otherId, localDate: '2025-03-08' })).toBe('invalid_body')
+})

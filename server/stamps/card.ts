@@ -1,0 +1,73 @@
+import { sql } from 'drizzle-orm'
+import { daysInMonth, isDay } from '@contract/days'
+import type { Day, Id, Month, StampCandidate, StampDay, StampMonth } from '@contract/records'
+import { calendar } from '../days'
+import { rows } from '../db'
+import type { Db } from '../db'
+import { dayBooks, readingLog, userBooks, works } from '../db/schema'
+import type { Reader } from '../http/access'
+import { dayIn } from '../http/days'
+import { ApiError } from '../http/errors'
+import { booksSeenBy, coverTint, coverUrl } from '../records/books'
+
+export async function stampMonth(db: Db, reader: Id, month: Month, today: Day): Promise<StampMonth> {
+  const [first, last] = [`${month}-01`, `${month}-${daysInMonth(month)}`]
+  const card = await calendar(db, reader, first, last)
+  const days = card.stamps(first, last, today)
+  return {
+    days,
+    currentStreak: card.days.streak(today),
+    longestStreak: card.days.longestStreak(),
+    hoursInMonth: Math.round(card.total.minutes / 60),
+    stampsInMonth: days.filter(day => day.state === 'stamp').length,
+  }
+}
+
+/** A path that names no day leads nowhere. */
+function checkDay(day: string) {
+  if (!isDay(day)) throw new ApiError('not_found')
+}
+
+export async function stampDay(db: Db, reader: Reader, day: Day): Promise<StampDay> {
+  checkDay(day)
+  const card = await calendar(db, reader.id, day)
+  const { minutes, userBookId } = card.readingOn(day)
+  return {
+    kind: card.stamp(day, dayIn(reader.timeZone)).kind,
+    minutes,
+    goalMet: card.goalMet(day),
+    userBookId,
+    candidates: await candidates(db, reader.id, day, userBookId),
+  }
+}
+
+/** The books that a day can stand for: its own, then those read on it, then those that lay open. */
+function candidates(db: Db, reader: Id, day: Day, bookOfDay: Id | null): Promise<StampCandidate[]> {
+  const isOpen = sql`${userBooks.startedOn} <= ${day} and (
+    ${userBooks.status} in ('reading', 'paused') or ${userBooks.status} = 'read' and ${userBooks.finishedOn} >= ${day})`
+  return rows(db, sql`
+    select "userBookId", title, "coverUrl", "coverTint", reason,
+      case reason when 'reading' then "startedOn" end as "startedOn"
+    from (
+      select ${userBooks.id} as "userBookId", ${works.title}, ${coverUrl} as "coverUrl", ${coverTint} as "coverTint",
+        ${userBooks.startedOn}::text as "startedOn", seconds, pages_read,
+        case when ${userBooks.id} = ${bookOfDay}::uuid then 'stamped' when seconds is not null then 'session'
+          else 'reading' end as reason
+      from ${booksSeenBy(reader)} left join (
+        select user_book_id, sum(seconds) as seconds, sum(pages) as pages_read from ${readingLog}
+        where ${readingLog.userId} = ${reader} and day = ${day} group by user_book_id
+      ) read on user_book_id = ${userBooks.id}
+      where ${userBooks.userId} = ${reader}
+        and (${userBooks.id} = ${bookOfDay}::uuid or seconds is not null or ${isOpen})
+    ) books
+    order by array_position(array['stamped', 'session', 'reading'], reason), seconds desc, pages_read desc,
+      "startedOn" desc, "userBookId"`)
+}
+
+/** The stamp of a day follows the book that the reader chooses for it. */
+export async function chooseDayBook(db: Db, reader: Reader, day: Day, userBookId: Id) {
+  const { candidates } = await stampDay(db, reader, day)
+  if (!candidates.some(candidate => candidate.userBookId === userBookId)) throw new ApiError('not_found')
+  await db.insert(dayBooks).values({ userId: reader.id, day, userBookId })
+    .onConflictDoUpdate({ target: [dayBooks.userId, dayBooks.day], set: { userBookId } })
+}

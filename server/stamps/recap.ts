@@ -1,0 +1,47 @@
+import { sql } from 'drizzle-orm'
+import type { Day, Id, RecapBook, RecapDay } from '@contract/records'
+import { calendar } from '../days'
+import { firstRow, rows } from '../db'
+import type { Db } from '../db'
+import { readingLog, userBooks, works } from '../db/schema'
+import { booksSeenBy, coverUrl } from '../records/books'
+
+interface Period { date: Day, today: Day, from?: Day }
+
+export async function recap(db: Db, reader: Id, { date, today, from }: Period): Promise<RecapDay> {
+  const first = from ?? date
+  const card = await calendar(db, reader, first, date)
+  const log = await firstRow<{ sessions: number, daysRead: number }>(db, sql`
+    select count(*) filter (where timed or seconds > 0)::int as sessions, count(distinct day)::int as "daysRead"
+    from ${readingLog} where ${readingLog.userId} = ${reader} and day between ${first} and ${date}`)
+  return {
+    date,
+    from: from ?? null,
+    ...card.total,
+    sessions: log?.sessions ?? 0,
+    daysRead: log?.daysRead ?? 0,
+    currentStreak: card.days.streak(today),
+    books: await booksRead(db, reader, first, date),
+    ...(!from && {
+      state: card.stamp(date, today).state,
+      kind: card.stamp(date, today).kind,
+      goalMet: card.goalMet(date),
+      goalMinutes: card.days.ruleOn(date).dailyGoalMinutes,
+    }),
+  }
+}
+
+/** What was read or finished in a period, most minutes first. */
+function booksRead(db: Db, reader: Id, from: Day, to: Day): Promise<RecapBook[]> {
+  const isFinished = sql`(${userBooks.status} = 'read' and coalesce(${userBooks.finishedOn} between ${from} and ${to}, false))`
+  return rows(db, sql`
+    select ${works.title}, array(select author ->> 'name' from json_array_elements(${works.authorRefs}) author) as authors,
+      ${coverUrl} as "coverUrl", round(coalesce(read.seconds, 0) / 60.0)::int as minutes,
+      coalesce(read.pages, 0)::int as pages, ${isFinished} as finished
+    from ${booksSeenBy(reader)} left join (
+      select user_book_id, sum(seconds) as seconds, sum(pages) as pages from ${readingLog}
+      where ${readingLog.userId} = ${reader} and day between ${from} and ${to} group by user_book_id
+    ) read on user_book_id = ${userBooks.id}
+    where ${userBooks.userId} = ${reader} and (user_book_id is not null or ${isFinished})
+    order by minutes desc, pages desc, ${userBooks.id}`)
+}

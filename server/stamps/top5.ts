@@ -1,0 +1,41 @@
+import { and, eq, sql } from 'drizzle-orm'
+import type { BookBrief, Id, Top5List } from '@contract/records'
+import { jsonList, rows } from '../db'
+import type { Db } from '../db'
+import { top5Books, top5Years, userBooks } from '../db/schema'
+import { duringYear, finished } from '../figures'
+import { ApiError } from '../http/errors'
+import { libraryWrite, ownReading } from '../library/readings'
+import { bookBrief, booksSeenBy } from '../records/books'
+
+export async function top5(db: Db, reader: Id, year: number): Promise<Top5List> {
+  const candidates = (await jsonList<BookBrief>(db, sql`
+    select ${bookBrief} as record from ${booksSeenBy(reader)} where ${finished({ reader }, duringYear({}, year))}
+    order by ${userBooks.rating} desc nulls last, ${userBooks.finishedOn} desc, ${userBooks.id}`)).parse()
+  const places = await rows<{ id: Id }>(db, sql`
+    select user_book_id as id from ${top5Books}
+    where ${top5Books.userId} = ${reader} and ${top5Books.year} = ${year} order by place`)
+  const [saved] = await db.select({ year: top5Years.year }).from(top5Years)
+    .where(and(eq(top5Years.userId, reader), eq(top5Years.year, year)))
+  return {
+    books: places.flatMap(({ id }) => candidates.find(book => book.userBookId === id) ?? []),
+    candidates,
+    saved: saved !== undefined,
+  }
+}
+
+export function saveTop5(db: Db, reader: Id, year: number, ids: Id[]): Promise<Top5List> {
+  return libraryWrite(db, reader, async tx => {
+    for (const id of ids) {
+      const { status, finishedOn } = await ownReading(tx, reader, id)
+      if (status !== 'read') throw new ApiError('book_not_finished')
+      if (Number(finishedOn?.slice(0, 4)) !== year) throw new ApiError('book_not_in_year')
+    }
+    await tx.insert(top5Years).values({ userId: reader, year }).onConflictDoNothing()
+    await tx.delete(top5Books).where(and(eq(top5Books.userId, reader), eq(top5Books.year, year)))
+    if (ids.length) {
+      await tx.insert(top5Books).values(ids.map((userBookId, place) => ({ userId: reader, year, place, userBookId })))
+    }
+    return top5(tx, reader, year)
+  })
+}
