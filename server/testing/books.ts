@@ -1,5 +1,5 @@
 import { sql } from 'drizzle-orm'
-import type { Db } from '../db'
+import { list, type Db } from '../db'
 import { authors, userBooks, workAuthors, works } from '../db/schema'
 
 type NewWork = Partial<typeof works.$inferInsert> & { authors?: string[] }
@@ -7,7 +7,7 @@ type NewWork = Partial<typeof works.$inferInsert> & { authors?: string[] }
 /** A work of the catalogue; answers its id. */
 export async function addWork(db: Db, title: string, { authors: names = ['Mara Linden'], ...columns }: NewWork = {}) {
   const key = sql<string>`search_key(${title})`
-  const searchText = sql<string>`search_key(${[title, ...names].join(' ')})`
+  const searchText = sql<string>`search_text(${list([title], 'text')}, ${list(names, 'text')})`
   const [work] = await db.insert(works).values({ title, titleKey: key, shortKey: key, searchText, ...columns })
     .returning({ id: works.id })
   if (!work) throw new Error('An insert without a row.')

@@ -21,7 +21,7 @@ export type { TestReader } from './people'
 const unlimited = ['calls:100000', 'signUp:100000', 'usernameCheck:100000', 'peopleSearch:100000'].join()
 
 /**
- * A whole server for the tests of one file, called directly. After each test its tables are empty and the clock goes on.
+ * A whole server for the tests of a file, called directly. After each test its tables are empty and the clock goes on.
  * `settings` are environment variables.
  */
 export function useServer(settings: Record<string, string> = {}) {

@@ -1,0 +1,95 @@
+import { eq } from 'drizzle-orm'
+import { describe, expect, it } from 'vitest'
+import type { ChatMessage } from '@contract/records'
+import { now } from './clock'
+import { groupReads, messages, sessions } from './db/schema'
+import { announce } from './live'
+import { addWork, befriend, block, useServer, type TestReader } from './testing'
+
+describe('a server with its settings', () => {
+  const server = useServer({
+    TRUST_PROXY: '1', DENY_LIST: '203.0.113.7, 2001:db8::/32', RATE_LIMITS: 'calls:5', NATIVE_ORIGINS: 'capacitor://localhost',
+  })
+  const from = (address: string) => server.guest.send('GET', '/version', undefined, { 'X-Forwarded-For': `1.1.1.1, ${address}` })
+
+  it('refuses the addresses on its list', async () => {
+    const statuses = await Promise.all(['203.0.113.7', '2001:db8::5', '::ffff:203.0.113.7', '203.0.113.8'].map(from))
+    expect(statuses.map(answer => answer.status)).toEqual([403, 403, 403, 200])
+  })
+
+  it('counts calls by session and by address', async () => {
+    const [ada, bo] = [await server.reader('ada'), await server.reader('bo')]
+    const codes = await Promise.all(Array.from({ length: 7 }, () => ada.send('GET', '/me')))
+    expect(codes.filter(answer => answer.status === 429)).toHaveLength(2)
+    await bo.get('/me')
+    for (let call = 0; call < 5; call++) await from('192.0.2.1')
+    expect([(await from('192.0.2.1')).status, (await from('192.0.2.2')).status]).toEqual([429, 200])
+  })
+
+  it.each([
+    ['https://ruvo.test', 'https://ruvo.test', 'true'],
+    ['capacitor://localhost', 'capacitor://localhost', null],
+    ['https://evil.test', null, null],
+  ])('lets pages of %s call with the origin %s and credentials %s', async (origin, allowed, credentials) => {
+    for (const method of ['OPTIONS', 'GET', 'PATCH']) {
+      const { headers } = await server.guest.send(method, '/me', undefined, { Origin: origin })
+      expect(headers.get('Access-Control-Allow-Origin')).toBe(allowed)
+      expect(headers.get('Access-Control-Allow-Credentials')).toBe(credentials)
+    }
+  })
+})
+
+describe('the event stream', () => {
+  const server = useServer()
+
+  async function listen(reader: TestReader) {
+    const answer = await reader.send('GET', '/social/stream', undefined, { 'X-Ruvo': '' })
+    expect(answer.headers.get('Content-Type')).toContain('text/event-stream')
+    const text = answer.body?.pipeThrough(new TextDecoderStream()).getReader()
+    const next = async () => (await text?.read())?.value
+    expect(await next()).toBe('event: ready\ndata: {}\n\n')
+    return next
+  }
+
+  it('brings each reader their own view of a message, not across a block, and ends with the session', async () => {
+    const [ada, bo, cy] = [await server.reader('ada'), await server.reader('bo'), await server.reader('cy')]
+    await befriend(server.db, ada, bo)
+    await block(server.db, cy, ada)
+    const streams = await Promise.all([ada, bo, cy].map(listen))
+    const everybody = [ada.id, bo.id, cy.id]
+
+    const [read] = await server.db.insert(groupReads).values({
+      kind: 'buddy', workId: await addWork(server.db, 'Emma'), chapterCount: 3, chaptersPerWeek: 1, paceEnabled: true,
+      lockChapters: false, startsOn: '2025-03-03',
+    }).returning()
+    const groupReadId = read?.id ?? ''
+    await server.db.transaction(async tx => {
+      const [message] = await tx.insert(messages).values({ readId: groupReadId, topic: 0, authorId: ada.id, body: 'Hi' })
+        .returning()
+      await announce(tx, { kind: 'message', to: everybody, messageId: message?.id ?? '' })
+    })
+    await server.db.transaction(tx => announce(tx, { kind: 'update', to: everybody, groupReadId }))
+
+    const update = `event: update\ndata: {"groupReadId":"${groupReadId}"}\n\n`
+    const [adas, bos, cys] = await Promise.all(streams.map(next => next()))
+    expect(cys).toBe(update)
+    expect([adas, bos].map(text => (JSON.parse(text?.split('data: ')[1] ?? '') as ChatMessage).mine)).toEqual([true, false])
+    expect(await streams[0]?.()).toBe(update)
+
+    await bo.post('/auth/logout')
+    expect(await streams[1]?.()).toBe(update)
+    expect(await streams[1]?.()).toBeUndefined()
+    expect(await server.db.$count(sessions, eq(sessions.userId, bo.id))).toBe(0)
+  })
+
+  it('tells nothing of a write that failed', async () => {
+    const ada = await server.reader('ada')
+    const next = await listen(ada)
+    await expect(server.db.transaction(async tx => {
+      await announce(tx, { kind: 'update', to: [ada.id], groupReadId: 'never' })
+      throw new Error(`${now()}`)
+    })).rejects.toThrow()
+    await server.db.transaction(tx => announce(tx, { kind: 'update', to: [ada.id] }))
+    expect(await next()).toBe('event: update\ndata: {}\n\n')
+  })
+})
