@@ -2,6 +2,9 @@
 import { ensurePackages } from './packages.mjs'
 
 ensurePackages()
+// An orderly exit, at which each script ends what it has started.
+for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => process.exit(130))
+
 const { register } = await import('tsx/esm/api')
 register()
 const [script] = process.argv.splice(2, 1)

@@ -7,7 +7,6 @@ import { join } from 'node:path'
 
 const reports = await mkdtemp(join(tmpdir(), 'ruvo-tests-'))
 const running = new Set<ChildProcess>()
-for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => process.exit(1))
 process.once('exit', () => running.forEach(endGroup))
 
 let passed = 0
