@@ -41,6 +41,8 @@ const settings = z.object({
   /** The outside book catalogue and its covers; empty switches it off. */
   CATALOGUE_URL: address.default('https://openlibrary.org'),
   CATALOGUE_COVERS_URL: address.default('https://covers.openlibrary.org'),
+  /** Other hosts, with their subdomains, that the covers' address may send us on to. */
+  CATALOGUE_COVER_HOSTS: words.default(['archive.org']),
   /** Network addresses that get no answer but a refusal: 203.0.113.7, 198.51.100.0/24 */
   DENY_LIST: words.default([]),
   /** The origins of the phone app's web view. */
@@ -60,6 +62,7 @@ export interface Config {
   mailFrom: string
   catalogueUrl: string
   catalogueCoversUrl: string
+  catalogueCoverHosts: string[]
   denied: BlockList
   nativeOrigins: string[]
   rateLimits: RateLimits
@@ -85,6 +88,7 @@ export function readConfig(environment: Record<string, string | undefined>): Con
     mailFrom: set.MAIL_FROM,
     catalogueUrl: set.CATALOGUE_URL,
     catalogueCoversUrl: set.CATALOGUE_COVERS_URL,
+    catalogueCoverHosts: set.CATALOGUE_COVER_HOSTS,
     denied: denyList(set.DENY_LIST),
     nativeOrigins: set.NATIVE_ORIGINS,
     rateLimits: changedLimits(set.RATE_LIMITS),

@@ -23,6 +23,8 @@ export interface EditionFacts {
 
 /** What somebody knows of a work: the files of the starter catalogue, the outside catalogue, a reader, an import. */
 export interface WorkFacts {
+  /** Set when it is known which work of the catalogue they tell of. */
+  id?: string
   title: string
   /** Other titles that it is known by, in any language. */
   otherTitles?: string[]
@@ -80,6 +82,7 @@ export async function addWorks(tx: Db, facts: WorkFacts[]): Promise<string[]> {
 async function recognise(tx: Db, facts: WorkFacts[]): Promise<Recognised[]> {
   const given = facts.map((work, place) => ({
     place,
+    id: work.id ?? null,
     title: work.title,
     authors: work.authors.map(author => author.name),
     outside_key: work.outsideKey ?? null,
@@ -87,16 +90,16 @@ async function recognise(tx: Db, facts: WorkFacts[]): Promise<Recognised[]> {
   }))
   return rows<Recognised>(tx, sql`
     with given as materialized (
-      select place, outside_key, isbns, search_key(title) as title_key,
+      select place, id, outside_key, isbns, search_key(title) as title_key,
         array(select search_key(name) from unnest(authors) with ordinality as names (name, at) order by at) as author_keys
       from json_to_recordset(${JSON.stringify(given)}::json)
-        as facts (place int, title text, authors text[], outside_key text, isbns text[])
+        as facts (place int, id uuid, title text, authors text[], outside_key text, isbns text[])
     )
-    select title_key as "titleKey", author_keys as "authorKeys", coalesce(
-      (select id from works where works.outside_key = given.outside_key),
+    select title_key as "titleKey", author_keys as "authorKeys", coalesce(given.id,
+      (select works.id from works where works.outside_key = given.outside_key),
       (select work_id from editions where isbn13 = any(isbns) limit 1),
-      (select id from works where works.title_key = given.title_key and title_key <> '' and ${sameAuthor} limit 1),
-      (select id from works where search_text like '%|' || given.title_key || '|%' and given.title_key <> ''
+      (select works.id from works where works.title_key = given.title_key and title_key <> '' and ${sameAuthor} limit 1),
+      (select works.id from works where search_text like '%| ' || given.title_key || ' |%' and given.title_key <> ''
         and ${sameAuthor} limit 1)
     ) as "workId"
     from given order by place`)
@@ -105,15 +108,10 @@ async function recognise(tx: Db, facts: WorkFacts[]): Promise<Recognised[]> {
 const sameAuthor = sql`exists (
   select from work_authors join authors on authors.id = author_id where work_id = works.id and key = any(author_keys))`
 
-// What search looks through: |title|other title|~author~author~ in the form of search_key. The marks tell where a title
-// begins and ends; a title that the work has already is not added again.
-const titleKeys = sql`'|' || (select coalesce(string_agg(distinct key || '|', ''), '')
-  from unnest(titles) as title cross join search_key(title) as key where key <> '')`
-const authorKeys = sql`'~' || (select coalesce(string_agg(key || '~', ''), '')
-  from unnest(authors) as name cross join search_key(name) as key where key <> '')`
-const newTitleKeys = sql`(select coalesce(string_agg(distinct '|' || key, ''), '')
+/** Titles that the work is not yet found by, to stand before its `search_text`. */
+const newTitles = sql`(select coalesce(string_agg(distinct '| ' || key || ' ', ''), '')
   from unnest(titles) as title cross join search_key(title) as key
-  where key <> '' and search_text not like '%|' || key || '|%')`
+  where key <> '' and search_text not like '%| ' || key || ' |%')`
 
 async function insertWorks(tx: Db, works: (WorkFacts & { id: string })[]) {
   if (!works.length) return
@@ -134,7 +132,7 @@ async function insertWorks(tx: Db, works: (WorkFacts & { id: string })[]) {
   await tx.execute(sql`
     insert into works (id, title, title_key, short_key, search_text, first_published, pages, description, genres, tags,
       languages, outside_key, created_at)
-    select id, title, search_key(title), search_key(short_title), ${titleKeys} || ${authorKeys}, first_published, pages,
+    select id, title, search_key(title), search_key(short_title), search_text(titles, authors), first_published, pages,
       description, genres, tags, languages, outside_key, ${now().toISOString()}
     from json_to_recordset(${given}::json) as facts (id uuid, title text, titles text[], short_title text,
       authors text[], first_published int, pages int, description text, genres text[], tags text[], languages text[],
@@ -176,14 +174,15 @@ async function completeWorks(tx: Db, works: (WorkFacts & { id?: string })[]) {
   })))
   await tx.execute(sql`
     update works set
-      search_text = ${newTitleKeys} || search_text,
+      search_text = ${newTitles} || search_text,
       first_published = coalesce(works.first_published, facts.first_published),
       pages = coalesce(works.pages, facts.pages),
       description = coalesce(works.description, facts.description),
       genres = case works.genres when '{}' then facts.genres else works.genres end,
       tags = case works.tags when '{}' then facts.tags else works.tags end,
       languages = array(select distinct unnest(works.languages || facts.languages) order by 1),
-      outside_key = coalesce(works.outside_key, facts.outside_key)
+      outside_key = coalesce(works.outside_key, (select facts.outside_key
+        where not exists (select from works other where other.outside_key = facts.outside_key)))
     from (
       select distinct on (id) * from json_to_recordset(${given}::json) as facts (id uuid, titles text[],
         first_published int, pages int, description text, genres text[], tags text[], languages text[], outside_key text)

@@ -29,7 +29,7 @@ export async function openEmbedded({ folder, copy }: Start): Promise<Embedded> {
     dataDir: folder, loadDataDir: copy, extensions: { pg_trgm, unaccent }, ...quickBytes,
   })
   // The data lie in memory: looking a row up is cheaper than the planner thinks.
-  await client.exec('set random_page_cost = 1.1; set work_mem = \'32MB\'')
+  await client.exec('set random_page_cost = 1.1; set work_mem = \'32MB\'; set pg_trgm.word_similarity_threshold = 0.4')
   refuseCrossing(client)
   return {
     db: drizzle(client) as unknown as Database['db'],

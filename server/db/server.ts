@@ -3,7 +3,7 @@ import pg from 'pg'
 import type { Database } from './index'
 
 // Compiling a query costs more than these queries take.
-const options = '-c TimeZone=UTC -c jit=off -c random_page_cost=1.1'
+const options = '-c TimeZone=UTC -c jit=off -c random_page_cost=1.1 -c pg_trgm.word_similarity_threshold=0.4'
 
 /** A PostgreSQL server, which several Ruvo servers may share. */
 export async function openServer(url: string): Promise<Database> {

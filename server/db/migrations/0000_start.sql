@@ -202,6 +202,7 @@ CREATE TABLE "works" (
 	"cover_id" uuid,
 	"outside_key" text,
 	"looked_up_at" timestamp (3) with time zone,
+	"detailed_at" timestamp (3) with time zone,
 	"created_at" timestamp (3) with time zone NOT NULL,
 	"cover_file" text,
 	"cover_tint" text,

@@ -45,7 +45,7 @@ export const works = pgTable('works', {
   /** The title as `search_key` writes it, with and without what follows a colon. */
   titleKey: text('title_key').notNull(),
   shortKey: text('short_key').notNull(),
-  /** All that finds the work: every title it is known by and its authors, as `search_key` writes them. */
+  /** All that finds the work: every title it is known by and its authors, written by the function `search_text`. */
   searchText: text('search_text').notNull(),
   firstPublished: integer('first_published'),
   pages: integer('pages'),
@@ -59,6 +59,8 @@ export const works = pgTable('works', {
   outsideKey: text('outside_key'),
   /** When the outside catalogue was asked for a missing cover: it is asked once. */
   lookedUpAt: instant('looked_up_at'),
+  /** When it was asked for description and editions: as the work's page was first opened. */
+  detailedAt: instant('detailed_at'),
   createdAt: now('created_at'),
 
   /** Kept by triggers, never written: the cover's file and colour, the authors in credit order, their names, ... */

@@ -15,6 +15,19 @@ language sql immutable parallel safe as $$
 $$;
 --> statement-breakpoint
 
+-- What search looks through: `| title | other title |~ author ~ other author ~`, each in the form of search_key. The
+-- marks tell where a title or a name begins and ends, and every word has a space before it.
+create or replace function search_text(titles text[], names text[]) returns text
+language sql immutable parallel safe as $$
+  select '|' || coalesce(string_agg(distinct ' ' || key || ' |', '') filter (where not is_name and key <> ''), '')
+    || '~' || coalesce(string_agg(' ' || key || ' ~', '') filter (where is_name and key <> ''), '')
+  from (
+    select search_key(title) as key, false as is_name from unnest(titles) as title
+    union all select search_key(name), true from unnest(names) as name
+  ) keys
+$$;
+--> statement-breakpoint
+
 -- The one form of every moment in an answer: 2025-06-30T12:34:56.000Z
 create or replace function instant(value timestamptz) returns text
 language sql stable parallel safe as $$

@@ -1,0 +1,96 @@
+import { z } from 'zod'
+import { genresOf, tagsOf } from './subjects'
+import type { EditionFacts, WorkFacts } from '../works'
+
+// The answers of the outside catalogue, as far as they are used. Volunteers fill it, so a field of an unexpected form
+// counts as missing and spoils nothing else.
+
+const texts = z.array(z.string()).catch([])
+const text = z.string().trim().min(1).optional().catch(undefined)
+const count = z.int().min(1).max(100_000).optional().catch(undefined)
+const year = z.int().min(-10_000).max(2100).optional().catch(undefined)
+/** Pictures that were removed are numbered -1. */
+const cover = z.int().min(1).optional().catch(undefined)
+const covers = z.array(z.int()).catch([]).transform(ids => ids.find(id => id > 0))
+
+function known<T>(item: z.ZodType<T>) {
+  return z.array(z.unknown()).transform(items => items.flatMap(each => item.safeParse(each).data ?? []))
+}
+
+const foundWork = z.object({
+  key: z.string().startsWith('/works/'),
+  title: z.string().trim().min(1).max(500),
+  author_name: texts,
+  author_key: texts,
+  first_publish_year: year,
+  number_of_pages_median: count,
+  isbn: texts,
+  language: texts,
+  subject: texts,
+  cover_i: cover,
+})
+
+export const foundWorks = z.object({ docs: known(foundWork) })
+/** The fields that a search asks for: those of `foundWork`. */
+export const searchFields = Object.keys(foundWork.shape).join(',')
+
+export const workAnswer = z.object({
+  description: z.union([text, z.object({ value: text }).transform(({ value }) => value)]).catch(undefined),
+  subjects: texts,
+})
+
+const edition = z.object({
+  key: z.string(),
+  isbn_13: texts,
+  isbn_10: texts,
+  publishers: texts,
+  languages: z.array(z.object({ key: z.string() })).catch([]),
+  publish_date: text,
+  number_of_pages: count,
+  covers,
+})
+
+export const editionsAnswer = z.object({ entries: known(edition) })
+
+export const authorAnswer = z.object({ birth_date: text, death_date: text })
+
+const languageCodes: Record<string, string> = {
+  eng: 'en', dut: 'nl', ger: 'de', fre: 'fr', spa: 'es', por: 'pt', pol: 'pl',
+  ita: 'it', swe: 'sv', dan: 'da', nor: 'no', fin: 'fi', rus: 'ru', jpn: 'ja', chi: 'zh', kor: 'ko', ara: 'ar', tur: 'tr',
+  cze: 'cs', hun: 'hu', gre: 'el', rum: 'ro', ukr: 'uk', cat: 'ca', heb: 'he', lat: 'la',
+}
+
+/** The two-letter code where there is one. */
+const languageOf = (code: string) => languageCodes[code] ?? code
+
+// Some classics have thousands. The first are enough to know them again, and the one that was asked for stays.
+const mostNumbers = 60
+
+export function factsOfWork(found: z.infer<typeof foundWork>, askedIsbn?: string): WorkFacts {
+  const isbns = [...askedIsbn ? [askedIsbn] : [], ...found.isbn].slice(0, mostNumbers)
+  return {
+    title: found.title,
+    authors: found.author_name.map((name, at) => ({ name, outsideKey: found.author_key[at] })),
+    firstPublished: found.first_publish_year,
+    pages: found.number_of_pages_median,
+    genres: genresOf(found.subject),
+    tags: tagsOf(found.subject),
+    languages: [...new Set(found.language.map(languageOf))],
+    outsideKey: found.key,
+    editions: isbns.map(isbn => ({ isbn })),
+  }
+}
+
+export function factsOfEdition(found: z.infer<typeof edition>): EditionFacts & { cover?: number } {
+  const [language] = found.languages
+  const published = /\b\d{4}\b/.exec(found.publish_date ?? '')
+  return {
+    isbn: found.isbn_13[0] ?? found.isbn_10[0],
+    publisher: found.publishers[0],
+    language: language && languageOf(language.key.replace('/languages/', '')),
+    year: published ? Number(published[0]) : undefined,
+    pages: found.number_of_pages,
+    outsideKey: found.key,
+    cover: found.covers,
+  }
+}

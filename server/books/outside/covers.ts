@@ -1,0 +1,62 @@
+import { sql } from 'drizzle-orm'
+import type { Id } from '@contract/records'
+import type { Config } from '../../config'
+import { firstRow } from '../../db'
+import type { editions, works } from '../../db/schema'
+import { decode } from '../../pictures/decode'
+import { preparePicture, storePicture } from '../../pictures/store'
+import { userAgent, type Asking } from './client'
+
+const longestWait = 5000
+const largestFile = 10 * 1024 * 1024
+const mostRedirects = 4
+
+/** Fetches a cover and gives it to the work or edition, unless it has one. Answers whether it did. */
+export async function fetchCover({ db, config }: Asking, owner: typeof works | typeof editions, id: Id, cover: number) {
+  const bytes = await fetchPicture(config, cover)
+  const picture = bytes && await decode(bytes)
+  // One pixel is how the catalogue says that it has none.
+  if (!picture || picture.width < 2) return false
+  const prepared = await preparePicture(picture, 'cover')
+  return db.transaction(async tx => {
+    if (!await firstRow(tx, sql`select from ${owner} where id = ${id} and cover_id is null for update`)) return false
+    await tx.execute(sql`update ${owner} set cover_id = ${await storePicture(tx, prepared)} where id = ${id}`)
+    return true
+  })
+}
+
+/** A picture from the configured hosts, and from no other that they may point to. */
+async function fetchPicture(config: Config, cover: number): Promise<Buffer | null> {
+  const signal = AbortSignal.timeout(longestWait)
+  let address = new URL(`${config.catalogueCoversUrl}/b/id/${cover}-L.jpg?default=false`)
+  try {
+    for (let hops = 0; hops <= mostRedirects && isAllowed(config, address); hops++) {
+      const response = await fetch(address, {
+        headers: { 'User-Agent': userAgent(config) }, redirect: 'manual', signal,
+      })
+      const next = response.headers.get('location')
+      if (response.status < 300 || response.status >= 400 || !next) return response.ok ? await readPicture(response) : null
+      await response.body?.cancel()
+      address = new URL(next, address)
+    }
+  } catch {
+    // No cover is no misfortune: the client draws one.
+  }
+  return null
+}
+
+function isAllowed({ catalogueCoversUrl, catalogueCoverHosts }: Config, { origin, protocol, hostname }: URL): boolean {
+  return origin === new URL(catalogueCoversUrl).origin || protocol === 'https:'
+    && catalogueCoverHosts.some(host => hostname === host || hostname.endsWith(`.${host}`))
+}
+
+async function readPicture(response: Response): Promise<Buffer | null> {
+  const parts: Uint8Array[] = []
+  let size = 0
+  for await (const part of response.body ?? []) {
+    size += part.length
+    if (size > largestFile) return null
+    parts.push(part)
+  }
+  return Buffer.concat(parts)
+}

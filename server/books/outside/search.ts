@@ -1,0 +1,56 @@
+import { sql } from 'drizzle-orm'
+import { isValidIsbn, normalizeIsbn } from '@contract/isbn'
+import type { Id } from '@contract/records'
+import { inBackground } from '../../background'
+import { now } from '../../clock'
+import { list, rows } from '../../db'
+import { works } from '../../db/schema'
+import { addWorks } from '../works'
+import { factsOfWork, foundWorks, searchFields } from './answers'
+import { ask, type Asking } from './client'
+import { fetchCover } from './covers'
+import { inTurn } from './turns'
+
+export interface OutsideQuestion {
+  /** Words or a number as a reader types them, ... */
+  q?: string
+  /** ... or what an import knows. */
+  title?: string
+  author?: string
+  limit: number
+}
+
+interface Answered {
+  ids: Id[]
+  /** The covers that the works have there. */
+  covers: { workId: Id, cover: number }[]
+}
+
+/** Asks the outside catalogue and keeps what it answers. A work that is known already keeps its id. */
+export async function searchOutside(asking: Asking, { limit, q, ...words }: OutsideQuestion): Promise<Answered> {
+  const isbn = q !== undefined && isValidIsbn(q) ? normalizeIsbn(q) : undefined
+  const question = isbn ? { isbn } : q === undefined ? words : { q }
+  const answer = await ask(asking, '/search.json', foundWorks, { ...question, fields: searchFields, limit: `${limit}` })
+
+  const found = answer?.docs.slice(0, limit) ?? []
+  return asking.db.transaction(async tx => {
+    const ids = await addWorks(tx, found.map(work => factsOfWork(work, isbn)))
+    const bare = await rows<{ id: Id }>(tx, sql`
+      update works set looked_up_at = ${now().toISOString()}
+      where id = any(${list(ids, 'uuid')}) and cover_id is null returning id`)
+    const covers = bare.flatMap(({ id }) => {
+      const cover = found[ids.indexOf(id)]?.cover_i
+      return cover ? [{ workId: id, cover }] : []
+    })
+    return { ids: [...new Set(ids)], covers }
+  })
+}
+
+/** Fetches covers until the time is up; those that are still missing then come by themselves a moment later. */
+export async function fetchCovers(asking: Asking, covers: Answered['covers'], patience: number) {
+  const fetching = Promise.all(covers.map(({ workId, cover }) => inTurn(() => fetchCover(asking, works, workId, cover))))
+  inBackground(() => fetching)
+  let timer: NodeJS.Timeout | undefined
+  await Promise.race([fetching, new Promise(resolve => { timer = setTimeout(resolve, patience) })])
+  clearTimeout(timer)
+}

@@ -1,0 +1,47 @@
+import { genres } from '@contract/keys'
+import type { Genre } from '@contract/keys'
+
+// What the outside catalogue writes among a work's subjects, and the genre that it tells of.
+const words: Record<Genre, RegExp> = {
+  romance: /\bromance\b|\blove stories\b/,
+  romantasy: /\bromantasy\b|\b(paranormal|fantasy) romance\b|\bromance, (paranormal|fantasy)\b/,
+  dark_romance: /\bdark romance\b/,
+  fantasy: /\bfantasy\b(?! football)/,
+  cozy_fantasy: /\bcozy fantasy\b/,
+  young_adult: /\byoung adult\b|\bteen(age)? fiction\b/,
+  new_adult: /\bnew adult\b/,
+  thriller: /\bthrillers?\b|\bsuspense\b|\bspy stories\b|\bespionage\b/,
+  crime: /\bcrime (fiction|novels?)\b|\bdetective\b|\bmystery\b|\bmurder, fiction\b|\bpolice procedural\b/,
+  horror: /\bhorror\b|\bghost stories\b/,
+  scifi: /\bscience[ -]fiction\b|\bsci-?fi\b|\bdystopia/,
+  historical: /\bhistorical fiction\b|\bfiction, historical\b/,
+  classics: /\bclassics?\b|\bclassic literature\b|\benglish literature\b/,
+  literary: /\bliterary\b|\bpsychological fiction\b/,
+  feelgood: /\bfeel-?good\b|\bhumorous (fiction|stories)\b|\bchick lit\b/,
+  nonfiction: /\bnon-?fiction\b|\bself-help\b|\bpopular science\b|\bphilosophy\b|\beconomics\b|\bessays\b/,
+  biography: /\b(auto)?biograph(y|ies)\b|\bmemoirs?\b/,
+  poetry: /\bpoetry\b|\bpoems\b/,
+  graphic_novel: /\bgraphic novels?\b|\bcomic books\b|\bcomics\b|\bmanga\b/,
+}
+
+// A novel may be about philosophy or hold an essay on its author's life; its genre is another.
+const factual: Genre[] = ['nonfiction', 'biography']
+
+export function genresOf(subjects: string[]): Genre[] {
+  const texts = subjects.map(subject => subject.toLowerCase())
+  const isFiction = texts.some(text => /\bfiction\b/.test(text) && !/\bnon-?fiction\b/.test(text))
+  return genres.filter(genre => texts.some(text => words[genre].test(text)) && !(isFiction && factual.includes(genre)))
+}
+
+const mostTags = 20
+
+/** Subjects in the form of tags; a collection of stories always has the tag `short_stories`. */
+export function tagsOf(subjects: string[]): string[] {
+  const isCollection = subjects.some(subject => /\bshort stories\b/i.test(subject))
+  const tags = subjects
+    // Marks such as `nyt:fiction=2011-05-08` are meant for machines.
+    .filter(subject => !/[:=]/.test(subject) && subject.length <= 40)
+    .map(subject => subject.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '_').replace(/^_|_$/g, ''))
+    .filter(Boolean)
+  return [...new Set([...(isCollection ? ['short_stories'] : []), ...tags])].slice(0, mostTags)
+}
