@@ -15,18 +15,18 @@ interface CatalogLoader {
   cache: boolean
 }
 
-const modules = import.meta.glob<Catalog>('../locales/*/*.json', { import: 'default' })
+// The texts of a language are always needed together, so they come in one download.
+const languages = import.meta.glob<Record<string, Catalog>>('../locales/*/index.ts', { import: 'default' })
 
-async function importCatalog(path: string): Promise<Catalog> {
-  const load = modules[`../locales/${path}.json`]
-  if (!load) throw new Error(`There is no message catalog ${path}`)
-  return load()
+async function importCatalog(locale: Locale, file: string): Promise<Catalog> {
+  const catalogs = await languages[`../locales/${locale}/index.ts`]?.()
+  const catalog = catalogs?.[`./${file}.json`]
+  if (!catalog) throw new Error(`There is no message catalog ${locale}/${file}`)
+  return catalog
 }
 
-const loadersOf = (locale: Locale): CatalogLoader[] => catalogFiles.map(file => {
-  const key = `${locale}/${file}`
-  return { key, load: () => importCatalog(key), cache: true }
-})
+const loadersOf = (locale: Locale): CatalogLoader[] => catalogFiles.map(file =>
+  ({ key: `${locale}/${file}`, load: () => importCatalog(locale, file), cache: true }))
 
 export const catalogLoaders = Object.fromEntries(
   supportedLocales.map(locale => [locale, loadersOf(locale)]),
