@@ -9,6 +9,7 @@ export default defineConfig({
   test: {
     restoreMocks: true,
     unstubGlobals: true,
+    css: { include: /tokens\.css/ }, // Other styles are left out.
     projects: [
       {
         extends: true,

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import { publicCasePath, publicCaseUrls, rememberReturnTo, takeReturnTo } from './shareLinks'
+import { parseDeepLink, publicCasePath, publicCaseUrls, rememberReturnTo, takeReturnTo } from './shareLinks'
 
 const token = 'abcDEF1234567890abcDEF'
 
@@ -20,4 +20,11 @@ test('the way back leads to a shared bookcase only, and once', () => {
   sessionStorage.setItem('ruvo.returnTo', '//elsewhere.example')
   expect(takeReturnTo()).toBeNull()
   expect(sessionStorage).toHaveLength(0)
+})
+
+test('only a public bookcase opens the phone app', () => {
+  expect(parseDeepLink(`https://ruvo.example/k/${token}?from=mail#top`)).toBe(`/k/${token}`)
+  for (const url of [`https://ruvo.example/k/${token.slice(1)}`, 'https://ruvo.example/home', `/k/${token}`, '']) {
+    expect(parseDeepLink(url)).toBeNull()
+  }
 })

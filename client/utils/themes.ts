@@ -6,25 +6,28 @@ import type { Colour } from '@contract/records'
 export const isDarkMode = (appearance: Appearance | null, deviceIsDark: boolean): boolean =>
   appearance === 'dark' || (appearance === 'system' && deviceIsDark)
 
-/** The page's background in each theme. The other colours stand in the style sheet. */
-export const themeBackgrounds: Record<SkinId, { light: Colour, dark: Colour }> = {
-  basis: { light: '#FAF5F4', dark: '#1A0B19' },
-  roman: { light: '#FFF7F5', dark: '#1D0C0C' },
-  dark: alwaysDark('#120A0E'),
-  romantasy: { light: '#FBF4FA', dark: '#180C1C' },
-  fantasy: alwaysDark('#0E1930'),
-  ya: { light: '#FBF7FF', dark: '#130E1E' },
-  cozy: { light: '#F6F1E4', dark: '#151107' },
-  thriller: alwaysDark('#121416'),
-  horror: alwaysDark('#0C0B0D'),
-  scifi: alwaysDark('#0A0F1F'),
+/** The page's background in each theme. All further colours stand in the style sheet. */
+export const themeBackgrounds: Record<SkinId, Colour> = {
+  basis: '#FAF5F4',
+  roman: '#FFF7F5',
+  dark: '#120A0E',
+  romantasy: '#FBF4FA',
+  fantasy: '#0E1930',
+  ya: '#FBF7FF',
+  cozy: '#F6F1E4',
+  thriller: '#121416',
+  horror: '#0C0B0D',
+  scifi: '#0A0F1F',
 }
 
-function alwaysDark(background: Colour) {
-  return { light: background, dark: background }
+/** The same in dark mode. The themes that are missing here are always dark. */
+export const themeDarkColors: Partial<Record<SkinId, Colour>> = {
+  basis: '#1A0B19',
+  roman: '#1D0C0C',
+  romantasy: '#180C1C',
+  ya: '#130E1E',
+  cozy: '#151107',
 }
-
-export const isAlwaysDark = (theme: SkinId): boolean => themeBackgrounds[theme].light === themeBackgrounds[theme].dark
 
 /** What a theme looks like in small: its background, its accent and its brand colour. */
 export const themeSwatches: Record<SkinId, readonly [Colour, Colour, Colour]> = {

@@ -29,13 +29,14 @@ export function preloadFirstScreens() {
   shelf.initPeriod()
 
   return Promise.allSettled([
+    // Before all else: a browser asks a server for only a few things at a time, and without its code no page opens.
+    ...[window.location.pathname, ...tabRootPaths].map(path => loadPages(router.resolve(path).matched)),
     loadHome(),
     useSocialStore().load(),
     loadBookcase(),
     shelf.loadCustom(),
     loadFirstCase(),
     preloadImage(seasonImages[seasonOfMonth(new Date())]),
-    ...tabRootPaths.map(path => loadPages(router.resolve(path).matched)),
     ...(isNative() ? loadWholeApp() : []),
     document.fonts.ready,
   ])

@@ -1,17 +1,20 @@
 import { useMediaQuery } from '@vueuse/core'
 import { computed, watch } from 'vue'
-import { isSkinId } from '@contract/bookcases'
+import { isSkinId, type SkinId } from '@contract/bookcases'
 import { appearances } from '@contract/keys'
+import type { Colour } from '@contract/records'
 import { styleSystemBars } from '@/core/phone/systemBars'
 import { lastReader } from '@/core/session'
 import { router } from '@/router'
 import { useAuthStore } from '@/stores/auth'
 import { readText, writeText } from '@/utils/storage'
-import { isAlwaysDark, isDarkMode, themeBackgrounds } from '@/utils/themes'
+import { isDarkMode, themeBackgrounds, themeDarkColors } from '@/utils/themes'
 
 // The start page reads them before there is an app.
 const appearanceKey = 'ruvo.appearance'
 const themeKey = 'ruvo.theme'
+
+const brandColour = '#46233F'
 
 /** Keeps the page's colours, and those of browser and phone around it, in line with what the reader chose. */
 export function theme() {
@@ -32,13 +35,10 @@ export function theme() {
     else dataset.theme = theme.value
     dataset.mode = dark.value ? 'dark' : 'light'
 
-    const { light: background, dark: darkBackground } = themeBackgrounds[theme.value]
-    const lightColour = theme.value === 'basis' ? '#46233F' : background
-    document.querySelector('meta[name="theme-color"]')
-      ?.setAttribute('content', dark.value ? darkBackground : lightColour)
+    document.querySelector('meta[name="theme-color"]')?.setAttribute('content', browserColour(theme.value, dark.value))
   }, { immediate: true })
 
-  const looksDark = computed(() => dark.value || isAlwaysDark(theme.value))
+  const looksDark = computed(() => dark.value || !(theme.value in themeDarkColors))
   const darkTop = computed(() => router.currentRoute.value.meta.darkTop === true)
   watch([looksDark, darkTop], () => {
     void styleSystemBars(looksDark.value, looksDark.value || darkTop.value)
@@ -49,4 +49,9 @@ export function theme() {
     writeText(appearanceKey, appearance.value)
     writeText(themeKey, theme.value === 'basis' ? null : theme.value)
   }, { immediate: true })
+}
+
+function browserColour(theme: SkinId, dark: boolean): Colour {
+  if (dark) return themeDarkColors[theme] ?? themeBackgrounds[theme]
+  return theme === 'basis' ? brandColour : themeBackgrounds[theme]
 }
