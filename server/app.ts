@@ -16,9 +16,10 @@ import { pictures } from './pictures/routes'
 import type { Services } from './services'
 import { settings } from './settings/routes'
 import { stamps } from './stamps/routes'
+import { stats } from './stats/routes'
 
 /** Every call of the API. A new resource adds its routes here. */
-export const routes: Route[] = [account, settings, library, stamps, pictures, live]
+export const routes: Route[] = [account, settings, library, stamps, stats, pictures, live]
   .flatMap(resource => resource.all)
   .sort(bySpecificity)
 

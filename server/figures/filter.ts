@@ -3,9 +3,9 @@ import type { SQL } from 'drizzle-orm'
 import { pad } from '@contract/days'
 import type { Format, MainGenre, Mood } from '@contract/keys'
 import type { Day, Id } from '@contract/records'
-import { readingLog, reviews, userBooks, works } from '../db/schema'
+import { readerSettings, readingLog, reviews, userBooks, works } from '../db/schema'
 import { mainGenre } from '../records/books'
-import { seesBook } from '../visibility'
+import { seesBook, seesReview } from '../visibility'
 
 /** Which books and hours count. What is left out limits nothing. */
 export interface FigureFilter {
@@ -44,8 +44,15 @@ function fitting({ reader, viewer }: Whose, { kind, genre, mood, formats }: Figu
     ...(kind ? [kind === 'nonfiction' ? nonfiction : sql`not ${nonfiction}`] : []),
     ...(genre ? [sql`${mainGenre} = ${genre}`] : []),
     ...(formats ? [sql`coalesce(${userBooks.format}, 'paper') = any(${sql.param(formats)}::text[])`] : []),
-    ...(mood ? [sql`${userBooks.id} in (select user_book_id from ${reviews} where ${mood} = any(${reviews.moods}))`] : []),
+    ...(mood ? [hasMood(mood, viewer ?? reader)] : []),
   ]
+}
+
+/** Whether the owner's review names a mood; one that the viewer may not read tells nothing. */
+function hasMood(mood: Mood, viewer: Id): SQL {
+  return sql`exists (
+    select from ${reviews} join ${readerSettings} on ${readerSettings.userId} = ${userBooks.userId}
+    where ${reviews.userBookId} = ${userBooks.id} and ${mood} = any(${reviews.moods}) and ${seesReview(viewer)})`
 }
 
 function between(day: SQL, { from, to }: FigureFilter): SQL[] {
@@ -56,6 +63,14 @@ function between(day: SQL, { from, to }: FigureFilter): SQL[] {
 export function finished(whose: Whose, filter: FigureFilter): SQL {
   const conditions = [
     ...fitting(whose, filter), sql`${userBooks.status} = 'read'`, ...between(sql`${userBooks.finishedOn}`, filter),
+  ]
+  return sql.join(conditions, sql` and `)
+}
+
+/** The condition for what was put on the pile, whatever became of it, in a query with `user_books` and `works`. */
+export function piled(whose: Whose, filter: FigureFilter): SQL {
+  const conditions = [
+    ...fitting(whose, filter), sql`${userBooks.tbrOn} is not null`, ...between(sql`${userBooks.tbrOn}`, filter),
   ]
   return sql.join(conditions, sql` and `)
 }

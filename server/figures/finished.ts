@@ -1,14 +1,15 @@
 import { sql } from 'drizzle-orm'
+import type { SQL } from 'drizzle-orm'
 import type { Format, MainGenre } from '@contract/keys'
 import type { BookBrief, Day, Id } from '@contract/records'
 import { firstRow, jsonList, list, rows } from '../db'
 import type { Db } from '../db'
 import { userBooks, works } from '../db/schema'
 import { bookBrief, booksSeenBy, daysTaken, mainGenre, pageTotal } from '../records/books'
-import { finished } from './filter'
+import { finished, piled } from './filter'
 import type { FigureFilter, Whose } from './filter'
 
-/** One finished reading, as far as figures need it. */
+/** One reading, as far as figures need it. */
 export interface FinishedBook {
   id: Id
   finishedOn: Day | null
@@ -23,13 +24,22 @@ export interface FinishedBook {
 }
 
 /** The finished books that fit, latest finish first, undated ones last. */
-export async function finishedBooks(db: Db, whose: Whose, filter: FigureFilter = {}): Promise<FinishedBook[]> {
-  return rows<FinishedBook>(db, sql`
+export function finishedBooks(db: Db, whose: Whose, filter: FigureFilter = {}): Promise<FinishedBook[]> {
+  return facts(db, finished(whose, filter))
+}
+
+/** The books that came onto a reader's pile in a period. */
+export function pileOf(db: Db, reader: Id, filter: FigureFilter): Promise<FinishedBook[]> {
+  return facts(db, piled({ reader }, filter))
+}
+
+function facts(db: Db, condition: SQL): Promise<FinishedBook[]> {
+  return rows(db, sql`
     select ${userBooks.id}, ${userBooks.finishedOn}::text as "finishedOn", ${daysTaken} as days,
       coalesce(${pageTotal}, 0) as pages, ${userBooks.rating}, coalesce(${userBooks.format}, 'paper') as format,
       ${mainGenre} as genre, ${works.authorRefs} -> 0 ->> 'name' as author
     from ${userBooks} join ${works} on ${works.id} = ${userBooks.workId}
-    where ${finished(whose, filter)}
+    where ${condition}
     order by ${userBooks.finishedOn} desc nulls last, ${userBooks.id}`)
 }
 

@@ -2,7 +2,7 @@
 
 export { during, duringYear, finished } from './filter'
 export type { FigureFilter, Whose } from './filter'
-export { brief, briefs, countFinished, finishedBooks } from './finished'
+export { brief, briefs, countFinished, finishedBooks, pileOf } from './finished'
 export type { FinishedBook } from './finished'
 export { booksAhead, forecast, paceDays } from './goals'
 export { minutesByDay, minutesRead, toHours } from './minutes'

@@ -1,0 +1,120 @@
+import { sql } from 'drizzle-orm'
+import { addDays, daysInMonth, mondayOf, weekNumber } from '@contract/days'
+import { formats } from '@contract/keys'
+import type { AllTimeStats, Day, Id, Month, MonthStats, Totals, YearStats } from '@contract/records'
+import { readingDays } from '../days'
+import { firstRow } from '../db'
+import type { Db } from '../db'
+import { readerSettings, readingLog, userBooks } from '../db/schema'
+import {
+  brief, briefs, countBy, during, duringYear, fastest, finishedBooks, genreShares, minutesByDay, minutesRead, perMonth,
+  shares, sumOfPages, thickest, thinnest, toHours, topAuthor, topMonths,
+} from '../figures'
+import type { FigureFilter, FinishedBook } from '../figures'
+import { found } from '../http/errors'
+
+const totals = (books: readonly FinishedBook[], minutes: number): Totals =>
+  ({ books: books.length, pages: sumOfPages(books), hours: toHours(minutes) })
+
+export async function monthStats(
+  db: Db, reader: Id, month: Month, today: Day, filter: FigureFilter,
+): Promise<MonthStats> {
+  const [first, last] = [`${month}-01`, `${month}-${daysInMonth(month)}`]
+  const period = during(filter, first, last)
+  const books = await finishedBooks(db, { reader }, period)
+  const days = await minutesByDay(db, { reader }, period)
+  const minutes = days.reduce((sum, day) => sum + day.minutes, 0)
+  const weeks = weeksBetween(first, last < today ? last : today).map(monday => ({
+    week: weekNumber(monday),
+    minutes: days.reduce((sum, { day, minutes }) => mondayOf(day) === monday ? sum + minutes : sum, 0),
+  }))
+  return {
+    totals: totals(books, minutes),
+    genres: genreShares(books).map(({ key: genre, count, percent }) => ({ genre, books: count, percent })),
+    fastest: await brief(db, reader, fastest(books)),
+    books: await briefs(db, reader, books.map(book => book.id)),
+    weeks,
+    avgHoursPerWeek: weeks.length ? toHours(minutes / weeks.length) : 0,
+    ...await streak(db, reader, today),
+    hasPrev: await hasReadBefore(db, reader, first),
+    hasNext: month < today.slice(0, 7),
+  }
+}
+
+/** The Mondays of the weeks that touch a span. */
+function weeksBetween(from: Day, to: Day): Day[] {
+  const weeks: Day[] = []
+  for (let monday = mondayOf(from); from <= to && monday <= to; monday = addDays(monday, 7)) weeks.push(monday)
+  return weeks
+}
+
+async function streak(db: Db, reader: Id, today: Day): Promise<Pick<MonthStats, 'streak' | 'streakKind'>> {
+  const { streakKind } = found(await firstRow<Pick<MonthStats, 'streakKind'>>(db, sql`
+    select streak_kind as "streakKind" from ${readerSettings} where ${readerSettings.userId} = ${reader}`))
+  return { streak: (await readingDays(db, reader)).streakBy(streakKind, today), streakKind }
+}
+
+async function hasReadBefore(db: Db, reader: Id, day: Day): Promise<boolean> {
+  const earlier = await firstRow<{ any: boolean }>(db, sql`
+    select exists (select from ${readingLog} where ${readingLog.userId} = ${reader} and day < ${day})
+      or exists (select from ${userBooks} where ${userBooks.userId} = ${reader} and ${userBooks.status} = 'read'
+        and ${userBooks.finishedOn} < ${day}) as any`)
+  return earlier?.any ?? false
+}
+
+export async function yearStats(
+  db: Db, reader: Id, year: number, today: Day, filter: FigureFilter,
+): Promise<YearStats> {
+  const period = duringYear(filter, year)
+  const books = await finishedBooks(db, { reader }, period)
+  const months = perMonth(books)
+  return {
+    totals: totals(books, await minutesRead(db, { reader }, period)),
+    perMonth: months,
+    topMonths: topMonths(months).slice(0, 3),
+    genres: genreShares(books).map(({ key: genre, percent }) => ({ genre, percent })),
+    formats: formatShares(books),
+    hasPrev: await hasReadBefore(db, reader, duringYear({}, year).from),
+    hasNext: year < Number(today.slice(0, 4)),
+  }
+}
+
+function formatShares(books: readonly FinishedBook[]): YearStats['formats'] {
+  return shares(countBy(books, book => book.format), formats).map(({ key: format, percent }) => ({ format, percent }))
+}
+
+export async function allTimeStats(db: Db, reader: Id, filter: FigureFilter): Promise<AllTimeStats> {
+  const books = await finishedBooks(db, { reader }, filter)
+  const ratings = books.flatMap(book => book.rating ?? [])
+  const stars = countBy(ratings, Math.ceil)
+  const thick = thickest(books)
+  const thin = thinnest(books)
+  return {
+    totals: {
+      ...totals(books, await minutesRead(db, { reader }, filter)), rated: ratings.length, avgRating: average(ratings),
+    },
+    perYear: perYear(books),
+    ratings: ratings.length ? [1, 2, 3, 4, 5].map(star => ({ stars: star, books: stars.get(star) ?? 0 })) : [],
+    topAuthor: topAuthor(books),
+    thickest: await brief(db, reader, thick),
+    thinnest: thin === thick ? null : await brief(db, reader, thin),
+  }
+}
+
+/** With one decimal. */
+export function average(ratings: readonly number[]): number | null {
+  return ratings.length ? Math.round(10 * ratings.reduce((sum, rating) => sum + rating, 0) / ratings.length) / 10 : null
+}
+
+/** From the first year with a book to the last, those without one between them included. */
+function perYear(books: readonly FinishedBook[]): AllTimeStats['perYear'] {
+  const years = books.flatMap(({ finishedOn }) => finishedOn ? Number(finishedOn.slice(0, 4)) : [])
+  const counts = countBy(years, year => year)
+  // Latest finish first.
+  const [last, first] = [years[0], years.at(-1)]
+  if (last === undefined || first === undefined) return []
+  return Array.from({ length: last - first + 1 }, (_, index) => {
+    const year = first + index
+    return { year, books: counts.get(year) ?? 0 }
+  })
+}
