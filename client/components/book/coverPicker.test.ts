@@ -1,0 +1,100 @@
+// @vitest-environment happy-dom
+import { Capacitor } from '@capacitor/core'
+import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { Book, CoverChoice, HomeData, UserBook } from '@contract/records'
+import { loadFallbackTexts } from '@/i18n'
+import { useLibraryStore } from '@/stores/library'
+import { useShelfStore } from '@/stores/shelf'
+import { useUiStore } from '@/stores/ui'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import CoverPickerSheet from './CoverPickerSheet.vue'
+import PhotoInput from './PhotoInput.vue'
+import { useCoverPatcher } from './useCoverPatcher'
+
+enableAutoUnmount(afterEach)
+beforeAll(loadFallbackTexts)
+beforeEach(() => setActivePinia(createPinia()))
+
+const book = { id: 'emma', title: 'Emma', authors: [{ id: 'austen', name: 'Jane Austen' }] } as Book
+const nothing: CoverChoice = {
+  choice: 'work', editionId: null, workCoverUrl: null, photoUrl: null, reported: false, editions: [],
+}
+
+async function openPicker(choices: Partial<CoverChoice>) {
+  const server = fakeServer({ 'GET /books/emma/covers': { ...nothing, ...choices } })
+  const sheet = mount(CoverPickerSheet, { props: { open: true, book } })
+  await settled()
+  return {
+    server,
+    sheet,
+    options: () => sheet.findAll('.covers > *, .covers input')
+      .map(part => part.attributes('aria-label')).filter(Boolean),
+    use: () => sheet.get('[data-testid="cover-use"]').trigger('click'),
+  }
+}
+
+test('every cover that the book can have is offered, and the chosen one is saved', async () => {
+  const { server, sheet, options, use } = await openPicker({
+    choice: 'edition', editionId: 'e2', workCoverUrl: '/api/covers/1', photoUrl: '/api/cover-photos/1',
+    editions: [
+      { id: 'e1', coverUrl: '/api/covers/2', publisher: 'Querido', language: 'dut', year: 2019 },
+      { id: 'e2', coverUrl: '/api/covers/3', publisher: null, language: '?', year: null },
+    ],
+  })
+  expect(options()).toEqual([
+    'Simple, Made by Ruvo', 'Your photo, Also in your shared bookcase', 'New photo, Camera or photos',
+    'Current cover, As everyone sees it', 'Querido, Dutch · 2019', 'Edition',
+  ])
+  await use()
+  await use()
+  expect(server.calls.slice(1).map(({ body }) => body)).toEqual([{ choice: 'edition', editionId: 'e2' }])
+  server.call('PUT /books/emma/cover-choice').answer({ id: 'emma', coverUrl: '/api/covers/3', coverTint: null })
+  await settled()
+  expect(sheet.emitted('chosen')).toEqual([[{ id: 'emma', coverUrl: '/api/covers/3', coverTint: null }]])
+})
+
+test('a book without any cover starts with the simple one and asks for a photo', async () => {
+  const { server, sheet, use } = await openPicker({})
+  expect(sheet.text()).toContain('There is no other cover for this book.')
+  expect(sheet.find('[data-testid="cover-photo-cta"]').exists()).toBe(true)
+  await use()
+  expect(server.call('PUT /books/emma/cover-choice').body).toEqual({ choice: 'plain' })
+})
+
+test('a file that is no photo is refused here, and the next one may try', async () => {
+  const { server, sheet } = await openPicker({})
+  vi.stubGlobal('createImageBitmap', () => Promise.reject(new Error('no picture')))
+  sheet.getComponent(PhotoInput).vm.$emit('pick', new File(['text'], 'notes.txt'))
+  await vi.waitFor(() => expect(useUiStore().toasts.map(({ key }) => key)).toEqual(['covers.photoError']))
+  expect(server.names()).toEqual(['GET /books/emma/covers'])
+  expect(sheet.get('[data-testid="cover-photo-add"]').attributes('disabled')).toBeUndefined()
+})
+
+test('Android asks where the photo comes from; others open their own chooser', async () => {
+  const click = vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(() => {})
+  const input = mount(PhotoInput)
+  input.vm.open()
+  expect(click).toHaveBeenCalledOnce()
+
+  vi.spyOn(Capacitor, 'getPlatform').mockReturnValue('android')
+  input.vm.open()
+  expect(click).toHaveBeenCalledOnce()
+  await input.vm.$nextTick()
+  await input.findAll('button').find(button => button.text() === 'Take a photo')?.trigger('click')
+  expect((click.mock.contexts[1] as HTMLInputElement).getAttribute('capture')).toBe('environment')
+})
+
+test('a new cover shows wherever the book stands', () => {
+  const copy = (id: string) => ({ id, book: { id, coverUrl: 'old', coverTint: '#000000' } }) as UserBook
+  const shelf = useShelfStore()
+  const library = useLibraryStore()
+  shelf.tabs = { read: [copy('emma'), copy('dune')], favourites: [copy('emma')] }
+  library.books = { a: copy('emma') }
+  library.home = { reading: [copy('emma')] } as HomeData
+
+  useCoverPatcher()({ id: 'emma', coverUrl: 'new', coverTint: null })
+  const shown = [...Object.values(shelf.tabs).flat(), library.books.a, library.home.reading[0]]
+  expect(shown.map(entry => entry?.book.coverUrl)).toEqual(['new', 'old', 'new', 'new', 'new'])
+})
