@@ -1,3 +1,15 @@
-import { buildInto } from './build/product.ts'
+// Builds client and server into a folder that the server then runs from: `dist`, unless another is named.
+import { rm } from 'node:fs/promises'
+import { resolve } from 'node:path'
+import { build } from 'vite'
 
-await buildInto(process.argv[2] ?? 'dist')
+const folder = resolve(process.argv[2] ?? 'dist')
+
+// Whatever the surroundings say, this is what readers get.
+process.env.NODE_ENV = 'production'
+
+await rm(folder, { recursive: true, force: true })
+await Promise.all([
+  build({ configFile: 'vite.config.ts', logLevel: 'warn', build: { outDir: resolve(folder, 'client') } }),
+  build({ configFile: 'vite.server.config.ts', logLevel: 'warn', build: { outDir: folder } }),
+])

@@ -21,3 +21,8 @@ road('the server answers with the contract that this client speaks', async ({ ad
   const answer = await fetch(`${address}/api/version`)
   expect(await answer.json()).toMatchObject({ contract: 1 })
 })
+
+road('the workbench stays at home', async ({ page }) => {
+  await page.goto('/workbench')
+  await page.waitForURL('/welcome')
+})

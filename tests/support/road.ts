@@ -22,6 +22,7 @@ export const road = test.extend<Road>({
       locale: 'en-GB',
       reducedMotion: 'reduce',
     })
+    context.setDefaultTimeout(15_000)
     const page = await context.newPage()
     // A road may well be refused something; what it must never meet is a fault.
     const complaints = complaintsOf(page, 500)

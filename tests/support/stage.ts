@@ -1,9 +1,10 @@
+import { execFile } from 'node:child_process'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { promisify } from 'node:util'
 import { chromium } from 'playwright-core'
 import type { TestProject } from 'vitest/node'
-import { buildInto } from '../../scripts/build/product.ts'
 import { findChromium } from '../../scripts/support/chromium.ts'
 import { indoors, startServer } from '../../scripts/support/server.ts'
 
@@ -26,7 +27,7 @@ export default async function setUp(project: TestProject) {
   const tearDown = async () => { for (const close of closing.reverse()) await close() }
 
   try {
-    await buildInto(product)
+    await promisify(execFile)(process.execPath, ['scripts/run.mjs', 'build', product])
     const server = await startServer({ command: [`${product}/server/main.js`], dataDir: data, settings: indoors })
     closing.push(server.stop)
     const browser = await chromium.launchServer({ executablePath: findChromium() })
