@@ -15,7 +15,7 @@ export function isUniqueViolation(error: unknown, constraint: string): boolean {
 }
 
 // A text with a zero byte, a number or moment out of range, a text in another form than its column.
-const dataFaults = new Set(['22021', '22P05', '22P02', '22003', '22007', '22008'])
+const dataFaults = new Set(['22021', '22P05', '22P02', '22003', '22007', '22008', '22009'])
 
 /** Whether the database refused a value that came from outside. */
 export function dataFault(error: unknown): boolean {

@@ -2,8 +2,11 @@ import { randomUUID } from 'node:crypto'
 import { eq } from 'drizzle-orm'
 import type { Db } from '../db'
 import { sessions } from '../db/schema'
+import { utcDay } from '../http/days'
 import { addBook, addWork } from './books'
 import type { TestReader } from './people'
+
+const today = utcDay()
 
 /**
  * A good body for every call that takes one; a function when it names records. The trust test sends each of them as a
@@ -27,14 +30,49 @@ export const samples: Record<string, object | ((own: OwnRecords) => object)> = {
   'PATCH /me/notifications': { reminderTime: '08:00', quietFrom: '22:00', streakRisk: true },
   'PATCH /me/privacy': { shelvesVisibility: 'friends', discoverableByContacts: true },
   'PATCH /me/warning-prefs': { display: 'tap', avoidTopics: ['war'], warnOnAdd: true, markInSearch: true },
+  'POST /library': ({ workId }) => ({
+    bookId: workId, status: 'read', localDate: today, scanned: true, format: 'audio', startedOn: today, finishedOn: today,
+  }),
+  'PATCH /library/:id': {
+    localDate: today, status: 'read', startedOn: today, finishedOn: today, format: 'ebook', pageCount: 300, rating: 4.5,
+    coverColor: '#AABBCC',
+  },
+  'PUT /library/:id/private': { private: true },
+  'POST /library/:id/progress': { page: 20, minutes: 10, percent: 5, localDate: today },
+  'PUT /library/:id/review': {
+    rating: 4, text: 'x', spoiler: false, moods: ['sad'], pace: 'slow', drivenBy: 'both', visibility: 'friends',
+    warnings: [{ topic: 'war', strength: 'light' }],
+  },
+  'POST /sessions': ({ userBookId }) => ({
+    id: randomUUID(), userBookId, startedAt: `${today}T00:00:00.000Z`, durationS: 60, startPage: 0, endPage: 5,
+    localDate: today,
+  }),
+  'PUT /home/books': ({ userBookId }) => ({ chosen: [userBookId] }),
+  'PUT /goals/plan': { year: 2025, booksPerYear: 12, dailyMinutes: 20, pagesPerWeek: 100, today },
+  'PUT /me/goals': { year: 2025, booksPerYear: 12, dailyMinutes: 20 },
+  'PATCH /streak': { kind: 'weekly', threshold: 'page', freezes: false, today },
+  'PATCH /stamps/:date': ({ userBookId }) => ({ userBookId }),
+  'PUT /top5/:year': ({ userBookId }) => ({ userBookIds: [userBookId] }),
   'POST /feedback': { kind: 'bug', text: 'x', includeDevice: false, device: null, screenshots: [] },
+  'POST /books/manual': {
+    title: 'x', author: 'x', pages: 100, year: 2020, isbn: '9780000000002', format: 'paper', status: 'tbr', cover: null,
+    localDate: today,
+  },
+  'PUT /books/:id/cover-choice': { choice: 'plain' },
+  'PUT /books/:id/cover-photo': { image: 'AAAA' },
+  'POST /books/:id/cover-report': { reason: 'wrong_book', note: 'x', plain: true },
+  'PUT /authors/:id/follow': { following: true, notify: true },
 }
 
 /**
  * Calls that answer a stranger although an id stands in their path, each with its reason. For all others a record of
  * somebody else is `not_found`.
  */
-export const openToStrangers: Record<string, string> = {}
+export const openToStrangers: Record<string, string> = {
+  'GET /books/:id': 'Works belong to everybody.',
+  'GET /books/:id/covers': 'Works belong to everybody.',
+  'PUT /books/:id/cover-choice': 'The choice is the stranger’s own.',
+}
 
 /** Ids of records that belong to one reader alone. A new kind of record gets a line here. */
 export async function ownRecords(db: Db, owner: TestReader) {
