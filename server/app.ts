@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import type { Context } from 'hono'
 import { account } from './account/routes'
+import { books } from './books/routes'
 import { dataFault } from './db'
 import { findReader } from './http/access'
 import { toResponse } from './http/answer'
@@ -19,7 +20,7 @@ import { stamps } from './stamps/routes'
 import { stats } from './stats/routes'
 
 /** Every call of the API. A new resource adds its routes here. */
-export const routes: Route[] = [account, settings, library, stamps, stats, pictures, live]
+export const routes: Route[] = [account, settings, books, library, stamps, stats, pictures, live]
   .flatMap(resource => resource.all)
   .sort(bySpecificity)
 

@@ -6,6 +6,7 @@ import { fileURLToPath } from 'node:url'
 import { getRequestListener } from '@hono/node-server'
 import { Hono } from 'hono'
 import { makeApp } from './app'
+import { loadStarterCatalogue } from './books/starter'
 import { readConfig, type Config } from './config'
 import { openDatabase } from './db'
 import { migrate } from './db/migrate'
@@ -25,6 +26,7 @@ async function start(config: Config) {
   }
   const database = await openDatabase({ url: config.databaseUrl, folder: join(config.dataDir, 'db') })
   await migrate(database)
+  await loadStarterCatalogue(database.db)
   const services = { db: database.db, config, mail: openMailer(config), live: await openLive(database) }
 
   const site = new Hono().route('/', makeApp(services))

@@ -61,6 +61,14 @@ function filters({ genre, lang }: SearchQuery): SQL {
     ${lang ? sql`and (languages = '{}' or languages && ${list(lang, 'text')})` : sql``}`
 }
 
+/** Those of some works that pass the filters of a search, in the same order. */
+export async function fitting(db: Db, ids: Id[], query: SearchQuery): Promise<Id[]> {
+  const fit = await rows<{ id: Id }>(db, sql`
+    select id from works where id = any(${list(ids, 'uuid')}) ${filters(query)}
+    order by array_position(${list(ids, 'uuid')}, id)`)
+  return fit.map(work => work.id)
+}
+
 /** How many readers have the work on their shelves; what only its owner sees does not count. */
 export function readers(workId: SQL): SQL<number> {
   return sql`(select count(*) from user_books where work_id = ${workId} and newest and level <> 'private')`

@@ -26,7 +26,7 @@ export interface WorkFacts {
   /** Set when it is known which work of the catalogue they tell of. */
   id?: string
   title: string
-  /** Other titles that it is known by, in any language. */
+  /** Titles under which it shall be found, in any language. What readers write adds none to a known work. */
   otherTitles?: string[]
   /** In credit order. */
   authors: AuthorFacts[]
@@ -163,7 +163,7 @@ async function completeWorks(tx: Db, works: (WorkFacts & { id?: string })[]) {
   if (!works.length) return
   const given = JSON.stringify(works.map(work => ({
     id: work.id,
-    titles: [work.title, ...work.otherTitles ?? []],
+    titles: work.otherTitles ?? [],
     first_published: work.firstPublished ?? null,
     pages: work.pages ?? null,
     description: work.description ?? null,

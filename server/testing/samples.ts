@@ -72,6 +72,7 @@ export const openToStrangers: Record<string, string> = {
   'GET /books/:id': 'Works belong to everybody.',
   'GET /books/:id/covers': 'Works belong to everybody.',
   'PUT /books/:id/cover-choice': 'The choice is the stranger’s own.',
+  'PUT /books/:id/cover-photo': 'The photo is the stranger’s own.',
 }
 
 /** Ids of records that belong to one reader alone. A new kind of record gets a line here. */

@@ -70,6 +70,7 @@ export function factsOfWork(found: z.infer<typeof foundWork>, askedIsbn?: string
   const isbns = [...askedIsbn ? [askedIsbn] : [], ...found.isbn].slice(0, mostNumbers)
   return {
     title: found.title,
+    otherTitles: [found.title],
     authors: found.author_name.map((name, at) => ({ name, outsideKey: found.author_key[at] })),
     firstPublished: found.first_publish_year,
     pages: found.number_of_pages_median,

@@ -35,8 +35,9 @@ async function fetchPicture(config: Config, cover: number): Promise<Buffer | nul
         headers: { 'User-Agent': userAgent(config) }, redirect: 'manual', signal,
       })
       const next = response.headers.get('location')
-      if (response.status < 300 || response.status >= 400 || !next) return response.ok ? await readPicture(response) : null
+      if (response.ok) return await readPicture(response)
       await response.body?.cancel()
+      if (!next) return null
       address = new URL(next, address)
     }
   } catch {
@@ -46,8 +47,8 @@ async function fetchPicture(config: Config, cover: number): Promise<Buffer | nul
 }
 
 function isAllowed({ catalogueCoversUrl, catalogueCoverHosts }: Config, { origin, protocol, hostname }: URL): boolean {
-  return origin === new URL(catalogueCoversUrl).origin || protocol === 'https:'
-    && catalogueCoverHosts.some(host => hostname === host || hostname.endsWith(`.${host}`))
+  if (origin === new URL(catalogueCoversUrl).origin) return true
+  return protocol === 'https:' && catalogueCoverHosts.some(host => `.${hostname}`.endsWith(`.${host}`))
 }
 
 async function readPicture(response: Response): Promise<Buffer | null> {

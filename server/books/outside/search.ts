@@ -11,14 +11,10 @@ import { ask, type Asking } from './client'
 import { fetchCover } from './covers'
 import { inTurn } from './turns'
 
-export interface OutsideQuestion {
-  /** Words or a number as a reader types them, ... */
-  q?: string
-  /** ... or what an import knows. */
-  title?: string
-  author?: string
-  limit: number
-}
+/** By number, by title and author, or by words as a reader types them. */
+export type Question = { isbn: string } | { title: string, author: string } | { q: string }
+
+export const questionOf = (text: string): Question => isValidIsbn(text) ? { isbn: normalizeIsbn(text) } : { q: text }
 
 interface Answered {
   ids: Id[]
@@ -27,9 +23,8 @@ interface Answered {
 }
 
 /** Asks the outside catalogue and keeps what it answers. A work that is known already keeps its id. */
-export async function searchOutside(asking: Asking, { limit, q, ...words }: OutsideQuestion): Promise<Answered> {
-  const isbn = q !== undefined && isValidIsbn(q) ? normalizeIsbn(q) : undefined
-  const question = isbn ? { isbn } : q === undefined ? words : { q }
+export async function searchOutside(asking: Asking, question: Question, limit: number): Promise<Answered> {
+  const isbn = 'isbn' in question ? question.isbn : undefined
   const answer = await ask(asking, '/search.json', foundWorks, { ...question, fields: searchFields, limit: `${limit}` })
 
   const found = answer?.docs.slice(0, limit) ?? []
@@ -48,9 +43,11 @@ export async function searchOutside(asking: Asking, { limit, q, ...words }: Outs
 
 /** Fetches covers until the time is up; those that are still missing then come by themselves a moment later. */
 export async function fetchCovers(asking: Asking, covers: Answered['covers'], patience: number) {
-  const fetching = Promise.all(covers.map(({ workId, cover }) => inTurn(() => fetchCover(asking, works, workId, cover))))
-  inBackground(() => fetching)
-  let timer: NodeJS.Timeout | undefined
-  await Promise.race([fetching, new Promise(resolve => { timer = setTimeout(resolve, patience) })])
-  clearTimeout(timer)
+  await new Promise<void>(resolve => {
+    const timer = setTimeout(resolve, patience)
+    inBackground(async () => {
+      const fetching = covers.map(({ workId, cover }) => inTurn(() => fetchCover(asking, works, workId, cover)))
+      await Promise.all(fetching).finally(() => { clearTimeout(timer); resolve() })
+    })
+  })
 }

@@ -1,0 +1,62 @@
+import { and, eq, sql } from 'drizzle-orm'
+import type { Author, AuthorBook, Id } from '@contract/records'
+import type { AuthorFollow } from '@contract/requests/books'
+import { firstRow, jsonOf, type Db, type JsonText } from '../db'
+import { authorFollows, works } from '../db/schema'
+import { found } from '../http/errors'
+import { coverTint, coverUrl, seenBy } from '../records/books'
+import { record } from '../records/record'
+import { readers } from './search'
+
+/** An author with all works, most readers first. */
+export async function authorPage(db: Db, reader: Id, authorId: Id): Promise<JsonText<Author>> {
+  const book = record<AuthorBook>({
+    id: works.id,
+    title: works.title,
+    authors: works.authorRefs,
+    coverUrl,
+    coverTint,
+    myStatus: sql`mine.status`,
+    myRating: sql`work_ratings.rating`,
+    myPercent: sql`mine.percent`,
+  })
+  const author = record<Author>({
+    id: sql`authors.id`,
+    name: sql`name`,
+    birthDate: sql`birth_date`,
+    deathDate: sql`death_date`,
+    booksCount: sql`(select count(*) from written)`,
+    inLibrary: sql`(select count(*) from written where on_shelf)`,
+    myAverage: sql`(select round(avg(rating)::numeric, 1) from written)`,
+    following: sql`author_follows.author_id is not null`,
+    notify: sql`coalesce(notify, false)`,
+    toGo: sql`(select count(*) from written where not finished)`,
+    books: sql`(select coalesce(json_agg(record order by readers desc, year desc nulls last, id), '[]') from written)`,
+  })
+  return found(await jsonOf<Author>(db, sql`
+    with written as materialized (
+      select ${book} as record, works.id, ${works.firstPublished} as year, work_ratings.rating,
+        mine.id is not null as on_shelf, ${readers(sql`works.id`)} as readers,
+        exists (select from user_books where user_id = ${reader} and work_id = works.id and status = 'read') as finished
+      from works ${seenBy(reader)}
+        left join work_ratings on work_ratings.work_id = works.id and work_ratings.user_id = ${reader}
+      where works.id in (select work_id from work_authors where author_id = ${authorId})
+    )
+    select ${author} from authors
+      left join author_follows on author_id = authors.id and author_follows.user_id = ${reader}
+    where authors.id = ${authorId}`))
+}
+
+/** Whoever wants news of an author follows them. */
+export async function followAuthor(db: Db, reader: Id, authorId: Id, wish: AuthorFollow): Promise<AuthorFollow> {
+  found(await firstRow(db, sql`select from authors where id = ${authorId}`))
+  const { notify } = wish
+  const following = wish.following || notify
+  if (following) {
+    await db.insert(authorFollows).values({ userId: reader, authorId, notify })
+      .onConflictDoUpdate({ target: [authorFollows.userId, authorFollows.authorId], set: { notify } })
+  } else {
+    await db.delete(authorFollows).where(and(eq(authorFollows.userId, reader), eq(authorFollows.authorId, authorId)))
+  }
+  return { following, notify }
+}

@@ -1,0 +1,105 @@
+import { sql } from 'drizzle-orm'
+import type { BookCover, CoverChoice, EditionCover, Id } from '@contract/records'
+import type { CoverChoiceRequest, CoverReport } from '@contract/requests/books'
+import { firstRow, isUniqueViolation, jsonOf, type Db, type JsonText } from '../db'
+import { coverChoices, coverReports, pictures, works } from '../db/schema'
+import { ApiError, found } from '../http/errors'
+import { decodeJpeg } from '../pictures/decode'
+import { preparePicture, storePicture, type PreparedPicture } from '../pictures/store'
+import { coverTint, coverUrl, seenBy } from '../records/books'
+import { record } from '../records/record'
+
+/** The cover of a work as the reader sees it now: the answer to every change of it. */
+export async function bookCover(db: Db, reader: Id, workId: Id): Promise<JsonText<BookCover>> {
+  return found(await jsonOf<BookCover>(db, sql`
+    select ${record<BookCover>({ id: works.id, coverUrl, coverTint })} from works ${seenBy(reader)}
+    where ${works.id} = ${workId}`))
+}
+
+/** What the reader has reported and the operator has not yet looked at. */
+const reported = (reader: Id) => sql`(
+  select picture_id from cover_reports where user_id = ${reader} and work_id = works.id and closed_at is null)`
+
+const mostEditions = 30
+
+export async function coverChoice(db: Db, reader: Id, workId: Id): Promise<JsonText<CoverChoice>> {
+  const edition = record<EditionCover>({
+    id: sql`editions.id`,
+    coverUrl: sql`'/api/covers/' || file`,
+    publisher: sql`publisher`,
+    language: sql`language`,
+    year: sql`year`,
+  })
+  // Readers who chose an edition's cover say that it is in use.
+  const uses = sql`(select count(*) from cover_choices where choice = 'edition' and edition_id = editions.id)`
+  const choice = record<CoverChoice>({
+    choice: sql`coalesce(choice, 'work')`,
+    editionId: sql`case when choice = 'edition' then edition_id end`,
+    workCoverUrl: sql`case when cover_id not in ${reported(reader)} then '/api/covers/' || cover_file end`,
+    photoUrl: sql`(select '/api/cover-photos/' || file from pictures where id = photo_id)`,
+    reported: sql`exists ${reported(reader)}`,
+    editions: sql`coalesce((select json_agg(record) from (
+      select ${edition} as record from editions join pictures on pictures.id = cover_id
+      where editions.work_id = works.id and cover_id is distinct from works.cover_id
+        and cover_id not in ${reported(reader)}
+      order by ${uses} desc, year desc nulls last, editions.id limit ${mostEditions}) editions), '[]')`,
+  })
+  return found(await jsonOf<CoverChoice>(db, sql`
+    select ${choice} from works left join cover_choices on work_id = works.id and user_id = ${reader}
+    where works.id = ${workId}`))
+}
+
+export function chooseCover(db: Db, reader: Id, workId: Id, choice: CoverChoiceRequest): Promise<JsonText<BookCover>> {
+  return db.transaction(async tx => {
+    found(await firstRow(tx, sql`select from works where id = ${workId}`))
+    const editionId = choice.choice === 'edition' ? choice.editionId : null
+    if (editionId) {
+      found(await firstRow(tx, sql`
+        select from editions where id = ${editionId} and work_id = ${workId} and cover_id is not null`))
+    }
+    if (choice.choice === 'photo') {
+      found(await firstRow(tx, sql`
+        select from cover_choices where user_id = ${reader} and work_id = ${workId} and photo_id is not null`))
+    }
+    const chosen = { choice: choice.choice, editionId }
+    await tx.insert(coverChoices).values({ userId: reader, workId, ...chosen })
+      .onConflictDoUpdate({ target: [coverChoices.userId, coverChoices.workId], set: chosen })
+    return bookCover(tx, reader, workId)
+  })
+}
+
+export async function setCoverPhoto(db: Db, reader: Id, workId: Id, image: string): Promise<JsonText<BookCover>> {
+  const photo = await preparePicture(await decodeJpeg(image), 'photo')
+  return db.transaction(async tx => {
+    found(await firstRow(tx, sql`select from works where id = ${workId}`))
+    await choosePhoto(tx, reader, workId, photo)
+    return bookCover(tx, reader, workId)
+  })
+}
+
+/** Makes a photo the reader's cover of a work. The one before it is gone for good. */
+export async function choosePhoto(tx: Db, reader: Id, workId: Id, photo: PreparedPicture) {
+  const before = await firstRow<{ id: Id | null }>(tx, sql`
+    select photo_id as id from cover_choices where user_id = ${reader} and work_id = ${workId} for update`)
+  const chosen = { choice: 'photo', editionId: null, photoId: await storePicture(tx, photo, reader) } as const
+  await tx.insert(coverChoices).values({ userId: reader, workId, ...chosen })
+    .onConflictDoUpdate({ target: [coverChoices.userId, coverChoices.workId], set: chosen })
+  if (before?.id) await tx.delete(pictures).where(sql`${pictures.id} = ${before.id}`)
+}
+
+/** Reports the cover that the reader sees: the work's or that of the edition they chose. */
+export async function reportCover(
+  db: Db, reader: Id, workId: Id, report: CoverReport,
+): Promise<JsonText<BookCover>> {
+  const seen = found(await firstRow<{ id: Id | null, kind: string | null }>(db, sql`
+    select id, kind from pictures where id = (
+      select case when chosen.work_id is null then works.cover_id else chosen.picture_id end
+      from works ${seenBy(reader)} where ${works.id} = ${workId})`))
+  if (!seen.id || seen.kind !== 'cover') throw new ApiError('not_found')
+  try {
+    await db.insert(coverReports).values({ userId: reader, workId, pictureId: seen.id, ...report })
+  } catch (error) {
+    throw isUniqueViolation(error, 'cover_reports_open') ? new ApiError('already_reported') : error
+  }
+  return bookCover(db, reader, workId)
+}

@@ -1,0 +1,50 @@
+import { sql } from 'drizzle-orm'
+import { moods, paces, warningTopics } from '@contract/keys'
+import type { Book, BookDetail, Id, LatestReview } from '@contract/records'
+import { firstRow, list, type Db } from '../db'
+import { readerSettings, reviews, userBooks, users, works } from '../db/schema'
+import { found } from '../http/errors'
+import { bookRecord, booksSeenBy, seenBy, userBookRecord } from '../records/books'
+import { record } from '../records/record'
+import { seesReview, stricter } from '../visibility'
+
+const latestReviews = 4
+
+/** A work with what readers say of it, as far as this reader may know. */
+export async function bookDetail(db: Db, reader: Id, workId: Id): Promise<BookDetail> {
+  const { book, ...details } = found(await firstRow<{ book: Book } & Omit<BookDetail, keyof Book>>(db, sql`
+    with reviewed as materialized (
+      select reviews.*, user_books.rating, user_books.user_id, users.display_name, ${seesReview(reader)} as visible,
+        ${userBooks.level} <> 'private' and ${users.erasureAt} is null
+          and ${stricter(reviews.visibility, readerSettings.reviewsVisibility)} <> 'private' as counts
+      from ${reviews} join ${userBooks} on ${userBooks.id} = ${reviews.userBookId}
+        join ${users} on ${users.id} = ${userBooks.userId} join ${readerSettings} on ${readerSettings.userId} = ${users.id}
+      where ${userBooks.workId} = ${workId}
+    ), warned as (
+      select topic from reviewed cross join json_to_recordset(warnings::json) as warning (topic text)
+      where counts and 'never' <> (select warning_display from reader_settings where user_id = ${reader})
+      group by topic order by count(*) desc, array_position(${list(warningTopics, 'text')}, topic)
+    )
+    select ${bookRecord} as book, ${works.description} as description,
+      (select ${userBookRecord()} from ${booksSeenBy(reader)}
+        where ${userBooks.userId} = ${reader} and ${userBooks.workId} = ${workId} and ${userBooks.newest}) as "myBook",
+      array(select mood from reviewed cross join unnest(moods) as mood where counts
+        group by mood order by count(*) desc, array_position(${list(moods, 'text')}, mood)) as moods,
+      (select pace from reviewed where counts and pace is not null
+        group by pace order by count(*) desc, array_position(${list(paces, 'text')}, pace) limit 1) as pace,
+      array(select topic from warned) as "commonWarnings",
+      (select count(*)::int from warned) as "warningsCount",
+      (select count(*)::int from reviewed where visible) as "reviewsCount",
+      coalesce((select json_agg(record) from (
+        select ${record<LatestReview>({
+          initial: sql`upper(left(display_name, 1))`,
+          displayName: sql`display_name`,
+          rating: sql`rating`,
+          text: sql`text`,
+          spoiler: sql`spoiler`,
+        })} as record
+        from reviewed where visible order by created_at desc, user_book_id limit ${latestReviews}
+      ) latest), '[]') as "latestReviews"
+    from works ${seenBy(reader)} where ${works.id} = ${workId}`))
+  return { ...book, ...details }
+}

@@ -1,0 +1,29 @@
+import type { Id, UserBook } from '@contract/records'
+import type { ManualBook } from '@contract/requests/books'
+import type { Db, JsonText } from '../db'
+import { ApiError } from '../http/errors'
+import { addBook } from '../library/books'
+import { libraryWrite, userBook } from '../library/readings'
+import { decodeJpeg } from '../pictures/decode'
+import { preparePicture } from '../pictures/store'
+import { choosePhoto } from './covers'
+import { addWorks } from './works'
+
+/** A book that the reader describes: it joins the catalogue for everybody, and the reader's shelves. */
+export async function addManualBook(db: Db, reader: Id, book: ManualBook): Promise<JsonText<UserBook>> {
+  const photo = book.cover ? await preparePicture(await decodeJpeg(book.cover, 'invalid_cover', 'too_large'), 'photo') : null
+  return libraryWrite(db, reader, async tx => {
+    const [workId = ''] = await addWorks(tx, [{
+      title: book.title,
+      authors: [{ name: book.author }],
+      firstPublished: book.year ?? undefined,
+      pages: book.pages ?? undefined,
+      editions: [{ isbn: book.isbn, pages: book.pages ?? undefined }],
+    }])
+    const { status, format, localDate } = book
+    const id = await addBook(tx, reader, { workId, status, format, localDate })
+    if (!id) throw new ApiError('already_in_library')
+    if (photo) await choosePhoto(tx, reader, workId, photo)
+    return userBook(tx, reader, id)
+  })
+}

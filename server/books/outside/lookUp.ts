@@ -1,0 +1,113 @@
+import { sql } from 'drizzle-orm'
+import type { Id } from '@contract/records'
+import { inBackground } from '../../background'
+import { now } from '../../clock'
+import { firstRow, list, rows, type Db } from '../../db'
+import { authors, editions, works } from '../../db/schema'
+import { addWorks } from '../works'
+import { authorAnswer, editionsAnswer, factsOfEdition, factsOfWork, foundWorks, searchFields, workAnswer } from './answers'
+import { ask, isAway, isConfigured, OutsideAway, type Asking } from './client'
+import { fetchCover } from './covers'
+import { inTurn } from './turns'
+
+interface KnownWork { id: Id, title: string, author: string | null, outsideKey: string | null }
+
+const knownWork = sql`id, title, author_refs -> 0 ->> 'name' as author, outside_key as "outsideKey"`
+
+/** Looks for the missing covers of works that somebody sees or adds for the first time. Nobody waits for it. */
+export function lookUpCovers(asking: Asking, workIds: readonly Id[]) {
+  if (isConfigured(asking) && workIds.length) inBackground(() => coversNow(asking, workIds))
+}
+
+async function coversNow(asking: Asking, workIds: readonly Id[]) {
+  if (await isAway(asking.db)) return
+  // Of several servers and readers, the first to mark a work asks.
+  const bare = await rows<KnownWork>(asking.db, sql`
+    update works set looked_up_at = ${now().toISOString()}
+    where id = any(${list(workIds, 'uuid')}) and cover_id is null and looked_up_at is null returning ${knownWork}`)
+  await Promise.all(bare.map(work => inTurn(() =>
+    orAgainLater(asking.db, sql`looked_up_at`, work.id, () => findWork(asking, work)))))
+}
+
+/** Asks for the description, the editions with their covers, and the lives of the authors of a work. */
+export function lookUpDetails(asking: Asking, workId: Id) {
+  if (isConfigured(asking)) inBackground(() => detailsNow(asking, workId))
+}
+
+async function detailsNow(asking: Asking, workId: Id) {
+  if (await isAway(asking.db)) return
+  const work = await firstRow<KnownWork>(asking.db, sql`
+    update works set detailed_at = ${now().toISOString()}, looked_up_at = coalesce(looked_up_at, ${now().toISOString()})
+    where id = ${workId} and detailed_at is null returning ${knownWork}`)
+  if (!work) return
+  await orAgainLater(asking.db, sql`detailed_at`, workId, async () => {
+    const outsideKey = work.outsideKey ?? await findWork(asking, work)
+    if (!outsideKey) return
+    await addDescription(asking, workId, outsideKey)
+    await addEditions(asking, work, outsideKey)
+    await addLives(asking, workId)
+  })
+}
+
+/** While the outside catalogue is away, a work stays as it was: not asked for. */
+async function orAgainLater(db: Db, mark: ReturnType<typeof sql>, workId: Id, look: () => Promise<unknown>) {
+  try {
+    await look()
+  } catch (error) {
+    if (!(error instanceof OutsideAway)) throw error
+    await db.execute(sql`update works set ${mark} = null where id = ${workId}`)
+  }
+}
+
+/** Finds a work by title and author, keeps what is known of it, and answers its key there. */
+async function findWork(asking: Asking, { id, title, author }: KnownWork): Promise<string | null> {
+  const question = { title, ...(author && { author }), fields: searchFields, limit: '1' }
+  const [found] = (await ask(asking, '/search.json', foundWorks, question))?.docs ?? []
+  if (!found) return null
+  await asking.db.transaction(tx => addWorks(tx, [{ ...factsOfWork(found), id }]))
+  if (found.cover_i) await fetchCover(asking, works, id, found.cover_i)
+  return found.key
+}
+
+async function addDescription(asking: Asking, id: Id, outsideKey: string) {
+  const answer = await ask(asking, `${outsideKey}.json`, workAnswer)
+  if (!answer?.description) return
+  await asking.db.execute(sql`
+    update works set description = ${answer.description} where id = ${id} and description is null`)
+}
+
+const mostEditions = 50
+const mostCovers = 12
+
+async function addEditions(asking: Asking, work: KnownWork, outsideKey: string) {
+  const answer = await ask(asking, `${outsideKey}/editions.json`, editionsAnswer, { limit: `${mostEditions}` })
+  const found = answer?.entries.map(factsOfEdition) ?? []
+  if (!found.length) return
+  const pages = middle(found.flatMap(edition => edition.pages ?? []))
+  await asking.db.transaction(tx => addWorks(tx, [
+    { id: work.id, title: work.title, authors: [], editions: found, pages },
+  ]))
+
+  const covers = new Map(found.flatMap(({ cover, outsideKey: key }) => cover && key ? [[key, cover] as const] : []))
+  const bare = await rows<{ id: Id, key: string }>(asking.db, sql`
+    select id, outside_key as key from editions
+    where work_id = ${work.id} and cover_id is null and outside_key = any(${list([...covers.keys()], 'text')})
+    limit ${mostCovers}`)
+  await Promise.all(bare.map(({ id, key }) => fetchCover(asking, editions, id, covers.get(key) ?? 0)))
+}
+
+function middle(values: number[]): number | undefined {
+  return values.sort((a, b) => a - b)[Math.floor(values.length / 2)]
+}
+
+async function addLives(asking: Asking, workId: Id) {
+  const unknown = await rows<{ id: Id, key: string }>(asking.db, sql`
+    select id, outside_key as key from ${authors} join work_authors on author_id = id
+    where work_id = ${workId} and outside_key is not null and birth_date is null`)
+  for (const { id, key } of unknown) {
+    const life = await ask(asking, `/authors/${encodeURIComponent(key)}.json`, authorAnswer)
+    await asking.db.execute(sql`
+      update authors set birth_date = ${life?.birth_date ?? null}, death_date = ${life?.death_date ?? null}
+      where id = ${id}`)
+  }
+}

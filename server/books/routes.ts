@@ -1,0 +1,42 @@
+import * as input from '@contract/requests/books'
+import { Routes } from '../http/routes'
+import { localDate } from '../http/days'
+import { authorPage, followAuthor } from './authors'
+import { chooseCover, coverChoice, reportCover, setCoverPhoto } from './covers'
+import { bookDetail } from './detail'
+import { search, searchBeyond } from './find'
+import { addManualBook } from './manual'
+import { lookUpDetails } from './outside/lookUp'
+
+export const books = new Routes()
+const twoMegabytes = 2 * 1024 * 1024
+
+books.reader('GET /books/search', { query: input.search }, call => search(call, call.reader.id, call.query))
+
+books.reader('GET /books/search/remote', { query: input.remoteSearch, limit: 'remoteSearch' }, call =>
+  searchBeyond(call, call.reader.id, call.query))
+
+books.reader('GET /books/:id', {}, async call => {
+  const book = await bookDetail(call.db, call.reader.id, call.params.id)
+  lookUpDetails(call, call.params.id)
+  return book
+})
+
+books.reader('POST /books/manual', { body: input.manualBook.extend({ localDate }), bodyLimit: twoMegabytes },
+  ({ db, reader, body }) => addManualBook(db, reader.id, body))
+
+books.reader('GET /books/:id/covers', {}, ({ db, reader, params }) => coverChoice(db, reader.id, params.id))
+
+books.reader('PUT /books/:id/cover-choice', { body: input.coverChoice }, ({ db, reader, params, body }) =>
+  chooseCover(db, reader.id, params.id, body))
+
+books.reader('PUT /books/:id/cover-photo', { body: input.coverPhoto, bodyLimit: twoMegabytes },
+  ({ db, reader, params, body }) => setCoverPhoto(db, reader.id, params.id, body.image))
+
+books.reader('POST /books/:id/cover-report', { body: input.coverReport }, ({ db, reader, params, body }) =>
+  reportCover(db, reader.id, params.id, body))
+
+books.reader('GET /authors/:id', {}, ({ db, reader, params }) => authorPage(db, reader.id, params.id))
+
+books.reader('PUT /authors/:id/follow', { body: input.authorFollow }, ({ db, reader, params, body }) =>
+  followAuthor(db, reader.id, params.id, body))
