@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import vueI18n from '@intlify/unplugin-vue-i18n/vite'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
+import { pageCopies } from './scripts/build/pageCopies.ts'
 import { preloads } from './scripts/build/preloads.ts'
 import { runtimeConfig } from './scripts/build/runtimeConfig.ts'
 import { startPage } from './scripts/build/startPage.ts'
@@ -21,6 +22,7 @@ export default defineConfig(({ mode }) => ({
     vueI18n({ include: path('client/locales/**/*.json') }),
     startPage(runtimeConfig(mode === 'native' ? 'native' : 'web')),
     preloads(),
+    mode !== 'native' && pageCopies(),
   ],
   build: {
     outDir: path(mode === 'native' ? 'dist/native' : 'dist/client'),

@@ -41,7 +41,8 @@ export async function clientFiles(folder: string, dataDir: string) {
   const files = new Set((await readdir(folder, { recursive: true, withFileTypes: true }))
     .filter(entry => entry.isFile())
     .map(entry => `/${join(entry.parentPath, entry.name).slice(join(folder, sep).length).split(sep).join('/')}`))
-  const fileFolders = new Set([...files].map(file => file.split('/')[1]).filter(name => name && !files.has(`/${name}`)))
+  const fileFolders = new Set([...files].filter(file => !file.endsWith('.html')).map(file => file.split('/')[1])
+    .filter(name => name && !files.has(`/${name}`)))
   const compressed = new Map<string, Promise<Buffer>>()
 
   async function load(path: string, encoding: string | undefined): Promise<Buffer> {
@@ -62,7 +63,9 @@ export async function clientFiles(folder: string, dataDir: string) {
     if (path.startsWith('/download/')) return download(path, join(dataDir, androidApp))
     const isFile = files.has(path) && path !== '/index.html'
     if (!isFile && fileFolders.has(path.split('/')[1])) return http.text('Not found', 404)
-    return answer(http, isFile ? path : '/index.html', load)
+    // Many pages have a start page of their own, which brings their code along.
+    const startPage = files.has(`${path}.html`) ? `${path}.html` : '/index.html'
+    return answer(http, isFile ? path : startPage, load)
   }
 }
 
