@@ -79,9 +79,11 @@ export function useCoverPicker({ bookId, isOpen, chosen }: CoverPicker) {
   async function upload(file: File) {
     if (uploading.value) return
     uploading.value = true
+    // The sheet may show another book by the time the photo is ready.
+    const photographed = bookId()
     try {
       const image = await encodePhotoJpeg(file, 800)
-      const cover = await apiRequest<BookCover>(`/books/${bookId()}/cover-photo`, { method: 'PUT', body: { image } })
+      const cover = await apiRequest<BookCover>(`/books/${photographed}/cover-photo`, { method: 'PUT', body: { image } })
       ui.toast('covers.photoSaved', 'info')
       chosen(cover)
     } catch (error) {
