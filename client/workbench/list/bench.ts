@@ -1,0 +1,8 @@
+import '@/app/styles/index.css'
+import { createApp } from 'vue'
+import { createRouter, createWebHistory } from 'vue-router'
+import ListPage from './ListPage.vue'
+
+// The list alone, as the product would show it: `npm run bench:client` scrolls through it.
+const router = createRouter({ history: createWebHistory(), routes: [{ path: '/:path(.*)*', component: ListPage }] })
+createApp(ListPage).use(router).mount('#app')
