@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto'
-import { openAsBlob } from 'node:fs'
-import { readFile, readdir } from 'node:fs/promises'
+import { createReadStream } from 'node:fs'
+import { readFile, readdir, stat } from 'node:fs/promises'
 import { extname, join, sep } from 'node:path'
+import { Readable } from 'node:stream'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
 import type { Context } from 'hono'
@@ -26,7 +27,6 @@ const types: Record<string, string> = {
   '.m4a': 'audio/mp4',
   '.ogg': 'audio/ogg',
   '.wav': 'audio/wav',
-  '.apk': 'application/vnd.android.package-archive',
 }
 const compressible = new Set(['.html', '.js', '.css', '.json', '.webmanifest', '.map', '.svg', '.txt', '.wasm'])
 
@@ -60,7 +60,7 @@ export async function clientFiles(folder: string, dataDir: string) {
   return async (http: Context): Promise<Response> => {
     if (!['GET', 'HEAD'].includes(http.req.method)) return http.notFound()
     const path = decoded(http.req.path)
-    if (path.startsWith('/download/')) return download(path, join(dataDir, androidApp))
+    if (path.startsWith('/download/')) return download(http, path, join(dataDir, androidApp))
     const isFile = files.has(path) && path !== '/index.html'
     if (!isFile && fileFolders.has(path.split('/')[1])) return http.text('Not found', 404)
     // Many pages have a start page of their own, which brings their code along.
@@ -69,10 +69,13 @@ export async function clientFiles(folder: string, dataDir: string) {
   }
 }
 
-async function download(path: string, file: string): Promise<Response> {
-  const app = path === androidApp ? await openAsBlob(file).catch(() => null) : null
+async function download(http: Context, path: string, file: string): Promise<Response> {
+  const app = path === androidApp ? await stat(file).catch(() => null) : null
   if (!app) return new Response('Not found', { status: 404 })
-  return new Response(app, { headers: { 'Content-Type': types['.apk'] ?? '', 'Content-Length': String(app.size) } })
+  const content = http.req.method === 'HEAD' ? null : Readable.toWeb(createReadStream(file)) as ReadableStream
+  return new Response(content, {
+    headers: { 'Content-Type': 'application/vnd.android.package-archive', 'Content-Length': String(app.size) },
+  })
 }
 
 function decoded(path: string): string {

@@ -4,7 +4,6 @@ import { ago } from '../clock'
 import { jsonList, type Db, type JsonText } from '../db'
 import { sessions } from '../db/schema'
 import { sessionLength, type Reader } from '../http/access'
-import { ApiError } from '../http/errors'
 import { announce } from '../live'
 import { instant, record } from '../records/record'
 
@@ -22,13 +21,13 @@ export function loginSessions(db: Db, { id, sessionId }: Reader): Promise<JsonTe
     order by ${sessions.id} = ${sessionId} desc, last_seen_at desc, id`)
 }
 
-/** Ends one session. Its event streams close, and its next call finds nobody signed in. */
-export async function endSession(db: Db, userId: string, sessionId: string) {
-  await db.transaction(async tx => {
+/** Ends one session, and tells whether there was one. Its streams close, and its next call finds nobody signed in. */
+export function endSession(db: Db, userId: string, sessionId: string): Promise<boolean> {
+  return db.transaction(async tx => {
     const ended = await tx.delete(sessions).where(and(eq(sessions.id, sessionId), eq(sessions.userId, userId)))
       .returning({ id: sessions.id })
-    if (!ended.length) throw new ApiError('not_found')
     await announce(tx, { kind: 'signedOut', sessions: [sessionId] })
+    return ended.length > 0
   })
 }
 

@@ -1,0 +1,35 @@
+import { expect, it } from 'vitest'
+import type { NotificationPrefs, UserSettings } from '@contract/records'
+import { feedback } from '../db/schema'
+import { useServer } from '../testing'
+
+const server = useServer({ RATE_LIMITS: 'feedback:2' })
+
+it('keeps the reminder once for all pages that show it, and writes only what is sent', async () => {
+  const ada = await server.reader('ada')
+  await Promise.all([
+    ada.patch('/me/notifications', { quietFrom: '23:00', quietTo: '23:00' }),
+    ada.patch('/me/settings', { reminderTime: '07:15' }),
+    ada.patch('/me/notifications', { reminderEnabled: true }),
+  ])
+  const { settings } = await ada.get<{ settings: UserSettings }>('/me')
+  expect(settings).toMatchObject({ reminderEnabled: true, reminderTime: '07:15' })
+  expect(await ada.get<NotificationPrefs>('/me/notifications')).toEqual({
+    reminderEnabled: true, reminderTime: '07:15', streakRisk: true, buddyClub: true, friendRequests: true,
+    achievements: true, authorReleases: true, quietFrom: '23:00', quietTo: '23:00',
+  })
+  expect(await ada.patch('/me/warning-prefs', { display: 'never', avoidTopics: ['war', 'abuse'] }))
+    .toEqual({ display: 'never', avoidTopics: ['war', 'abuse'], warnOnAdd: true, markInSearch: true })
+})
+
+it('drops the device that a reader does not want to tell, and takes so much feedback a day', async () => {
+  const ada = await server.reader('ada')
+  const words = { kind: 'bug', text: ' It fell ', device: { appVersion: '1', os: '', device: '' }, screenshots: [] }
+  await ada.post('/feedback', { ...words, includeDevice: true })
+  await ada.post('/feedback', { ...words, includeDevice: false })
+  expect(await ada.refusal('POST', '/feedback', { ...words, includeDevice: false })).toBe('rate_limited')
+  const kept = await server.db.select().from(feedback).orderBy(feedback.device)
+  expect(kept.map(({ text, email, device }) => [text, email, device])).toEqual([
+    ['It fell', 'ada@example.org', words.device], ['It fell', 'ada@example.org', null],
+  ])
+})

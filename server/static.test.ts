@@ -1,0 +1,59 @@
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { Hono } from 'hono'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { clientFiles } from './static'
+
+const site = new Hono()
+let folder = ''
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'ruvo-static-'))
+  const files = {
+    'client/index.html': '<!doctype html>', 'client/assets/app.js': 'let a', 'client/sounds/page.mp3': '0123456789',
+    'client/favicon.svg': '<svg/>', 'secret.txt': 'secret',
+  }
+  for (const [name, text] of Object.entries(files)) {
+    await mkdir(dirname(join(folder, name)), { recursive: true })
+    await writeFile(join(folder, name), text)
+  }
+  site.all('*', await clientFiles(join(folder, 'client'), folder))
+})
+afterAll(() => rm(folder, { recursive: true }))
+
+it.each([
+  ['/', 200, '<!doctype html>', 'no-cache'],
+  ['/book/1?x=1', 200, '<!doctype html>', 'no-cache'],
+  ['/k/abc.def', 200, '<!doctype html>', 'no-cache'],
+  ['/assets/app.js', 200, 'let a', 'public, max-age=31536000, immutable'],
+  ['/favicon.svg', 200, '<svg/>', 'no-cache'],
+  ['/assets/old.js', 404, 'Not found', null],
+  ['/download/ruvo.apk', 404, 'Not found', null],
+  ['/download/%2e%2e%2fsecret.txt', 404, 'Not found', null],
+  ['/download/other.apk', 404, 'Not found', null],
+  ['/%2e%2e%2fsecret.txt', 200, '<!doctype html>', 'no-cache'],
+])('answers %s with %s %s', async (path, status, text, caching) => {
+  const answer = await site.request(path)
+  expect([answer.status, await answer.text(), answer.headers.get('Cache-Control')]).toEqual([status, text, caching])
+})
+
+it('hands out the Android app once the operator has put it there', async () => {
+  await mkdir(join(folder, 'download'))
+  await writeFile(join(folder, 'download/ruvo.apk'), 'app')
+  const answer = await site.request('/download/ruvo.apk')
+  expect([answer.headers.get('Content-Length'), await answer.text()]).toEqual(['3', 'app'])
+  expect((await site.request('/download/ruvo.apk', { method: 'HEAD' })).status).toBe(200)
+})
+
+it('sends a file again only when it has changed', async () => {
+  const { headers } = await site.request('/')
+  const again = await site.request('/', { headers: { 'If-None-Match': headers.get('ETag') ?? '' } })
+  expect([again.status, await again.text()]).toEqual([304, ''])
+})
+
+it.each([['bytes=2-4', '234'], ['bytes=7-', '789'], ['bytes=-2', '89'], ['bytes=5-99', '56789']])(
+  'plays a sound in parts: %s', async (range, text) => {
+    const answer = await site.request('/sounds/page.mp3', { headers: { Range: range, 'Accept-Encoding': 'br' } })
+    expect([answer.status, await answer.text()]).toEqual([206, text])
+  })
