@@ -10,6 +10,7 @@ import { addressOf, allowOrigins, refuseDenied, refuseForgery } from './http/gua
 import { checkIds, checked, readJson } from './http/input'
 import { limitCalls } from './http/limits'
 import { bySpecificity, type Route } from './http/routes'
+import { imports } from './imports/routes'
 import { library } from './library/routes'
 import { live } from './live/routes'
 import { describeFault } from './log'
@@ -20,7 +21,7 @@ import { stamps } from './stamps/routes'
 import { stats } from './stats/routes'
 
 /** Every call of the API. A new resource adds its routes here. */
-export const routes: Route[] = [account, settings, books, library, stamps, stats, pictures, live]
+export const routes: Route[] = [account, settings, books, imports, library, stamps, stats, pictures, live]
   .flatMap(resource => resource.all)
   .sort(bySpecificity)
 

@@ -8,6 +8,16 @@ export function inBackground(work: () => Promise<unknown>) {
   running.add(task)
 }
 
+let ending = false
+
+/** Whether the server is ending. Long work then stops after its step, and goes on with the next start. */
+export const isEnding = () => ending
+
+export function endBackground(): Promise<void> {
+  ending = true
+  return backgroundDone()
+}
+
 /** When all of it is done: before the database closes, and in tests. */
 export async function backgroundDone() {
   while (running.size) await Promise.all(running)

@@ -1,9 +1,11 @@
 import { sql } from 'drizzle-orm'
-import { backgroundDone, inBackground } from './background'
+import { endBackground, inBackground } from './background'
 import { ago, hour, minute, now } from './clock'
 import { firstRow, type Db } from './db'
 import { eraseAccounts } from './account/erasure'
+import { lookUpAddedCovers } from './books/outside/lookUp'
 import { forgetOldCounts } from './http/limits'
+import { resumeImports } from './imports/matching'
 import type { Services } from './services'
 
 interface Job {
@@ -15,6 +17,8 @@ interface Job {
 /** Scheduled work. Of several servers on one database, one does each turn. */
 const jobs: Job[] = [
   { name: 'erase accounts', every: hour, run: eraseAccounts },
+  { name: 'go on with imports', every: minute, run: resumeImports },
+  { name: 'look up covers', every: minute, run: lookUpAddedCovers },
   { name: 'forget old counts', every: hour, run: forgetOldCounts },
 ]
 
@@ -40,6 +44,6 @@ export function startJobs(services: Services): () => Promise<void> {
   look()
   return async () => {
     clearInterval(timer)
-    await backgroundDone()
+    await endBackground()
   }
 }

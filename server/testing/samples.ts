@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { eq } from 'drizzle-orm'
 import type { Db } from '../db'
-import { sessions } from '../db/schema'
+import { importJobs, sessions } from '../db/schema'
 import { utcDay } from '../http/days'
 import { addBook, addWork } from './books'
 import type { TestReader } from './people'
@@ -62,6 +62,7 @@ export const samples: Record<string, object | ((own: OwnRecords) => object)> = {
   'PUT /books/:id/cover-photo': { image: 'AAAA' },
   'POST /books/:id/cover-report': { reason: 'wrong_book', note: 'x', plain: true },
   'PUT /authors/:id/follow': { following: true, notify: true },
+  'POST /imports': { source: 'goodreads', csv: 'Title,Author\nx,y' },
 }
 
 /**
@@ -79,11 +80,14 @@ export const openToStrangers: Record<string, string> = {
 export async function ownRecords(db: Db, owner: TestReader) {
   const workId = await addWork(db, 'Hers alone')
   const [session] = await db.select({ id: sessions.id }).from(sessions).where(eq(sessions.userId, owner.id))
+  const [importJob] = await db.insert(importJobs).values({ userId: owner.id, source: 'goodreads' })
+    .returning({ id: importJobs.id })
   return {
     userId: owner.id,
     workId,
     sessionId: session?.id ?? '',
     userBookId: await addBook(db, owner, { workId, status: 'reading' }),
+    importId: importJob?.id ?? '',
     unknownId: randomUUID(),
   }
 }

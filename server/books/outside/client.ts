@@ -30,6 +30,11 @@ async function markAway(db: Db) {
     on conflict (name) do update set ran_at = excluded.ran_at`)
 }
 
+/** For those who have waited and want to know whether it is back. */
+export async function forgetAway(db: Db) {
+  await db.execute(sql`delete from job_runs where name = ${awayMark}`)
+}
+
 /** One question to the outside catalogue. Once it has failed to answer, nobody asks or waits for ten minutes. */
 export async function ask<T>(asking: Asking, path: string, answer: z.ZodType<T>, query: Record<string, string> = {}) {
   const { db, config } = asking

@@ -19,6 +19,17 @@ export function lookUpCovers(asking: Asking, workIds: readonly Id[]) {
   if (isConfigured(asking) && workIds.length) inBackground(() => coversNow(asking, workIds))
 }
 
+const mostAtATime = 30
+
+/** The same for books that came onto a shelf: from an import, a shared read, or while nothing could be asked. */
+export async function lookUpAddedCovers(asking: Asking) {
+  if (!isConfigured(asking)) return
+  const bare = await rows<{ id: Id }>(asking.db, sql`
+    select id from works where cover_id is null and looked_up_at is null
+      and exists (select from user_books where work_id = works.id) limit ${mostAtATime}`)
+  lookUpCovers(asking, bare.map(work => work.id))
+}
+
 async function coversNow(asking: Asking, workIds: readonly Id[]) {
   if (await isAway(asking.db)) return
   // Of several servers and readers, the first to mark a work asks.

@@ -203,6 +203,9 @@ export interface ImportedRow {
   addedOn: string | null
   format: Format
   review: string
+  /** Of the copy and its first edition; for a work that nobody else knows. */
+  pages?: number
+  year?: number
 }
 
 export const importJobs = pgTable('import_jobs', {

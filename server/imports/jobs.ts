@@ -1,0 +1,70 @@
+import { sql } from 'drizzle-orm'
+import type { ImportSource } from '@contract/keys'
+import type { Id, ImportJob } from '@contract/records'
+import type { Asking } from '../books/outside/client'
+import { firstRow, jsonList, jsonOf, type Db, type JsonText } from '../db'
+import { importJobs } from '../db/schema'
+import { ApiError, found } from '../http/errors'
+import { libraryWrite } from '../library/readings'
+import { instant, record } from '../records/record'
+import { startMatching } from './matching'
+import { readExport } from './rows'
+
+/** For a query from `jobsWithCounts`. Rows that were added have left the job. */
+const jobRecord = record<ImportJob>({
+  id: importJobs.id,
+  source: importJobs.source,
+  status: sql`case when pending > 0 then 'matching' when retrying > 0 then 'retrying' else 'ready' end`,
+  total: sql`total`,
+  pending: sql`pending`,
+  retrying: sql`retrying`,
+  found: sql`found`,
+  review: sql`review`,
+  missing: sql`missing`,
+  nextAttemptAt: instant(importJobs.nextAttemptAt),
+})
+
+const jobsWithCounts = sql`import_jobs cross join lateral (
+  select count(*) as total, count(*) filter (where state = 'pending') as pending,
+    count(*) filter (where state = 'retrying') as retrying, count(*) filter (where state = 'found') as found,
+    count(*) filter (where state = 'review') as review, count(*) filter (where state = 'missing') as missing
+  from import_rows where job_id = import_jobs.id and state <> 'added') counts`
+
+/** Jobs that wait for the reader or, once committed, for the outside catalogue. */
+export function importJobList(db: Db, reader: Id): Promise<JsonText<ImportJob[]>> {
+  return jsonList<ImportJob>(db, sql`
+    select ${jobRecord} as record from ${jobsWithCounts}
+    where ${importJobs.userId} = ${reader} and (${importJobs.committedAt} is null or retrying > 0)
+    order by ${importJobs.createdAt} desc, ${importJobs.id}`)
+}
+
+export async function importJob(db: Db, reader: Id, id: Id): Promise<JsonText<ImportJob>> {
+  return found(await jsonOf<ImportJob>(db, sql`
+    select ${jobRecord} from ${jobsWithCounts} where ${importJobs.id} = ${id} and ${importJobs.userId} = ${reader}`))
+}
+
+/** Keeps the rows of a file and begins to look for their books. An earlier file of the same service makes way. */
+export async function startImport(
+  asking: Asking, reader: Id, source: ImportSource, csv: string,
+): Promise<JsonText<ImportJob>> {
+  const imported = readExport(source, csv)
+  if (!imported) throw new ApiError('invalid_body', 'csv')
+  const id = await libraryWrite(asking.db, reader, async tx => {
+    const ofSource = sql`user_id = ${reader} and source = ${source}`
+    const has = (state: string) => sql`exists (select from import_rows where job_id = id and state = ${state})`
+    if (await firstRow(tx, sql`select from import_jobs where ${ofSource} and ${has('pending')}`)) {
+      throw new ApiError('import_running')
+    }
+    await tx.execute(sql`delete from import_jobs where ${ofSource} and (committed_at is null or ${has('retrying')})`)
+
+    const [job] = await tx.insert(importJobs).values({ userId: reader, source }).returning({ id: importJobs.id })
+    await tx.execute(sql`
+      insert into import_rows (job_id, place, "row")
+      select ${found(job).id}, place - 1, "row"
+      from json_array_elements(${JSON.stringify(imported)}::json) with ordinality as given ("row", place)`)
+    return found(job).id
+  })
+  const job = await importJob(asking.db, reader, id)
+  await startMatching(asking, id)
+  return job
+}

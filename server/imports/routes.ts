@@ -1,0 +1,24 @@
+import * as input from '@contract/requests/imports'
+import { Routes } from '../http/routes'
+import { commitImport } from './commit'
+import { importJob, importJobList, startImport } from './jobs'
+import { retryNow } from './matching'
+
+export const imports = new Routes()
+const eightMegabytes = 8 * 1024 * 1024
+
+imports.reader('GET /imports', {}, ({ db, reader }) => importJobList(db, reader.id))
+
+imports.reader('POST /imports', { body: input.upload, bodyLimit: eightMegabytes }, call =>
+  startImport(call, call.reader.id, call.body.source, call.body.csv))
+
+imports.reader('GET /imports/:id', {}, ({ db, reader, params }) => importJob(db, reader.id, params.id))
+
+imports.reader('POST /imports/:id/retry', {}, async call => {
+  // Only the reader's own.
+  await importJob(call.db, call.reader.id, call.params.id)
+  await retryNow(call, call.params.id)
+  return importJob(call.db, call.reader.id, call.params.id)
+})
+
+imports.reader('POST /imports/:id/commit', {}, ({ db, reader, params }) => commitImport(db, reader, params.id))

@@ -1,0 +1,131 @@
+import { parse } from 'csv-parse/sync'
+import type { Format, ImportSource, Status } from '@contract/keys'
+import { isbnForms, isValidIsbn } from '@contract/isbn'
+import type { Day } from '@contract/records'
+import { day } from '@contract/requests/shared'
+import { dayLength, now } from '../clock'
+import type { ImportedRow } from '../db/schema'
+
+/** A line of a file by the names of its columns, in lower case. A column that the file lacks is empty. */
+type Line = (column: string) => string
+
+/** The books of a file as its service exports it; null when it is none of that service's files. */
+export function readExport(source: ImportSource, csv: string): ImportedRow[] | null {
+  const [head, ...lines] = readTable(csv) ?? []
+  const columns = head?.map(name => name.trim().toLowerCase())
+  if (!columns?.includes('title')) return null
+  return lines
+    .map(values => (column: string) => plain(values[columns.indexOf(column)] ?? ''))
+    .map(readers[source])
+    .filter(row => row.title || row.isbn)
+}
+
+function readTable(csv: string): string[][] | null {
+  try {
+    // Quotes inside a value that has none around it are part of it: ="9780000000002".
+    return parse(csv, { bom: true, relaxQuotes: true, relaxColumnCount: true, skipEmptyLines: true })
+  } catch {
+    return null
+  }
+}
+
+/** Spreadsheets keep the zeros of a number that is written ="0123456789". A zero byte fits in no database. */
+const plain = (value: string) => value.replaceAll('\0', '').trim().replace(/^="(.*)"$/, '$1').trim()
+
+const readers: Record<ImportSource, (line: Line) => ImportedRow> = {
+  goodreads(line) {
+    const finishedOn = dayOf(line('date read'))
+    return {
+      ...common(line),
+      // The series stands behind the title: The Quiet Harbour (Harbour Nights, #1)
+      title: line('title').replace(/\s*\([^()]*#[^()]*\)$/, ''),
+      authors: names(`${line('author')},${line('additional authors')}`),
+      isbn: firstIsbn(line('isbn13'), line('isbn')),
+      status: shelfStatus(line('exclusive shelf').toLowerCase(), finishedOn),
+      rating: stars(line('my rating')),
+      readings: finishedOn ? [{ startedOn: null, finishedOn }] : [],
+      format: formatOf(line('binding')),
+      review: reviewText(line('my review')),
+      pages: numberOf(line('number of pages'), 1, 100_000),
+      year: numberOf(line('original publication year') || line('year published'), -10_000, 2100),
+    }
+  },
+  storygraph(line) {
+    const ranges = readingsOf(line('dates read'))
+    const last = dayOf(line('last date read'))
+    return {
+      ...common(line),
+      title: line('title'),
+      authors: names(line('authors')),
+      isbn: firstIsbn(line('isbn/uid')),
+      status: storygraphStatuses[line('read status').toLowerCase()] ?? 'tbr',
+      rating: stars(line('star rating')),
+      readings: ranges.length || !last ? ranges : [{ startedOn: null, finishedOn: last }],
+      format: formatOf(line('format')),
+      review: reviewText(line('review')),
+    }
+  },
+}
+
+const common = (line: Line) => ({ addedOn: dayOf(line('date added')) })
+
+function shelfStatus(shelf: string, finishedOn: Day | null): Status {
+  if (shelf === 'currently-reading') return 'reading'
+  if (shelf === 'to-read') return 'tbr'
+  if (/dnf|did-not-finish|abandoned/.test(shelf)) return 'dnf'
+  return shelf === 'read' || finishedOn ? 'read' : 'tbr'
+}
+
+const storygraphStatuses: Record<string, Status> = {
+  read: 'read', 'currently-reading': 'reading', 'to-read': 'tbr', 'did-not-finish': 'dnf', paused: 'paused',
+}
+
+function formatOf(text: string): Format {
+  if (/kindle|e-?book|digital/i.test(text)) return 'ebook'
+  return /^audi/i.test(text) ? 'audio' : 'paper'
+}
+
+function names(text: string): string[] {
+  return [...new Set(text.split(',').map(name => name.replace(/\s+/g, ' ').trim()).filter(Boolean))]
+}
+
+function firstIsbn(...numbers: string[]): string | null {
+  const isbn = numbers.find(isValidIsbn)
+  return isbn === undefined ? null : isbnForms(isbn).isbn13
+}
+
+/** To the nearest half; none is not the lowest. */
+function stars(text: string): number | null {
+  const rating = Math.round(Number(text) * 2) / 2
+  return rating >= 0.5 && rating <= 5 ? rating : null
+}
+
+/** A day of the calendar that has come, written 2025/03/08. */
+function dayOf(text: string): Day | null {
+  const { data } = day.safeParse(text.trim().replaceAll('/', '-'))
+  // It may be tomorrow already where the reader is.
+  return data && Date.parse(data) - now().getTime() <= dayLength ? data : null
+}
+
+/** 2024/12/20-2025/01/04, 2025/03/08: each a reading of its own, the earliest first. */
+function readingsOf(text: string): ImportedRow['readings'] {
+  const readings = text.split(',').map(range => range.split(/(?<=^[\s\d/]*)-/)).map(([first = '', last]) => {
+    const startedOn = last === undefined ? null : dayOf(first)
+    const finishedOn = dayOf(last ?? first)
+    return { startedOn: startedOn && finishedOn && startedOn > finishedOn ? null : startedOn, finishedOn }
+  })
+  const key = ({ startedOn, finishedOn }: ImportedRow['readings'][number]) => finishedOn ?? startedOn ?? ''
+  return readings.filter(key).sort((a, b) => key(a).localeCompare(key(b)))
+}
+
+const longestReview = 1000
+
+function reviewText(html: string): string {
+  const text = html.replace(/<br\s*\/?>/gi, '\n').replace(/<\/?[a-z][^>]*>/gi, '').trim()
+  return [...text].slice(0, longestReview).join('')
+}
+
+function numberOf(text: string, least: number, most: number): number | undefined {
+  const number = Number(text)
+  return text && Number.isInteger(number) && number >= least && number <= most ? number : undefined
+}
