@@ -35,18 +35,20 @@ export function during(filter: FigureFilter, from: Day, to: Day): FigureFilter &
 export const duringYear = (filter: FigureFilter, year: number) =>
   during(filter, `${pad(year, 4)}-01-01`, `${pad(year, 4)}-12-31`)
 
-/** Readings that fit the filter, whatever their dates: for a query with `user_books` and `works`. */
+/** What the filter asks of a reading, its dates aside: for a query with `user_books`. */
 function fitting({ reader, viewer }: Whose, { kind, genre, mood, formats }: FigureFilter): SQL[] {
   const nonfiction = sql`${works.genres} && array['nonfiction', 'biography']`
   return [
-    sql`${userBooks.userId} = ${reader}`,
     ...(viewer && viewer !== reader ? [seesBook(viewer)] : []),
-    ...(kind ? [kind === 'nonfiction' ? nonfiction : sql`not ${nonfiction}`] : []),
-    ...(genre ? [sql`${mainGenre} = ${genre}`] : []),
+    ...(kind ? [ofWork(kind === 'nonfiction' ? nonfiction : sql`not ${nonfiction}`)] : []),
+    ...(genre ? [ofWork(sql`${mainGenre} = ${genre}`)] : []),
     ...(formats ? [sql`coalesce(${userBooks.format}, 'paper') = any(${sql.param(formats)}::text[])`] : []),
     ...(mood ? [hasMood(mood, viewer ?? reader)] : []),
   ]
 }
+
+const ofWork = (condition: SQL) =>
+  sql`exists (select from ${works} where ${works.id} = ${userBooks.workId} and ${condition})`
 
 /** Whether the owner's review names a mood; one that the viewer may not read tells nothing. */
 function hasMood(mood: Mood, viewer: Id): SQL {
@@ -59,24 +61,31 @@ function between(day: SQL, { from, to }: FigureFilter): SQL[] {
   return [...(from ? [sql`${day} >= ${from}`] : []), ...(to ? [sql`${day} <= ${to}`] : [])]
 }
 
-/** The condition for finished books, in a query with `user_books` and `works`. */
+/** The condition for finished books, in a query with `user_books`. */
 export function finished(whose: Whose, filter: FigureFilter): SQL {
-  const conditions = [
-    ...fitting(whose, filter), sql`${userBooks.status} = 'read'`, ...between(sql`${userBooks.finishedOn}`, filter),
-  ]
-  return sql.join(conditions, sql` and `)
+  return all(
+    sql`${userBooks.userId} = ${whose.reader}`, sql`${userBooks.status} = 'read'`,
+    ...between(sql`${userBooks.finishedOn}`, filter), ...fitting(whose, filter),
+  )
 }
 
-/** The condition for what was put on the pile, whatever became of it, in a query with `user_books` and `works`. */
+/** The condition for what was put on the pile, whatever became of it, in a query with `user_books`. */
 export function piled(whose: Whose, filter: FigureFilter): SQL {
-  const conditions = [
-    ...fitting(whose, filter), sql`${userBooks.tbrOn} is not null`, ...between(sql`${userBooks.tbrOn}`, filter),
-  ]
-  return sql.join(conditions, sql` and `)
+  return all(
+    sql`${userBooks.userId} = ${whose.reader}`, sql`${userBooks.tbrOn} is not null`,
+    ...between(sql`${userBooks.tbrOn}`, filter), ...fitting(whose, filter),
+  )
 }
 
-/** The condition for what was read, in a query with `reading_log`, `user_books` and `works`. */
+/** The condition for what was read, in a query with `reading_log`. */
 export function readWithin(whose: Whose, filter: FigureFilter): SQL {
-  const conditions = [...fitting(whose, filter), ...between(sql`${readingLog.day}`, filter)]
-  return sql.join(conditions, sql` and `)
+  const ofBook = fitting(whose, filter)
+  return all(
+    sql`${readingLog.userId} = ${whose.reader}`,
+    ...between(sql`${readingLog.day}`, filter),
+    ...(ofBook.length ? [sql`exists (
+      select from ${userBooks} where ${userBooks.id} = ${readingLog.userBookId} and ${all(...ofBook)})`] : []),
+  )
 }
+
+const all = (...conditions: SQL[]) => sql.join(conditions, sql` and `)

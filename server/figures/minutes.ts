@@ -3,7 +3,7 @@ import type { Day } from '@contract/records'
 import { dayMinutes } from '../days'
 import { firstRow, rows } from '../db'
 import type { Db } from '../db'
-import { readingLog, userBooks, works } from '../db/schema'
+import { readingLog } from '../db/schema'
 import { readWithin } from './filter'
 import type { FigureFilter, Whose } from './filter'
 
@@ -12,9 +12,7 @@ import type { FigureFilter, Whose } from './filter'
 function days(whose: Whose, filter: FigureFilter) {
   return sql`
     select ${readingLog.day}::text as day, ${dayMinutes(sql`sum(${readingLog.seconds})`)} as minutes
-    from ${readingLog} join ${userBooks} on ${userBooks.id} = ${readingLog.userBookId}
-      join ${works} on ${works.id} = ${userBooks.workId}
-    where ${readingLog.userId} = ${whose.reader} and ${readWithin(whose, filter)}
+    from ${readingLog} where ${readWithin(whose, filter)}
     group by ${readingLog.day}`
 }
 

@@ -57,8 +57,10 @@ function candidates(db: Db, reader: Id, day: Day, bookOfDay: Id | null): Promise
         select user_book_id, sum(seconds) as seconds, sum(pages) as pages_read from ${readingLog}
         where ${readingLog.userId} = ${reader} and day = ${day} group by user_book_id
       ) read on user_book_id = ${userBooks.id}
-      where ${userBooks.userId} = ${reader}
-        and (${userBooks.id} = ${bookOfDay}::uuid or seconds is not null or ${isOpen})
+      where ${userBooks.id} in (
+        select id from ${userBooks} where ${userBooks.userId} = ${reader} and ${isOpen}
+        union select user_book_id from ${readingLog} where ${readingLog.userId} = ${reader} and day = ${day}
+        union select ${bookOfDay}::uuid)
     ) books
     order by array_position(array['stamped', 'session', 'reading'], reason), seconds desc, pages_read desc,
       "startedOn" desc, "userBookId"`)

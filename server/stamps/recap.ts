@@ -42,6 +42,9 @@ function booksRead(db: Db, reader: Id, from: Day, to: Day): Promise<RecapBook[]>
       select user_book_id, sum(seconds) as seconds, sum(pages) as pages from ${readingLog}
       where ${readingLog.userId} = ${reader} and day between ${from} and ${to} group by user_book_id
     ) read on user_book_id = ${userBooks.id}
-    where ${userBooks.userId} = ${reader} and (user_book_id is not null or ${isFinished})
+    where ${userBooks.id} in (
+      select id from ${userBooks} where ${userBooks.userId} = ${reader} and ${isFinished}
+      union select user_book_id from ${readingLog}
+        where ${readingLog.userId} = ${reader} and day between ${from} and ${to})
     order by minutes desc, pages desc, ${userBooks.id}`)
 }

@@ -1,27 +1,31 @@
 import { and, eq, sql } from 'drizzle-orm'
 import type { BookBrief, Id, Top5List } from '@contract/records'
-import { jsonList, rows } from '../db'
+import { jsonList } from '../db'
 import type { Db } from '../db'
 import { top5Books, top5Years, userBooks } from '../db/schema'
-import { duringYear, finished } from '../figures'
+import { briefs, duringYear, finished } from '../figures'
 import { ApiError } from '../http/errors'
 import { libraryWrite, ownReading } from '../library/readings'
 import { bookBrief, booksSeenBy } from '../records/books'
 
 export async function top5(db: Db, reader: Id, year: number): Promise<Top5List> {
-  const candidates = (await jsonList<BookBrief>(db, sql`
+  const candidates = await jsonList<BookBrief>(db, sql`
     select ${bookBrief} as record from ${booksSeenBy(reader)} where ${finished({ reader }, duringYear({}, year))}
-    order by ${userBooks.rating} desc nulls last, ${userBooks.finishedOn} desc, ${userBooks.id}`)).parse()
-  const places = await rows<{ id: Id }>(db, sql`
-    select user_book_id as id from ${top5Books}
-    where ${top5Books.userId} = ${reader} and ${top5Books.year} = ${year} order by place`)
+    order by ${userBooks.rating} desc nulls last, ${userBooks.finishedOn} desc, ${userBooks.id}`)
   const [saved] = await db.select({ year: top5Years.year }).from(top5Years)
     .where(and(eq(top5Years.userId, reader), eq(top5Years.year, year)))
   return {
-    books: places.flatMap(({ id }) => candidates.find(book => book.userBookId === id) ?? []),
-    candidates,
+    books: await top5Of(db, reader, year),
+    candidates: candidates.parse(),
     saved: saved !== undefined,
   }
+}
+
+/** The chosen books of a year, place 1 first. One that leaves the year or the library leaves the list. */
+export async function top5Of(db: Db, reader: Id, year: number): Promise<BookBrief[]> {
+  const places = await db.select({ id: top5Books.userBookId }).from(top5Books)
+    .where(and(eq(top5Books.userId, reader), eq(top5Books.year, year))).orderBy(top5Books.place)
+  return briefs(db, reader, places.map(place => place.id))
 }
 
 export function saveTop5(db: Db, reader: Id, year: number, ids: Id[]): Promise<Top5List> {

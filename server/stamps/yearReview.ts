@@ -11,7 +11,7 @@ import {
 } from '../figures'
 import type { Reader } from '../http/access'
 import { bookBrief, booksSeenBy, coverUrl } from '../records/books'
-import { top5 } from './top5'
+import { top5Of } from './top5'
 
 export async function yearReview(db: Db, { id: reader, timeZone }: Reader, year: number): Promise<YearReview> {
   const period = duringYear({}, year)
@@ -35,7 +35,7 @@ export async function yearReview(db: Db, { id: reader, timeZone }: Reader, year:
     thickest: await brief(db, reader, thickest(books)),
     topAuthor: author && author.books > 1 ? author : null,
     badges: await badgesOfYear(db, reader, year, timeZone),
-    top5: (await top5(db, reader, year)).books,
+    top5: await top5Of(db, reader, year),
   }
 }
 
