@@ -1,0 +1,152 @@
+import sharp from 'sharp'
+import { beforeEach, expect, it } from 'vitest'
+import type {
+  Author, AuthorRef, BookCover, BookDetail, CoverChoice, SearchResponse, UserBook,
+} from '@contract/records'
+import { eq } from 'drizzle-orm'
+import { editions, works } from '../db/schema'
+import { decode } from '../pictures/decode'
+import { preparePicture, storePicture } from '../pictures/store'
+import { addBook, addWork, setClock, useServer, type TestReader } from '../testing'
+
+const server = useServer()
+const localDate = '2025-03-10'
+let ada: TestReader
+let bob: TestReader
+
+beforeEach(async () => {
+  setClock('2025-03-10T20:00:00Z')
+  ada = await server.reader('ada')
+  bob = await server.reader('bob')
+})
+
+const jpeg = (background: string) =>
+  sharp({ create: { width: 200, height: 300, channels: 3, background } }).jpeg().toBuffer()
+
+async function addCover(background: string) {
+  const picture = await decode(await jpeg(background))
+  if (!picture) throw new Error('No picture.')
+  return storePicture(server.db, await preparePicture(picture, 'cover'))
+}
+
+const review = { rating: 4, text: 'Fine.', spoiler: false, drivenBy: null, visibility: 'everyone' }
+
+it('tells what readers say of a book, but nothing that only its owner may see', async () => {
+  const workId = await addWork(server.db, 'Harbour')
+  const said = [
+    { moods: ['sad', 'tense'], pace: 'slow', warnings: [{ topic: 'war', strength: 'light' }] },
+    { moods: ['tense'], pace: 'fast', warnings: [] },
+    { moods: ['funny'], pace: 'fast', warnings: [{ topic: 'illness', strength: 'heavy' }], visibility: 'private' },
+  ]
+  for (const [at, opinion] of said.entries()) {
+    const reader = await server.reader(`reader${at}`)
+    const book = await addBook(server.db, reader, { workId })
+    await reader.put(`/library/${book}/review`, { ...review, ...opinion })
+  }
+  const detail = await ada.get<BookDetail>(`/books/${workId}`)
+  expect(detail).toMatchObject({
+    myBook: null, moods: ['tense', 'sad'], pace: 'slow', commonWarnings: ['war'], warningsCount: 1, reviewsCount: 2,
+    averageRating: 4,
+  })
+  expect(detail.latestReviews.map(({ initial, displayName, text }) => [initial, displayName, text]))
+    .toEqual(expect.arrayContaining([['R', 'Reader0', 'Fine.'], ['R', 'Reader1', 'Fine.']]))
+
+  await ada.patch('/me/warning-prefs', { display: 'never' })
+  expect(await ada.get(`/books/${workId}`)).toMatchObject({ commonWarnings: [], warningsCount: 0 })
+})
+
+const manual = {
+  title: ' Harbour ', author: 'Mara Linden', pages: 300, year: 2019, isbn: '0306406152', format: 'ebook', status: 'read',
+  cover: null, localDate,
+}
+
+it('takes a book that a reader describes, once', async () => {
+  const cover = (await jpeg('#B4213A')).toString('base64')
+  const own = await ada.post<UserBook>('/books/manual', { ...manual, cover })
+  expect(own).toMatchObject({
+    status: 'read', format: 'ebook', finishedOn: localDate, progressPage: 300,
+    book: { title: 'Harbour', authors: [{ name: 'Mara Linden' }], firstPublished: 2019, isbn: '9780306406157' },
+  })
+  expect(own.book.coverUrl).toMatch(/^\/api\/cover-photos\//)
+
+  expect(await ada.refusal('POST', '/books/manual', { ...manual, isbn: '9780306406157' })).toBe('already_in_library')
+  const hers = await bob.post<UserBook>('/books/manual', { ...manual, title: 'The number decides' })
+  expect(hers.book).toMatchObject({ id: own.book.id, title: 'Harbour', coverUrl: null })
+})
+
+it.each([
+  [{ isbn: '0306406153' }, 'invalid_isbn'],
+  [{ isbn: null }, 'invalid_isbn'],
+  [{ cover: 'AAAA' }, 'invalid_cover'],
+  [{ title: ' ' }, 'invalid_body'],
+  [{ pages: 0 }, 'invalid_body'],
+  [{ year: 2101 }, 'invalid_body'],
+  [{ status: 'dnf' }, 'invalid_body'],
+])('refuses a described book with %o', async (wrong, code) => {
+  expect(await ada.refusal('POST', '/books/manual', { ...manual, ...wrong })).toBe(code)
+  expect((await ada.get<SearchResponse>('/books/search?q=harbour')).results).toEqual([])
+})
+
+it('shows each reader the cover of their choice', async () => {
+  const workId = await addWork(server.db, 'Harbour', { coverId: await addCover('#3B5BA5') })
+  const [edition] = await server.db.insert(editions)
+    .values({ workId, publisher: 'Quay', language: 'nl', year: 2001, coverId: await addCover('#4E7A3A') }).returning()
+  const choose = (choice: object) => ada.put<BookCover>(`/books/${workId}/cover-choice`, choice)
+  const atFirst = await ada.get<CoverChoice>(`/books/${workId}/covers`)
+  expect(atFirst).toMatchObject({
+    choice: 'work', editionId: null, photoUrl: null, reported: false,
+    editions: [{ id: edition?.id, publisher: 'Quay', language: 'nl', year: 2001 }],
+  })
+
+  expect(await choose({ choice: 'plain' })).toEqual({ id: workId, coverUrl: null, coverTint: null })
+  expect((await choose({ choice: 'edition', editionId: edition?.id })).coverUrl).toBe(atFirst.editions[0]?.coverUrl)
+  expect(await ada.refusal('PUT', `/books/${workId}/cover-choice`, { choice: 'photo' })).toBe('not_found')
+
+  const image = async (colour: string) => ({ image: (await jpeg(colour)).toString('base64') })
+  const first = await ada.put<BookCover>(`/books/${workId}/cover-photo`, await image('#FFFFFF'))
+  const second = await ada.put<BookCover>(`/books/${workId}/cover-photo`, await image('#000000'))
+  const statusOf = async ({ coverUrl }: BookCover) =>
+    (await server.guest.send('GET', coverUrl?.replace('/api', '') ?? '')).status
+  expect([await statusOf(first), await statusOf(second)]).toEqual([404, 200])
+
+  // Another choice keeps the photo for later, and nobody else sees any of it.
+  expect((await choose({ choice: 'work' })).coverUrl).toBe(atFirst.workCoverUrl)
+  expect((await choose({ choice: 'photo' })).coverUrl).toBe(second.coverUrl)
+  expect((await bob.get<BookDetail>(`/books/${workId}`)).coverUrl).toBe(atFirst.workCoverUrl)
+})
+
+it('hides a reported cover from the reader who reported it', async () => {
+  const workId = await addWork(server.db, 'Harbour')
+  const report = { reason: 'wrong_book', note: ' ', plain: true }
+  expect(await ada.refusal('POST', `/books/${workId}/cover-report`, report)).toBe('not_found')
+
+  await server.db.update(works).set({ coverId: await addCover('#3B5BA5') }).where(eq(works.id, workId))
+  expect(await ada.post(`/books/${workId}/cover-report`, report)).toMatchObject({ coverUrl: null })
+  expect(await ada.get(`/books/${workId}/covers`)).toMatchObject({ reported: true, workCoverUrl: null })
+  expect(await ada.refusal('POST', `/books/${workId}/cover-report`, report)).toBe('already_reported')
+  expect((await bob.post<BookCover>(`/books/${workId}/cover-report`, { ...report, plain: false })).coverUrl).not.toBeNull()
+})
+
+it('shows an author with the reader’s own figures', async () => {
+  const [first, second] = [await addWork(server.db, 'Old', { firstPublished: 1990 }), await addWork(server.db, 'New', { firstPublished: 2020 })]
+  await addWork(server.db, 'Newest', { firstPublished: 2024 })
+  await addBook(server.db, ada, { workId: first, status: 'read', rating: 4.5 })
+  await addBook(server.db, ada, { workId: second, status: 'reading', percent: 40, rating: 3 })
+  await addBook(server.db, bob, { workId: first })
+  const { authors } = await ada.get<{ authors: AuthorRef[] }>(`/books/${first}`)
+  const path = `/authors/${authors[0]?.id}`
+
+  const author = await ada.get<Author>(path)
+  expect(author).toMatchObject({
+    name: 'Mara Linden', booksCount: 3, inLibrary: 2, myAverage: 3.8, toGo: 2, following: false, notify: false,
+  })
+  expect(author.books.map(book => [book.title, book.myStatus, book.myRating, book.myPercent])).toEqual([
+    ['Old', 'read', 4.5, 0], ['New', 'reading', 3, 40], ['Newest', null, null, null],
+  ])
+
+  const follow = (following: boolean, notify: boolean) => ada.put(`${path}/follow`, { following, notify })
+  expect(await follow(false, true)).toEqual({ following: true, notify: true })
+  expect(await follow(true, false)).toEqual({ following: true, notify: false })
+  expect(await follow(false, false)).toEqual({ following: false, notify: false })
+  expect(await ada.get(path)).toMatchObject({ following: false, notify: false })
+})

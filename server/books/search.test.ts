@@ -1,0 +1,70 @@
+import { beforeEach, expect, it } from 'vitest'
+import type { SearchResponse } from '@contract/records'
+import { addBook, useServer, type TestReader } from '../testing'
+import { addWorks } from './works'
+
+const server = useServer()
+let ada: TestReader
+
+beforeEach(async () => {
+  ada = await server.reader('ada')
+  await server.db.transaction(tx => addWorks(tx, [
+    {
+      title: 'The Quiet Harbour', otherTitles: ['De stille haven'], authors: [{ name: 'Mára Lindén' }], genres: ['crime'],
+      languages: ['en', 'nl'], editions: [{ isbn: '0306406152' }],
+    },
+    { title: 'Harbour', authors: [{ name: 'Jo Berg' }], languages: ['de'], firstPublished: 2001 },
+    { title: 'Harbour Lights', authors: [{ name: 'Jo Berg' }], firstPublished: 2003 },
+    { title: 'Tide', authors: [{ name: 'Harbour Smith' }], firstPublished: 1999 },
+    { title: 'Storm', authors: [{ name: 'Jo Berg' }, { name: 'Ann Tolkien' }], firstPublished: 1990 },
+  ]))
+})
+
+async function find(query: string) {
+  const { results, suggestion } = await ada.get<SearchResponse>(`/books/search?${query}`)
+  return suggestion ?? results.map(book => book.title)
+}
+
+it.each([
+  // Exact title, beginning of a title, author, words anywhere.
+  ['q=harbour', ['Harbour', 'Harbour Lights', 'Tide', 'The Quiet Harbour']],
+  ['q=stille%20haven', ['The Quiet Harbour']],
+  ['q=linden%20quiet', ['The Quiet Harbour']],
+  ['q=0-306-40615-2', ['The Quiet Harbour']],
+  ['q=9780306406157', ['The Quiet Harbour']],
+  ['q=quite%20harbor', ['The Quiet Harbour']],
+  ['q=tolkein', ['Storm']],
+  ['q=harbour&limit=1', ['Harbour']],
+  ['q=harbour&genre=crime', ['The Quiet Harbour']],
+  ['q=harbour&lang=nl,fr', ['Harbour Lights', 'Tide', 'The Quiet Harbour']],
+  ['q=%20', []],
+  ['q=...', []],
+  ['q=%25', []],
+  ['q=zzyzx', []],
+])('finds %s', async (query, titles) => {
+  expect(await find(query)).toEqual(titles)
+})
+
+it('puts the work with more readers first among equals', async () => {
+  expect(await find('q=berg')).toEqual(['Storm', 'Harbour', 'Harbour Lights'])
+  const { results } = await ada.get<SearchResponse>('/books/search?q=harbour%20lights')
+  await addBook(server.db, ada, { workId: results[0]?.id })
+  expect(await find('q=berg')).toEqual(['Harbour Lights', 'Storm', 'Harbour'])
+})
+
+it('knows a work again by its number, or by title and one author, and completes it', async () => {
+  const [first, second, third, other] = await server.db.transaction(tx => addWorks(tx, [
+    { title: 'Harbour', authors: [{ name: 'JO  BERG' }], pages: 200, editions: [{ isbn: '9780000000002' }] },
+    { title: 'Something else', authors: [{ name: 'Jo Berg' }], pages: 300, editions: [{ isbn: '9780306406157' }] },
+    { title: 'De stille haven', authors: [{ name: 'Mara Linden' }] },
+    { title: 'Harbour', authors: [{ name: 'Eva Berg' }] },
+  ]))
+  const { results } = await ada.get<SearchResponse>('/books/search?q=harbour')
+  const known = (title: string) => results.find(book => book.title === title)?.id
+  expect(first).toBe(known('Harbour'))
+  expect([second, third]).toEqual([known('The Quiet Harbour'), known('The Quiet Harbour')])
+  expect(results.find(book => book.id === first)).toMatchObject({ pages: 200, isbn: '9780000000002' })
+  expect(results.some(book => book.id === other)).toBe(true)
+  // What a reader writes makes no known work answer to another name.
+  expect(await find('q=something%20else')).toEqual([])
+})
