@@ -36,16 +36,16 @@ const folder = join('shots', folderName())
 await rm(folder, { recursive: true, force: true })
 await mkdir(folder, { recursive: true })
 
-const data = options.url ? undefined : await preparedData({ demo: options.as !== undefined })
+const data = options.url ? undefined : preparedData({ demo: options.as !== undefined })
 const [browser, ruvo] = await Promise.all([
   chromium.launch({ executablePath: findChromium() }),
-  data && startDevelopment({ dataDir: data.folder }),
+  data && startDevelopment({ dataDir: data.then(({ folder }) => folder) }),
 ])
 try {
   await takeAll(browser, ruvo?.address ?? options.url ?? '')
 } finally {
   await Promise.all([browser.close(), ruvo?.stop()])
-  await data?.discard()
+  await (await data)?.discard()
 }
 
 async function takeAll(browser: Browser, address: string) {

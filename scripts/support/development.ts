@@ -2,7 +2,7 @@ import { createServer, type ViteDevServer } from 'vite'
 import { freePort, indoors, startServer, type RunningServer } from './server.ts'
 
 interface DevelopmentOptions {
-  dataDir: string
+  dataDir: string | Promise<string>
   port?: number
   /** Starts the server again whenever its sources change, and shows what it prints. */
   watch?: boolean
@@ -19,14 +19,15 @@ export async function startDevelopment({ dataDir, port, watch = false }: Develop
       port: port ?? await freePort(),
       strictPort: true,
       proxy: { '/api': `http://127.0.0.1:${serverPort}` },
+      warmup: { clientFiles: ['main.ts'] }, // While the server starts.
     },
   })
   await client.listen()
   const address = `http://127.0.0.1:${client.config.server.port}`
 
-  const start = () => startServer({
+  const start = async () => startServer({
     command: ['--import', 'tsx', 'server/main.ts'],
-    dataDir,
+    dataDir: await dataDir,
     port: serverPort,
     settings: { WEB_ORIGIN: address, ...(!watch && indoors) },
     // Its own address would only confuse: readers and developers use the client's.

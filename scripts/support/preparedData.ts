@@ -22,12 +22,18 @@ export async function preparedData({ demo }: { demo: boolean }): Promise<Prepare
   return {
     folder,
     async discard() {
-      // The first run leaves its database as the model for the next.
-      if (!existsSync(model)) await cp(folder, `${model}-${process.pid}`, { recursive: true })
-        .then(() => rename(`${model}-${process.pid}`, model))
+      if (!existsSync(model)) await keepAsModel(folder, model)
       await rm(folder, { recursive: true, force: true })
     },
   }
+}
+
+/** The first run leaves its database to the next ones, until there is a newer version. */
+async function keepAsModel(folder: string, model: string) {
+  const older = (await readdir('shots')).filter(name => name.startsWith('.data-'))
+  await cp(folder, `${model}-${process.pid}`, { recursive: true })
+  await rename(`${model}-${process.pid}`, model)
+  for (const name of older) await rm(join('shots', name), { recursive: true, force: true })
 }
 
 async function databaseVersion(): Promise<string> {
