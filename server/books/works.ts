@@ -74,6 +74,7 @@ export async function addWorks(tx: Db, facts: WorkFacts[]): Promise<string[]> {
   })
   await insertWorks(tx, added)
   await completeWorks(tx, facts.flatMap((work, at) => known.has(ids[at] ?? '') ? [{ ...work, id: ids[at] }] : []))
+  await recogniseAuthors(tx, facts.flatMap(work => work.authors))
   await addEditions(tx, facts.map((work, at) => ({ workId: ids[at] ?? '', editions: work.editions ?? [] })))
   return ids
 }
@@ -141,21 +142,30 @@ async function insertWorks(tx: Db, works: (WorkFacts & { id: string })[]) {
 }
 
 async function creditAuthors(tx: Db, works: (WorkFacts & { id: string })[]) {
-  const credits = JSON.stringify(works.flatMap(work => work.authors.map((author, place) => ({
-    work_id: work.id, place, name: author.name, outside_key: author.outsideKey ?? null,
+  const credits = JSON.stringify(works.flatMap(work => work.authors.map(({ name }, place) => ({
+    work_id: work.id, place, name,
   }))))
   await tx.execute(sql`
-    insert into authors (name, key, outside_key)
-    select distinct on (search_key(name)) name, search_key(name), outside_key
-    from json_to_recordset(${credits}::json) as credits (name text, outside_key text) where search_key(name) <> ''
-    on conflict (key) do update set outside_key = excluded.outside_key
-      where authors.outside_key is null and excluded.outside_key is not null`)
+    insert into authors (name, key)
+    select distinct on (search_key(name)) name, search_key(name)
+    from json_to_recordset(${credits}::json) as credits (name text) where search_key(name) <> ''
+    on conflict (key) do nothing`)
   await tx.execute(sql`
     insert into work_authors (work_id, author_id, place)
     select distinct on (work_id, authors.id) work_id, authors.id, place
     from json_to_recordset(${credits}::json) as credits (work_id uuid, place int, name text)
       join authors on key = search_key(credits.name)
     order by work_id, authors.id, place`)
+}
+
+/** Remembers under which keys the outside catalogue has the authors. */
+async function recogniseAuthors(tx: Db, given: AuthorFacts[]) {
+  const known = given.filter(author => author.outsideKey)
+  if (!known.length) return
+  await tx.execute(sql`
+    update authors set outside_key = facts."outsideKey"
+    from json_to_recordset(${JSON.stringify(known)}::json) as facts (name text, "outsideKey" text)
+    where key = search_key(facts.name) and outside_key is null`)
 }
 
 /** Fills what is empty and overwrites nothing. */

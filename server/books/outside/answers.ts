@@ -6,7 +6,8 @@ import type { EditionFacts, WorkFacts } from '../works'
 // counts as missing and spoils nothing else.
 
 const texts = z.array(z.string()).catch([])
-const text = z.string().trim().min(1).optional().catch(undefined)
+const words = z.string().trim().min(1)
+const text = words.optional().catch(undefined)
 const count = z.int().min(1).max(100_000).optional().catch(undefined)
 const year = z.int().min(-10_000).max(2100).optional().catch(undefined)
 /** Pictures that were removed are numbered -1. */
@@ -35,7 +36,7 @@ export const foundWorks = z.object({ docs: known(foundWork) })
 export const searchFields = Object.keys(foundWork.shape).join(',')
 
 export const workAnswer = z.object({
-  description: z.union([text, z.object({ value: text }).transform(({ value }) => value)]).catch(undefined),
+  description: z.union([words, z.object({ value: words }).transform(({ value }) => value)]).optional().catch(undefined),
   subjects: texts,
 })
 

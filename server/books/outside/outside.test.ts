@@ -1,0 +1,123 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import type { Author, BookDetail, CoverChoice, SearchResponse } from '@contract/records'
+import { backgroundDone } from '../../background'
+import { addWork, setClock, useServer, type TestReader } from '../../testing'
+import { startStandIn, type StandIn } from '../../testing/outsideCatalogue'
+import { genresOf, tagsOf } from './subjects'
+
+const server = useServer()
+let outside: StandIn
+let ada: TestReader
+
+beforeAll(async () => { outside = await startStandIn() })
+afterAll(() => outside.stop())
+beforeEach(async () => {
+  Object.assign(outside, { asked: [], works: {}, others: {}, broken: false })
+  Object.assign(server.config, { catalogueUrl: outside.address, catalogueCoversUrl: outside.address })
+  setClock('2025-03-10T20:00:00Z')
+  ada = await server.reader('ada')
+})
+
+const harbour = {
+  key: '/works/OL1W', title: 'The Quiet Harbour', author_name: ['Mara Linden'], author_key: ['OL1A'],
+  first_publish_year: 2019, number_of_pages_median: 300, isbn: ['0306406152', 'no number'], language: ['eng', 'dut'],
+  subject: ['Fiction, mystery & detective, general', 'Short stories', 'nyt:fiction=2020'], cover_i: 7,
+}
+const search = (query: string, path = '') => ada.get<SearchResponse>(`/books/search${path}?q=${query}`)
+
+it('keeps what the outside catalogue finds, with covers of its own', async () => {
+  outside.works = { harbour: [harbour, { title: 'Without a key' }, { ...harbour, key: '/works/OL2W' }] }
+  expect(await search('harbour&defer=true')).toEqual({ results: [], suggestion: null, pending: true })
+
+  const { results: [found, ...others] } = await search('harbour', '/remote')
+  expect(others).toEqual([])
+  expect(found).toMatchObject({
+    title: 'The Quiet Harbour', authors: [{ name: 'Mara Linden' }], firstPublished: 2019, pages: 300,
+    isbn: '9780306406157', coverTint: expect.stringMatching(/^#3B5B/),
+  })
+  expect((await server.guest.send('GET', found?.coverUrl?.replace('/api', '') ?? '')).status).toBe(200)
+  expect((await search('9780306406157&limit=1')).results[0]?.id).toBe(found?.id)
+  expect((await search('harbour', '/remote')).results[0]?.id).toBe(found?.id)
+  expect((await search('harbour&lang=de', '/remote')).results).toEqual([])
+})
+
+it('asks the outside catalogue at once for callers without a second pass', async () => {
+  outside.works = { 9780306406157: [harbour] }
+  expect((await search('9780306406157&limit=1')).results[0]?.title).toBe('The Quiet Harbour')
+  expect((await search('9780000000002')).results).toEqual([])
+})
+
+it('leaves it alone for ten minutes after it failed', async () => {
+  outside.broken = true
+  expect(await ada.refusal('GET', '/books/search/remote?q=harbour')).toBe('provider_unavailable')
+  Object.assign(outside, { broken: false, asked: [], works: { harbour: [harbour] } })
+  expect(await ada.refusal('GET', '/books/search/remote?q=harbour')).toBe('provider_unavailable')
+  expect(await ada.refusal('GET', '/books/search?q=harbour')).toBe('provider_unavailable')
+  expect((await search('harbour&defer=true')).pending).toBe(false)
+  expect(outside.asked).toEqual([])
+
+  setClock('2025-03-10T20:10:01Z')
+  expect((await search('harbour', '/remote')).results).toHaveLength(1)
+})
+
+it('is never asked when it is switched off', async () => {
+  server.config.catalogueUrl = ''
+  expect(await search('harbour')).toEqual({ results: [], suggestion: null, pending: false })
+  expect(await search('harbour', '/remote')).toEqual({ results: [], suggestion: null, pending: false })
+  expect(outside.asked).toEqual([])
+})
+
+it('looks once for the cover of a book that is shown without one', async () => {
+  outside.works = { Tide: [{ ...harbour, title: 'Tide' }] }
+  const known = await addWork(server.db, 'Tide')
+  await addWork(server.db, 'Tidemark')
+  for (let shown = 0; shown < 3; shown++) {
+    await search('tide&defer=true')
+    await backgroundDone()
+  }
+  expect(outside.asked.filter(path => path === '/search.json')).toHaveLength(2)
+  const { results } = await search('tide&defer=true')
+  expect(results.map(book => [book.title, book.coverUrl !== null])).toEqual([['Tide', true], ['Tidemark', false]])
+  expect(results[0]).toMatchObject({ id: known, pages: 300, isbn: '9780306406157' })
+})
+
+it('learns description, editions and the author’s life when a book’s page is first opened', async () => {
+  outside.works = { 'The Quiet Harbour': [harbour] }
+  outside.others = {
+    '/works/OL1W.json': { description: { type: '/type/text', value: 'A harbour, and who sleeps there.' } },
+    '/works/OL1W/editions.json': { entries: [
+      { key: '/books/OL1M', isbn_13: ['9780000000002'], publishers: ['Quay'], languages: [{ key: '/languages/dut' }],
+        publish_date: 'March 2021', number_of_pages: 310, covers: [-1, 8] },
+      { key: '/books/OL2M', isbn_10: ['0306406152'], covers: [404] },
+      { unexpected: true },
+    ] },
+    '/authors/OL1A.json': { birth_date: '3 May 1961' },
+  }
+  const id = await addWork(server.db, 'The Quiet Harbour')
+  await ada.get(`/books/${id}`)
+  await backgroundDone()
+  const detail = await ada.get<BookDetail>(`/books/${id}`)
+  expect(detail.description).toBe('A harbour, and who sleeps there.')
+  const { editions } = await ada.get<CoverChoice>(`/books/${id}/covers`)
+  expect(editions).toMatchObject([{ publisher: 'Quay', language: 'nl', year: 2021 }])
+  expect((await ada.get<Author>(`/authors/${detail.authors[0]?.id}`)).birthDate).toBe('3 May 1961')
+})
+
+it('follows covers to no host but the configured ones', async () => {
+  const elsewhere = await startStandIn()
+  outside.works = { harbour: [harbour] }
+  outside.others = { '/b/id/7-L.jpg': `${elsewhere.address}/b/id/7-L.jpg` }
+  const { results } = await search('harbour', '/remote')
+  expect([results[0]?.coverUrl, elsewhere.asked]).toEqual([null, []])
+  await elsewhere.stop()
+})
+
+it.each([
+  [['Fiction, romance, general', 'Vampires'], ['romance'], ['fiction_romance_general', 'vampires']],
+  [['Science fiction', 'American Short stories'], ['scifi'], ['short_stories', 'science_fiction', 'american_short_stories']],
+  [['Authors, biography', 'Fiction'], [], ['authors_biography', 'fiction']],
+  [['Biography', 'Physics'], ['biography'], ['biography', 'physics']],
+  [['Comics & graphic novels, manga', 'Young adult fiction'], ['young_adult', 'graphic_novel'], ['comics_graphic_novels_manga', 'young_adult_fiction']],
+])('makes genres and tags of %o', (subjects, genres, tags) => {
+  expect([genresOf(subjects), tagsOf(subjects)]).toEqual([genres, tags])
+})

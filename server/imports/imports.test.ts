@@ -1,0 +1,159 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import type { BookReview, ImportJob, UserBook } from '@contract/records'
+import { backgroundDone } from '../background'
+import { addWorks } from '../books/works'
+import { importJobs, importRows, type ImportedRow } from '../db/schema'
+import { addBook, addWork, setClock, useServer, type TestReader } from '../testing'
+import { startStandIn, type StandIn } from '../testing/outsideCatalogue'
+import { resumeImports } from './matching'
+
+const server = useServer()
+let outside: StandIn
+let ada: TestReader
+
+beforeAll(async () => { outside = await startStandIn() })
+afterAll(() => outside.stop())
+beforeEach(async () => {
+  Object.assign(outside, { asked: [], works: {}, others: {}, broken: false })
+  server.config.catalogueUrl = ''
+  setClock('2025-03-10T20:00:00Z')
+  ada = await server.reader('ada')
+})
+
+const head = 'Title,Author,ISBN13,My Rating,Date Read,Date Added,Exclusive Shelf,My Review\n'
+const upload = (csv: string) => ada.post<ImportJob>('/imports', { source: 'goodreads', csv: head + csv })
+const job = (id: string) => ada.get<ImportJob>(`/imports/${id}`)
+const commit = (id: string) => ada.post(`/imports/${id}/commit`)
+
+async function matched(csv: string): Promise<ImportJob> {
+  const { id } = await upload(csv)
+  await backgroundDone()
+  return job(id)
+}
+
+it.each([
+  ['the number', 'Anything,Nobody,9780306406157', 'found'],
+  ['title and one author', 'the QUIET harbour!,"Jo Berg"', 'found'],
+  ['another title of it', 'De stille haven,Mara Lindén', 'found'],
+  ['a title without its subtitle', 'The Quiet Harbour: A Novel,Mara Linden', 'review'],
+  ['a surname', 'The Quiet Harbour,M. Linden', 'review'],
+  ['title, author and number of an unknown book', 'Tide,Eva Storm,9780000000002', 'found'],
+  ['title and author of an unknown book', 'Tide,Eva Storm', 'review'],
+  ['a title alone', 'Tide,', 'missing'],
+])('knows a row by %s', async (_, row, state) => {
+  await server.db.transaction(tx => addWorks(tx, [{
+    title: 'The Quiet Harbour', otherTitles: ['De stille haven'], authors: [{ name: 'Mara Linden' }, { name: 'Jo Berg' }],
+    editions: [{ isbn: '9780306406157' }],
+  }]))
+  expect(await matched(row)).toMatchObject({ status: 'ready', total: 1, [state]: 1 })
+})
+
+it('adds a history in one piece, completes what stands there, and adds nothing twice', async () => {
+  const workId = await addWork(server.db, 'Here already', { pages: 200 })
+  await addBook(server.db, ada, { workId, status: 'reading', startedOn: '2025-02-02', rating: null, format: 'audio' })
+  const { id } = await matched([
+    'Here already,Mara Linden,,4,2025/03/01,2024/01/01,read,Good',
+    'Tide,Eva Storm,,5,2025/02/28,2025/01/02,read,"Wet, but fine"',
+    'Undated,Eva Storm,,0,,2025/01/03,read,',
+    'Later,Eva Storm,,0,,2025/01/04,to-read,',
+    ',Eva Storm',
+  ].join('\n'))
+  expect(await commit(id)).toEqual({ added: 3, updated: 1 })
+  expect(await commit(id)).toEqual({ added: 0, updated: 0 })
+  expect(await ada.get('/imports')).toEqual([])
+
+  const books = await ada.get<UserBook[]>('/library')
+  const book = (title: string) => books.find(each => each.book.title === title)
+  expect(books).toHaveLength(4)
+  expect(book('Here already')).toMatchObject({
+    status: 'reading', startedOn: '2025-02-02', finishedOn: null, rating: 4, format: 'audio', hasReview: true,
+  })
+  expect(book('Tide')).toMatchObject({
+    status: 'read', percent: 100, startedOn: null, finishedOn: '2025-02-28', rating: 5, format: 'paper',
+    createdAt: '2025-01-02T12:00:00.000Z',
+  })
+  expect(await ada.get<BookReview>(`/library/${book('Tide')?.id}/review`))
+    .toMatchObject({ text: 'Wet, but fine', rating: 5, visibility: 'friends' })
+  expect(book('Undated')).toMatchObject({ status: 'read', finishedOn: null, rating: null })
+  expect(book('Later')).toMatchObject({ status: 'tbr', percent: 0 })
+
+  const again = await matched('Tide,Eva Storm,,1,2025/02/01,2025/01/02,read,Worse')
+  expect(await commit(again.id)).toEqual({ added: 0, updated: 0 })
+})
+
+it('keeps each range of days as a reading of its own', async () => {
+  const csv = 'Title,Authors,Read Status,Dates Read,Star Rating\n'
+    + 'Tide,Eva Storm,read,"2024/12/20-2025/01/04, 2021/02/01-2021/02/03",4.5\n'
+    + 'Ebb,Eva Storm,currently-reading,"2020/01/01-2020/02/01, 2025/03/01-",\n'
+    + 'Mud,Eva Storm,did-not-finish,2024/05/01-2024/05/09,1'
+  const { id } = await ada.post<ImportJob>('/imports', { source: 'storygraph', csv })
+  await backgroundDone()
+  expect(await commit(id)).toEqual({ added: 3, updated: 0 })
+  const books = await ada.get<UserBook[]>('/library')
+  const readings = (title: string) => books.filter(each => each.book.title === title)
+    .sort((a, b) => a.rereadIndex - b.rereadIndex)
+    .map(({ status, startedOn, finishedOn, rating }) => [status, startedOn, finishedOn, rating])
+  expect(readings('Tide')).toEqual([['read', '2021-02-01', '2021-02-03', null], ['read', '2024-12-20', '2025-01-04', 4.5]])
+  expect(readings('Ebb')).toEqual([['read', '2020-01-01', '2020-02-01', null], ['reading', '2025-03-01', null, null]])
+  expect(readings('Mud')).toEqual([['dnf', '2024-05-01', null, 1]])
+})
+
+it('waits for the outside catalogue while it is away, at ever longer intervals, but not for ever', async () => {
+  await addWork(server.db, 'Here already')
+  Object.assign(server.config, { catalogueUrl: outside.address, catalogueCoversUrl: outside.address })
+  outside.broken = true
+  const { id } = await matched('Here already,Mara Linden\nTide,Eva Storm\n,Nobody,9780000000002')
+  expect(await job(id)).toMatchObject({ status: 'retrying', found: 1, retrying: 2, nextAttemptAt: '2025-03-10T20:05:00.000Z' })
+
+  // What is found already can be added; the rest stays.
+  expect(await commit(id)).toEqual({ added: 1, updated: 0 })
+  expect(await ada.get('/imports')).toMatchObject([{ total: 2, found: 0, retrying: 2 }])
+
+  for (const next of ['20:15', '20:35', '21:15', '22:35']) {
+    setClock((await job(id)).nextAttemptAt)
+    await resumeImports(server.services)
+    await backgroundDone()
+    expect((await job(id)).nextAttemptAt).toBe(`2025-03-10T${next}:00.000Z`)
+  }
+
+  Object.assign(outside, { broken: false, works: { Tide: [{ key: '/works/OL1W', title: 'Tide', author_name: ['Eva Storm'] }] } })
+  await ada.post(`/imports/${id}/retry`)
+  await backgroundDone()
+  expect(await job(id)).toMatchObject({ status: 'ready', found: 1, missing: 1, nextAttemptAt: null })
+})
+
+it('gives up after the fifth try', async () => {
+  server.config.catalogueUrl = outside.address
+  outside.broken = true
+  const { id } = await matched('Tide,Eva Storm')
+  for (let tries = 0; tries < 5; tries++) {
+    setClock((await job(id)).nextAttemptAt)
+    await resumeImports(server.services)
+    await backgroundDone()
+  }
+  expect(await job(id)).toMatchObject({ status: 'ready', review: 1, retrying: 0 })
+})
+
+it('goes on with a job that a server has left, and lets no other of its source begin meanwhile', async () => {
+  const [left] = await server.db.insert(importJobs)
+    .values({ userId: ada.id, source: 'goodreads', workedAt: new Date('2025-03-10T19:59:30Z') }).returning()
+  const row: ImportedRow = {
+    title: 'Tide', authors: ['Eva Storm'], isbn: null, status: 'read', rating: null, readings: [], addedOn: null,
+    format: 'paper', review: '',
+  }
+  await server.db.insert(importRows).values(Array.from({ length: 30 }, (_, place) => ({ jobId: left?.id ?? '', place, row })))
+  expect(await ada.refusal('POST', '/imports', { source: 'goodreads', csv: head })).toBe('import_running')
+  expect(await ada.refusal('POST', `/imports/${left?.id}/commit`)).toBe('import_running')
+  expect(await ada.post('/imports', { source: 'storygraph', csv: head })).toMatchObject({ total: 0, status: 'ready' })
+
+  // The other server was heard of half a minute ago.
+  await resumeImports(server.services)
+  await backgroundDone()
+  expect(await job(left?.id ?? '')).toMatchObject({ status: 'matching', pending: 30 })
+
+  setClock('2025-03-10T20:01:00Z')
+  await resumeImports(server.services)
+  await backgroundDone()
+  expect(await job(left?.id ?? '')).toMatchObject({ status: 'ready', total: 30, pending: 0, review: 30 })
+  expect(await commit(left?.id ?? '')).toEqual({ added: 1, updated: 0 })
+})
