@@ -96,7 +96,7 @@ test('the form follows the window while the sheet is open', async () => {
   const formAt = async (width: number) => {
     resizeTo(width)
     await nextTick()
-    return ['sheet', 'dialog', 'panel'].filter(form => sheet.classes(form)).join()
+    return ['sheet', 'dialog', 'panel'].filter(form => sheet.classes(`as-${form}`)).join()
   }
   expect([await formAt(390), await formAt(1099), await formAt(1100)]).toEqual(['sheet', 'dialog', 'panel'])
   await wrapper.setProps({ dialog: true })
