@@ -1,6 +1,7 @@
 import { eq, sql } from 'drizzle-orm'
 import type { CurrentUser, UserSettings, UsernameAvailability } from '@contract/records'
 import { usernameForm, type ProfileChange, type SettingsChange } from '@contract/requests/account'
+import { awardBadges } from '../badges/award'
 import { changeDayRules } from '../days'
 import { jsonOf, isUniqueViolation, type Db, type JsonText } from '../db'
 import { readerSettings, users } from '../db/schema'
@@ -74,7 +75,9 @@ export async function changeSettings(db: Db, reader: Reader, change: SettingsCha
   return db.transaction(async tx => {
     await writeSettings(tx, reader.id, others)
     if (dailyGoalMinutes !== undefined) {
-      await changeDayRules(tx, reader.id, dayIn(reader.timeZone), { dailyGoalMinutes })
+      const today = dayIn(reader.timeZone)
+      await changeDayRules(tx, reader.id, today, { dailyGoalMinutes })
+      await awardBadges(tx, reader.id, { today })
     }
     return userSettings(tx, reader.id)
   })

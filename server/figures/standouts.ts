@@ -21,7 +21,7 @@ export const thinnest = (books: readonly FinishedBook[]) => best(books, ({ pages
 export const sumOfPages = (books: readonly FinishedBook[]) => books.reduce((sum, { pages }) => sum + pages, 0)
 
 /** Counts from January to December. */
-export function perMonth(books: readonly FinishedBook[]): number[] {
+export function perMonth(books: readonly Pick<FinishedBook, 'finishedOn'>[]): number[] {
   const counts = countBy(books, ({ finishedOn }) => Number(finishedOn?.slice(5, 7)))
   return Array.from({ length: 12 }, (_, index) => counts.get(index + 1) ?? 0)
 }

@@ -52,9 +52,18 @@ test.each([
   if (typeof expected === 'string') {
     expect(await ada.refusal('PATCH', path, { localDate, ...change })).toBe(expected)
   } else {
-    const changed = await ada.patch<ChangedUserBook>(path, { localDate, ...change })
-    expect(changed).toMatchObject({ ...expected, newBadges: [] })
+    expect(await ada.patch<ChangedUserBook>(path, { localDate, ...change })).toMatchObject(expected)
   }
+})
+
+test('a finish answers the badges that it earned, once', async () => {
+  const path = `/library/${await addBook(server.db, ada, { status: 'reading', pageCount: 600 })}`
+  const finish = async () => {
+    const { newBadges } = await ada.patch<ChangedUserBook>(path, { localDate, status: 'read' })
+    return newBadges.map(badge => badge.key).sort()
+  }
+  expect(await finish()).toEqual(['book_boss', 'first_book'])
+  expect(await finish()).toEqual([])
 })
 
 test('a finish taken back brings back the page, and takes the book off the lists of finished ones', async () => {

@@ -66,6 +66,18 @@ test.each<[Status, Status, number]>([
   expect(userBook).toMatchObject({ status, progressPage })
 })
 
+test('a repeated save answers again the badges that the first one earned', async () => {
+  const userBookId = await newBook()
+  const marathon = { ...stopped, userBookId, startedAt: '2025-03-10T05:00:00.000Z', durationS: 3 * 3600 }
+  const badges = async (id: string) => {
+    const { newBadges } = await ada.post<SessionResult>('/sessions', { ...marathon, id })
+    return newBadges.map(badge => badge.key).sort()
+  }
+  expect(await badges(id)).toEqual(['early_bird', 'marathon'])
+  expect(await badges(id)).toEqual(['early_bird', 'marathon'])
+  expect(await badges(otherId)).toEqual([])
+})
+
 test('what was read since the session keeps its page', async () => {
   const userBookId = await newBook()
   await ada.post('/sessions', { ...stopped, userBookId })
@@ -85,4 +97,12 @@ test('a session belongs to one reader and one book, and to a day that has been',
   expect(await refusal(ada, { userBookId: await addBook(server.db, ada, { title: 'Another' }) })).toBe('not_found')
   expect(await refusal(ada, { id: otherId, localDate: '2025-03-13' })).toBe('invalid_body')
   expect(await refusal(ada, { id: otherId, localDate: '2025-03-08' })).toBe('invalid_body')
+})
+
+test('saves that arrive together count once, and miss nothing of each other', async () => {
+  await ada.patch('/streak', { threshold: 'min20', today: '2025-03-10' })
+  const userBookId = await newBook()
+  const save = (change: Save) => ada.post<SessionResult>('/sessions', { ...stopped, ...change, userBookId })
+  await Promise.all([save({}), save({ endPage: 50 }), save({}), save({ id: otherId }), save({ id: otherId })])
+  expect((await ada.get<HomeData>('/home?date=2025-03-10')).today).toMatchObject({ minutes: 24, stamped: true })
 })

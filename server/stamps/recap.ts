@@ -22,7 +22,7 @@ export async function recap(db: Db, reader: Id, { date, today, from }: Period): 
     daysRead: log?.daysRead ?? 0,
     currentStreak: card.days.streak(today),
     books: await booksRead(db, reader, first, date),
-    ...(!from && {
+    ...(first === date && {
       state: card.stamp(date, today).state,
       kind: card.stamp(date, today).kind,
       goalMet: card.goalMet(date),
