@@ -11,7 +11,8 @@ let folder = ''
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'ruvo-static-'))
   const files = {
-    'client/index.html': '<!doctype html>', 'client/assets/app.js': 'let a', 'client/sounds/page.mp3': '0123456789',
+    'client/index.html': '<!doctype html>', 'client/shelf/list.html': '<!doctype html><link>',
+    'client/assets/app.js': 'let a', 'client/sounds/page.mp3': '0123456789',
     'client/favicon.svg': '<svg/>', 'secret.txt': 'secret',
   }
   for (const [name, text] of Object.entries(files)) {
@@ -25,6 +26,8 @@ afterAll(() => rm(folder, { recursive: true }))
 it.each([
   ['/', 200, '<!doctype html>', 'no-cache'],
   ['/book/1?x=1', 200, '<!doctype html>', 'no-cache'],
+  ['/shelf', 200, '<!doctype html>', 'no-cache'],
+  ['/shelf/list', 200, '<!doctype html><link>', 'no-cache'],
   ['/k/abc.def', 200, '<!doctype html>', 'no-cache'],
   ['/assets/app.js', 200, 'let a', 'public, max-age=31536000, immutable'],
   ['/favicon.svg', 200, '<svg/>', 'no-cache'],
