@@ -46,5 +46,5 @@ function codeOf(page: string, bundle: Rolldown.OutputBundle): string[] {
 }
 
 const preload = (file: string) => file.endsWith('.css')
-  ? `<link rel="preload" as="style" href="/${file}">`
+  ? `<link rel="preload" as="style" crossorigin href="/${file}">`
   : `<link rel="modulepreload" crossorigin href="/${file}">`
