@@ -1,7 +1,9 @@
 import { Hono } from 'hono'
 import type { Context } from 'hono'
 import { account } from './account/routes'
+import { badges } from './badges/routes'
 import { books } from './books/routes'
+import { challenges } from './challenges/routes'
 import { dataFault } from './db'
 import { findReader } from './http/access'
 import { toResponse } from './http/answer'
@@ -21,7 +23,9 @@ import { stamps } from './stamps/routes'
 import { stats } from './stats/routes'
 
 /** Every call of the API. A new resource adds its routes here. */
-export const routes: Route[] = [account, settings, books, imports, library, stamps, stats, pictures, live]
+export const routes: Route[] = [
+  account, settings, books, imports, library, stamps, stats, challenges, badges, pictures, live,
+]
   .flatMap(resource => resource.all)
   .sort(bySpecificity)
 

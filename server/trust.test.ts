@@ -60,7 +60,8 @@ describe('records of somebody else', () => {
 })
 
 function send(caller: Caller, name: string, route: Route, id: string, own: OwnRecords) {
-  return caller.send(route.method, pathWith(route, id), route.body && sampleFor(name, own))
+  const query = route.query ? '?today=2025-03-03' : ''
+  return caller.send(route.method, pathWith(route, id) + query, route.body && sampleFor(name, own))
 }
 
 function sampleFor(name: string, own: OwnRecords): Record<string, unknown> {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { eq } from 'drizzle-orm'
 import type { Db } from '../db'
-import { importJobs, sessions } from '../db/schema'
+import { challenges, importJobs, sessions } from '../db/schema'
 import { utcDay } from '../http/days'
 import { addBook, addWork } from './books'
 import type { TestReader } from './people'
@@ -53,6 +53,10 @@ export const samples: Record<string, object | ((own: OwnRecords) => object)> = {
   'PATCH /streak': { kind: 'weekly', threshold: 'page', freezes: false, today },
   'PATCH /stamps/:date': ({ userBookId }) => ({ userBookId }),
   'PUT /top5/:year': ({ userBookId }) => ({ userBookIds: [userBookId] }),
+  'POST /challenges': { kind: 'abc', year: Number(today.slice(0, 4)), today, config: {} },
+  'PATCH /challenges/:id': { skipArticles: false, status: 'archived', today },
+  'PUT /challenges/:id/slots/:key': ({ userBookId }) => ({ userBookId, today }),
+  'POST /achievements/seen': { keys: ['first_book'], shown: true },
   'POST /feedback': { kind: 'bug', text: 'x', includeDevice: false, device: null, screenshots: [] },
   'POST /books/manual': {
     title: 'x', author: 'x', pages: 100, year: 2020, isbn: '9780000000002', format: 'paper', status: 'tbr', cover: null,
@@ -82,12 +86,15 @@ export async function ownRecords(db: Db, owner: TestReader) {
   const [session] = await db.select({ id: sessions.id }).from(sessions).where(eq(sessions.userId, owner.id))
   const [importJob] = await db.insert(importJobs).values({ userId: owner.id, source: 'goodreads' })
     .returning({ id: importJobs.id })
+  const [challenge] = await db.insert(challenges).values({ userId: owner.id, kind: 'abc', year: 2025 })
+    .returning({ id: challenges.id })
   return {
     userId: owner.id,
     workId,
     sessionId: session?.id ?? '',
     userBookId: await addBook(db, owner, { workId, status: 'reading' }),
     importId: importJob?.id ?? '',
+    challengeId: challenge?.id ?? '',
     unknownId: randomUUID(),
   }
 }

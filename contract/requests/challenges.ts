@@ -1,0 +1,31 @@
+import { z } from 'zod'
+import { bingoTemplates, challengeKinds } from '../keys'
+import { code, day, id, trimmed } from './shared'
+
+const squares = 25
+const ownText = trimmed(1, 40, code('invalid_config'))
+
+const config = z.object({
+  template: z.enum(bingoTemplates, code('invalid_config')).nullish(),
+  custom: z.array(ownText, code('invalid_config')).length(squares, code('invalid_config')).nullish(),
+}, code('invalid_config'))
+
+export const newChallenge = z.object({
+  kind: z.enum(challengeKinds, code('invalid_kind')),
+  year: z.int(code('invalid_year')),
+  today: day,
+  config,
+}).refine(({ kind, config }) => kind !== 'bingo' || config.template, { error: code('invalid_config'), path: ['config'] })
+  .refine(({ config }) => (config.template === 'custom') === !!config.custom, { error: code('invalid_config'), path: ['config'] })
+export type NewChallenge = z.infer<typeof newChallenge>
+
+export const challengeChange = z.object({
+  today: day,
+  skipArticles: z.boolean(code('invalid_config')).optional(),
+  status: z.literal('archived', code('invalid_config')).optional(),
+})
+export type ChallengeChange = z.infer<typeof challengeChange>
+
+export const slotChoice = z.object({ userBookId: id.nullable(), today: day })
+
+export const seenBadges = z.object({ keys: z.array(z.string().max(100)).max(1000), shown: z.boolean().nullish() })

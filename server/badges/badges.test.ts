@@ -1,0 +1,100 @@
+import { randomUUID } from 'node:crypto'
+import { beforeEach, expect, test } from 'vitest'
+import type { AchievementList, ChangedUserBook, HomeData, SessionResult } from '@contract/records'
+import { addBook, setClock, useServer } from '../testing'
+import type { TestReader } from '../testing'
+import { awardBadges } from './award'
+
+const server = useServer()
+let ada: TestReader
+
+beforeEach(async () => {
+  setClock('2025-03-10T12:00:00Z')
+  ada = await server.reader('ada', { timeZone: 'Europe/Amsterdam' })
+})
+
+const today = '2025-03-10'
+const award = async () => (await awardBadges(server.db, ada.id, { today })).map(({ key }) => key)
+const list = (day = today) => ada.get<AchievementList>(`/achievements?today=${day}`)
+const badge = async (key: string) => (await list()).items.find(item => item.key === key)
+
+test.each<[string, object, string[]]>([
+  ['a plain book', {}, ['first_book']],
+  ['one without a date', { finishedOn: null }, ['first_book']],
+  ['a thick one, quickly', { startedOn: '2025-03-08', finishedOn: '2025-03-09', pageCount: 500 }, ['first_book', 'speed_reader', 'book_boss']],
+  ['a slower one', { startedOn: '2025-03-07', finishedOn: '2025-03-09', pageCount: 499 }, ['first_book']],
+  ['a re-reading by ear', { rereadIndex: 1, format: 'audio' }, ['first_book', 'audiobook', 'rereader']],
+  ['genres beside the main one', { work: { genres: ['fantasy', 'cozy_fantasy'] } }, ['first_book', 'cozy_book', 'fantasy_book']],
+  ['an abandoned book, scanned', { status: 'dnf', scanned: true }, ['brave_dnf', 'scanner']],
+])('%s earns its levels once', async (_, columns, keys) => {
+  await addBook(server.db, ada, { finishedOn: '2025-03-09', ...columns })
+  expect(await award()).toEqual(keys)
+  expect(await award()).toEqual([])
+})
+
+const session = (userBookId: string, startedAt: string, durationS = 600, id = randomUUID()) => {
+  setClock(startedAt)
+  const localDate = startedAt.slice(0, 10)
+  return ada.post<SessionResult>('/sessions', { id, userBookId, startedAt, durationS, startPage: 0, endPage: 0, localDate })
+}
+
+test.each([
+  ['20:59', []], ['21:00', ['night_owl']], ['02:59', ['night_owl']], ['03:00', ['early_bird']], ['05:59', ['early_bird']],
+  ['06:00', []],
+])('a session begun at %s UTC in Amsterdam earns %j', async (time, keys) => {
+  const book = await addBook(server.db, ada, { status: 'reading' })
+  const { newBadges } = await session(book, `2025-03-11T${time}:00.000Z`)
+  expect(newBadges.map(({ key }) => key)).toEqual(keys)
+})
+
+test('a repeated session answers its levels again; they are news once', async () => {
+  const book = await addBook(server.db, ada, { status: 'reading' })
+  const id = randomUUID()
+  const first = await session(book, '2025-03-15T12:00:00.000Z', 3 * 3600, id)
+  expect(first.newBadges).toEqual([{
+    key: 'marathon', family: 'marathon', level: 1, levels: 1, target: 1, icon: 'timer', season: null, seasonYear: null,
+  }])
+  expect((await session(book, '2025-03-15T12:00:00.000Z', 3 * 3600, id)).newBadges).toEqual(first.newBadges)
+  expect((await session(book, '2025-03-16T12:00:00.000Z')).newBadges.map(({ key }) => key)).toEqual(['weekend_warrior'])
+
+  const news = async () => (await ada.get<HomeData>('/home?date=2025-03-16')).badges.new.map(({ key }) => key).sort()
+  expect(await news()).toEqual(['marathon', 'weekend_warrior'])
+  await ada.post('/achievements/seen', { keys: ['marathon', 'no_such_key'], shown: true })
+  expect([await news(), (await badge('marathon'))?.new]).toEqual([['weekend_warrior'], true])
+  await ada.post('/achievements/seen', { keys: ['marathon', 'weekend_warrior'] })
+  expect([await news(), (await badge('marathon'))?.new]).toEqual([[], false])
+})
+
+test('a level stays when its books go, and a finished book answers what it earned', async () => {
+  for (let n = 0; n < 9; n++) await addBook(server.db, ada, { title: `Book ${n}` })
+  await award()
+  const tenth = await addBook(server.db, ada, { status: 'reading', title: 'Tenth', pageCount: 120 })
+  const { newBadges } = await ada.patch<ChangedUserBook>(`/library/${tenth}`, { status: 'read', localDate: today })
+  expect(newBadges).toMatchObject([{ key: 'books_10', family: 'books', level: 2, levels: 5, target: 10, icon: 'book' }])
+
+  await ada.delete(`/library/${tenth}`)
+  expect(await badge('books')).toMatchObject({
+    level: 2, earned: true, earnedAt: null, progress: 9, target: 25, fact: 9, shareable: true, new: true,
+    levels: [{ key: 'first_book', rare: false }, { key: 'books_10' }, { earnedAt: null }, {}, { key: 'books_100', rare: true }],
+  })
+})
+
+test('the list: families, single badges, seasons, and what may be shared', async () => {
+  await ada.patch('/me/privacy', { progressVisibility: 'private' })
+  for (const day of ['2025-02-01', '2025-02-02', '2025-02-03']) {
+    await addBook(server.db, ada, { title: day, finishedOn: day, startedFromTbrOn: day, pageCount: 10 })
+  }
+  const book = await addBook(server.db, ada, { status: 'reading' })
+  setClock('2025-02-05T12:00:00Z')
+  await ada.post(`/library/${book}/progress`, { page: 0, minutes: 600, localDate: '2025-02-05' })
+
+  const { items, ...counts } = await list()
+  expect(items).toHaveLength(12 + 14 + 2)
+  expect(counts).toEqual({ earned: 3, levels: 3, remaining: 25 })
+  expect(items.slice(-2)).toMatchObject([
+    { key: 'season_spring_2025', season: 'spring', seasonYear: 2025, earned: false, progress: 0, target: 3, fact: 0 },
+    { key: 'season_winter_2024', season: 'winter', seasonYear: 2024, earned: true, progress: 3, target: 5, fact: 3 },
+  ])
+  expect(items.find(({ key }) => key === 'hours')).toMatchObject({ level: 1, progress: 10, target: 100, fact: 0, shareable: false })
+  expect(items.find(({ key }) => key === 'books')).toMatchObject({ shareable: true })
+})

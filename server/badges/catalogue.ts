@@ -1,0 +1,95 @@
+import type { Season } from '@contract/keys'
+import type { EarnedBadge } from '@contract/records'
+import { seasonSpan } from '@contract/seasons'
+import type { SeasonSpan } from '@contract/seasons'
+
+/** The setting that must not say `private` when the badge is to be shared. */
+export type Guard = 'shelvesVisibility' | 'reviewsVisibility' | 'progressVisibility'
+
+export interface BadgeLevel {
+  key: string
+  target: number
+}
+
+interface Badge {
+  key: string
+  icon: string
+  guard: Guard | null
+  /** Whether the top level is a rare one. */
+  rare: boolean
+  levels: readonly BadgeLevel[]
+}
+
+/** Every badge but those of the seasons, in the order in which they are shown; levels from the lowest up. */
+export const badges = [
+  ladder('books', 'book', 'shelvesVisibility', { first_book: 1, books_10: 10, books_25: 25, books_50: 50, books_100: 100 }, true),
+  ladder('streak', 'flame', 'progressVisibility', { streak_7: 7, streak_30: 30, streak_100: 100 }, true),
+  ladder('hours', 'timer', 'progressVisibility', { hours_10: 10, hours_100: 100, hours_500: 500 }, true),
+  ladder('genres', 'grid', 'shelvesVisibility', { genre_explorer: 5, genre_master: 10 }),
+  ladder('reviews', 'pencil', 'reviewsVisibility', { first_review: 1, reviews_10: 10, reviews_50: 50 }, true),
+  ladder('pages', 'file', 'progressVisibility', { pages_1000: 1000, pages_5000: 5000, pages_10000: 10_000 }, true),
+  ladder('night_owl', 'moon', 'progressVisibility', { night_owl: 1, night_owl_10: 10, night_owl_25: 25 }),
+  ladder('early_bird', 'bell', 'progressVisibility', { early_bird: 1, early_bird_10: 10, early_bird_25: 25 }),
+  ladder('audiobook', 'sound', 'shelvesVisibility', { audiobook: 1, audiobook_5: 5, audiobook_10: 10 }),
+  ladder('rereader', 'refresh', 'shelvesVisibility', { rereader: 1, rereader_3: 3, rereader_5: 5 }),
+  ladder('brave_dnf', 'flag', 'shelvesVisibility', { brave_dnf: 1, brave_dnf_5: 5 }),
+  ladder('bingo', 'trophy', null, { bingo_line: 1, bingo_full: 12 }, true),
+  single('buddy', 'buddy'),
+  single('scanner', 'scan'),
+  single('club_founder', 'crown'),
+  single('speed_reader', 'bolt', 'progressVisibility'),
+  single('book_boss', 'file', 'shelvesVisibility'),
+  single('weekend_warrior', 'calendar', 'progressVisibility'),
+  single('marathon', 'timer', 'progressVisibility'),
+  single('cozy_book', 'leaf', 'shelvesVisibility'),
+  single('fantasy_book', 'sword', 'shelvesVisibility'),
+  single('classic_book', 'star', 'shelvesVisibility'),
+  single('goal_reached', 'check'),
+  single('abc_done', 'list'),
+  single('color_done', 'drop'),
+  single('genre_done', 'grid'),
+]
+
+export type BadgeKey = typeof badges[number]['key']
+
+/** The figure behind each badge, which its levels are compared with. */
+export type Figures = Record<BadgeKey, number>
+
+function ladder<Key extends string>(
+  key: Key, icon: string, guard: Guard | null, targets: Record<string, number>, rare = false,
+): Badge & { key: Key } {
+  return { key, icon, guard, rare, levels: Object.entries(targets).map(([key, target]) => ({ key, target })) }
+}
+
+function single<Key extends string>(key: Key, icon: string, guard: Guard | null = null) {
+  return ladder(key, icon, guard, { [key]: 1 })
+}
+
+export const seasonIcon = 'trophy'
+
+export const seasonKey = ({ season, year }: SeasonSpan) => `season_${season}_${year}`
+
+/** The season whose badge has this key; null for every other badge. */
+export function seasonOfKey(key: string): SeasonSpan | null {
+  const [, season, year] = /^season_(winter|spring|summer|autumn)_(\d{4})$/.exec(key) ?? []
+  return season ? seasonSpan(season as Season, Number(year)) : null
+}
+
+const places = new Map(badges.flatMap(badge =>
+  badge.levels.map((level, index) => [level.key, { badge, level, index }])))
+
+/** One level as news, made from its key. */
+export function asNews(key: string): EarnedBadge {
+  const span = seasonOfKey(key)
+  const place = places.get(key)
+  return {
+    key,
+    family: place?.badge.key ?? key,
+    level: (place?.index ?? 0) + 1,
+    levels: place?.badge.levels.length ?? 1,
+    target: place?.level.target ?? 1,
+    icon: place?.badge.icon ?? seasonIcon,
+    season: span?.season ?? null,
+    seasonYear: span?.year ?? null,
+  }
+}

@@ -1,0 +1,13 @@
+import { sql } from 'drizzle-orm'
+import { readingLog } from '../db/schema'
+
+// Sessions begun at odd hours, by the reader's own clock. Conditions for a query with `reading_log`.
+
+const hour = sql`extract(hour from ${readingLog.at} at time zone (
+  select time_zone from users where id = ${readingLog.userId}))`
+
+/** From ten in the evening to four in the morning. */
+export const isNight = sql`(${readingLog.timed} and (${hour} >= 22 or ${hour} < 4))`
+
+/** From four to seven in the morning. */
+export const isEarly = sql`(${readingLog.timed} and ${hour} between 4 and 6)`

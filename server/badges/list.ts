@@ -1,0 +1,99 @@
+import { sql } from 'drizzle-orm'
+import type { Achievement, AchievementLevel, AchievementList, Day, Id, Instant } from '@contract/records'
+import { seasonOf } from '@contract/seasons'
+import { ownTasks, tasksNeeded } from '../challenges/season'
+import { now } from '../clock'
+import { firstRow, list, rows } from '../db'
+import type { Db } from '../db'
+import { badgeLevels, readerSettings } from '../db/schema'
+import { found } from '../http/errors'
+import { instant } from '../records/record'
+import { badges, seasonIcon, seasonKey, seasonOfKey } from './catalogue'
+import type { Guard } from './catalogue'
+import { badgeFigures } from './figures'
+
+interface EarnedLevel {
+  key: string
+  earnedAt: Instant
+  quiet: boolean
+  isNew: boolean
+}
+
+type Earned = Map<string, EarnedLevel>
+
+export async function badgeList(db: Db, reader: Id, today: Day): Promise<AchievementList> {
+  const levels = await rows<EarnedLevel>(db, sql`
+    select key, ${instant(badgeLevels.earnedAt)} as "earnedAt", from_import as quiet, seen_at is null as "isNew"
+    from ${badgeLevels} where ${badgeLevels.userId} = ${reader}`)
+  const earned = new Map(levels.map(level => [level.key, level]))
+  const items = [...await lastingBadges(db, reader, earned), ...await seasonBadges(db, reader, earned, today)]
+  const withLevel = items.filter(item => item.earned).length
+  return { items, earned: withLevel, levels: levels.length, remaining: items.length - withLevel }
+}
+
+async function lastingBadges(db: Db, reader: Id, earned: Earned): Promise<Achievement[]> {
+  const { figures, facts } = await badgeFigures(db, reader)
+  const guards = found(await firstRow<Record<Guard, string>>(db, sql`
+    select shelves_visibility as "shelvesVisibility", reviews_visibility as "reviewsVisibility",
+      progress_visibility as "progressVisibility"
+    from ${readerSettings} where ${readerSettings.userId} = ${reader}`))
+  return badges.map(({ key, icon, guard, rare, levels }) => {
+    const hasFact = levels.length > 1 && key !== 'streak'
+    return {
+      ...standing(levels.map((level, index) =>
+        ({ ...achievementLevel(earned, level), rare: rare && index === levels.length - 1 })), earned, figures[key]),
+      key, family: key, icon, season: null, seasonYear: null,
+      fact: hasFact ? { ...figures, ...facts }[key] : null,
+      shareable: guard === null || guards[guard] !== 'private',
+    }
+  })
+}
+
+/** The badge of the running season and all that were earned, newest first. */
+async function seasonBadges(db: Db, reader: Id, earned: Earned, today: Day): Promise<Achievement[]> {
+  const keys = new Set([seasonKey(seasonOf(today)), ...earned.keys()])
+  const spans = [...keys].flatMap(key => seasonOfKey(key) ?? []).sort((a, b) => a.start < b.start ? 1 : -1)
+  const items: Achievement[] = []
+  for (const span of spans) {
+    const key = seasonKey(span)
+    const tasks = await ownTasks(db, reader, span, today)
+    const done = tasks.filter(task => task.done).length
+    const target = earned.has(key) ? tasks.length : tasksNeeded
+    items.push({
+      ...standing([achievementLevel(earned, { key, target })], earned, done),
+      key, family: key, icon: seasonIcon, season: span.season, seasonYear: span.year, shareable: true,
+      progress: done, target, fact: done,
+    })
+  }
+  return items
+}
+
+function achievementLevel(earned: Earned, { key, target }: { key: string, target: number }): AchievementLevel {
+  const level = earned.get(key)
+  return { key, target, earnedAt: level?.earnedAt ?? null, rare: false, quiet: level?.quiet ?? false }
+}
+
+/** How far a badge has come. What was earned stays, also when the figure has fallen since. */
+function standing(levels: AchievementLevel[], earned: Earned, figure: number) {
+  const next = levels.find(({ earnedAt }) => !earnedAt)
+  const target = next?.target ?? levels.at(-1)?.target ?? 1
+  const level = levels.filter(({ earnedAt }) => earnedAt).length
+  return {
+    level,
+    levels,
+    earned: level > 0,
+    earnedAt: levels.length === 1 ? levels[0]?.earnedAt ?? null : null,
+    progress: next ? figure : target,
+    target,
+    new: levels.some(({ key }) => earned.get(key)?.isNew),
+  }
+}
+
+/** Marks levels as seen, or only as announced. */
+export async function markSeen(db: Db, reader: Id, keys: string[], onlyAnnounced: boolean): Promise<void> {
+  const moment = now().toISOString()
+  await db.execute(sql`
+    update ${badgeLevels} set announced_at = coalesce(announced_at, ${moment}),
+      seen_at = coalesce(seen_at, ${onlyAnnounced ? null : moment})
+    where ${badgeLevels.userId} = ${reader} and key = any(${list(keys, 'text')})`)
+}

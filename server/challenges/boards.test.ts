@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import type { BingoPrompt } from '@contract/keys'
+import { fill, fullLines, placesOf } from './boards'
+import type { BoardBook } from './books'
+import type { StoredChallenge } from './stored'
+
+const challenge = (parts: Partial<StoredChallenge>): StoredChallenge => ({
+  id: 'c', kind: 'genre', year: 2025, template: null, season: null, custom: null, skipArticles: true, isArchived: false,
+  createdAt: '2025-01-01T12:00:00.000Z', picks: {}, goal: null, locale: null, ...parts,
+})
+
+const book = (id: string, parts: Partial<BoardBook> = {}): BoardBook => ({
+  id, title: id, finishedOn: '2025-03-03', days: null, pages: 0, format: 'paper', genre: 'crime', genres: ['crime'],
+  firstPublished: 2019, color: 'green', isReread: false, wasOnPile: false, isFriendTip: false, isNightRead: false,
+  isNewAuthor: false, isPrivate: false, ...parts,
+})
+
+// Newest first.
+const books = [book('third', { genre: 'horror' }), book('second'), book('first')]
+
+test.each<[string, Record<string, string>, Record<string, string>]>([
+  ['the first of equal books wins', {}, { crime: 'first', horror: 'third' }],
+  ['a choice by hand comes first, whatever fits', { crime: 'third' }, { crime: 'third!' }],
+  ['a chosen book leaves the place it would fill', { poetry: 'x', romance: 'first' }, { romance: 'first!', crime: 'second', horror: 'third' }],
+  ['a choice that no longer counts opens its place', { crime: 'gone' }, { crime: 'first', horror: 'third' }],
+])('%s', (_, picks, expected) => {
+  const filled = fill(placesOf(challenge({})), picks, books)
+  expect(Object.fromEntries([...filled].map(([key, { bookId, byHand }]) => [key, bookId + (byHand ? '!' : '')]))).toEqual(expected)
+})
+
+test.each<[BingoPrompt, Partial<BoardBook>, Partial<BoardBook>]>([
+  ['pages_500', { pages: 501 }, { pages: 500 }],
+  ['short_book', { pages: 199 }, { pages: 0 }],
+  ['one_day', { days: 1 }, { days: 2 }],
+  ['century', { firstPublished: 1924 }, { firstPublished: 1925 }],
+  ['season_title', { title: 'The Last Winter' }, { title: 'The Last Summer' }],
+  ['cozy', { genres: ['crime', 'feelgood'] }, { genres: ['crime'] }],
+])('the square %s takes only what fits', (prompt, fitting, other) => {
+  const places = placesOf(challenge({ kind: 'bingo', template: 'season', season: 'winter' }))
+  const place = places.find(place => place.prompt === prompt)
+  expect([place?.fits?.(book('a', fitting)), place?.fits?.(book('a', other))]).toEqual([true, false])
+})
+
+test.each([
+  ['a row', [5, 6, 7, 8, 9], 1],
+  ['no row across an edge', [3, 4, 5, 6, 7], 0],
+  ['both diagonals', [0, 6, 12, 18, 24, 4, 8, 16, 20], 2],
+  ['the whole card', Array.from({ length: 25 }, (_, square) => square), 12],
+])('%s: lines', (_, squares, lines) => {
+  expect(fullLines(new Map(squares.map(square => [String(square), true])))).toBe(lines)
+})

@@ -1,0 +1,79 @@
+import { sql } from 'drizzle-orm'
+import type { SQL } from 'drizzle-orm'
+import { coverColorName, drawnBackground } from '@contract/colours'
+import type { CoverColour, Format, Genre, MainGenre } from '@contract/keys'
+import type { Colour, Day, Id } from '@contract/records'
+import { isNight } from '../badges/hours'
+import { rows } from '../db'
+import type { Db } from '../db'
+import { readingLog, recommendations, userBooks, works } from '../db/schema'
+import { finished } from '../figures'
+import { booksSeenBy, coverTint, daysTaken, mainGenre, pageTotal } from '../records/books'
+
+export interface Period {
+  from: Day
+  to: Day
+}
+
+/** A finished book, with all that decides where it fits on a board. */
+export interface BoardBook {
+  id: Id
+  title: string
+  finishedOn: Day
+  days: number | null
+  /** 0 when nobody knows. */
+  pages: number
+  format: Format
+  genre: MainGenre
+  genres: Genre[]
+  firstPublished: number | null
+  color: CoverColour
+  isReread: boolean
+  /** Ever, in this reading or an earlier one. */
+  wasOnPile: boolean
+  isFriendTip: boolean
+  isNightRead: boolean
+  /** The reader's first finished book by its first author. */
+  isNewAuthor: boolean
+  isPrivate: boolean
+}
+
+const wasOnPile = sql`exists (
+  select from user_books pile
+  where pile.user_id = ${userBooks.userId} and pile.work_id = ${userBooks.workId} and pile.tbr_on is not null)`
+
+const isFriendTip = sql`exists (
+  select from ${recommendations}
+  where ${recommendations.toId} = ${userBooks.userId} and ${recommendations.workId} = ${userBooks.workId})`
+
+const isNightRead = sql`exists (
+  select from ${readingLog} where ${readingLog.userBookId} = ${userBooks.id} and ${isNight})`
+
+const isNewAuthor = sql`exists (select from work_authors where work_id = ${works.id}) and not exists (
+  select from work_authors author
+    join work_authors other on other.author_id = author.author_id and other.place = 0
+    join user_books earlier on earlier.work_id = other.work_id and earlier.user_id = ${userBooks.userId}
+  where author.work_id = ${works.id} and author.place = 0 and earlier.status = 'read' and earlier.id <> ${userBooks.id}
+    and (earlier.finished_on is null or (earlier.finished_on, earlier.id) < (${userBooks.finishedOn}, ${userBooks.id})))`
+
+/** The finished books that the boards of these periods can use, newest first. */
+export async function boardBooks(db: Db, reader: Id, periods: readonly Period[]): Promise<BoardBook[]> {
+  if (!periods.length) return []
+  const inPeriods: SQL[] = periods.map(({ from, to }) => sql`${userBooks.finishedOn} between ${from} and ${to}`)
+  const books = await rows<Omit<BoardBook, 'color'> & { color: Colour | null }>(db, sql`
+    select ${userBooks.id}, ${works.title}, ${userBooks.finishedOn}::text as "finishedOn", ${daysTaken} as days,
+      coalesce(${pageTotal}, 0) as pages, coalesce(${userBooks.format}, 'paper') as format,
+      ${mainGenre} as genre, ${works.genres}, ${works.firstPublished} as "firstPublished",
+      coalesce(${userBooks.coverColor}, ${coverTint}) as color, ${userBooks.rereadIndex} > 0 as "isReread",
+      ${wasOnPile} as "wasOnPile", ${isFriendTip} as "isFriendTip", ${isNightRead} as "isNightRead",
+      ${isNewAuthor} as "isNewAuthor", ${userBooks.level} = 'private' as "isPrivate"
+    from ${booksSeenBy(reader)}
+    where ${finished({ reader }, {})} and (${sql.join(inPeriods, sql` or `)})
+    order by ${userBooks.finishedOn} desc, ${userBooks.id}`)
+  return books.map(book => ({ ...book, color: colorOf(book.color, book.title) }))
+}
+
+/** A cover without a picture counts as the one that is drawn for its title. */
+function colorOf(color: Colour | null, title: string): CoverColour {
+  return coverColorName(color) ?? coverColorName(drawnBackground(title)) ?? 'white'
+}

@@ -1,0 +1,61 @@
+import { sql } from 'drizzle-orm'
+import type { BookBrief, Challenge, CountPart, Day, Id } from '@contract/records'
+import type { Db } from '../db'
+import { challenges } from '../db/schema'
+import { booksAhead, briefs, perMonth } from '../figures'
+import { found } from '../http/errors'
+import { bookForecast } from '../library/goals'
+import { standings, summaryOf } from './standing'
+import type { Standing } from './standing'
+import { storedChallenges } from './stored'
+import type { StoredChallenge } from './stored'
+import { titleLetter } from './titles'
+
+export async function ownChallenge(db: Db, reader: Id, id: Id): Promise<StoredChallenge> {
+  const [challenge] = await storedChallenges(db, reader, sql`${challenges.id} = ${id}`)
+  return found(challenge)
+}
+
+/** The whole challenge, as every call that reads or changes it answers. */
+export async function challenge(db: Db, reader: Id, id: Id, today: Day): Promise<Challenge> {
+  const stored = await ownChallenge(db, reader, id)
+  const standing = found((await standings(db, reader, [stored]))[0])
+  const { books, places, filled } = standing
+  const records = new Map((await briefs(db, reader, books.map(book => book.id))).map(book => [book.userBookId, book]))
+  const { skipArticles, template, custom, locale } = stored
+  return {
+    ...summaryOf(standing, today),
+    config: { skipArticles, ...(template && { template }), ...(custom && { custom }) },
+    count: stored.kind === 'count' ? await countPart(db, reader, standing, [...records.values()], today) : null,
+    slots: places.map(({ key, fits, prompt, text }) => {
+      const filling = filled.get(key)
+      return {
+        key,
+        source: !filling ? '' : filling.byHand ? 'manual' : 'auto',
+        book: filling ? records.get(filling.bookId) ?? null : null,
+        auto: fits !== null,
+        prompt,
+        text,
+      }
+    }),
+    books: books.flatMap(({ id, title, color, isPrivate }) => {
+      const book = records.get(id)
+      return book ? [{ book, letter: titleLetter(title, skipArticles, locale), color, shareable: !isPrivate }] : []
+    }),
+  }
+}
+
+async function countPart(
+  db: Db, reader: Id, { challenge: { goal, year }, books }: Standing, records: BookBrief[], today: Day,
+): Promise<CountPart> {
+  const ahead = booksAhead(goal, year, today, books.length)
+  return {
+    target: goal,
+    read: books.length,
+    ahead,
+    forecast: await bookForecast(db, reader, year, today),
+    onTrack: !!goal && ahead >= 0,
+    perMonth: perMonth(books),
+    latest: records.slice(0, 6),
+  }
+}

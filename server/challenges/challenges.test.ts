@@ -1,0 +1,156 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { Challenge, ChallengeOverview, SeasonChallenge, SeasonTask } from '@contract/records'
+import { groupReads, readMembers } from '../db/schema'
+import { addBook, addWork, befriend, setClock, useServer } from '../testing'
+import type { TestReader } from '../testing'
+
+const server = useServer()
+let ada: TestReader
+
+beforeEach(async () => {
+  setClock('2025-03-10T20:00:00Z')
+  ada = await server.reader('ada')
+})
+
+const today = '2025-03-10'
+const start = (kind: string, config = {}, day = today, year = Number(day.slice(0, 4))) => {
+  setClock(`${day}T12:00:00Z`)
+  return ada.post<Challenge>('/challenges', { kind, year, today: day, config })
+}
+const overview = (day = today) => ada.get<ChallengeOverview>(`/challenges?today=${day}`)
+const finishedBook = (title: string, finishedOn: string, columns = {}) =>
+  addBook(server.db, ada, { title, finishedOn, ...columns })
+const filled = ({ slots }: Challenge) => Object.fromEntries(slots.flatMap(({ key, source, book }) =>
+  book ? [[key, `${source} ${book.title}`]] : []))
+
+test('an alphabet fills itself, follows its setting, and takes books by hand', async () => {
+  const harbour = await finishedBook('The Harbour', '2025-01-05')
+  await finishedBook('Hills', '2025-02-05')
+  const old = await finishedBook('Old', '2024-12-31')
+  const open = await finishedBook('Open', '2025-01-01', { status: 'reading', finishedOn: null })
+  const abc = await start('abc')
+  expect(abc).toMatchObject({ done: 1, total: 26, percent: 4, status: 'active', endsOn: '2025-12-31', count: null })
+  expect(filled(abc)).toEqual({ H: 'auto The Harbour' })
+  expect(abc.books.map(({ book, letter }) => [book.title, letter])).toEqual([['Hills', 'H'], ['The Harbour', 'H']])
+
+  const path = `/challenges/${abc.id}`
+  expect(filled(await ada.patch(path, { skipArticles: false, today }))).toEqual({ T: 'auto The Harbour', H: 'auto Hills' })
+  const place = (key: string, userBookId: string | null) => ada.put<Challenge>(`${path}/slots/${key}`, { userBookId, today })
+  expect(filled(await place('X', harbour))).toEqual({ X: 'manual The Harbour', H: 'auto Hills' })
+  expect(filled(await place('Y', harbour))).toEqual({ Y: 'manual The Harbour', H: 'auto Hills' })
+  expect(filled(await place('Y', null))).toEqual({ T: 'auto The Harbour', H: 'auto Hills' })
+
+  const refusal = (key: string, userBookId: string) => ada.refusal('PUT', `${path}/slots/${key}`, { userBookId, today })
+  expect(await refusal('x', harbour)).toBe('invalid_slot')
+  expect(await refusal('X', old)).toBe('book_not_in_year')
+  expect(await refusal('X', open)).toBe('book_not_finished')
+  expect(await refusal('X', await addBook(server.db, await server.reader('eve')))).toBe('not_found')
+})
+
+test('the reading goal is a challenge of its year', async () => {
+  for (const day of ['2025-01-05', '2025-01-06', '2025-03-01']) await finishedBook(day, day)
+  await ada.put('/goals/plan', { year: 2025, booksPerYear: 10, dailyMinutes: 20, pagesPerWeek: null, today })
+  const [goal] = (await overview()).active
+  expect(goal).toMatchObject({ kind: 'count', done: 3, total: 10, percent: 30, onTrack: true })
+  expect(await ada.get(`/challenges/${goal?.id}?today=${today}`)).toMatchObject({
+    count: { target: 10, read: 3, ahead: 1, perMonth: [2, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0], latest: [{ title: '2025-03-01' }, {}, {}] },
+    slots: [],
+  })
+  expect(await ada.refusal('POST', '/challenges', { kind: 'count', year: 2025, today, config: {} })).toBe('challenge_exists')
+  await ada.put('/goals/plan', { year: 2025, booksPerYear: 3, dailyMinutes: 20, pagesPerWeek: null, today })
+  expect(await overview()).toMatchObject({ active: [], completed: [{ status: 'completed', percent: 100 }], badgesEarned: 2 })
+})
+
+const texts = Array.from({ length: 25 }, (_, square) => `Square ${square}`)
+
+test('cards: what can be started, replaced and archived', async () => {
+  const season = await start('bingo', { template: 'season' })
+  expect(season).toMatchObject({ season: 'spring', endsOn: '2025-05-31', config: { template: 'season' } })
+  const own = await start('bingo', { template: 'custom', custom: texts })
+  expect(own.slots[24]).toEqual({ key: '24', source: '', book: null, auto: false, prompt: 'custom', text: 'Square 24' })
+  const again = { kind: 'bingo', year: 2025, today, config: { template: 'season' } }
+  expect(await ada.refusal('POST', '/challenges', again)).toBe('challenge_exists')
+  expect((await overview()).available).toEqual(['count', 'abc', 'color', 'genre', 'bingo'])
+
+  await ada.patch(`/challenges/${season.id}`, { status: 'archived', today })
+  expect(await ada.patch(`/challenges/${season.id}`, { status: 'archived', today })).toMatchObject({ status: 'archived' })
+  expect((await overview()).active.map(({ id }) => id)).toEqual([own.id])
+  await start('bingo', { template: 'season' })
+  expect((await overview('2025-06-01')).active.map(({ id }) => id)).toEqual([own.id])
+})
+
+test.each<[string, object]>([
+  ['invalid_kind', { kind: 'chess' }],
+  ['invalid_year', { year: 2026 }],
+  ['invalid_year', { year: 2024 }],
+  ['invalid_config', { kind: 'bingo' }],
+  ['invalid_config', { kind: 'bingo', config: { template: 'custom', custom: texts.slice(1) } }],
+  ['invalid_config', { kind: 'bingo', config: { template: 'custom', custom: [...texts.slice(1), '  '] } }],
+  ['invalid_body', { today: '2025-03-13' }],
+])('refuses with %s (%#)', async (code, change) => {
+  expect(await ada.refusal('POST', '/challenges', { kind: 'abc', year: 2025, today, config: {}, ...change })).toBe(code)
+})
+
+test('a winter card crosses the turn of the year, whenever it was begun', async () => {
+  setClock('2025-12-20T12:00:00Z')
+  ada = await server.reader('eva')
+  for (const day of ['2025-11-30', '2025-12-01', '2026-02-28', '2026-03-01']) await finishedBook(day, day)
+  const december = await start('bingo', { template: 'season' }, '2025-12-20')
+  expect(december).toMatchObject({ year: 2025, endsOn: '2026-02-28', season: 'winter' })
+  const days = ({ books }: Challenge) => books.map(({ book }) => book.finishedOn)
+  expect(days(december)).toEqual(['2026-02-28', '2025-12-01'])
+
+  setClock('2026-01-10T12:00:00Z')
+  await ada.patch(`/challenges/${december.id}`, { status: 'archived', today: '2026-01-10' })
+  const january = await start('bingo', { template: 'season' }, '2026-01-10', 2025)
+  expect(january).toMatchObject({ year: 2026, endsOn: '2026-02-28' })
+  expect(days(january)).toEqual(['2026-02-28', '2025-12-01'])
+})
+
+test('season tasks, by the facts of the season, and friends who take part', async () => {
+  const ben = await server.reader('ben')
+  const shy = await server.reader('shy', { settings: { progressVisibility: 'private' } })
+  for (const friend of [ben, shy]) {
+    await befriend(server.db, ada, friend)
+    const started = { status: 'reading', startedFromTbrOn: '2025-03-02' } as const
+    await addBook(server.db, friend, started)
+  }
+  await addBook(server.db, ben, { private: true, finishedOn: '2025-03-02', status: 'read' })
+
+  const workId = await addWork(server.db, 'Together')
+  const [read] = await server.db.insert(groupReads).values({
+    kind: 'buddy', workId, chapterCount: 10, chaptersPerWeek: 5, paceEnabled: true, lockChapters: true, startsOn: '2025-03-01',
+  }).returning()
+  await server.db.insert(readMembers).values([ada, ben].map(({ id }) => (
+    { readId: read?.id ?? '', userId: id, status: 'joined' as const, joinedAt: new Date('2025-03-05T12:00:00Z') })))
+  const task = async (key: string) => {
+    const { tasks } = await ada.get<SeasonChallenge>(`/challenges/season?today=${today}`)
+    return tasks.find(task => task.key === key)
+  }
+  const earlier = await addBook(server.db, ada, { workId, finishedOn: '2025-03-04' })
+  expect(await task('together')).toMatchObject({ done: false, running: true })
+  await ada.patch(`/library/${earlier}`, { finishedOn: '2025-03-06', localDate: today })
+  expect(await task('together')).toMatchObject({ done: true, running: false, doneOn: '2025-03-06', bookTitle: 'Together' })
+
+  await finishedBook('Winter', '2025-02-28')
+  await finishedBook('Second', '2025-03-07')
+  await finishedBook('Third', '2025-03-08')
+  const piled = await addBook(server.db, ada, { title: 'Piled', status: 'tbr' })
+  await ada.patch(`/library/${piled}`, { status: 'reading', localDate: today })
+  for (const localDate of ['2025-03-09', today]) {
+    setClock(`${localDate}T20:00:00Z`)
+    await ada.post(`/library/${piled}/progress`, { page: 0, minutes: 300, localDate })
+  }
+
+  const { tasks, friends, books, ...season } = await ada.get<SeasonChallenge>(`/challenges/season?today=${today}`)
+  expect(season).toEqual({
+    season: 'spring', year: 2025, start: '2025-03-01', end: '2025-05-31', daysLeft: 83, done: 4, total: 5, needed: 3,
+    badgeEarned: true,
+  })
+  expect(tasks.map(({ key, progress, doneOn, bookTitle }: SeasonTask) => [key, progress, doneOn, bookTitle])).toEqual([
+    ['streak', 2, null, null], ['start_tbr', 1, today, 'Piled'], ['books', 3, '2025-03-08', 'Third'],
+    ['minutes', 600, today, null], ['together', 1, '2025-03-06', 'Together'],
+  ])
+  expect(friends.map(({ user, done, total }) => [user.username, done, total])).toEqual([['ben', 1, 5]])
+  expect(books.map(({ book }) => book.title)).toEqual(['Third', 'Second', 'Together'])
+})

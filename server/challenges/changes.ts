@@ -1,0 +1,86 @@
+import { and, eq, or } from 'drizzle-orm'
+import type { Challenge, Day, Id } from '@contract/records'
+import type { ChallengeChange, NewChallenge } from '@contract/requests/challenges'
+import { seasonOf } from '@contract/seasons'
+import { awardBadges } from '../badges/award'
+import { now } from '../clock'
+import type { Db } from '../db'
+import { challengePicks, challenges } from '../db/schema'
+import { hasValues } from '../db/write'
+import { ApiError, found } from '../http/errors'
+import { libraryWrite, ownReading } from '../library/readings'
+import { placesOf } from './boards'
+import { challenge, ownChallenge } from './challenge'
+import { standings } from './standing'
+import { periodOf, storedChallenges } from './stored'
+
+export function startChallenge(db: Db, reader: Id, input: NewChallenge): Promise<Challenge> {
+  const { kind, config, today } = input
+  const year = yearFor(input)
+  const template = kind === 'bingo' ? config.template ?? null : null
+  return libraryWrite(db, reader, async tx => {
+    if (await isTaken(tx, reader, { kind, year, template }, today)) throw new ApiError('challenge_exists')
+    const [added] = await tx.insert(challenges).values({
+      userId: reader, kind, year, template,
+      season: template === 'season' ? seasonOf(today).season : null,
+      custom: template === 'custom' ? config.custom : null,
+    }).returning({ id: challenges.id })
+    return afterChange(tx, reader, found(added).id, today)
+  })
+}
+
+/** This year; in December also the next. A card that replaces one of last year's names that year, and gets this one. */
+function yearFor({ kind, year, today }: NewChallenge): number {
+  const thisYear = Number(today.slice(0, 4))
+  const month = Number(today.slice(5, 7))
+  if (year === thisYear || (year === thisYear + 1 && month === 12)) return year
+  if (kind === 'bingo' && year === thisYear - 1 && month <= 2) return thisYear
+  throw new ApiError('invalid_year', 'year')
+}
+
+type Wish = Pick<typeof challenges.$inferSelect, 'kind' | 'year' | 'template'>
+
+/** Boards are there once a year, cards until they are full or over; own cards as often as the reader likes. */
+async function isTaken(tx: Db, reader: Id, { kind, year, template }: Wish, today: Day): Promise<boolean> {
+  if (template === 'custom') return false
+  const alike = (await storedChallenges(tx, reader)).filter(other => !other.isArchived && other.kind === kind)
+  if (kind !== 'bingo') return alike.some(other => other.year === year)
+  const cards = await standings(tx, reader, alike.filter(other => other.template === template))
+  return cards.some(({ isComplete, endsOn }) => !isComplete && endsOn >= today)
+}
+
+export function changeChallenge(db: Db, reader: Id, id: Id, change: ChallengeChange): Promise<Challenge> {
+  const { skipArticles, status, today } = change
+  return libraryWrite(db, reader, async tx => {
+    const { kind, isArchived } = await ownChallenge(tx, reader, id)
+    if (skipArticles !== undefined && kind !== 'abc') throw new ApiError('invalid_config', 'skipArticles')
+    const columns = { skipArticles, archivedAt: status && !isArchived ? now() : undefined }
+    if (hasValues(columns)) await tx.update(challenges).set(columns).where(eq(challenges.id, id))
+    return afterChange(tx, reader, id, today)
+  })
+}
+
+/** Puts a book into a place, from wherever it stood on the board; null hands the place back. */
+export function chooseBook(
+  db: Db, reader: Id, id: Id, slot: string, userBookId: Id | null, today: Day,
+): Promise<Challenge> {
+  return libraryWrite(db, reader, async tx => {
+    const stored = await ownChallenge(tx, reader, id)
+    if (!placesOf(stored).some(({ key }) => key === slot)) throw new ApiError('invalid_slot')
+    if (userBookId) {
+      const { status, finishedOn } = await ownReading(tx, reader, userBookId)
+      const { from, to } = periodOf(stored)
+      if (status !== 'read') throw new ApiError('book_not_finished', 'userBookId')
+      if (!finishedOn || finishedOn < from || finishedOn > to) throw new ApiError('book_not_in_year', 'userBookId')
+    }
+    await tx.delete(challengePicks).where(and(eq(challengePicks.challengeId, id), or(
+      eq(challengePicks.slot, slot), userBookId ? eq(challengePicks.userBookId, userBookId) : undefined)))
+    if (userBookId) await tx.insert(challengePicks).values({ challengeId: id, slot, userBookId })
+    return afterChange(tx, reader, id, today)
+  })
+}
+
+async function afterChange(tx: Db, reader: Id, id: Id, today: Day): Promise<Challenge> {
+  await awardBadges(tx, reader, { today })
+  return challenge(tx, reader, id, today)
+}

@@ -1,0 +1,40 @@
+import { eq, sql } from 'drizzle-orm'
+import { challengeKinds } from '@contract/keys'
+import type { ChallengeOverview, Day, Id } from '@contract/records'
+import { seasonOf } from '@contract/seasons'
+import { readingDays } from '../days'
+import type { Db } from '../db'
+import { badgeLevels, readerSettings } from '../db/schema'
+import { daysLeft, ownTasks } from './season'
+import { completedOn, standings, summaryOf } from './standing'
+import type { Standing } from './standing'
+import { storedChallenges } from './stored'
+
+export async function challengeOverview(db: Db, reader: Id, today: Day): Promise<ChallengeOverview> {
+  const season = seasonOf(today)
+  const tasks = await ownTasks(db, reader, season, today)
+  const challenges = await standings(db, reader, await storedChallenges(db, reader, sql`archived_at is null`))
+  const taken = challenges.map(({ challenge }) => challenge).filter(({ year }) => year === Number(today.slice(0, 4)))
+  const [settings] = await db.select({ kind: readerSettings.streakKind }).from(readerSettings)
+    .where(eq(readerSettings.userId, reader))
+  const streakKind = settings?.kind ?? 'daily'
+  return {
+    season: {
+      season: season.season, done: tasks.filter(({ done }) => done).length, total: tasks.length,
+      daysLeft: daysLeft(today, season.end),
+    },
+    active: challenges.filter(({ isComplete, endsOn }) => !isComplete && endsOn >= today)
+      .sort((a, b) => Number(isGoal(b)) - Number(isGoal(a)))
+      .map(standing => summaryOf(standing, today)),
+    completed: challenges.filter(({ isComplete }) => isComplete)
+      .sort((a, b) => completedOn(a) < completedOn(b) ? 1 : completedOn(a) > completedOn(b) ? -1 : 0)
+      .map(standing => summaryOf(standing, today)),
+    available: challengeKinds.filter(kind => kind === 'bingo' || !taken.some(challenge => challenge.kind === kind)),
+    badgesEarned: await db.$count(
+      db.selectDistinct({ family: badgeLevels.family }).from(badgeLevels).where(eq(badgeLevels.userId, reader)).as('earned')),
+    streakKind,
+    currentStreak: (await readingDays(db, reader)).streakBy(streakKind, today),
+  }
+}
+
+const isGoal = ({ challenge }: Standing) => challenge.kind === 'count'

@@ -1,0 +1,118 @@
+import { sql } from 'drizzle-orm'
+import { daysBetween } from '@contract/days'
+import type { SeasonTaskKey } from '@contract/keys'
+import type { Day, Id, Person, SeasonChallenge, SeasonTask } from '@contract/records'
+import { seasonOf } from '@contract/seasons'
+import type { SeasonSpan } from '@contract/seasons'
+import { seasonKey } from '../badges/catalogue'
+import { ReadingDays, readingDays } from '../days'
+import { jsonList, list, rows } from '../db'
+import type { Db } from '../db'
+import { badgeLevels, userBooks, users } from '../db/schema'
+import { finished } from '../figures'
+import { found } from '../http/errors'
+import { bookBrief, booksSeenBy } from '../records/books'
+import { personRecord } from '../records/people'
+import { record } from '../records/record'
+import { isFriend } from '../visibility'
+import { seasonFacts } from './seasonFacts'
+import type { SeasonFacts } from './seasonFacts'
+
+const targets: Record<SeasonTaskKey, number> = { streak: 7, start_tbr: 1, books: 3, minutes: 600, together: 1 }
+const taskCount = Object.keys(targets).length
+/** So many tasks earn the season's badge. */
+export const tasksNeeded = 3
+
+type Reached = Pick<SeasonTask, 'progress' | 'doneOn' | 'bookTitle'>
+
+export function seasonTasks(facts: SeasonFacts, days: ReadingDays, { start, end }: SeasonSpan): SeasonTask[] {
+  const task = (key: SeasonTaskKey, { progress, doneOn, bookTitle }: Reached, running = false): SeasonTask => {
+    const target = targets[key]
+    return { key, target, progress, done: progress >= target, doneOn, bookTitle, running }
+  }
+  const books = (key: SeasonTaskKey, read: SeasonFacts['finished']): Reached => {
+    const last = read[targets[key] - 1]
+    return { progress: read.length, doneOn: last?.day ?? null, bookTitle: last?.title ?? null }
+  }
+  return [
+    task('streak', {
+      progress: days.longestStreak(start, end),
+      doneOn: days.streakReachedOn(targets.streak, start, end),
+      bookTitle: null,
+    }),
+    task('start_tbr', books('start_tbr', facts.started)),
+    task('books', books('books', facts.finished)),
+    task('minutes', minutesReached(facts.minutes)),
+    task('together', books('together', facts.together), facts.isTogether),
+  ]
+}
+
+function minutesReached(days: SeasonFacts['minutes']): Reached {
+  let progress = 0
+  let doneOn: Day | null = null
+  for (const { day, minutes } of days) {
+    progress += minutes
+    if (progress >= targets.minutes) doneOn ??= day
+  }
+  return { progress, doneOn, bookTitle: null }
+}
+
+const countDone = (tasks: readonly SeasonTask[]) => tasks.filter(({ done }) => done).length
+
+/** A reader's own tasks of a season. */
+export async function ownTasks(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<SeasonTask[]> {
+  const [facts] = await seasonFacts(db, reader, sql`${users.id} = ${reader}`, span, today)
+  return seasonTasks(found(facts), await readingDays(db, reader), span)
+}
+
+export async function tasksDone(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<number> {
+  return countDone(await ownTasks(db, reader, span, today))
+}
+
+export const daysLeft = (today: Day, end: Day) => daysBetween(today, end) + 1
+
+export async function seasonChallenge(db: Db, reader: Id, today: Day): Promise<SeasonChallenge> {
+  const span = seasonOf(today)
+  const tasks = await ownTasks(db, reader, span, today)
+  const badge = await rows(db, sql`
+    select from ${badgeLevels} where ${badgeLevels.userId} = ${reader} and key = ${seasonKey(span)}`)
+  return {
+    ...span,
+    daysLeft: daysLeft(today, span.end),
+    done: countDone(tasks),
+    total: taskCount,
+    needed: tasksNeeded,
+    badgeEarned: badge.length > 0,
+    tasks,
+    friends: await friendsTakingPart(db, reader, span, today),
+    books: await seasonBooks(db, reader, span),
+  }
+}
+
+async function seasonBooks(db: Db, reader: Id, { start, end }: SeasonSpan): Promise<SeasonChallenge['books']> {
+  const book = record<SeasonChallenge['books'][number]>({
+    book: bookBrief, shareable: sql`${userBooks.level} <> 'private'`,
+  })
+  const books = await jsonList<SeasonChallenge['books'][number]>(db, sql`
+    select ${book} as record from ${booksSeenBy(reader)} where ${finished({ reader }, { from: start, to: end })}
+    order by ${userBooks.finishedOn} desc, ${userBooks.id}`)
+  return books.parse()
+}
+
+const noDays = new ReadingDays([], [])
+
+async function friendsTakingPart(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<SeasonChallenge['friends']> {
+  const active: { id: Id, done: number }[] = []
+  for (const facts of await seasonFacts(db, reader, isFriend(reader, users.id), span, today)) {
+    // Too few stamps can't make the streak, however they lie.
+    const days = facts.stamps < targets.streak ? noDays : await readingDays(db, facts.reader)
+    const done = countDone(seasonTasks(facts, days, span))
+    if (done) active.push({ id: facts.reader, done })
+  }
+  const people = (await jsonList<Person>(db, sql`
+    select ${personRecord} as record from ${users}
+    where ${users.id} = any(${list(active.map(({ id }) => id), 'uuid')}) order by ${users.id}`)).parse()
+  return people
+    .map(user => ({ user, done: active.find(({ id }) => id === user.id)?.done ?? 0, total: taskCount }))
+    .sort((a, b) => b.done - a.done)
+}

@@ -1,0 +1,73 @@
+import { sql } from 'drizzle-orm'
+import type { SQL } from 'drizzle-orm'
+import type { Day, Id } from '@contract/records'
+import type { SeasonSpan } from '@contract/seasons'
+import { dayMinutes } from '../days'
+import { rows } from '../db'
+import type { Db } from '../db'
+import { readingLog, stamps, userBooks, users, works } from '../db/schema'
+import { seesBook, seesProgress } from '../visibility'
+
+interface BookDay {
+  day: Day
+  title: string
+}
+
+/** What a reader did in a season, as far as its tasks ask, each list in the order of its days. */
+export interface SeasonFacts {
+  reader: Id
+  stamps: number
+  started: BookDay[]
+  finished: BookDay[]
+  minutes: { day: Day, minutes: number }[]
+  /** Books finished in a shared read. */
+  together: BookDay[]
+  /** Whether a shared read is under way. */
+  isTogether: boolean
+}
+
+/** Shared reads that a person joined with somebody else, to follow `from` in a query with `users`. */
+const sharedReads = sql`read_members mine join group_reads on group_reads.id = mine.read_id and mine.status = 'joined'
+  and exists (
+    select from read_members other
+    where other.read_id = mine.read_id and other.user_id <> mine.user_id and other.status = 'joined')`
+
+/** A reading that ended before its reader joined does not belong to the shared read. */
+const finishedSince = sql`${userBooks.status} = 'read'
+  and ${userBooks.finishedOn} >= (mine.joined_at at time zone ${users.timeZone})::date`
+
+/**
+ * The facts of the readers that a condition on `users` and `reader_settings` names, as far as the viewer may know them:
+ * a friend's private book counts for nobody else.
+ */
+export function seasonFacts(
+  db: Db, viewer: Id, whom: SQL, { start, end }: SeasonSpan, today: Day,
+): Promise<SeasonFacts[]> {
+  const bookDays = (day: SQL, condition: SQL) => sql`(
+    select coalesce(json_agg(json_build_object('day', ${day}, 'title', ${works.title}) order by ${day}, ${userBooks.id}), '[]')
+    from ${userBooks} join ${works} on ${works.id} = ${userBooks.workId}
+    where ${userBooks.userId} = ${users.id} and ${day} between ${start} and ${end}
+      and ${condition} and ${seesBook(viewer)})`
+  return rows(db, sql`
+    select ${users.id} as reader,
+      (select count(*)::int from ${stamps}
+        where ${stamps.userId} = ${users.id} and day between ${start} and ${end}) as stamps,
+      ${bookDays(sql`${userBooks.startedFromTbrOn}`, sql`true`)} as started,
+      ${bookDays(sql`${userBooks.finishedOn}`, sql`${userBooks.status} = 'read'`)} as finished,
+      (select coalesce(json_agg(json_build_object('day', day, 'minutes', minutes) order by day), '[]') from (
+        select day, ${dayMinutes(sql`sum(seconds)`)} as minutes
+        from ${readingLog} join ${userBooks} on ${userBooks.id} = ${readingLog.userBookId}
+        where ${readingLog.userId} = ${users.id} and day between ${start} and ${end} and ${seesBook(viewer)}
+        group by day) days) as minutes,
+      ${bookDays(sql`${userBooks.finishedOn}`, sql`exists (
+        select from ${sharedReads}
+        where mine.user_id = ${users.id} and group_reads.work_id = ${userBooks.workId} and ${finishedSince})`)} as together,
+      exists (
+        select from ${sharedReads}
+        where mine.user_id = ${users.id} and ended_at is null and starts_on <= ${today} and not exists (
+          select from ${userBooks}
+          where ${userBooks.userId} = ${users.id} and ${userBooks.workId} = group_reads.work_id and ${finishedSince})
+      ) as "isTogether"
+    from ${users} join reader_settings on reader_settings.user_id = ${users.id}
+    where ${whom} and ${seesProgress(viewer)}`)
+}

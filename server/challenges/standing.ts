@@ -1,0 +1,63 @@
+import type { ChallengeSummary, Day, Id } from '@contract/records'
+import type { Db } from '../db'
+import { booksAhead } from '../figures'
+import { fill, fullLines, placesOf } from './boards'
+import type { Filling, Place } from './boards'
+import { boardBooks } from './books'
+import type { BoardBook } from './books'
+import { periodOf } from './stored'
+import type { StoredChallenge } from './stored'
+
+/** How a challenge stands: worked out from the finished books, so that edits and removals are right at once. */
+export interface Standing {
+  challenge: StoredChallenge
+  /** The books that count, newest first. */
+  books: BoardBook[]
+  places: Place[]
+  filled: Map<string, Filling>
+  done: number
+  total: number
+  lines: number
+  isComplete: boolean
+  endsOn: Day
+}
+
+export function standingOf(challenge: StoredChallenge, finished: readonly BoardBook[]): Standing {
+  const { from, to } = periodOf(challenge)
+  const books = finished.filter(({ finishedOn }) => finishedOn >= from && finishedOn <= to)
+  const places = placesOf(challenge)
+  const filled = fill(places, challenge.picks, books)
+  const isGoal = challenge.kind === 'count'
+  const done = isGoal ? books.length : filled.size
+  const total = isGoal ? challenge.goal ?? 0 : places.length
+  return {
+    challenge, books, places, filled, done, total,
+    lines: challenge.kind === 'bingo' ? fullLines(filled) : 0,
+    isComplete: total > 0 && done >= total,
+    endsOn: to,
+  }
+}
+
+/** The standings of several challenges from one look at the books. */
+export async function standings(db: Db, reader: Id, challenges: readonly StoredChallenge[]): Promise<Standing[]> {
+  const books = await boardBooks(db, reader, challenges.map(periodOf))
+  return challenges.map(challenge => standingOf(challenge, books))
+}
+
+/** The day on which a complete challenge became so. */
+export function completedOn({ challenge, books, filled, total }: Standing): Day {
+  if (challenge.kind === 'count') return books.at(-total)?.finishedOn ?? ''
+  const used = new Set([...filled.values()].map(({ bookId }) => bookId))
+  return books.find(({ id }) => used.has(id))?.finishedOn ?? ''
+}
+
+export function summaryOf(standing: Standing, today: Day): ChallengeSummary {
+  const { challenge, done, total, lines, isComplete, endsOn } = standing
+  const { id, kind, template, season, year, goal, isArchived } = challenge
+  return {
+    id, kind, template, season, endsOn, title: '', year, done, total, lines,
+    percent: total ? Math.min(100, Math.round(100 * done / total)) : 0,
+    status: isArchived ? 'archived' : isComplete ? 'completed' : 'active',
+    onTrack: kind === 'count' && !!goal && booksAhead(goal, year, today, done) >= 0,
+  }
+}

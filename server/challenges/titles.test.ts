@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import type { Locale } from '@contract/keys'
+import { seasonsNamed, titleLetter } from './titles'
+
+test.each<[string, string, { keep?: boolean, locale?: Locale }?]>([
+  ['The Quiet Harbour', 'Q'],
+  ['The Quiet Harbour', 'T', { keep: true }],
+  ['An Evening', 'E'],
+  ['Theory of Tides', 'T'],
+  ['The', 'T'],
+  ['The The', 'T'],
+  ['het  Boek', 'B'],
+  ['Élan', 'E'],
+  ['Łąka', 'L'],
+  ['1984', ''],
+  ['Война и мир', ''],
+  ['Ein Sommer', 'E'],
+  ['Ein Sommer', 'S', { locale: 'de' }],
+  ['Os Maias', 'M', { locale: 'pt' }],
+])('%s stands under "%s" %j', (title, letter, { keep = false, locale } = {}) => {
+  expect(titleLetter(title, !keep, locale ?? null)).toBe(letter)
+})
+
+test.each([
+  ['A Winter in Rome', ['winter']],
+  ['Midwinter', []],
+  ['FALL, again', ['autumn']],
+  ['Falling', []],
+  ['L’Été meurtrier', ['summer']],
+  ['Jesień', ['autumn']],
+  ['Spring, Summer', ['spring', 'summer']],
+])('%s names the seasons %j', (title, seasons) => {
+  expect(seasonsNamed(title)).toEqual(seasons)
+})
