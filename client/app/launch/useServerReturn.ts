@@ -1,5 +1,5 @@
 import { useEventListener, useIntervalFn } from '@vueuse/core'
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 import { useAuthStore } from '@/stores/auth'
 import { launchOutcome, type LaunchTrouble } from './gate'
 
@@ -32,7 +32,8 @@ export function useServerReturn() {
   }
 
   // A device that is online already is never told when only the server comes back.
-  useIntervalFn(() => { if (trouble.value) void ask() }, askEvery)
+  const { resume } = useIntervalFn(ask, askEvery, { immediate: false })
+  watch(trouble, resume, { once: true })
   useEventListener(window, 'online', () => { if (trouble.value) void retry() })
 
   return { trouble, busy, retry }

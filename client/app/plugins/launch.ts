@@ -1,6 +1,6 @@
 import type { App } from 'vue'
 import { waitForLaunch, type LaunchOutcome } from '@/app/launch/gate'
-import { launchLayer } from '@/app/launch/launchLayer'
+import { launchLayer } from '@/app/launch/layer'
 import { laterLoads, preloadFirstScreens } from '@/app/launch/preload'
 import { runWhenIdle } from '@/app/launch/whenIdle'
 import { trackLaunch } from '@/core/launchLoads'
