@@ -1,0 +1,41 @@
+import { expect, test, vi } from 'vitest'
+import { groupReads, readMembers } from '../db/schema'
+import type { News } from '../live'
+import { addBook, addWork, setClock, useServer } from '../testing'
+
+const server = useServer()
+const localDate = '2025-03-10'
+
+test('whoever reads along hears of a page, a finish, a new reading and a removal', async () => {
+  setClock(`${localDate}T20:00:00Z`)
+  const ada = await server.reader('ada')
+  const bo = await server.reader('bo')
+  const cy = await server.reader('cy')
+  const eve = await server.reader('eve')
+  const workId = await addWork(server.db, 'Emma', { pages: 100 })
+  const [read] = await server.db.insert(groupReads).values({
+    kind: 'buddy', workId, chapterCount: 10, chaptersPerWeek: 2, paceEnabled: true, lockChapters: true, startsOn: localDate,
+  }).returning()
+  const readId = read?.id ?? ''
+  await server.db.insert(readMembers).values([
+    { readId, userId: ada.id, status: 'joined' }, { readId, userId: bo.id, status: 'joined' },
+    { readId, userId: cy.id, status: 'invited' }, { readId, userId: eve.id, status: 'left' },
+  ])
+
+  const heard: string[] = []
+  for (const { id, username } of [ada, bo, cy, eve]) {
+    const hear = (news: News) => { if (news.kind === 'update' && news.groupReadId === readId) heard.push(username) }
+    server.services.live.add({ readerId: id, sessionId: '', hear, end: () => {} })
+  }
+  const everybodyHears = async (change: () => Promise<unknown>) => {
+    heard.length = 0
+    await change()
+    await vi.waitFor(() => expect(heard.sort()).toEqual(['ada', 'bo', 'cy']))
+  }
+
+  const id = await addBook(server.db, ada, { workId, status: 'reading' })
+  await everybodyHears(() => ada.post(`/library/${id}/progress`, { page: 20, minutes: 0, localDate }))
+  await everybodyHears(() => ada.patch(`/library/${id}`, { status: 'read', localDate }))
+  await everybodyHears(() => ada.post(`/library/${id}/reread`))
+  await everybodyHears(() => ada.delete(`/library/${id}`))
+})
