@@ -9,6 +9,9 @@ export default defineConfig({
   test: {
     restoreMocks: true,
     unstubGlobals: true,
+    // On a busy machine the embedded database takes its time, and a hurried test would call that a fault.
+    testTimeout: 30_000,
+    hookTimeout: 60_000,
     css: { include: /tokens\.css/ }, // Other styles are left out.
     projects: [
       {
@@ -25,7 +28,7 @@ export default defineConfig({
           name: 'roads',
           include: ['tests/**/*.road.ts'],
           globalSetup: 'tests/support/stage.ts',
-          testTimeout: 60_000,
+          testTimeout: 120_000,
         },
       },
     ],

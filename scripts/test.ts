@@ -33,7 +33,8 @@ async function check(title: string, ...command: string[]) {
 async function tests(title: string, project: string) {
   const file = join(reports, `${project}.json`)
   const sound = await run(title, [
-    'vitest', 'run', '--project', project, '--reporter=default', '--reporter=json', `--outputFile.json=${file}`,
+    'vitest', 'run', '--project', project, '--silent=passed-only',
+    '--reporter=default', '--reporter=json', `--outputFile.json=${file}`,
   ])
   const report = await readFile(file, 'utf8').then(JSON.parse, () => null) as Report | null
   passed += report?.numPassedTests ?? 0
