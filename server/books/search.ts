@@ -74,16 +74,20 @@ export function readers(workId: SQL): SQL<number> {
   return sql`(select count(*) from user_books where work_id = ${workId} and newest and level <> 'private')`
 }
 
-interface Alike { id: Id, title: string, byline: string | null, likeness: number }
+interface Alike { id: Id, title: string, likeness: number }
 
 /** A likeness from which a text counts as the one that was meant. Below it, it is only suggested. */
 const surelyMeant = 0.5
 
 async function bySound(db: Db, key: string, query: SearchQuery): Promise<Findings> {
   const alike = await rows<Alike>(db, sql`
-    select id, title, byline, word_similarity(${key}, search_text) as likeness from works
-    where ${key} <% search_text ${filters(query)}
-    order by likeness desc, ${readers(sql`works.id`)} desc, first_published, id limit ${query.limit}`)
+    with candidates as materialized (
+      select id, title, first_published, word_similarity(${key}, search_text) as likeness
+      from works where ${key} <% search_text ${filters(query)}
+      order by likeness desc limit ${mostCandidates}
+    )
+    select id, title, likeness from candidates
+    order by likeness desc, ${readers(sql`candidates.id`)} desc, first_published, id limit ${query.limit}`)
   const [best] = alike
   if (!best) return nothing
   if (best.likeness < surelyMeant) return { ids: [], suggestion: best.title }
