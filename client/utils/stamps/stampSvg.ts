@@ -50,10 +50,16 @@ export function stampSvg(kind: string, { size, seed = 0, ...look }: StampSvgOpti
 const ring = (radius: number, width: number) =>
   `<circle cx="50" cy="50" r="${radius}" fill="none" stroke="#fff" stroke-width="${width}"/>`
 
+const lettersOnArc = 17
+
 function largeRings({ top = '', name = '', ornate = false }: StampLook): string {
   const outline = ornate ? ' stroke="#fff" stroke-width=".7" stroke-linejoin="round"' : ''
-  const text = (arc: string, words: string) =>
-    `<text><textPath href="#${arc}" startOffset="50%">${escapeXml(words)}</textPath></text>`
+  const text = (arc: string, words: string) => {
+    // A long name is set smaller: its ends would fall off the arc.
+    const fit = Math.min(1, lettersOnArc / words.length)
+    const type = fit < 1 ? ` font-size="${(8.6 * fit).toFixed(2)}" letter-spacing="${(1.7 * fit).toFixed(2)}"` : ''
+    return `<text${type}><textPath href="#${arc}" startOffset="50%">${escapeXml(words)}</textPath></text>`
+  }
   return ring(46.5, 3) + ring(29.5, 1.3)
     + '<g font-family="Manrope, Arial, sans-serif" font-weight="800" font-size="8.6" letter-spacing="1.7" '
     + `text-anchor="middle" fill="#fff"${outline}>${text('tpT', top)}${text('tpB', name.toUpperCase())}</g>`

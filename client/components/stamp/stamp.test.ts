@@ -1,0 +1,82 @@
+// @vitest-environment happy-dom
+import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { loadFallbackTexts } from '@/i18n'
+import { settled } from '@/testing/fakeServer'
+import Stamp from './Stamp.vue'
+import StampDefs from './StampDefs.vue'
+import { stampRasterCache } from './stampRaster'
+
+const phone = vi.hoisted(() => ({ isNative: true }))
+vi.mock('@/core/platform', () => ({ isNative: () => phone.isNative }))
+
+/** Pictures on their way to being decoded. */
+let decoding: { done: () => void, fail: () => void }[]
+
+enableAutoUnmount(afterEach)
+beforeAll(loadFallbackTexts)
+beforeEach(() => {
+  phone.isNative = true
+  stampRasterCache.clear()
+  decoding = []
+  HTMLImageElement.prototype.decode = () => new Promise((resolve, reject) => {
+    decoding.push({ done: resolve, fail: () => reject(new Error('Broken')) })
+  })
+  let drawn = 0
+  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue({ drawImage: () => {} } as never)
+  vi.spyOn(HTMLCanvasElement.prototype, 'toDataURL').mockImplementation(() => `data:image/png,${++drawn}`)
+  mount(StampDefs, { attachTo: document.body })
+})
+
+const stamp = (props: object) => mount(Stamp, { props: { kind: 'winter', ...props }, attachTo: document.body })
+const picture = ({ element }: ReturnType<typeof stamp>) => element.getAttribute('src')
+
+test('on a phone a look is drawn once, and is a picture from then on', async () => {
+  const first = stamp({ seed: 5 })
+  await settled()
+  expect(picture(first)).toBeNull()
+  decoding[0]?.done()
+  await settled()
+  expect(picture(first)).toBe('data:image/png,1')
+  expect([...stampRasterCache.keys()]).toEqual(['winter:1:44:0.92'])
+
+  await first.setProps({ rotate: 12 })
+  expect(picture(stamp({ seed: 1 }))).toBe('data:image/png,1')
+  expect(decoding).toHaveLength(1)
+})
+
+test('a picture that comes too late is kept for others, but not shown', async () => {
+  const changed = stamp({})
+  await settled()
+  await changed.setProps({ kind: 'summer' })
+  await settled()
+  decoding[1]?.done()
+  await settled()
+  decoding[0]?.done()
+  await settled()
+  expect(picture(changed)).toBe(stampRasterCache.get('summer:0:44:0.92'))
+  expect(stampRasterCache.size).toBe(2)
+})
+
+test('a picture that fails leaves the drawing, and the next look gets its chance', async () => {
+  const broken = stamp({})
+  await settled()
+  decoding[0]?.fail()
+  await settled()
+  expect(broken.element.tagName).toBe('svg')
+  await broken.setProps({ opacity: 0.8 })
+  await settled()
+  decoding[1]?.done()
+  await settled()
+  expect(picture(broken)).toBe('data:image/png,1')
+})
+
+test('browsers and large stamps keep the drawing', async () => {
+  const large = stamp({ large: true, name: 'Deep & dark' })
+  phone.isNative = false
+  stamp({})
+  await settled()
+  expect(decoding).toEqual([])
+  expect(large.attributes('aria-label')).toBe('Deep & dark stamp')
+  expect(large.text()).toBe('READDEEP & DARK')
+})

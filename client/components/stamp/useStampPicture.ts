@@ -1,0 +1,24 @@
+import { nextTick, onMounted, ref, watch, type Ref } from 'vue'
+import { rasterizeStamp, stampRasterCache } from './stampRaster'
+
+/** The picture that stands in for a drawn stamp, once there is one. Without a key the stamp stays drawn. */
+export function useStampPicture(
+  key: Ref<string | null>, stamp: Readonly<Ref<SVGSVGElement | null>>, size: () => number,
+) {
+  const known = () => key.value === null ? undefined : stampRasterCache.get(key.value)
+  const picture = ref(known())
+
+  async function update() {
+    const wanted = key.value
+    picture.value = known()
+    if (wanted === null || picture.value) return
+    await nextTick() // The drawing has to be back on the page.
+    if (!stamp.value) return
+    const url = await rasterizeStamp(wanted, stamp.value, size()).catch(() => undefined)
+    if (url && key.value === wanted) picture.value = url
+  }
+  onMounted(update)
+  watch(key, update)
+
+  return picture
+}
