@@ -6,9 +6,10 @@ road('the launch layer is painted before any script of the app has loaded', asyn
   const held = new Promise<void>(resolve => { letScriptsThrough = resolve })
   await page.route('**/assets/*.js', async route => { await held; await route.continue() })
 
-  await page.goto('/?season=winter', { waitUntil: 'commit' })
+  await page.goto('/?season=summer', { waitUntil: 'commit' })
   const layer = page.locator('#l0')
-  await layer.locator('.season.on').waitFor()
+  await layer.locator('.season.on[src="/img/zomer.jpg"]').waitFor()
+  expect(await layer.locator('.longer').textContent()).toBe('This is taking longer than usual.')
   expect(await layer.locator('.mark').boundingBox()).toMatchObject({ width: 132, height: 132 })
   expect(await page.evaluate(() => performance.getEntriesByName('first-contentful-paint').length)).toBe(1)
   expect(await page.locator('#app').innerHTML()).toBe('')

@@ -31,7 +31,10 @@ function isProgram(file: string): boolean {
 function installFromDebian() {
   if (process.getuid?.() !== 0 || !isProgram('/usr/bin/apt-get')) return
   console.log('Installing Chromium...')
-  const quiet = { stdio: ['ignore', 'ignore', 'inherit'] as const, env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
-  execFileSync('apt-get', ['update', '-q'], { ...quiet, stdio: [...quiet.stdio] })
-  execFileSync('apt-get', ['install', '-qy', '--no-install-recommends', 'chromium'], { ...quiet, stdio: [...quiet.stdio] })
+  const aptGet = (...options: string[]) => execFileSync('apt-get', options, {
+    stdio: ['ignore', 'ignore', 'inherit'],
+    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+  })
+  aptGet('update', '-q')
+  aptGet('install', '-qy', '--no-install-recommends', 'chromium')
 }
