@@ -14,7 +14,6 @@ export async function rasterizeStamp(key: string, stamp: SVGSVGElement, size: nu
   const pixels = size * pixelRatio
   const copy = stamp.cloneNode(true) as SVGSVGElement
   copy.removeAttribute('style')
-  copy.setAttribute('xmlns', 'http://www.w3.org/2000/svg')
   copy.setAttribute('width', String(pixels))
   copy.setAttribute('height', String(pixels))
   copy.prepend(...definitions.cloneNode(true).childNodes)
