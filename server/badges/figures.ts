@@ -69,10 +69,11 @@ async function logFigures(db: Db, reader: Id): Promise<LogFigures> {
       count(*) filter (where ${isNight})::int as night_owl,
       count(*) filter (where ${isEarly})::int as early_bird,
       count(*) filter (where timed and seconds >= ${marathonSeconds})::int as marathon,
-      (select count(*)::int from (
-        select from ${readingLog} where ${readingLog.userId} = ${reader} and extract(isodow from day) in (6, 7)
-        group by date_trunc('week', day) having count(distinct day) = 2) weekends) as weekend_warrior
-    from ${readingLog} where ${readingLog.userId} = ${reader}`))
+      exists (
+        select from reading_log saturday join reading_log sunday on sunday.user_id = saturday.user_id
+          and sunday.day = saturday.day + 1
+        where saturday.user_id = ${reader} and extract(isodow from saturday.day) = 6)::int as weekend_warrior
+    from ${readingLog} join users on users.id = ${readingLog.userId} where ${readingLog.userId} = ${reader}`))
 }
 
 type OtherFigures = Some<'reviews' | 'brave_dnf' | 'scanner' | 'goal_reached' | 'buddy' | 'club_founder'>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { BingoPrompt } from '@contract/keys'
-import { fill, fullLines, placesOf } from './boards'
+import { boardOf, fill, fullLines } from './boards'
 import type { BoardBook } from './books'
 import type { StoredChallenge } from './stored'
 
@@ -24,7 +24,7 @@ test.each<[string, Record<string, string>, Record<string, string>]>([
   ['a chosen book leaves the place it would fill', { poetry: 'x', romance: 'first' }, { romance: 'first!', crime: 'second', horror: 'third' }],
   ['a choice that no longer counts opens its place', { crime: 'gone' }, { crime: 'first', horror: 'third' }],
 ])('%s', (_, picks, expected) => {
-  const filled = fill(placesOf(challenge({})), picks, books)
+  const filled = fill(boardOf(challenge({})), picks, books)
   expect(Object.fromEntries([...filled].map(([key, { bookId, byHand }]) => [key, bookId + (byHand ? '!' : '')]))).toEqual(expected)
 })
 
@@ -36,9 +36,9 @@ test.each<[BingoPrompt, Partial<BoardBook>, Partial<BoardBook>]>([
   ['season_title', { title: 'The Last Winter' }, { title: 'The Last Summer' }],
   ['cozy', { genres: ['crime', 'feelgood'] }, { genres: ['crime'] }],
 ])('the square %s takes only what fits', (prompt, fitting, other) => {
-  const places = placesOf(challenge({ kind: 'bingo', template: 'season', season: 'winter' }))
-  const place = places.find(place => place.prompt === prompt)
-  expect([place?.fits?.(book('a', fitting)), place?.fits?.(book('a', other))]).toEqual([true, false])
+  const { places, keysOf } = boardOf(challenge({ kind: 'bingo', template: 'season', season: 'winter' }))
+  const key = places.find(place => place.prompt === prompt)?.key
+  expect([fitting, other].map(parts => keysOf(book('a', parts)).some(each => each === key))).toEqual([true, false])
 })
 
 test.each([

@@ -1,16 +1,22 @@
 import { classicBingo, coverColours, genreSlots, seasonBingo } from '@contract/keys'
-import type { BingoPrompt, Locale } from '@contract/keys'
+import type { BingoPrompt } from '@contract/keys'
 import type { Id } from '@contract/records'
 import type { BoardBook } from './books'
 import type { StoredChallenge } from './stored'
 import { seasonsNamed, titleLetter } from './titles'
 
-/** One place of a board, with the rule by which it fills itself; without one only the reader fills it. */
 export interface Place {
   key: string
-  fits: ((book: BoardBook) => boolean) | null
+  /** Whether it fills itself. */
+  auto: boolean
   prompt: BingoPrompt | null
   text: string | null
+}
+
+export interface Board {
+  places: Place[]
+  /** The keys under which a book fits, in board order. */
+  keysOf: (book: BoardBook) => string[]
 }
 
 type Rules = Partial<Record<BingoPrompt, (book: BoardBook, challenge: StoredChallenge) => boolean>>
@@ -42,24 +48,38 @@ const promptRules: Rules = {
 
 const alphabet = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ']
 
-export function placesOf(challenge: StoredChallenge): Place[] {
-  const { kind, template, custom, skipArticles, locale } = challenge
-  const place = (key: string, fits: Place['fits']): Place => ({ key, fits, prompt: null, text: null })
-  if (kind === 'abc') return alphabet.map(letter => place(letter, letterIs(letter, skipArticles, locale)))
-  if (kind === 'color') return coverColours.map(color => place(color, book => book.color === color))
-  if (kind === 'genre') return genreSlots.map(genre => place(genre, book => book.genre === genre))
-  if (kind === 'count') return []
-  if (template === 'custom') {
-    return (custom ?? []).map((text, square) => ({ key: String(square), fits: null, prompt: 'custom', text }))
+export function boardOf(challenge: StoredChallenge): Board {
+  const { kind, skipArticles, locale } = challenge
+  switch (kind) {
+    case 'count': return { places: [], keysOf: () => [] }
+    case 'abc': return sorted(alphabet, book => titleLetter(book.title, skipArticles, locale))
+    case 'color': return sorted(coverColours, book => book.color)
+    case 'genre': return sorted(genreSlots, book => book.genre)
+    case 'bingo': return bingoCard(challenge)
   }
-  return (template === 'season' ? seasonBingo : classicBingo).map((prompt, square) => {
-    const rule = promptRules[prompt]
-    return { key: String(square), fits: rule ? book => rule(book, challenge) : null, prompt, text: null }
-  })
 }
 
-function letterIs(letter: string, skipArticles: boolean, locale: Locale | null) {
-  return (book: BoardBook) => titleLetter(book.title, skipArticles, locale) === letter
+/** A board on which each book has one place at most. */
+function sorted(keys: readonly string[], keyOf: (book: BoardBook) => string): Board {
+  return {
+    places: keys.map(key => ({ key, auto: true, prompt: null, text: null })),
+    keysOf: book => [keyOf(book)].filter(key => keys.includes(key)),
+  }
+}
+
+function bingoCard(challenge: StoredChallenge): Board {
+  const { template, custom } = challenge
+  if (template === 'custom') {
+    const places = (custom ?? []).map((text, square): Place =>
+      ({ key: String(square), auto: false, prompt: 'custom', text }))
+    return { places, keysOf: () => [] }
+  }
+  const prompts = template === 'season' ? seasonBingo : classicBingo
+  return {
+    places: prompts.map((prompt, square) =>
+      ({ key: String(square), auto: promptRules[prompt] !== undefined, prompt, text: null })),
+    keysOf: book => prompts.flatMap((prompt, square) => promptRules[prompt]?.(book, challenge) ? [String(square)] : []),
+  }
 }
 
 export interface Filling {
@@ -71,7 +91,7 @@ export interface Filling {
  * Which book stands where: first the reader's own choices, then every other book, first finished first, in the first
  * open place that it fits. A choice whose book no longer counts leaves its place to others. Books come newest first.
  */
-export function fill(places: readonly Place[], picks: Record<string, Id>, books: readonly BoardBook[]) {
+export function fill({ places, keysOf }: Board, picks: Record<string, Id>, books: readonly BoardBook[]) {
   const filled = new Map<string, Filling>()
   const placed = new Set<Id>()
   for (const { key } of places) {
@@ -82,8 +102,8 @@ export function fill(places: readonly Place[], picks: Record<string, Id>, books:
   }
   for (const book of books.toReversed()) {
     if (placed.has(book.id)) continue
-    const place = places.find(place => !filled.has(place.key) && place.fits?.(book))
-    if (place) filled.set(place.key, { bookId: book.id, byHand: false })
+    const key = keysOf(book).find(key => !filled.has(key))
+    if (key !== undefined) filled.set(key, { bookId: book.id, byHand: false })
   }
   return filled
 }

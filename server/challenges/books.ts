@@ -47,7 +47,8 @@ const isFriendTip = sql`exists (
   where ${recommendations.toId} = ${userBooks.userId} and ${recommendations.workId} = ${userBooks.workId})`
 
 const isNightRead = sql`exists (
-  select from ${readingLog} where ${readingLog.userBookId} = ${userBooks.id} and ${isNight})`
+  select from ${readingLog} join users on users.id = ${readingLog.userId}
+  where ${readingLog.userBookId} = ${userBooks.id} and ${isNight})`
 
 const isNewAuthor = sql`exists (select from work_authors where work_id = ${works.id}) and not exists (
   select from work_authors author
@@ -56,19 +57,30 @@ const isNewAuthor = sql`exists (select from work_authors where work_id = ${works
   where author.work_id = ${works.id} and author.place = 0 and earlier.status = 'read' and earlier.id <> ${userBooks.id}
     and (earlier.finished_on is null or (earlier.finished_on, earlier.id) < (${userBooks.finishedOn}, ${userBooks.id})))`
 
-/** The finished books that the boards of these periods can use, newest first. */
-export async function boardBooks(db: Db, reader: Id, periods: readonly Period[]): Promise<BoardBook[]> {
+function finishedIn(periods: readonly Period[]): SQL {
+  const conditions = periods.map(({ from, to }) => sql`${userBooks.finishedOn} between ${from} and ${to}`)
+  return conditions.length ? sql`(${sql.join(conditions, sql` or `)})` : sql`false`
+}
+
+/**
+ * The finished books that the boards of these periods can use, newest first. Only for the periods of bingo cards are
+ * the facts looked up that nothing but their squares asks for.
+ */
+export async function boardBooks(
+  db: Db, reader: Id, periods: readonly Period[], ofCards: readonly Period[],
+): Promise<BoardBook[]> {
   if (!periods.length) return []
-  const inPeriods: SQL[] = periods.map(({ from, to }) => sql`${userBooks.finishedOn} between ${from} and ${to}`)
+  const onCard = (fact: SQL) => sql`case when ${finishedIn(ofCards)} then ${fact} else false end`
   const books = await rows<Omit<BoardBook, 'color'> & { color: Colour | null }>(db, sql`
     select ${userBooks.id}, ${works.title}, ${userBooks.finishedOn}::text as "finishedOn", ${daysTaken} as days,
       coalesce(${pageTotal}, 0) as pages, coalesce(${userBooks.format}, 'paper') as format,
       ${mainGenre} as genre, ${works.genres}, ${works.firstPublished} as "firstPublished",
       coalesce(${userBooks.coverColor}, ${coverTint}) as color, ${userBooks.rereadIndex} > 0 as "isReread",
-      ${wasOnPile} as "wasOnPile", ${isFriendTip} as "isFriendTip", ${isNightRead} as "isNightRead",
-      ${isNewAuthor} as "isNewAuthor", ${userBooks.level} = 'private' as "isPrivate"
+      ${userBooks.level} = 'private' as "isPrivate", ${onCard(wasOnPile)} as "wasOnPile",
+      ${onCard(isFriendTip)} as "isFriendTip", ${onCard(isNightRead)} as "isNightRead",
+      ${onCard(isNewAuthor)} as "isNewAuthor"
     from ${booksSeenBy(reader)}
-    where ${finished({ reader }, {})} and (${sql.join(inPeriods, sql` or `)})
+    where ${finished({ reader }, {})} and ${finishedIn(periods)}
     order by ${userBooks.finishedOn} desc, ${userBooks.id}`)
   return books.map(book => ({ ...book, color: colorOf(book.color, book.title) }))
 }

@@ -27,13 +27,13 @@ export async function challenge(db: Db, reader: Id, id: Id, today: Day): Promise
     ...summaryOf(standing, today),
     config: { skipArticles, ...(template && { template }), ...(custom && { custom }) },
     count: stored.kind === 'count' ? await countPart(db, reader, standing, [...records.values()], today) : null,
-    slots: places.map(({ key, fits, prompt, text }) => {
+    slots: places.map(({ key, auto, prompt, text }) => {
       const filling = filled.get(key)
       return {
         key,
         source: !filling ? '' : filling.byHand ? 'manual' : 'auto',
         book: filling ? records.get(filling.bookId) ?? null : null,
-        auto: fits !== null,
+        auto,
         prompt,
         text,
       }

@@ -9,7 +9,7 @@ import { challengePicks, challenges } from '../db/schema'
 import { hasValues } from '../db/write'
 import { ApiError, found } from '../http/errors'
 import { libraryWrite, ownReading } from '../library/readings'
-import { placesOf } from './boards'
+import { boardOf } from './boards'
 import { challenge, ownChallenge } from './challenge'
 import { standings } from './standing'
 import { periodOf, storedChallenges } from './stored'
@@ -66,7 +66,7 @@ export function chooseBook(
 ): Promise<Challenge> {
   return libraryWrite(db, reader, async tx => {
     const stored = await ownChallenge(tx, reader, id)
-    if (!placesOf(stored).some(({ key }) => key === slot)) throw new ApiError('invalid_slot')
+    if (!boardOf(stored).places.some(({ key }) => key === slot)) throw new ApiError('invalid_slot')
     if (userBookId) {
       const { status, finishedOn } = await ownReading(tx, reader, userBookId)
       const { from, to } = periodOf(stored)

@@ -1,7 +1,7 @@
 import type { ChallengeSummary, Day, Id } from '@contract/records'
 import type { Db } from '../db'
 import { booksAhead } from '../figures'
-import { fill, fullLines, placesOf } from './boards'
+import { boardOf, fill, fullLines } from './boards'
 import type { Filling, Place } from './boards'
 import { boardBooks } from './books'
 import type { BoardBook } from './books'
@@ -25,13 +25,14 @@ export interface Standing {
 export function standingOf(challenge: StoredChallenge, finished: readonly BoardBook[]): Standing {
   const { from, to } = periodOf(challenge)
   const books = finished.filter(({ finishedOn }) => finishedOn >= from && finishedOn <= to)
-  const places = placesOf(challenge)
-  const filled = fill(places, challenge.picks, books)
+  const board = boardOf(challenge)
+  const filled = fill(board, challenge.picks, books)
   const isGoal = challenge.kind === 'count'
   const done = isGoal ? books.length : filled.size
-  const total = isGoal ? challenge.goal ?? 0 : places.length
+  const total = isGoal ? challenge.goal ?? 0 : board.places.length
   return {
-    challenge, books, places, filled, done, total,
+    challenge, books, filled, done, total,
+    places: board.places,
     lines: challenge.kind === 'bingo' ? fullLines(filled) : 0,
     isComplete: total > 0 && done >= total,
     endsOn: to,
@@ -40,7 +41,8 @@ export function standingOf(challenge: StoredChallenge, finished: readonly BoardB
 
 /** The standings of several challenges from one look at the books. */
 export async function standings(db: Db, reader: Id, challenges: readonly StoredChallenge[]): Promise<Standing[]> {
-  const books = await boardBooks(db, reader, challenges.map(periodOf))
+  const cards = challenges.filter(({ kind, template }) => kind === 'bingo' && template !== 'custom')
+  const books = await boardBooks(db, reader, challenges.map(periodOf), cards.map(periodOf))
   return challenges.map(challenge => standingOf(challenge, books))
 }
 
