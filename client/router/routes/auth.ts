@@ -1,14 +1,17 @@
 import { beingBuilt, page } from '../page'
 
+const anybody = { darkTop: true, public: true }
+const guestOnly = { ...anybody, guestOnly: true }
+
 export const authRoutes = [
-  page('/', beingBuilt, { public: true }),
-  page('/welcome', beingBuilt, { darkTop: true, public: true, guestOnly: true }),
-  page('/login', beingBuilt, { darkTop: true, public: true, guestOnly: true }),
-  page('/forgot-password', beingBuilt, { darkTop: true, public: true, guestOnly: true }),
-  page('/reset-password', beingBuilt, { darkTop: true, public: true }),
-  page('/onboarding/genres', beingBuilt, { darkTop: true, public: true }),
-  page('/onboarding/goal', beingBuilt, { darkTop: true, public: true }),
-  page('/onboarding/notifications', beingBuilt, { darkTop: true, public: true }),
-  page('/onboarding/account', beingBuilt, { darkTop: true, public: true }),
+  page('/', () => import('@/features/auth/StartPage.vue'), { public: true }),
+  page('/welcome', () => import('@/features/auth/WelcomePage.vue'), guestOnly),
+  page('/login', () => import('@/features/auth/LoginPage.vue'), guestOnly),
+  page('/forgot-password', () => import('@/features/auth/ForgotPasswordPage.vue'), guestOnly),
+  page('/reset-password', () => import('@/features/auth/ResetPasswordPage.vue'), anybody),
+  page('/onboarding/genres', beingBuilt, anybody),
+  page('/onboarding/goal', beingBuilt, anybody),
+  page('/onboarding/notifications', beingBuilt, anybody),
+  page('/onboarding/account', beingBuilt, anybody),
   page('/onboarding/import', beingBuilt, { darkTop: true, menu: false }),
 ]

@@ -1,0 +1,36 @@
+import { ref } from 'vue'
+import { useRouter } from 'vue-router'
+import { ApiError } from '@/core/api'
+import { takeReturnTo } from '@/core/shareLinks'
+import { useAuthStore } from '@/stores/auth'
+import { useUiStore } from '@/stores/ui'
+
+export function useLogin() {
+  const auth = useAuthStore()
+  const ui = useUiStore()
+  const router = useRouter()
+
+  const login = ref('')
+  const password = ref('')
+  const busy = ref(false)
+  const error = ref('')
+
+  async function signIn() {
+    error.value = ''
+    busy.value = true
+    try {
+      const { settings } = await auth.login(login.value.trim(), password.value)
+      await router.push(takeReturnTo() ?? (settings.onboarded ? '/home' : '/onboarding/import'))
+    } catch (fault) {
+      if (isRefusal(fault)) error.value = 'errors.invalid_credentials'
+      else ui.apiError(fault)
+    } finally {
+      busy.value = false
+    }
+  }
+
+  return { login, password, busy, error, signIn }
+}
+
+const isRefusal = (fault: unknown) =>
+  fault instanceof ApiError && (fault.code === 'invalid_credentials' || fault.status === 401)
