@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { readFile, readdir } from 'node:fs/promises'
 import { sql } from 'drizzle-orm'
 import { coverWidths, genres as allGenres } from '@contract/keys'
-import { firstRow, type Db } from '../db'
+import { firstRow, list, rows, type Db } from '../db'
 import { storePicture } from '../pictures/store'
 import { addWorks, type WorkFacts } from './works'
 
@@ -61,14 +61,17 @@ async function isLoaded(db: Db, hash: string): Promise<boolean> {
 
 async function addCovers(tx: Db, covers: { cover: string, workId: string }[]) {
   const tints = JSON.parse(await readFile(new URL('covers/tints.json', folder), 'utf8')) as Record<string, string | null>
-  for (const { cover, workId } of covers) {
-    const [bare] = await tx.execute<{ id: string }>(sql`
-      select id from works where id = ${workId} and cover_id is null`).then(({ rows }) => rows)
-    if (!bare) continue
+  const bare = await rows<{ id: string }>(tx, sql`
+    select id from works where cover_id is null and id = any(${list(covers.map(({ workId }) => workId), 'uuid')})`)
+  const pictures: { id: string, picture: string }[] = []
+  for (const { id } of bare) {
+    const { cover = '' } = covers.find(({ workId }) => workId === id) ?? {}
     const sizes = await Promise.all(coverWidths.map(async width => ({
       width, data: await readFile(new URL(`covers/${width}/${cover}.jpg`, folder)),
     })))
-    const picture = await storePicture(tx, { kind: 'cover', tint: tints[cover] ?? null, sizes })
-    await tx.execute(sql`update works set cover_id = ${picture} where id = ${workId}`)
+    pictures.push({ id, picture: await storePicture(tx, { kind: 'cover', tint: tints[cover] ?? null, sizes }) })
   }
+  await tx.execute(sql`
+    update works set cover_id = picture
+    from json_to_recordset(${JSON.stringify(pictures)}::json) as covers (id uuid, picture uuid) where works.id = covers.id`)
 }

@@ -70,7 +70,8 @@ async function lookThrough(asking: Asking, job: Job) {
     const verdicts = await Promise.all(given.map(async ({ place, row }, at) => ({
       place, ...known[at] ?? await askFor(asking, row, job.attempts >= tries),
     })))
-    await write(db, job, verdicts)
+    // What it could not ask for any more, it doesn't know.
+    if (!isEnding()) await write(db, job, verdicts)
   }
   await db.execute(sql`update import_jobs set worked_at = null where id = ${job.id}`)
 }

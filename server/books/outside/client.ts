@@ -1,5 +1,6 @@
 import { sql } from 'drizzle-orm'
 import type { z } from 'zod'
+import { isEnding } from '../../background'
 import { ago, minute, now } from '../../clock'
 import type { Config } from '../../config'
 import { firstRow, type Db } from '../../db'
@@ -38,7 +39,8 @@ export async function forgetAway(db: Db) {
 /** One question to the outside catalogue. Once it has failed to answer, nobody asks or waits for ten minutes. */
 export async function ask<T>(asking: Asking, path: string, answer: z.ZodType<T>, query: Record<string, string> = {}) {
   const { db, config } = asking
-  if (!isConfigured(asking) || await isAway(db)) throw new OutsideAway()
+  // A server that ends has no time for answers; the next start asks again.
+  if (!isConfigured(asking) || isEnding() || await isAway(db)) throw new OutsideAway()
   try {
     const response = await fetch(`${config.catalogueUrl}${path}?${new URLSearchParams(query)}`, {
       headers: { Accept: 'application/json', 'User-Agent': userAgent(config) },
