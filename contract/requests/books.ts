@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { coverReportReasons, formats, genres, statuses } from '../keys'
+import { coverReportReasons, formats, genres } from '../keys'
 import { isValidIsbn } from '../isbn'
 import { base64, code, day, id, trimmed, wholeNumber, yesOrNo } from './shared'
 
@@ -21,7 +21,7 @@ export const manualBook = z.object({
   year: z.int().min(-10_000).max(2100).nullish(),
   isbn: z.string(code('invalid_isbn')).refine(isValidIsbn, code('invalid_isbn')),
   format: z.enum(formats).nullish(),
-  status: z.enum(['tbr', 'reading', 'read'] satisfies typeof statuses[number][]),
+  status: z.enum(['tbr', 'reading', 'read']),
   cover: base64('invalid_cover').nullish(),
   localDate: day,
 })
