@@ -1,4 +1,4 @@
-import { beingBuilt, page } from '../page'
+import { page } from '../page'
 
 const anybody = { darkTop: true, public: true }
 const guestOnly = { ...anybody, guestOnly: true }
@@ -9,9 +9,9 @@ export const authRoutes = [
   page('/login', () => import('@/features/auth/LoginPage.vue'), guestOnly),
   page('/forgot-password', () => import('@/features/auth/ForgotPasswordPage.vue'), guestOnly),
   page('/reset-password', () => import('@/features/auth/ResetPasswordPage.vue'), anybody),
-  page('/onboarding/genres', beingBuilt, anybody),
-  page('/onboarding/goal', beingBuilt, anybody),
-  page('/onboarding/notifications', beingBuilt, anybody),
-  page('/onboarding/account', beingBuilt, anybody),
-  page('/onboarding/import', beingBuilt, { darkTop: true, menu: false }),
+  page('/onboarding/genres', () => import('@/features/auth/onboarding/GenresPage.vue'), anybody),
+  page('/onboarding/goal', () => import('@/features/auth/onboarding/GoalPage.vue'), anybody),
+  page('/onboarding/notifications', () => import('@/features/auth/onboarding/ReminderPage.vue'), anybody),
+  page('/onboarding/account', () => import('@/features/auth/onboarding/AccountPage.vue'), anybody),
+  page('/onboarding/import', () => import('@/features/auth/onboarding/ImportPage.vue'), { darkTop: true, menu: false }),
 ]

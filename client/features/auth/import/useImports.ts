@@ -1,0 +1,138 @@
+import { computed, onBeforeUnmount, ref } from 'vue'
+import { importSources, type ImportSource } from '@contract/keys'
+import type { ImportJob } from '@contract/records'
+import { apiRequest } from '@/core/api'
+import { latestCall } from '@/core/latest'
+import { useUiStore } from '@/stores/ui'
+import { importAddCount, importPercent, importRetrySummary } from '@/utils/importChecks'
+
+/** Books that are new on the shelves, and books that were completed there. */
+interface Committed { added: number, updated: number }
+
+const whileMatching = 1000
+const whileRetrying = 5000
+
+const isMatching = (job: ImportJob) => job.status === 'matching'
+const isRetrying = (job: ImportJob) => job.status === 'retrying'
+
+/** Of several jobs of a source, the first. */
+const oneOfEachSource = (jobs: ImportJob[]) =>
+  importSources.flatMap(source => jobs.find(job => job.source === source) ?? [])
+
+/** The reader's imports, from the upload to the shelf. */
+export function useImports() {
+  const ui = useUiStore()
+  const jobs = ref<ImportJob[]>([])
+  const uploading = ref<ImportSource | null>(null)
+  const committing = ref(false)
+  const retrying = ref(false)
+  const checkedAt = ref(new Date())
+
+  const sum = (count: 'total' | 'pending' | 'retrying' | 'found' | 'review' | 'missing') =>
+    jobs.value.reduce((total, job) => total + job[count], 0)
+
+  const found = computed(() => sum('found'))
+  const review = computed(() => sum('review'))
+  const missing = computed(() => sum('missing'))
+  const percent = computed(() =>
+    importPercent({ total: sum('total'), pending: sum('pending'), retrying: sum('retrying') }))
+  const matching = computed(() => jobs.value.some(isMatching))
+  const retries = computed(() => importRetrySummary(jobs.value, checkedAt.value))
+  const toAdd = computed(() => importAddCount(found.value, review.value))
+  const ready = computed(() => jobs.value.length > 0 && !matching.value)
+
+  const keep = (job: ImportJob) => { jobs.value = oneOfEachSource([job, ...jobs.value]) }
+
+  /** Whoever follows the jobs anew takes over: what is on its way to the one before no longer counts. */
+  const takeOver = latestCall()
+  let isShown = true
+  onBeforeUnmount(() => { isShown = false })
+
+  async function follow() {
+    const isNewest = takeOver()
+    const isFollowing = () => isShown && isNewest()
+    while (isFollowing()) {
+      const open = jobs.value.filter(job => isMatching(job) || isRetrying(job))
+      if (open.length === 0) return
+      const urgent = open.some(isMatching)
+      await new Promise(resolve => { setTimeout(resolve, urgent ? whileMatching : whileRetrying) })
+      try {
+        for (const { id } of open) {
+          if (!isFollowing()) return
+          const job = await apiRequest<ImportJob>(`/imports/${id}`)
+          if (isFollowing()) keep(job)
+        }
+        checkedAt.value = new Date()
+      } catch (fault) {
+        if (!isFollowing()) return
+        if (urgent) return ui.apiError(fault)
+      }
+    }
+  }
+
+  /** What the server has, and what was uploaded while it was asked. */
+  async function load() {
+    const before = jobs.value.map(({ id }) => id)
+    const stored = await apiRequest<ImportJob[]>('/imports').catch(() => null)
+    const isNew = (job: ImportJob) => !before.includes(job.id)
+    if (stored) jobs.value = oneOfEachSource([...jobs.value.filter(isNew), ...stored])
+    void follow()
+  }
+
+  async function upload(source: ImportSource, csv: string) {
+    uploading.value = source
+    try {
+      keep(await apiRequest<ImportJob>('/imports', { method: 'POST', body: { source, csv } }))
+      void follow()
+    } catch (fault) {
+      ui.apiError(fault)
+    } finally {
+      uploading.value = null
+    }
+  }
+
+  async function retry() {
+    retrying.value = true
+    takeOver()
+    try {
+      for (const { id } of jobs.value.filter(isRetrying)) {
+        keep(await apiRequest<ImportJob>(`/imports/${id}/retry`, { method: 'POST' }))
+      }
+      checkedAt.value = new Date()
+    } catch (fault) {
+      ui.apiError(fault)
+    } finally {
+      retrying.value = false
+      void follow()
+    }
+  }
+
+  /** Puts what was found on the shelves. Tells how many books changed there; null when something went wrong. */
+  async function commit(): Promise<number | null> {
+    committing.value = true
+    takeOver()
+    try {
+      let count = 0
+      for (const { id } of jobs.value.filter(job => job.status === 'ready' || isRetrying(job))) {
+        const { added, updated } = await apiRequest<Committed>(`/imports/${id}/commit`, { method: 'POST' })
+        count += added + updated
+      }
+      return count
+    } catch (fault) {
+      ui.apiError(fault)
+      return null
+    } finally {
+      // What stands on the shelves now is not offered again.
+      await load()
+      committing.value = false
+    }
+  }
+
+  void load()
+
+  return {
+    jobs, uploading, committing, retrying,
+    found, review, missing, percent, matching, retries, toAdd, ready,
+    upload, retry, commit,
+  }
+}

@@ -1,0 +1,74 @@
+import { ref } from 'vue'
+import { useRouter } from 'vue-router'
+import { ApiError, apiRequest } from '@/core/api'
+import { useAuthStore } from '@/stores/auth'
+import { useUiStore } from '@/stores/ui'
+import { goalYear } from '@/utils/goals'
+import { isPasswordLongEnough } from '../passwords'
+import { useOnboardingStore } from './draft'
+
+type FieldName = 'username' | 'email' | 'password'
+
+/** The field that each refusal of the server is about. */
+const fieldOfError: Record<string, FieldName> = {
+  username_taken: 'username',
+  invalid_username: 'username',
+  email_taken: 'email',
+  invalid_email: 'email',
+  weak_password: 'password',
+}
+
+/** Makes the account, and gives it what the guest has answered on the way. */
+export function useNewAccount() {
+  const auth = useAuthStore()
+  const ui = useUiStore()
+  const onboarding = useOnboardingStore()
+  const router = useRouter()
+
+  const form = ref<Record<FieldName, string>>({ username: '', email: '', password: '' })
+  const errors = ref<Partial<Record<FieldName, string>>>({})
+  const busy = ref(false)
+
+  async function create() {
+    errors.value = {}
+    if (!isPasswordLongEnough(form.value.password)) return showError(new ApiError(0, 'weak_password'))
+    busy.value = true
+    try {
+      await register()
+      await saveAnswers()
+      onboarding.clear()
+      await router.push('/onboarding/import')
+    } catch (fault) {
+      showError(fault)
+    } finally {
+      busy.value = false
+    }
+  }
+
+  function register() {
+    const username = form.value.username.trim().toLowerCase()
+    const { email, password } = form.value
+    return auth.register({ email: email.trim(), username, displayName: username, password })
+  }
+
+  /** The account is there whether or not they arrive: all of them can be given again in the settings. */
+  async function saveAnswers() {
+    const { genres, booksPerYear, dailyMinutes, reminderEnabled, reminderTime } = onboarding.draft
+    const goals = { year: goalYear(), booksPerYear, dailyMinutes }
+    const saved = await Promise.allSettled([
+      auth.patchSettings({ favouriteGenres: genres, reminderEnabled, reminderTime, dailyGoalMinutes: dailyMinutes }),
+      apiRequest('/me/goals', { method: 'PUT', body: goals }),
+    ])
+    const failed = saved.find(result => result.status === 'rejected')
+    if (failed) ui.apiError(failed.reason)
+  }
+
+  function showError(fault: unknown) {
+    const code = fault instanceof ApiError ? fault.code : 'unknown'
+    const field = fieldOfError[code]
+    if (field) errors.value = { [field]: `errors.${code}` }
+    else ui.apiError(fault)
+  }
+
+  return { form, errors, busy, create }
+}
