@@ -1,4 +1,5 @@
 import { and, asc, desc, eq, isNull, or, sql } from 'drizzle-orm'
+import type { SQL } from 'drizzle-orm'
 import { coverWidths } from '@contract/keys'
 import type { Db } from '../db'
 import { pictureSizes, pictures, users } from '../db/schema'
@@ -13,18 +14,28 @@ export function askedWidth(w: string | undefined): number {
 }
 
 /** A picture by its file name. Image elements and canvases of any page may load it, without a session. */
-export async function servePicture(db: Db, kind: PictureKind, file: string, width: number): Promise<Response> {
+export function servePicture(db: Db, kind: PictureKind, file: string, width: number): Promise<Response> {
+  const named = and(eq(pictures.file, file), eq(pictures.kind, kind))
+  return serve(db, named, width, 'public, max-age=31536000, immutable')
+}
+
+/** For addresses that don't belong to one picture for ever. */
+export function servePictureById(db: Db, id: string, width: number, caching: string): Promise<Response> {
+  return serve(db, eq(pictures.id, id), width, caching)
+}
+
+async function serve(db: Db, condition: SQL | undefined, width: number, caching: string): Promise<Response> {
   const [picture] = await db.select({ type: pictureSizes.type, data: pictureSizes.data })
     .from(pictures)
     .innerJoin(pictureSizes, eq(pictureSizes.pictureId, pictures.id))
     .leftJoin(users, eq(users.id, pictures.userId))
-    .where(and(eq(pictures.file, file), eq(pictures.kind, kind), or(isNull(users.id), isNull(users.erasureAt))))
+    .where(and(condition, or(isNull(users.id), isNull(users.erasureAt))))
     // The smallest that is wide enough, else the widest there is.
     .orderBy(desc(sql`${pictureSizes.width} >= ${width}`),
       asc(sql`case when ${pictureSizes.width} >= ${width} then ${pictureSizes.width} else -${pictureSizes.width} end`))
     .limit(1)
   if (!picture) throw new ApiError('not_found')
-  return pictureResponse(picture, 'public, max-age=31536000, immutable')
+  return pictureResponse(picture, caching)
 }
 
 export function pictureResponse({ type, data }: { type: string, data: Buffer }, caching: string): Response {

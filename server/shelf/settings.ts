@@ -1,0 +1,27 @@
+import { sql } from 'drizzle-orm'
+import type { Id, ShelfSettings } from '@contract/records'
+import { jsonOf } from '../db'
+import type { Db, JsonText } from '../db'
+import { readerSettings } from '../db/schema'
+import { writeSettings } from '../db/write'
+import { found } from '../http/errors'
+import { record } from '../records/record'
+
+const settingsRecord = record<ShelfSettings>({
+  sort: readerSettings.shelfSort,
+  caseOrder: readerSettings.caseOrder,
+  display: readerSettings.shelfDisplay,
+  showStats: readerSettings.showStats,
+  showDecor: readerSettings.showDecor,
+  skin: readerSettings.skin,
+})
+
+export async function shelfSettings(db: Db, reader: Id): Promise<JsonText<ShelfSettings>> {
+  return found(await jsonOf<ShelfSettings>(db, sql`select ${settingsRecord} from reader_settings where user_id = ${reader}`))
+}
+
+export async function changeShelfSettings(db: Db, reader: Id, change: Partial<ShelfSettings>) {
+  const { sort: shelfSort, display: shelfDisplay, ...others } = change
+  await writeSettings(db, reader, { shelfSort, shelfDisplay, ...others })
+  return shelfSettings(db, reader)
+}

@@ -1,0 +1,146 @@
+import { sql } from 'drizzle-orm'
+import type { SQL } from 'drizzle-orm'
+import type { Id, MemberCase, MemberItem, PublicCase, PublicItem, ShelfLevel } from '@contract/records'
+import { firstRow, jsonOf, list } from '../db'
+import type { Db, JsonText } from '../db'
+import { readerSettings, shelfBooks, userBooks, users, works } from '../db/schema'
+import { found } from '../http/errors'
+import { bookRecord, booksSeenBy, coverTint, pageTotal } from '../records/books'
+import { personOf } from '../records/people'
+import { record } from '../records/record'
+import { relationTo } from '../social/friends'
+import { knows } from '../visibility'
+import { shelfLevels } from './levels'
+import { tabOfBook } from './tabs'
+
+// A bookcase as others see it. Everybody sees it alike: what is not for everyone is on no shelf and in no number.
+
+const isPublic = sql`${userBooks.level} = 'everyone'`
+const publicBooksOf = (owner: Id) => sql`${userBooks.userId} = ${owner} and ${isPublic}`
+
+/** Cover addresses of the public form count places in this order. */
+const newestFirst = sql`coalesce(${userBooks.finishedOn}, ${userBooks.startedOn}, ${userBooks.addedOn}) desc, ${userBooks.id}`
+
+/** The owner's own photo, else the cover of the work; for a query from `booksSeenBy(null, owner)`. */
+const pictureId = sql<Id | null>`case when chosen.work_id is null then ${works.coverId} else chosen.picture_id end`
+/** Tells pictures apart without giving away where they are kept. */
+const coverVersion = sql<string | null>`left(md5(${pictureId}::text), 12)`
+
+/** Whose bookcase a link opens; `not_found` also for who has a block with the owner. */
+export async function ownerOf(db: Db, token: string, viewer: Id | null): Promise<Id> {
+  const link = found(await firstRow<{ owner: Id }>(db, sql`
+    select user_id as owner from share_links where token = ${token} and ${knows(viewer, sql`user_id`)}`))
+  return link.owner
+}
+
+/** All shelves, with only the books counted that everybody may see. */
+export async function publicAndHidden(db: Db, owner: Id): Promise<{ shown: ShelfLevel[], hidden: ShelfLevel[] }> {
+  const { builtin, custom } = await shelfLevels(db, owner, isPublic)
+  const shelves = [...builtin, ...custom]
+  return {
+    shown: shelves.filter(({ effective }) => effective === 'everyone'),
+    hidden: shelves.filter(({ effective }) => effective !== 'everyone'),
+  }
+}
+
+export async function shelvesWithBooks(db: Db, owner: Id): Promise<ShelfLevel[]> {
+  return (await publicAndHidden(db, owner)).shown.filter(({ count }) => count > 0)
+}
+
+export async function countPublicBooks(db: Db, owner: Id): Promise<number> {
+  const counted = await firstRow<{ books: number }>(db, sql`
+    select count(*)::int as books from ${userBooks} where ${publicBooksOf(owner)}`)
+  return counted?.books ?? 0
+}
+
+interface NamedShelf { id: Id, name: string }
+
+/** The own shelves on which a book stands, by the names that the answer gives them. */
+function shelvesOfBook(shelves: readonly NamedShelf[]): SQL<string[]> {
+  return sql`(
+    select coalesce(json_agg(name order by at), '[]')
+    from unnest(${list(shelves.map(({ id }) => id), 'uuid')}, ${list(shelves.map(({ name }) => name), 'text')})
+      with ordinality as shown (id, name, at)
+    join ${shelfBooks} on ${shelfBooks.shelfId} = shown.id and ${shelfBooks.userBookId} = ${userBooks.id})`
+}
+
+const common = (shelves: readonly NamedShelf[]) => ({
+  tab: tabOfBook,
+  finishedMonth: sql`left(${userBooks.finishedOn}::text, 7)`,
+  addedMonth: sql`left(${userBooks.addedOn}::text, 7)`,
+  coverColor: userBooks.coverColor,
+  rating: userBooks.rating,
+  shelves: shelvesOfBook(shelves),
+})
+
+const listOf = (item: SQL, owner: Id, viewer: Id | null) => sql`(
+  select coalesce(json_agg(item), '[]') from (
+    select ${item} as item from ${booksSeenBy(viewer, owner)} where ${publicBooksOf(owner)} order by ${newestFirst}) items)`
+
+const asJson = (value: unknown) => sql`${JSON.stringify(value)}::json`
+const skinOf = (owner: Id) => sql`(select skin from ${readerSettings} where ${readerSettings.userId} = ${owner})`
+
+/** What a guest gets: no id, and own shelves under names that fit no other call. */
+export async function publicCase(db: Db, owner: Id): Promise<JsonText<PublicCase>> {
+  const shelves = await shelvesWithBooks(db, owner)
+  const own = shelves.flatMap(({ id }) => id ?? []).map((id, index) => ({ id, name: `s${index + 1}` }))
+  const firstName = await firstNameOf(db, owner)
+  const item = record<PublicItem>({
+    ...common(own),
+    title: works.title,
+    author: works.byline,
+    hasCover: sql`${pictureId} is not null`,
+    coverVersion,
+    coverTint,
+  })
+  return found(await jsonOf<PublicCase>(db, record<PublicCase>({
+    skin: skinOf(owner),
+    shelves: asJson(shelves.map(({ key, id, name, count }) =>
+      ({ key, id: null, ref: own.find(shelf => shelf.id === id)?.name ?? null, name, count }))),
+    books: listOf(item, owner, null),
+    totals: asJson({ books: await countPublicBooks(db, owner), shelves: shelves.length }),
+    highlights: highlights(owner),
+    initial: asJson([...firstName][0]?.toUpperCase() ?? ''),
+    firstName: asJson(firstName),
+  })))
+}
+
+/** The places of the best finished books. */
+const highlights = (owner: Id) => sql`(
+  select coalesce(json_agg(place order by rating desc, place), '[]') from (
+    select place, rating from (
+      select row_number() over (order by ${newestFirst}) - 1 as place, rating, status
+      from ${userBooks} where ${publicBooksOf(owner)}) books
+    where status = 'read' and rating >= 4 order by rating desc, place limit 4) best)`
+
+/** The same bookcase for a signed-in reader, with books that open. */
+export async function memberCase(db: Db, owner: Id, viewer: Id): Promise<JsonText<MemberCase>> {
+  const shelves = await shelvesWithBooks(db, owner)
+  const own = shelves.flatMap(({ id }) => id ?? []).map(id => ({ id, name: id }))
+  return found(await jsonOf<MemberCase>(db, record<MemberCase>({
+    skin: skinOf(owner),
+    shelves: asJson(shelves.map(({ key, id, name, count }) => ({ key, id, name, count }))),
+    books: listOf(record<MemberItem>({ ...common(own), book: bookRecord }), owner, viewer),
+    totals: sql`(
+      select json_build_object('books', count(*), 'shelves', ${shelves.length}::int,
+        'pages', coalesce(sum(${pageTotal}) filter (where ${userBooks.status} = 'read'), 0))
+      from ${userBooks} join ${works} on ${works.id} = ${userBooks.workId} where ${publicBooksOf(owner)})`,
+    owner: personOf(sql`${owner}`),
+    relation: sql`${relationTo(viewer, sql`${owner}::uuid`)}`,
+  })))
+}
+
+export async function firstNameOf(db: Db, owner: Id): Promise<string> {
+  const user = found(await firstRow<{ name: string }>(db, sql`
+    select ${users.displayName} as name from ${users} where ${users.id} = ${owner}`))
+  return user.name.split(' ')[0] ?? ''
+}
+
+/** The picture of a book in a public bookcase: by its version wherever the book stands now, else by its place. */
+export async function publicPicture(db: Db, owner: Id, index: number, version: string | undefined): Promise<Id> {
+  const cover = await firstRow<{ picture: Id | null }>(db, sql`
+    select ${pictureId} as picture from ${booksSeenBy(null, owner)}
+    where ${publicBooksOf(owner)} ${version ? sql`and ${coverVersion} = ${version}` : sql``}
+    order by ${newestFirst} limit 1 offset ${version ? 0 : index}`)
+  return found(cover?.picture)
+}

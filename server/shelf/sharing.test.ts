@@ -1,0 +1,150 @@
+import { eq } from 'drizzle-orm'
+import { beforeEach, describe, expect, test } from 'vitest'
+import type { Visibility } from '@contract/keys'
+import type { CustomShelf, MemberCase, PublicCase, ShelfShareLink } from '@contract/records'
+import { coverChoices, pictures, pictureSizes, users } from '../db/schema'
+import { addBook, addWork, befriend, block, setClock, useServer } from '../testing'
+import type { TestReader } from '../testing'
+
+const server = useServer()
+let ada: TestReader
+
+beforeEach(async () => {
+  setClock('2025-03-10T12:00:00Z')
+  ada = await server.reader('ada')
+})
+
+const share = async () => `/k/${(await ada.post<ShelfShareLink>('/share-link')).token}`
+const seen = (path: string) => server.guest.get<PublicCase>(`/public${path}`)
+
+describe('who sees a finished book through the link', () => {
+  test.each<[Visibility, Visibility | null, Visibility | null, boolean, number]>([
+    // the bookcase, its read shelf, an own shelf it also stands on, marked private
+    ['everyone', null, null, false, 1],
+    ['friends', null, null, false, 0],
+    ['everyone', 'friends', null, false, 0],
+    ['friends', 'everyone', null, false, 1],
+    ['everyone', null, 'friends', false, 0],
+    ['everyone', null, 'private', false, 0],
+    ['everyone', null, null, true, 0],
+  ])('%s, %s, %s, %s: %i', async (bookcase, read, own, isPrivate, count) => {
+    const book = await addBook(server.db, ada, { private: isPrivate, finishedOn: '2025-02-01' })
+    await ada.patch('/me/privacy', { shelvesVisibility: 'everyone' })
+    const link = await share()
+    if (own) {
+      const { id } = await ada.post<CustomShelf>('/shelves', { name: 'Mine', userBookIds: [book] })
+      await ada.put('/privacy/shelves', { shelf: 'custom', id, level: own })
+    }
+    await ada.put('/privacy/shelves', { shelf: 'read', id: null, level: read })
+    await ada.patch('/me/privacy', { shelvesVisibility: bookcase })
+
+    const friend = await server.reader('ben')
+    await befriend(server.db, ada, friend)
+    const guests = await seen(link)
+    const friends = await friend.get<MemberCase>(link)
+    for (const { books, shelves, totals } of [guests, friends]) {
+      expect([books.length, totals.books, totals.shelves, shelves.length]).toEqual([count, count, count, count])
+    }
+    expect(await ada.get('/share-link/preview')).toEqual(guests)
+  })
+})
+
+test('a guest learns titles, months and a first name, and no id', async () => {
+  await server.db.update(users).set({ displayName: 'Ada Vale' }).where(eq(users.id, ada.id))
+  await ada.patch('/me/privacy', { shelvesVisibility: 'everyone' })
+  const old = await addBook(server.db, ada, { title: 'Old', rating: 4, finishedOn: '2024-02-11' })
+  await addBook(server.db, ada, { title: 'Paused', status: 'paused', startedOn: '2025-03-01' })
+  await addBook(server.db, ada, { title: 'Best', rating: 5, finishedOn: '2025-02-11', pageCount: 300 })
+  await addBook(server.db, ada, { title: 'Poor', rating: 3.5, finishedOn: '2025-02-10', pageCount: 100 })
+  const hidden = await ada.post<CustomShelf>('/shelves', { name: 'Hidden', userBookIds: [] })
+  await ada.put('/privacy/shelves', { shelf: 'custom', id: hidden.id, level: 'private' })
+  const sea = await ada.post<CustomShelf>('/shelves', { name: 'By the sea', userBookIds: [old] })
+
+  const link = await share()
+  const guests = await seen(link)
+  expect(guests).toMatchObject({
+    skin: 'basis', firstName: 'Ada', initial: 'A', highlights: [1, 3], totals: { books: 4, shelves: 3 },
+    shelves: [
+      { key: 'read', ref: null, count: 3 }, { key: 'reading', count: 1 }, { key: 'custom', ref: 's1', name: 'By the sea', count: 1 },
+    ],
+  })
+  expect(guests.books.map(({ title, tab }) => [title, tab])).toEqual([
+    ['Paused', 'reading'], ['Best', 'read'], ['Poor', 'read'], ['Old', 'read'],
+  ])
+  expect(guests.books[3]).toEqual({
+    tab: 'read', finishedMonth: '2024-02', addedMonth: '2025-01', coverColor: null, rating: 4, shelves: ['s1'],
+    title: 'Old', author: 'Mara Linden', hasCover: false, coverVersion: null, coverTint: null,
+  })
+  expect(JSON.stringify(guests)).not.toMatch(/[0-9a-f]{8}-|Vale|example|"ada"|\d{4}-\d\d-\d\d/)
+
+  const ben = await server.reader('ben')
+  const members = await ben.get<MemberCase>(link)
+  expect(members).toMatchObject({
+    owner: { username: 'ada' }, relation: 'none', totals: { books: 4, pages: 400, shelves: 3 },
+    shelves: [{}, {}, { id: sea.id, name: 'By the sea' }],
+  })
+  expect(members.books[3]).toMatchObject({ shelves: [sea.id], book: { title: 'Old', myStatus: null, myUserBookId: null } })
+})
+
+test('a link lives until it is renewed, switched off or its owner hidden', async () => {
+  expect(await ada.refusal('POST', '/share-link')).toBe('nothing_public')
+  await ada.put('/privacy/shelves', { shelf: 'tbr', id: null, level: 'everyone' })
+  const first = await share()
+  expect(first).toMatch(/^\/k\/[A-Za-z0-9]{22}$/)
+  expect(await ada.get('/share-link')).toMatchObject({
+    active: true, canEnable: true, firstName: 'Ada', totals: { books: 0, shelves: 0 }, shown: [{ key: 'tbr' }],
+    hidden: [{ key: 'read' }, { key: 'reading' }, { key: 'dnf' }], privateBooks: 0,
+  })
+  const link = await share()
+  const isDead = async (path: string) => [
+    await server.guest.refusal('GET', `/public${path}`), await server.guest.refusal('GET', `/public${path}/cover/0`),
+    await (await server.reader(`r${Math.random().toString().slice(2)}`)).refusal('GET', path),
+  ]
+  const dead = ['not_found', 'not_found', 'not_found']
+  expect(await isDead(first)).toEqual(dead)
+
+  await ada.put('/privacy/shelves', { shelf: 'tbr', id: null, level: null })
+  expect((await seen(link)).shelves).toEqual([])
+  const ben = await server.reader('ben')
+  await block(server.db, ada, ben)
+  expect(await ben.refusal('GET', link)).toBe('not_found')
+  expect((await seen(link)).firstName).toBe('Ada')
+
+  await server.db.update(users).set({ erasureAt: new Date() }).where(eq(users.id, ada.id))
+  expect(await isDead(link)).toEqual(dead)
+  await server.db.update(users).set({ erasureAt: null }).where(eq(users.id, ada.id))
+  expect(await ada.delete('/share-link')).toMatchObject({ active: false, token: null })
+  expect(await isDead(link)).toEqual(dead)
+})
+
+test('covers: the owner’s photo for everybody, by version wherever the book stands, and only of visible books', async () => {
+  await ada.patch('/me/privacy', { shelvesVisibility: 'everyone' })
+  const picture = async (text: string, kind: 'cover' | 'photo', userId?: string) => {
+    const [added] = await server.db.insert(pictures).values({ file: `${text}.jpg`, kind, userId }).returning()
+    const id = added?.id ?? ''
+    await server.db.insert(pictureSizes).values({ pictureId: id, width: 96, type: 'image/jpeg', data: Buffer.from(text) })
+    return id
+  }
+  const photographed = await addWork(server.db, 'Photographed', { coverId: await picture('catalogue', 'cover') })
+  await server.db.insert(coverChoices).values({
+    userId: ada.id, workId: photographed, choice: 'photo', photoId: await picture('own photo', 'photo', ada.id),
+  })
+  const plain = await addWork(server.db, 'Plain', { coverId: await picture('plain', 'cover') })
+  await addBook(server.db, ada, { workId: photographed, finishedOn: '2025-02-02' })
+  const later = await addBook(server.db, ada, { workId: plain, finishedOn: '2025-02-01' })
+
+  const link = await share()
+  const cover = async (address: string) => {
+    const answer = await server.guest.send('GET', `/public${link}/cover/${address}`)
+    return answer.ok ? answer.text() : answer.status
+  }
+  const { books } = await seen(link)
+  const version = books[1]?.coverVersion
+  expect(books.map(({ hasCover }) => hasCover)).toEqual([true, true])
+  expect([await cover('0?w=96'), await cover('1'), await cover('2'), await cover('x')]).toEqual(['own photo', 'plain', 404, 404])
+
+  await ada.patch(`/library/${later}`, { finishedOn: '2025-03-01', localDate: '2025-03-10' })
+  expect([await cover('0'), await cover(`1?v=${version}`)]).toEqual(['plain', 'plain'])
+  await ada.put(`/library/${later}/private`, { private: true })
+  expect([await cover(`1?v=${version}`), await cover('0')]).toEqual([404, 'own photo'])
+})

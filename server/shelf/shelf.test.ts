@@ -1,0 +1,111 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import type { CustomShelf, ShelfLayout, ShelfPrivacy, ShelfTabBooks } from '@contract/records'
+import { addBook, setClock, useServer } from '../testing'
+import type { TestReader } from '../testing'
+
+const server = useServer()
+let ada: TestReader
+
+beforeEach(async () => {
+  setClock('2025-03-10T12:00:00Z')
+  ada = await server.reader('ada')
+})
+
+const tab = (key: string) => ada.get<ShelfTabBooks>(`/shelf/books?tab=${key}`)
+const titles = async (key: string) => (await tab(key)).items.map(({ book }) => book.title)
+const book = (title: string, columns = {}) => addBook(server.db, ada, { title, ...columns })
+
+test('tabs: last changed first, paused books among those being read, counts of every shelf', async () => {
+  const changed = (minute: number) => ({ updatedAt: new Date(`2025-03-01T12:0${minute}:00Z`) })
+  const first = await book('First', changed(1))
+  await book('Undated', { ...changed(2), finishedOn: null })
+  await book('Again', { ...changed(3), rereadIndex: 1 })
+  await book('Paused', { ...changed(4), status: 'paused' })
+  await book('Open', { ...changed(5), status: 'reading' })
+  const mine = await ada.post<CustomShelf>('/shelves', { name: ' By the sea ', userBookIds: [first] })
+  expect(mine).toMatchObject({ name: 'By the sea', count: 1 })
+  expect(await titles('read')).toEqual(['Again', 'Undated', 'First'])
+  expect(await titles('reading')).toEqual(['Open', 'Paused'])
+  expect(await titles(mine.id)).toEqual(['First'])
+  expect((await tab('dnf'))).toEqual({ items: [], counts: { read: 3, reading: 2, tbr: 0, dnf: 0, [mine.id]: 1 } })
+
+  const stranger = await server.reader('eve')
+  for (const unknown of ['paused', mine.id]) expect(await stranger.refusal('GET', `/shelf/books?tab=${unknown}`)).toBe('not_found')
+})
+
+describe('placing by hand', () => {
+  const ids = new Map<string, string>()
+  beforeEach(async () => {
+    for (const name of ['A', 'B', 'C']) ids.set(name, await book(name))
+  })
+  const toLayout = (text: string): ShelfLayout => [...text].map(name => ids.get(name) ?? null)
+  const toText = (layout: ShelfLayout) =>
+    layout.map(id => [...ids].find(([, each]) => each === id)?.[0] ?? '-').join('')
+  const place = async (name: string, slot: number, before?: string) => toText((await ada.put<{ layout: ShelfLayout }>(
+    '/shelf/place', { tab: 'read', userBookId: ids.get(name), slot, layout: before && toLayout(before) })).layout)
+
+  test.each([
+    ['AB-C', 'A', 1, 'BA-C'],
+    ['AB-C', 'A', 2, '-BAC'],
+    ['AB-C', 'C', 0, 'CB-A'],
+    ['AB-C', 'C', 6, 'AB----C'],
+    ['ABC', 'C', 2, 'ABC'],
+    ['AB-C', 'C', 2, 'ABC'],
+    ['A-B', 'C', 0, 'C-BA'],
+  ])('%s: %s to %i makes %s', async (before, name, slot, after) => {
+    expect(await place(name, slot, before)).toBe(after)
+    const { items } = await tab('read')
+    expect(items.map(({ id, position }) => [toText([id]), position]).sort())
+      .toEqual([...after].flatMap((each, at) => each === '-' ? [] : [[each, at]]).sort())
+  })
+
+  test('goes on from the stored places, each tab for itself, and sorts by hand from then on', async () => {
+    await place('C', 4, 'AB-C')
+    expect(await place('A', 1)).toBe('BA--C')
+    expect(await ada.get('/shelf/settings')).toMatchObject({ sort: 'manual' })
+    expect(await ada.patch('/shelf/settings', { sort: 'stars', skin: 'cozy' })).toEqual({
+      sort: 'stars', caseOrder: 'newest', display: 'spines', showStats: true, showDecor: true, skin: 'cozy',
+    })
+    const { id } = await ada.post<CustomShelf>('/shelves', { name: 'Mine', userBookIds: toLayout('AB') })
+    expect((await tab(id)).items.map(({ position }) => position)).toEqual([null, null])
+    expect(await place('B', 0)).toBe('BA--C')
+  })
+
+  test('refuses a book that stands elsewhere, and a layout that names one twice', async () => {
+    const open = await book('Open', { status: 'reading' })
+    const send = (userBookId = open, layout: ShelfLayout = []) =>
+      ada.refusal('PUT', '/shelf/place', { tab: 'read', userBookId, slot: 0, layout })
+    expect(await send()).toBe('not_found')
+    expect(await send(ids.get('A'), toLayout('AA'))).toBe('invalid_body')
+  })
+})
+
+test('an own shelf gets new content, and leaves without its books', async () => {
+  const [a, b, c] = [await book('A'), await book('B'), await book('C')]
+  const { id } = await ada.post<CustomShelf>('/shelves', { name: 'Mine', userBookIds: [a, b] })
+  await ada.put('/shelf/place', { tab: id, userBookId: b, slot: 5, layout: [a, b] })
+  await ada.put(`/shelves/${id}/books`, { userBookIds: [c, b] })
+  const { items } = await tab(id)
+  expect(items.map(({ book, position }) => [book.title, position]).sort()).toEqual([['B', 5], ['C', null]])
+
+  const foreign = await addBook(server.db, await server.reader('eve'))
+  expect(await ada.refusal('PUT', `/shelves/${id}/books`, { userBookIds: [a, foreign] })).toBe('not_found')
+  expect(await ada.get('/shelves')).toEqual([{ id, name: 'Mine', count: 2 }])
+  await ada.delete(`/shelves/${id}`)
+  expect([await ada.get('/shelves'), (await titles('read')).length]).toEqual([[], 3])
+})
+
+test('levels: a shelf follows the bookcase until it has its own', async () => {
+  const a = await book('A')
+  await ada.put(`/library/${a}/private`, { private: true })
+  const { id } = await ada.post<CustomShelf>('/shelves', { name: 'Mine', userBookIds: [a] })
+  const levels = ({ builtin, custom }: ShelfPrivacy) => [...builtin, ...custom].map(({ level, effective }) => level ?? `(${effective})`)
+  await ada.put('/privacy/shelves', { shelf: 'tbr', id: null, level: 'private' })
+  await ada.put('/privacy/shelves', { shelf: 'custom', id, level: 'everyone' })
+  await ada.patch('/me/privacy', { shelvesVisibility: 'private' })
+  const privacy = await ada.get<ShelfPrivacy>('/privacy/shelves')
+  expect(privacy).toMatchObject({ default: 'private', privateBooks: { count: 1, books: [{ title: 'A' }] } })
+  expect(levels(privacy)).toEqual(['(private)', '(private)', 'private', '(private)', 'everyone'])
+  expect(levels(await ada.put('/privacy/shelves', { shelf: 'tbr', id: null, level: null }))[2]).toBe('(private)')
+  expect(await ada.refusal('PUT', '/privacy/shelves', { shelf: 'custom', id: a, level: null })).toBe('not_found')
+})
