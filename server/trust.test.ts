@@ -3,6 +3,7 @@ import { describe, expect, it } from 'vitest'
 import { errorStatus } from '@contract/errors'
 import { routes } from './app'
 import { rows } from './db'
+import { utcDay } from './http/days'
 import type { Route } from './http/routes'
 import { useServer, type Caller } from './testing'
 import { openToStrangers, ownRecords, samples, type OwnRecords } from './testing/samples'
@@ -60,7 +61,7 @@ describe('records of somebody else', () => {
 })
 
 function send(caller: Caller, name: string, route: Route, id: string, own: OwnRecords) {
-  const query = route.query ? '?today=2025-03-03' : ''
+  const query = route.query ? `?today=${utcDay()}&topic=0` : ''
   return caller.send(route.method, pathWith(route, id) + query, route.body && sampleFor(name, own))
 }
 

@@ -1,7 +1,7 @@
-import { and, eq, sql } from 'drizzle-orm'
+import { and, eq, isNull, sql } from 'drizzle-orm'
 import { now } from '../clock'
 import { rows, type Db } from '../db'
-import { clubMembers, clubs } from '../db/schema'
+import { clubMembers, clubs, groupReads } from '../db/schema'
 
 /** Gives every club that a reader founded to its longest-standing member; a club without one is closed. */
 export async function passOnClubs(tx: Db, founderId: string) {
@@ -22,5 +22,7 @@ export async function passOnClub(tx: Db, clubId: string, founderId: string) {
       .where(and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, heir.userId)))
   } else {
     await tx.update(clubs).set({ closedAt: now() }).where(eq(clubs.id, clubId))
+    await tx.update(groupReads).set({ endedAt: now() })
+      .where(and(eq(groupReads.clubId, clubId), isNull(groupReads.endedAt)))
   }
 }

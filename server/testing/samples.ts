@@ -1,10 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import { eq } from 'drizzle-orm'
+import { addAccount } from '../account/signIn'
 import type { Db } from '../db'
 import { challenges, importJobs, sessions } from '../db/schema'
 import { utcDay } from '../http/days'
 import { addBook, addWork } from './books'
-import type { TestReader } from './people'
+import { addClub } from './club'
+import { befriend, type TestReader } from './people'
 
 const today = utcDay()
 
@@ -57,6 +59,29 @@ export const samples: Record<string, object | ((own: OwnRecords) => object)> = {
   'PATCH /challenges/:id': { skipArticles: false, status: 'archived', today },
   'PUT /challenges/:id/slots/:key': ({ userBookId }) => ({ userBookId, today }),
   'POST /achievements/seen': { keys: ['first_book'], shown: true },
+  'POST /social/contacts': { hashes: ['a'.repeat(64)] },
+  'POST /social/friends': ({ friendId }) => ({ userId: friendId }),
+  'POST /me/blocks': ({ friendId }) => ({ userId: friendId }),
+  'POST /social/recommendations': ({ workId, friendId }) => ({
+    bookId: workId, to: [friendId], message: 'x', suggestBuddy: true,
+  }),
+  'POST /social/buddy-reads': ({ workId, friendId }) => ({
+    bookId: workId, friendIds: [friendId], startsOn: today, chapterCount: 10, paceEnabled: true, lockChapters: true,
+    chaptersPerWeek: 3, today,
+  }),
+  'PATCH /social/reads/:id': { paceEnabled: true, lockChapters: false, chaptersPerWeek: 3 },
+  'POST /social/reads/:id/messages': { topic: 0, body: 'x' },
+  'POST /social/reads/:id/seen': ({ messageId }) => ({ topic: 0, messageId }),
+  'POST /social/clubs': ({ workId, friendId }) => ({
+    name: 'x', bookId: workId, chapterCount: 10, chaptersPerWeek: 3, visibility: 'private', memberIds: [friendId],
+    startsOn: today, today,
+  }),
+  'POST /social/clubs/:id/invite': ({ friendId }) => ({ userIds: [friendId] }),
+  'POST /social/clubs/:id/polls': ({ workId, otherWorkId }) => ({ bookIds: [workId, otherWorkId] }),
+  'POST /social/polls/:id/vote': ({ optionId }) => ({ optionId }),
+  'POST /social/clubs/:id/books': ({ otherWorkId }) => ({
+    bookId: otherWorkId, chaptersPerWeek: 3, startsOn: today, today,
+  }),
   'POST /feedback': { kind: 'bug', text: 'x', includeDevice: false, device: null, screenshots: [] },
   'POST /books/manual': {
     title: 'x', author: 'x', pages: 100, year: 2020, isbn: '9780000000002', format: 'paper', status: 'tbr', cover: null,
@@ -78,11 +103,21 @@ export const openToStrangers: Record<string, string> = {
   'GET /books/:id/covers': 'Works belong to everybody.',
   'PUT /books/:id/cover-choice': 'The choice is the stranger’s own.',
   'PUT /books/:id/cover-photo': 'The photo is the stranger’s own.',
+  'DELETE /social/friends/:id': 'Nothing is between the two, so nothing ends.',
+  'DELETE /me/blocks/:userId': 'Nothing is between the two, so nothing ends.',
+  'POST /social/reads/:id/decline': 'Whoever is not in has left already.',
+  'POST /social/clubs/:id/leave': 'Whoever is not in has left already.',
+  'GET /social/together/:userId': 'Any two readers can have read something together, or nothing.',
 }
 
 /** Ids of records that belong to one reader alone. A new kind of record gets a line here. */
 export async function ownRecords(db: Db, owner: TestReader) {
   const workId = await addWork(db, 'Hers alone')
+  const otherWorkId = await addWork(db, 'Another')
+  const friendId = await addAccount(db, {
+    email: 'friend@example.org', username: 'friend', displayName: 'Friend', passwordHash: '',
+  })
+  await befriend(db, owner, { id: friendId })
   const [session] = await db.select({ id: sessions.id }).from(sessions).where(eq(sessions.userId, owner.id))
   const [importJob] = await db.insert(importJobs).values({ userId: owner.id, source: 'goodreads' })
     .returning({ id: importJobs.id })
@@ -95,6 +130,9 @@ export async function ownRecords(db: Db, owner: TestReader) {
     userBookId: await addBook(db, owner, { workId, status: 'reading' }),
     importId: importJob?.id ?? '',
     challengeId: challenge?.id ?? '',
+    ...await addClub(db, { owner, workId, otherWorkId }),
+    otherWorkId,
+    friendId,
     unknownId: randomUUID(),
   }
 }

@@ -1,0 +1,86 @@
+import { z } from 'zod'
+import type { ErrorCode } from '../errors'
+import { code, day, id, trimmed, wholeNumber } from './shared'
+
+/** Different people or works; `error` when there are too few or too many. */
+function several(least: number, most: number, error: ErrorCode) {
+  return z.array(id, code(error)).transform(ids => [...new Set(ids)])
+    .refine(ids => ids.length >= least && ids.length <= most, code(error))
+}
+
+const mostInvited = 50
+const mostDigests = 2000
+
+export const peopleQuery = z.object({ q: trimmed(1, 100) })
+
+export const contacts = z.object({
+  hashes: z.array(z.string().regex(/^[0-9a-f]{64}$/)).max(mostDigests, code('too_many')),
+})
+
+export const friend = z.object({ userId: id })
+
+export const recommendation = z.object({
+  bookId: id,
+  to: several(1, 20, 'invalid_recipients'),
+  message: trimmed(0, 500, code('too_long')),
+  suggestBuddy: z.boolean(),
+})
+export type RecommendationInput = z.infer<typeof recommendation>
+
+const chapterCount = z.int(code('invalid_chapters')).min(1, code('invalid_chapters')).max(1000, code('invalid_chapters'))
+const chaptersPerWeek = z.int(code('invalid_pace')).min(1, code('invalid_pace')).max(1000, code('invalid_pace'))
+
+export const buddyRead = z.object({
+  bookId: id,
+  friendIds: several(1, 10, 'invalid_friends'),
+  startsOn: day,
+  chapterCount,
+  paceEnabled: z.boolean(),
+  lockChapters: z.boolean(),
+  chaptersPerWeek,
+  today: day,
+})
+export type BuddyReadInput = z.infer<typeof buddyRead>
+
+export const pace = z.object({ paceEnabled: z.boolean(), lockChapters: z.boolean(), chaptersPerWeek })
+export type PaceInput = z.infer<typeof pace>
+
+const topic = z.int(code('invalid_topic')).min(0, code('invalid_topic')).max(1000, code('invalid_topic'))
+
+export const messagesQuery = z.object({
+  topic: wholeNumber.pipe(topic),
+  before: id.optional(),
+  after: id.optional(),
+})
+export type MessagesQuery = z.infer<typeof messagesQuery>
+
+export const message = z.object({ topic, body: trimmed(1, 2000, code('invalid_message')) })
+export type MessageInput = z.infer<typeof message>
+
+export const seenMark = z.object({ topic, messageId: id })
+
+export const togetherQuery = z.object({ year: wholeNumber.pipe(z.int().min(1).max(9999)) })
+
+export const club = z.object({
+  name: trimmed(1, 60, code('invalid_name')),
+  bookId: id,
+  chapterCount,
+  chaptersPerWeek,
+  visibility: z.enum(['private', 'public']),
+  memberIds: several(0, mostInvited, 'too_many'),
+  startsOn: day,
+  today: day,
+})
+export type ClubInput = z.infer<typeof club>
+
+export const clubInvitation = z.object({
+  userIds: z.array(id, code('invalid_members')).min(1, code('invalid_members')).max(mostInvited, code('too_many')),
+})
+
+export const poll = z.object({ bookIds: z.array(id, code('invalid_options'))
+  .refine(ids => ids.length >= 2 && ids.length <= 4 && new Set(ids).size === ids.length, code('invalid_options')) })
+
+export const vote = z.object({ optionId: id })
+
+export const nextBook = z.object({ bookId: id, chaptersPerWeek, startsOn: day, today: day })
+export type NextBookInput = z.infer<typeof nextBook>

@@ -1,0 +1,65 @@
+import { and, eq, inArray, sql } from 'drizzle-orm'
+import type { BlockedUser, Id } from '@contract/records'
+import { jsonList, rows, type Db, type JsonText } from '../db'
+import { blocks, clubMembers, readMembers, recommendations, users } from '../db/schema'
+import { ApiError, found } from '../http/errors'
+import { avatarUrl } from '../records/people'
+import { record } from '../records/record'
+import { partFriends } from './friends'
+import { leaveRead } from './joining'
+import { lockReaders, tellPeople } from './news'
+
+export function blockedReaders(db: Db, reader: Id): Promise<JsonText<BlockedUser[]>> {
+  return jsonList<BlockedUser>(db, sql`
+    select ${record<BlockedUser>({
+      userId: users.id, displayName: users.displayName, username: users.username, avatarUrl,
+    })} as record
+    from blocks join users on ${users.id} = ${blocks.blockedId}
+    where ${blocks.userId} = ${reader} and ${users.erasureAt} is null
+    order by ${blocks.createdAt} desc, ${users.id}`)
+}
+
+/** Hides two people from each other, and ends what only they have with one another. */
+export function blockReader(db: Db, reader: Id, person: Id): Promise<void> {
+  if (person === reader) throw new ApiError('cannot_block_self', 'userId')
+  return db.transaction(async tx => {
+    const [known] = await tx.select({ id: users.id }).from(users)
+      .where(and(eq(users.id, person), sql`${users.erasureAt} is null`))
+    found(known)
+    for (const { id } of await readsOfJustTwo(tx, reader, person)) await leaveRead(tx, reader, id)
+    await lockReaders(tx, [reader, person])
+    const added = await tx.insert(blocks).values({ userId: reader, blockedId: person })
+      .onConflictDoNothing().returning()
+    if (!added.length) return
+    await partFriends(tx, reader, person)
+    await withdraw(tx, reader, person)
+    await tellPeople(tx, [reader, person])
+  })
+}
+
+function readsOfJustTwo(tx: Db, reader: Id, person: Id): Promise<{ id: Id }[]> {
+  return rows(tx, sql`
+    select id from group_reads join read_members on read_id = id and status <> 'left'
+    where kind = 'buddy' and ended_at is null
+    group by id
+    having count(*) = 2 and bool_or(user_id = ${reader}) and bool_or(user_id = ${person})`)
+}
+
+/** Takes back the invitations and recommendations between two people. */
+async function withdraw(tx: Db, a: Id, b: Id) {
+  const both = [a, b]
+  for (const members of [readMembers, clubMembers]) {
+    await tx.delete(members)
+      .where(and(eq(members.status, 'invited'), inArray(members.userId, both), inArray(members.invitedBy, both)))
+  }
+  await tx.delete(recommendations)
+    .where(and(inArray(recommendations.fromId, both), inArray(recommendations.toId, both)))
+}
+
+export async function unblockReader(db: Db, reader: Id, person: Id) {
+  await db.transaction(async tx => {
+    const ended = await tx.delete(blocks)
+      .where(and(eq(blocks.userId, reader), eq(blocks.blockedId, person))).returning()
+    if (ended.length) await tellPeople(tx, [reader, person])
+  })
+}

@@ -1,0 +1,44 @@
+import { and, eq } from 'drizzle-orm'
+import type { Created } from '@contract/errors'
+import type { Id } from '@contract/records'
+import type { BuddyReadInput, PaceInput } from '@contract/requests/social'
+import type { Db } from '../db'
+import { groupReads, readMembers, works } from '../db/schema'
+import { ApiError, found } from '../http/errors'
+import { requireFriends } from './friends'
+import { inviteToRead, joinRead, lockRead } from './joining'
+import { tellPeople, tellRead } from './news'
+
+export type NewRead = Omit<typeof groupReads.$inferInsert, 'id' | 'createdAt'>
+
+export async function addRead(tx: Db, read: NewRead, today: string) {
+  if (read.startsOn < today) throw new ApiError('invalid_body', 'startsOn')
+  const [work] = await tx.select({ id: works.id }).from(works).where(eq(works.id, read.workId))
+  found(work)
+  const [added] = await tx.insert(groupReads).values(read).returning()
+  return found(added)
+}
+
+export function startBuddyRead(db: Db, reader: Id, input: BuddyReadInput): Promise<Created> {
+  const { bookId, friendIds, today, ...plan } = input
+  return db.transaction(async tx => {
+    await requireFriends(tx, reader, friendIds)
+    const read = await addRead(tx, { kind: 'buddy', workId: bookId, ...plan }, today)
+    await joinRead(tx, reader, read, today, 'owner')
+    await inviteToRead(tx, read.id, friendIds, reader)
+    await tellPeople(tx, friendIds)
+    return { id: read.id }
+  })
+}
+
+/** Any reader may change the pace, for all. A club keeps its weeks and its locks. */
+export function changePace(db: Db, reader: Id, readId: Id, input: PaceInput): Promise<void> {
+  return db.transaction(async tx => {
+    const read = found(await lockRead(tx, readId))
+    const own = and(eq(readMembers.readId, readId), eq(readMembers.userId, reader), eq(readMembers.status, 'joined'))
+    if (!await tx.$count(readMembers, own)) throw new ApiError('not_found')
+    const change = read.kind === 'club' ? { chaptersPerWeek: input.chaptersPerWeek } : input
+    await tx.update(groupReads).set(change).where(eq(groupReads.id, readId))
+    await tellRead(tx, readId)
+  })
+}

@@ -1,0 +1,57 @@
+import type { CardReader, Day, Id, ReadCard } from '@contract/records'
+import { chaptersOf, daysLeftOn, targetOn, weekOn, weeksOf } from './schedule'
+import { isFinished, readersOf, type SharedRead } from './sharedReads'
+
+export function readCard(read: SharedRead, viewer: Id, today: Day): ReadCard {
+  const target = targetOn(read, today, read.pages)
+  const seen = read.members.filter(member => !member.hidden)
+  const readers = seen.filter(({ status }) => status === 'joined').map(({ person, chapter, fraction, finished }) => ({
+    me: person.id === viewer,
+    person,
+    chapter,
+    fraction,
+    finished,
+    reached: target.targetChapter !== null && chapter >= target.targetChapter,
+  }))
+  return {
+    id: read.id,
+    kind: read.kind,
+    clubId: read.clubId,
+    clubName: read.clubName,
+    book: read.book,
+    readers: [...readers.filter(reader => reader.me), ...readers.filter(reader => !reader.me)],
+    partners: readers.filter(reader => !reader.me).map(reader => reader.person),
+    stopped: seen.filter(({ status, joinedOn }) => status === 'left' && joinedOn).map(member => member.person),
+    finished: isFinished(read),
+    startsOn: read.startsOn,
+    week: weekOn(read, today),
+    weeks: weeksOf(read),
+    ...target,
+    paceEnabled: read.paceEnabled,
+    chaptersPerWeek: read.chaptersPerWeek,
+    lockChapters: read.lockChapters,
+    ...(read.kind === 'club' ? clubWeek(read, today) : noClub),
+  }
+}
+
+type ClubFigures = Pick<ReadCard, 'weekFrom' | 'weekTo' | 'daysLeft' | 'averageFraction' | 'averageChapter'>
+
+const noClub: ClubFigures = {
+  weekFrom: null, weekTo: null, daysLeft: null, averageFraction: null, averageChapter: null,
+}
+
+function clubWeek(read: SharedRead, today: Day): ClubFigures {
+  const { from, to } = chaptersOf(read, Math.max(1, weekOn(read, today)))
+  const readers = readersOf(read)
+  return {
+    weekFrom: from,
+    weekTo: to,
+    daysLeft: daysLeftOn(read, today),
+    averageFraction: mean(readers, 'fraction'),
+    averageChapter: mean(readers, 'chapter'),
+  }
+}
+
+function mean(readers: readonly Pick<CardReader, 'fraction' | 'chapter'>[], figure: 'fraction' | 'chapter') {
+  return readers.length ? readers.reduce((sum, reader) => sum + reader[figure], 0) / readers.length : null
+}

@@ -1,0 +1,67 @@
+import { sql } from 'drizzle-orm'
+import type { Club, Day, Id, MemberRole, MemberStatus, Person, TalkTopic } from '@contract/records'
+import { firstRow, rows, type Db } from '../db'
+import { clubMembers, users } from '../db/schema'
+import { ApiError, found } from '../http/errors'
+import { personRecord } from '../records/people'
+import { knows } from '../visibility'
+import { readCard } from './cards'
+import { clubPolls } from './polls'
+import { readMember } from './readPage'
+import { timeline } from './schedule'
+import { memberOf, sharedReads } from './sharedReads'
+import { talkOf, talkTopics } from './talk'
+
+interface ClubMember {
+  person: Person
+  status: MemberStatus
+  role: MemberRole
+  hidden: boolean
+}
+
+/** Founder first, then by joining, then the invited. */
+function clubPeople(db: Db, reader: Id, clubId: Id): Promise<ClubMember[]> {
+  return rows(db, sql`
+    select ${personRecord} as person, status, role, not ${knows(reader, users.id)} as hidden
+    from club_members join users on ${users.id} = ${clubMembers.userId}
+    where ${clubMembers.clubId} = ${clubId} and ${users.erasureAt} is null
+    order by role = 'owner' desc, joined_at nulls last, invited_at, ${users.id}`)
+}
+
+/** A public club is open to every reader, but for what its members say. */
+export async function clubPage(db: Db, reader: Id, clubId: Id, today: Day): Promise<Club> {
+  const club = found(await firstRow<Pick<Club, 'id' | 'name' | 'visibility'>>(db, sql`
+    select id, name, visibility from clubs where id = ${clubId} and closed_at is null`))
+  const people = await clubPeople(db, reader, clubId)
+  const own = people.find(({ person }) => person.id === reader)
+  if (club.visibility === 'private' && !own) throw new ApiError('not_found')
+
+  const [read] = await sharedReads(db, reader, sql`group_reads.club_id = ${clubId} and group_reads.ended_at is null`)
+  const along = read && memberOf(read, reader)
+  const isReading = along?.status === 'joined'
+  const topics = read ? talkTopics(read, isReading ? along.chapter : 0, await talkOf(db, reader, read.id)) : []
+  const [general, ...weeks] = isReading ? topics : topics.map(withoutWords)
+
+  return {
+    ...club,
+    myStatus: own?.status ?? null,
+    myRole: own?.role ?? null,
+    currentStatus: along && along.status !== 'left' ? along.status : null,
+    myChapter: isReading ? along.chapter : null,
+    membersCount: people.filter(({ status }) => status === 'joined').length,
+    members: people.filter(({ hidden }) => !hidden).map(({ person, status, role }) => {
+      const reading = read && memberOf(read, person.id)
+      const progress = reading ? readMember(reading, read, today) : notReading
+      return { ...progress, person, status, role }
+    }),
+    current: read ? readCard(read, reader, today) : null,
+    general: general ?? null,
+    weeks,
+    schedule: read ? timeline(read, today, along?.chapter ?? 0) : [],
+    polls: (await clubPolls(db, reader, clubId)).parse(),
+  }
+}
+
+const notReading = { chapter: null, fraction: null, reached: false }
+
+const withoutWords = (topic: TalkTopic): TalkTopic => ({ ...topic, unread: 0, last: null })

@@ -1,0 +1,134 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { Created } from '@contract/errors'
+import type { Club, SocialOverview } from '@contract/records'
+import { addWork, befriend, password, setClock, useServer } from '../testing'
+import type { TestReader } from '../testing'
+
+const server = useServer()
+let ada: TestReader, bo: TestReader, cy: TestReader, eve: TestReader
+let works: string[]
+
+beforeEach(async () => {
+  setClock('2025-03-05T12:00:00Z')
+  ada = await server.reader('ada')
+  bo = await server.reader('bo')
+  cy = await server.reader('cy')
+  eve = await server.reader('eve')
+  await befriend(server.db, ada, bo)
+  await befriend(server.db, bo, cy)
+  works = []
+  for (const title of ['Emma', 'Persuasion', 'Villette']) works.push(await addWork(server.db, title, { pages: 90 }))
+})
+
+const today = '2025-03-05'
+
+async function found(visibility: Club['visibility'], ...members: TestReader[]) {
+  const { id } = await ada.post<Created>('/social/clubs', {
+    name: ' Night owls ', bookId: works[0], chapterCount: 10, chaptersPerWeek: 4, visibility, startsOn: today, today,
+    memberIds: members.map(({ id }) => id),
+  })
+  return `/social/clubs/${id}`
+}
+
+const pageOf = (reader: TestReader, path: string) => reader.get<Club>(`${path}?today=${today}`)
+const hubOf = (reader: TestReader) => reader.get<SocialOverview>(`/social/overview?today=${today}`)
+
+test('accepting the invitation to a club and its book joins both; members join each book on their own', async () => {
+  const path = await found('private', bo)
+  const [invitation] = (await hubOf(bo)).invitations
+  expect(invitation).toMatchObject({ kind: 'club', clubId: path.split('/').at(-1), book: { title: 'Emma' } })
+  await bo.post(`/social/reads/${invitation?.groupReadId}/accept?today=${today}`)
+  const page = await pageOf(bo, path)
+  expect(page).toMatchObject({
+    name: 'Night owls', myStatus: 'joined', myRole: 'member', currentStatus: 'joined', myChapter: 0, membersCount: 2,
+    general: { topic: 0, open: true },
+    current: { weekFrom: 1, weekTo: 4, daysLeft: 7, averageChapter: 0, lockChapters: true },
+  })
+  expect(page.members.map(({ person, role }) => [person.username, role])).toEqual([['ada', 'owner'], ['bo', 'member']])
+  expect(page.weeks.map(({ week, open, unlockChapter }) => [week, open, unlockChapter]))
+    .toEqual([[1, false, 4], [2, false, 8], [3, false, 10]])
+
+  await bo.post(`${path}/invite`, { userIds: [cy.id] })
+  await cy.post(`${path}/join?today=${today}`)
+  expect(await pageOf(cy, path)).toMatchObject({ myStatus: 'joined', currentStatus: 'invited', myChapter: null })
+  expect(await cy.get('/library')).toEqual([])
+  expect((await hubOf(cy)).reads).toMatchObject([{ kind: 'club', clubName: 'Night owls' }])
+})
+
+test.each([
+  ['private', 'not_found'],
+  ['public', null],
+] as const)('a %s club answers a stranger with %s', async (visibility, code) => {
+  const path = await found(visibility)
+  const { current } = await pageOf(ada, path)
+  await ada.post(`/social/reads/${current?.id}/messages`, { topic: 0, body: 'Only for readers' })
+  if (code) {
+    expect(await eve.refusal('GET', `${path}?today=${today}`)).toBe(code)
+    expect(await eve.refusal('POST', `${path}/join?today=${today}`)).toBe(code)
+    return
+  }
+  expect(await pageOf(eve, path)).toMatchObject({ myStatus: null, general: { count: 1, unread: 0, last: null } })
+  expect(await eve.refusal('POST', `/social/reads/${current?.id}/accept?today=${today}`)).toBe('not_found')
+  await eve.post(`${path}/join?today=${today}`)
+  await eve.post(`/social/reads/${current?.id}/accept?today=${today}`)
+  expect((await pageOf(eve, path)).general?.last?.body).toBe('Only for readers')
+})
+
+test('a poll needs two to four different books, an invitation somebody to invite', async () => {
+  const path = await found('public')
+  for (const bookIds of [[], [works[0]], [works[0], works[0]]]) {
+    expect(await ada.refusal('POST', `${path}/polls`, { bookIds })).toBe('invalid_options')
+  }
+  expect(await ada.refusal('POST', `${path}/invite`, { userIds: [] })).toBe('invalid_members')
+  expect(await ada.refusal('POST', `${path}/invite`, { userIds: [bo.id, eve.id] })).toBe('not_friends')
+})
+
+test('the founder asks, members vote once, and the next book closes the poll', async () => {
+  const path = await found('private', bo)
+  const poll = { bookIds: [works[1], works[2]] }
+  await bo.post(`${path}/join?today=${today}`)
+  expect(await bo.refusal('POST', `${path}/polls`, poll)).toBe('not_owner')
+  await ada.post(`${path}/polls`, poll)
+  await ada.post(`${path}/polls`, { bookIds: poll.bookIds.toReversed() })
+  const [open, ...others] = (await pageOf(bo, path)).polls
+  expect(others).toEqual([])
+  expect(open?.options.map(({ book, percent }) => [book.title, percent])).toEqual([['Persuasion', 0], ['Villette', 0]])
+
+  const vote = (reader: TestReader, place: number) =>
+    reader.post(`/social/polls/${open?.id}/vote`, { optionId: open?.options[place]?.id })
+  await vote(ada, 0)
+  await vote(bo, 0)
+  await vote(bo, 1)
+  expect((await pageOf(bo, path)).polls).toMatchObject([{
+    total: 2, myVote: open?.options[1]?.id, closed: false, options: [{ percent: 50 }, { percent: 50 }],
+  }])
+
+  const next = { bookId: works[2], chaptersPerWeek: 4, startsOn: '2025-03-10', today }
+  expect(await bo.refusal('POST', `${path}/books`, next)).toBe('not_owner')
+  await ada.post(`${path}/books`, next)
+  await ada.post(`${path}/books`, next)
+  const page = await pageOf(bo, path)
+  expect(page).toMatchObject({
+    currentStatus: 'invited', current: { book: { title: 'Villette' }, week: 0, weeks: 3, readers: [{ person: { username: 'ada' } }] },
+    polls: [{ closed: true }],
+  })
+  expect((await hubOf(bo)).invitations).toMatchObject([{ kind: 'club', groupReadId: page.current?.id, clubId: null }])
+  expect(await bo.refusal('POST', `/social/polls/${open?.id}/vote`, { optionId: open?.options[0]?.id })).toBe('poll_closed')
+})
+
+test.each([
+  ['leaves', 'ada', (path: string) => ada.post(`${path}/leave`)],
+  ['is deleted', 'eve', () => ada.post('/me/delete', { password })],
+])('when the founder %s, the longest-standing member follows; without one the club closes', async (_, inviter, go) => {
+  const path = await found('public', bo)
+  const alone = await found('public', bo)
+  await eve.post(`${path}/join?today=${today}`)
+  setClock('2025-03-05T13:00:00Z')
+  await bo.post(`${path}/join?today=${today}`)
+  await go(path)
+  if (inviter === 'ada') await go(alone)
+  expect((await pageOf(eve, path)).members.map(({ person, role }) => [person.username, role]))
+    .toEqual([['eve', 'owner'], ['bo', 'member']])
+  expect(await eve.refusal('GET', `${alone}?today=${today}`)).toBe('not_found')
+  expect((await hubOf(bo)).invitations).toMatchObject([{ from: { username: inviter } }])
+})

@@ -1,0 +1,136 @@
+import { and, eq, inArray, isNull, sql } from 'drizzle-orm'
+import { defaultChapterCount } from '@contract/chapters'
+import type { Created } from '@contract/errors'
+import type { Id } from '@contract/records'
+import type { ClubInput, NextBookInput } from '@contract/requests/social'
+import { awardBadges } from '../badges/award'
+import { now } from '../clock'
+import type { Db } from '../db'
+import { clubMembers, clubs, groupReads, polls, pollVotes, works } from '../db/schema'
+import { ApiError, found } from '../http/errors'
+import { addRead } from './buddyReads'
+import { requireFriends } from './friends'
+import { invitations, inviteToRead, joinClub, joinRead, leaveRead } from './joining'
+import { tellClub, tellPeople } from './news'
+import { passOnClub } from './succession'
+
+/** Every book of a club has its weeks, and conversations that open with them. */
+const clubPlan = { kind: 'club', paceEnabled: true, lockChapters: true } as const
+
+export function foundClub(db: Db, reader: Id, input: ClubInput): Promise<Created> {
+  const { name, visibility, memberIds, bookId, today, ...plan } = input
+  return db.transaction(async tx => {
+    await requireFriends(tx, reader, memberIds)
+    const moment = now()
+    const [club] = await tx.insert(clubs).values({ name, visibility, createdAt: moment }).returning({ id: clubs.id })
+    const clubId = found(club).id
+    await tx.insert(clubMembers).values([
+      { clubId, userId: reader, status: 'joined', role: 'owner', joinedAt: moment },
+      ...invitations(memberIds, reader).map(each => ({ clubId, ...each })),
+    ])
+    const read = await addRead(tx, { ...clubPlan, ...plan, clubId, workId: bookId }, today)
+    await joinRead(tx, reader, read, today, 'owner')
+    await inviteToRead(tx, read.id, memberIds, reader)
+    await awardBadges(tx, reader, { today })
+    await tellPeople(tx, memberIds)
+    return { id: clubId }
+  })
+}
+
+/** Holds a club until the transaction ends; a closed one is gone. */
+export async function lockClub(tx: Db, clubId: Id) {
+  const [club] = await tx.select().from(clubs).where(and(eq(clubs.id, clubId), isNull(clubs.closedAt))).for('update')
+  return found(club)
+}
+
+/** The reader's place in a club they have joined; `not_found` for all others. */
+export async function membership(db: Db, reader: Id, clubId: Id) {
+  const [own] = await db.select().from(clubMembers)
+    .where(and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, reader), eq(clubMembers.status, 'joined')))
+  return found(own)
+}
+
+export async function requireOwner(db: Db, reader: Id, clubId: Id) {
+  if ((await membership(db, reader, clubId)).role !== 'owner') throw new ApiError('not_owner')
+}
+
+async function currentRead(tx: Db, clubId: Id) {
+  const [read] = await tx.select().from(groupReads)
+    .where(and(eq(groupReads.clubId, clubId), isNull(groupReads.endedAt)))
+  return read
+}
+
+/** Makes a member; the club's book is joined on its own. */
+export function enterClub(db: Db, reader: Id, clubId: Id): Promise<void> {
+  return db.transaction(async tx => {
+    const { visibility } = await lockClub(tx, clubId)
+    if (await joinClub(tx, reader, clubId)) return
+    if (visibility === 'private') throw new ApiError('not_found')
+    await tx.insert(clubMembers).values({ clubId, userId: reader, status: 'joined', joinedAt: now() })
+    await tellClub(tx, clubId)
+  })
+}
+
+/** Leaves the club with its current book, or declines the invitation to both. */
+export function leaveClub(db: Db, reader: Id, clubId: Id): Promise<void> {
+  return db.transaction(async tx => {
+    const read = await currentRead(tx, clubId)
+    if (read) await leaveRead(tx, reader, read.id)
+    const [left] = await tx.delete(clubMembers)
+      .where(and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, reader))).returning()
+    if (!left) return
+    await tx.delete(pollVotes)
+      .where(and(eq(pollVotes.userId, reader), inArray(pollVotes.pollId, openPolls(tx, clubId))))
+    if (left.role === 'owner') await passOnClub(tx, clubId, reader)
+    await tellClub(tx, clubId, [reader])
+  })
+}
+
+const openPolls = (tx: Db, clubId: Id) => tx.select({ id: polls.id }).from(polls)
+  .where(and(eq(polls.clubId, clubId), isNull(polls.closedAt)))
+
+/** Every member may invite own friends; who is in or invited already is passed over. */
+export function inviteToClub(db: Db, reader: Id, clubId: Id, people: Id[]): Promise<void> {
+  return db.transaction(async tx => {
+    await lockClub(tx, clubId)
+    await membership(tx, reader, clubId)
+    await requireFriends(tx, reader, people)
+    const invited = await tx.insert(clubMembers).values(invitations(people, reader).map(each => ({ clubId, ...each })))
+      .onConflictDoNothing().returning({ id: clubMembers.userId })
+    const read = await currentRead(tx, clubId)
+    if (read) await inviteToRead(tx, read.id, invited.map(({ id }) => id), reader)
+    if (invited.length) await tellClub(tx, clubId)
+  })
+}
+
+/** Ends the running book and its poll, and begins the next: the founder reads along at once, all others are asked. */
+export function startNextBook(db: Db, reader: Id, clubId: Id, input: NextBookInput): Promise<void> {
+  const { bookId, chaptersPerWeek, startsOn, today } = input
+  return db.transaction(async tx => {
+    await lockClub(tx, clubId)
+    await requireOwner(tx, reader, clubId)
+    const running = await currentRead(tx, clubId)
+    if (running?.workId === bookId && running.startsOn === startsOn) return
+    if (running) await tx.update(groupReads).set({ endedAt: now() }).where(eq(groupReads.id, running.id))
+    await closePoll(tx, clubId)
+
+    const chapterCount = await chaptersOfWork(tx, bookId)
+    const plan = { ...clubPlan, clubId, workId: bookId, chapterCount, chaptersPerWeek, startsOn }
+    const read = await addRead(tx, plan, today)
+    await joinRead(tx, reader, read, today, 'owner')
+    const others = await tx.select({ id: clubMembers.userId }).from(clubMembers)
+      .where(sql`${clubMembers.clubId} = ${clubId} and ${clubMembers.userId} <> ${reader}`)
+      .orderBy(clubMembers.joinedAt, clubMembers.invitedAt)
+    await inviteToRead(tx, read.id, others.map(({ id }) => id), reader)
+    await tellClub(tx, clubId)
+  })
+}
+
+async function chaptersOfWork(tx: Db, workId: Id): Promise<number> {
+  const [work] = await tx.select({ pages: works.pages }).from(works).where(eq(works.id, workId))
+  return defaultChapterCount(found(work).pages)
+}
+
+export async function closePoll(tx: Db, clubId: Id) {
+  await tx.update(polls).set({ closedAt: now() }).where(and(eq(polls.clubId, clubId), isNull(polls.closedAt)))
+}

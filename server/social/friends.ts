@@ -1,0 +1,101 @@
+import { and, eq, or, sql } from 'drizzle-orm'
+import type { SQL, SQLWrapper } from 'drizzle-orm'
+import type { Relation } from '@contract/keys'
+import type { Book, Friend, Id } from '@contract/records'
+import { firstRow, jsonList, list, type Db, type JsonText } from '../db'
+import { friendRequests, friendships, userBooks, users, works } from '../db/schema'
+import { ApiError, found } from '../http/errors'
+import { bookRecord, seenBy } from '../records/books'
+import { personRecord } from '../records/people'
+import { record } from '../records/record'
+import { isFriend, knows, seesBook } from '../visibility'
+import { lockReaders, tellPeople } from './news'
+
+/** What another person is to a reader. */
+export function relationTo(reader: Id, person: SQLWrapper): SQL<Relation> {
+  return sql`case
+    when ${person} = ${reader} then 'self'
+    when ${isFriend(reader, person)} then 'friend'
+    when ${person} in (select to_id from friend_requests where from_id = ${reader}) then 'requestSent'
+    when ${person} in (select from_id from friend_requests where to_id = ${reader}) then 'requestReceived'
+    else 'none' end`
+}
+
+/** The book that a person reads now, latest activity first, as far as the reader may see it. */
+export function readingNow(reader: Id, person: SQLWrapper): SQL<Book> {
+  return sql`(
+    select ${bookRecord} from user_books join works on ${works.id} = ${userBooks.workId} ${seenBy(reader)}
+    where ${userBooks.userId} = ${person} and ${userBooks.status} = 'reading' and ${seesBook(reader)}
+    order by greatest(${userBooks.lastReadAt}, ${userBooks.createdAt}) desc, ${userBooks.id} limit 1)`
+}
+
+export function friendList(db: Db, reader: Id): Promise<JsonText<Friend[]>> {
+  return jsonList<Friend>(db, sql`
+    select ${record<Friend>({ person: personRecord, reading: readingNow(reader, users.id) })} as record
+    from users where ${isFriend(reader, users.id)} and ${knows(reader, users.id)}
+    order by lower(${users.displayName}), ${users.id}`)
+}
+
+/** Refuses unless every one of them is a friend. */
+export async function requireFriends(db: Db, reader: Id, ids: readonly Id[]) {
+  const friends = await firstRow<{ count: number }>(db, sql`
+    select count(*)::int as count from users
+    where ${users.id} = any(${list(ids, 'uuid')}) and ${isFriend(reader, users.id)} and ${knows(reader, users.id)}`)
+  if (friends?.count !== new Set(ids).size) throw new ApiError('not_friends')
+}
+
+const requestFrom = (fromId: Id, toId: Id) => and(eq(friendRequests.fromId, fromId), eq(friendRequests.toId, toId))
+const between = (a: Id, b: Id) => or(requestFrom(a, b), requestFrom(b, a))
+
+export function requestFriend(db: Db, reader: Id, person: Id): Promise<{ relation: Relation }> {
+  if (person === reader) throw new ApiError('self_friend', 'userId')
+  return db.transaction(async tx => {
+    await lockReaders(tx, [reader, person])
+    const { relation } = found(await firstRow<{ relation: Relation }>(tx, sql`
+      select ${relationTo(reader, users.id)} as relation from users
+      where ${users.id} = ${person} and ${knows(reader, users.id)}`))
+    if (relation === 'requestReceived') await makeFriends(tx, reader, person)
+    if (relation === 'none') {
+      await tx.insert(friendRequests).values({ fromId: reader, toId: person })
+      await tellPeople(tx, [reader, person])
+    }
+    return { relation: relation === 'requestReceived' || relation === 'friend' ? 'friend' : 'requestSent' }
+  })
+}
+
+async function makeFriends(tx: Db, a: Id, b: Id) {
+  await tx.delete(friendRequests).where(between(a, b))
+  await tx.insert(friendships).values([{ userId: a, friendId: b }, { userId: b, friendId: a }]).onConflictDoNothing()
+  await tellPeople(tx, [a, b])
+}
+
+/** Only the person who was asked can accept. */
+export function acceptFriend(db: Db, reader: Id, person: Id): Promise<void> {
+  return db.transaction(async tx => {
+    await lockReaders(tx, [reader, person])
+    const { relation } = found(await firstRow<{ relation: Relation }>(tx, sql`
+      select ${relationTo(reader, users.id)} as relation from users
+      where ${users.id} = ${person} and ${knows(reader, users.id)}`))
+    if (relation === 'friend') return
+    if (relation !== 'requestReceived') throw new ApiError('not_found')
+    await makeFriends(tx, reader, person)
+  })
+}
+
+/** Declines, withdraws or ends what there is between two people. Shared reads go on. */
+export function removeFriend(db: Db, reader: Id, person: Id): Promise<void> {
+  return db.transaction(async tx => {
+    await lockReaders(tx, [reader, person])
+    if (await partFriends(tx, reader, person)) await tellPeople(tx, [reader, person])
+  })
+}
+
+/** Ends friendship and requests between two people, and tells whether there were any. */
+export async function partFriends(tx: Db, a: Id, b: Id): Promise<boolean> {
+  const requests = await tx.delete(friendRequests).where(between(a, b)).returning({ id: friendRequests.fromId })
+  const ended = await tx.delete(friendships).where(or(
+    and(eq(friendships.userId, a), eq(friendships.friendId, b)),
+    and(eq(friendships.userId, b), eq(friendships.friendId, a)),
+  )).returning({ id: friendships.userId })
+  return requests.length + ended.length > 0
+}

@@ -1,0 +1,86 @@
+import { and, eq, sql } from 'drizzle-orm'
+import type { Day, Id, MemberRole } from '@contract/records'
+import { awardBadges } from '../badges/award'
+import { now } from '../clock'
+import type { Db } from '../db'
+import { clubMembers, groupReads, readMembers } from '../db/schema'
+import { ApiError, found } from '../http/errors'
+import { addBook } from '../library/books'
+import { lockReaders, membersOfRead, tellClub, tellRead } from './news'
+
+type Read = typeof groupReads.$inferSelect
+
+/** Holds a read until the transaction ends, so that people come and go one after another. */
+export async function lockRead(tx: Db, readId: Id): Promise<Read | undefined> {
+  const [read] = await tx.select().from(groupReads).where(eq(groupReads.id, readId)).for('update')
+  return read
+}
+
+/** Makes somebody a reader of a read. A work that is missing comes into the library: on the pile until the start. */
+export async function joinRead(tx: Db, reader: Id, read: Read, today: Day, role: MemberRole = 'member') {
+  const fellows = await tx.select({ id: readMembers.userId }).from(readMembers)
+    .where(and(eq(readMembers.readId, read.id), eq(readMembers.status, 'joined')))
+  const readers = [reader, ...fellows.map(({ id }) => id)]
+  await lockReaders(tx, readers)
+
+  await tx.insert(readMembers).values({ readId: read.id, userId: reader, role, status: 'joined', joinedAt: now() })
+    .onConflictDoUpdate({
+      target: [readMembers.readId, readMembers.userId],
+      // Who comes back has joined on the first day.
+      set: { status: 'joined', joinedAt: sql`coalesce(${readMembers.joinedAt}, excluded.joined_at)`, leftAt: null },
+    })
+  await addBook(tx, reader, { workId: read.workId, status: today < read.startsOn ? 'tbr' : 'reading', localDate: today })
+  for (const each of readers) await awardBadges(tx, each, { today })
+}
+
+/** Invites people to a read in the order of the list; who is in it or invited already is passed over. */
+export async function inviteToRead(tx: Db, readId: Id, people: readonly Id[], invitedBy: Id) {
+  const invited = invitations(people, invitedBy).map(each => ({ readId, ...each }))
+  if (invited.length) await tx.insert(readMembers).values(invited).onConflictDoNothing()
+}
+
+/** A moment apart, so that they stay in order. */
+export function invitations(people: readonly Id[], invitedBy: Id) {
+  return people.map((userId, index) => ({
+    userId, invitedBy, status: 'invited' as const, invitedAt: new Date(now().getTime() + index),
+  }))
+}
+
+/** Accepts an invitation; members of a club need none to read its book along. */
+export function acceptRead(db: Db, reader: Id, readId: Id, today: Day): Promise<void> {
+  return db.transaction(async tx => {
+    const read = found(await lockRead(tx, readId))
+    const [own] = await tx.select({ status: readMembers.status }).from(readMembers)
+      .where(and(eq(readMembers.readId, readId), eq(readMembers.userId, reader)))
+    if (own?.status === 'joined') return
+    const isInClub = read.clubId !== null && await joinClub(tx, reader, read.clubId)
+    if (read.endedAt || (!isInClub && own?.status !== 'invited')) throw new ApiError('not_found')
+    await joinRead(tx, reader, read, today)
+    await tellRead(tx, readId)
+  })
+}
+
+/** Makes an invited person a member, and tells whether the reader is one now. */
+export async function joinClub(tx: Db, reader: Id, clubId: Id): Promise<boolean> {
+  const own = and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, reader))
+  const joined = await tx.update(clubMembers).set({ status: 'joined', joinedAt: now() })
+    .where(and(own, eq(clubMembers.status, 'invited'))).returning({ clubId: clubMembers.clubId })
+  if (joined.length) await tellClub(tx, clubId)
+  return await tx.$count(clubMembers, own) > 0
+}
+
+/** Declines an invitation, or leaves a read. Book, progress and sessions stay with the reader. */
+export async function leaveRead(tx: Db, reader: Id, readId: Id) {
+  const read = await lockRead(tx, readId)
+  const before = await membersOfRead(tx, readId)
+  if (!read || !before.includes(reader)) return
+  const own = and(eq(readMembers.readId, readId), eq(readMembers.userId, reader))
+  await tx.delete(readMembers).where(and(own, eq(readMembers.status, 'invited')))
+  await tx.update(readMembers).set({ status: 'left', leftAt: now() }).where(own)
+  const readers = await tx.$count(readMembers, and(eq(readMembers.readId, readId), eq(readMembers.status, 'joined')))
+  // A club's book waits for new readers until the next one.
+  if (!readers && read.kind === 'buddy' && !read.endedAt) {
+    await tx.update(groupReads).set({ endedAt: now() }).where(eq(groupReads.id, readId))
+  }
+  await tellRead(tx, readId, before)
+}

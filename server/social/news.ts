@@ -1,0 +1,33 @@
+import { inArray, ne, and, eq } from 'drizzle-orm'
+import type { Id } from '@contract/records'
+import type { Db } from '../db'
+import { clubMembers, readMembers, readerSettings } from '../db/schema'
+import { announce } from '../live'
+
+/** Tells people that something of theirs changed: requests, invitations, recommendations. */
+export const tellPeople = (tx: Db, to: Id[]) => announce(tx, { kind: 'update', to })
+
+export async function membersOfRead(tx: Db, readId: Id): Promise<Id[]> {
+  const members = await tx.select({ id: readMembers.userId }).from(readMembers)
+    .where(and(eq(readMembers.readId, readId), ne(readMembers.status, 'left')))
+  return members.map(({ id }) => id)
+}
+
+/** Tells everybody in a shared read, the one who caused it included: open pages load it again. */
+export async function tellRead(tx: Db, readId: Id, besides: Id[] = []) {
+  await announce(tx, { kind: 'update', to: [...await membersOfRead(tx, readId), ...besides], groupReadId: readId })
+}
+
+export async function tellClub(tx: Db, clubId: Id, besides: Id[] = []) {
+  const members = await tx.select({ id: clubMembers.userId }).from(clubMembers).where(eq(clubMembers.clubId, clubId))
+  await tellPeople(tx, [...members.map(({ id }) => id), ...besides])
+}
+
+/**
+ * Holds several readers' rows until the transaction ends, always in the same order, so that two writes that concern the
+ * same people wait for one another and never for ever.
+ */
+export async function lockReaders(tx: Db, ids: Id[]) {
+  await tx.select({ id: readerSettings.userId }).from(readerSettings)
+    .where(inArray(readerSettings.userId, ids)).orderBy(readerSettings.userId).for('update')
+}

@@ -1,0 +1,99 @@
+import { sql } from 'drizzle-orm'
+import type { SQL } from 'drizzle-orm'
+import type { Day, Id, Invitation, ReadCard, SocialOverview } from '@contract/records'
+import { firstRow, type Db } from '../db'
+import { users } from '../db/schema'
+import { found } from '../http/errors'
+import { bookOf } from '../records/books'
+import { personOf, personRecord } from '../records/people'
+import { record } from '../records/record'
+import { isFriend, knows } from '../visibility'
+import { readCard } from './cards'
+import { readingNow } from './friends'
+import { openRecommendations } from './recommendations'
+import { finishedOn, sharedReads, type SharedRead } from './sharedReads'
+
+/**
+ * The open invitations of a reader: to a buddy read, to a club with its current book, or to the next book of a club
+ * the reader is in. Whoever invited may have gone; then another one of those who are in speaks for all.
+ */
+function openInvitations(reader: Id): SQL {
+  return sql`(
+    select invited.*, inviter.person
+    from (
+      select kind, reads.id as read_id, null::uuid as club_id, reads.club_id as of_club, work_id, starts_on, invited_by,
+        invited_at
+      from read_members own join group_reads reads on reads.id = read_id and ended_at is null
+      where own.user_id = ${reader} and own.status = 'invited' and (reads.club_id is null or reads.club_id in (
+        select club_id from club_members where user_id = ${reader} and status = 'joined'))
+      union all
+      select 'club', reads.id, own.club_id, own.club_id, work_id, starts_on, invited_by, invited_at
+      from club_members own join clubs on clubs.id = own.club_id and closed_at is null
+        left join group_reads reads on reads.club_id = own.club_id and ended_at is null
+      where own.user_id = ${reader} and own.status = 'invited'
+    ) invited
+    cross join lateral (
+      select person from (
+        select invited_by as person, 0 as place
+        union all select user_id, 1 from read_members where read_members.read_id = invited.read_id and status = 'joined'
+        union all select user_id, 2 from club_members where club_members.club_id = of_club and status = 'joined'
+      ) inside
+      where person is not null and person <> ${reader} and ${knows(reader, sql`person`)}
+      order by place, person limit 1
+    ) inviter)`
+}
+
+export async function countInvitations(db: Db, reader: Id): Promise<{ count: number }> {
+  return found(await firstRow<{ count: number }>(db, sql`
+    select count(*)::int as count from ${openInvitations(reader)} invitations`))
+}
+
+const invitationList = (reader: Id) => sql<Invitation[]>`(
+  select coalesce(json_agg(${record<Invitation>({
+    kind: sql`kind`,
+    groupReadId: sql`read_id`,
+    clubId: sql`club_id`,
+    clubName: sql`(select name from clubs where id = of_club)`,
+    book: bookOf(sql`invitations.work_id`, reader),
+    startsOn: sql`starts_on`,
+    from: personOf(sql`person`),
+  })} order by invited_at desc, read_id, of_club), '[]')
+  from ${openInvitations(reader)} invitations)`
+
+type Lists = Omit<SocialOverview, 'reads' | 'finished'>
+
+export async function overview(db: Db, reader: Id, today: Day): Promise<SocialOverview> {
+  const lists = found(await firstRow<Lists>(db, sql`
+    with friends as materialized (
+      select ${users.id} as id, ${personRecord} as person, ${readingNow(reader, users.id)} as book, (
+        select max(greatest(last_read_at, created_at)) from user_books
+        where user_id = ${users.id} and status = 'reading') as active_at
+      from users where ${isFriend(reader, users.id)} and ${knows(reader, users.id)}
+    )
+    select ${invitationList(reader)} as invitations, ${openRecommendations(reader)} as recommendations,
+      (select coalesce(json_agg(json_build_object('person', person, 'book', book) order by active_at desc, id), '[]')
+        from friends where book is not null) as "friendsReading",
+      (select count(*)::int from friends) as "friendsCount",
+      (select count(*)::int from friend_requests
+        where to_id = ${reader} and ${knows(reader, sql`from_id`)}) as requests`))
+
+  const reads = await sharedReads(db, reader, sql`group_reads.ended_at is null and (
+    group_reads.club_id is null and group_reads.id in (
+      select read_id from read_members where user_id = ${reader} and status = 'joined')
+    or group_reads.club_id in (select club_id from club_members where user_id = ${reader} and status = 'joined'))`)
+  const cards = reads.map(read => ({ read, card: readCard(read, reader, today) }))
+  const running = cards.filter(isRunning).sort((a, b) => b.read.activeAt.localeCompare(a.read.activeAt))
+  const finished = cards.filter(isFinishedTogether)
+    .sort((a, b) => finishedOn(b.read).localeCompare(finishedOn(a.read)))
+  return { ...lists, reads: running.map(({ card }) => card), finished: finished.map(({ card }) => card) }
+}
+
+interface Shown { read: SharedRead, card: ReadCard }
+
+const isFinishedTogether = ({ card }: Shown) => card.kind === 'buddy' && card.finished && card.partners.length > 0
+
+/** A club's book runs until the next one. Who finished a buddy read alone may still wait for a friend's answer. */
+function isRunning({ read, card }: Shown): boolean {
+  return card.kind === 'club' || !card.finished
+    || (!card.partners.length && read.members.some(({ status }) => status === 'invited'))
+}

@@ -1,0 +1,70 @@
+import { eq, inArray, sql } from 'drizzle-orm'
+import type { Id, Poll } from '@contract/records'
+import { firstRow, jsonList, list, type Db, type JsonText } from '../db'
+import { pollOptions, polls, pollVotes, works } from '../db/schema'
+import { ApiError, found } from '../http/errors'
+import { bookOf } from '../records/books'
+import { record } from '../records/record'
+import { closePoll, lockClub, membership, requireOwner } from './clubs'
+import { tellClub } from './news'
+
+type Option = Poll['options'][number]
+
+const votes = sql`(select count(*) from poll_votes where poll_id = ${polls.id})`
+
+/** The polls of a club, newest first; at most one is open. */
+export function clubPolls(db: Db, reader: Id, clubId: Id): Promise<JsonText<Poll[]>> {
+  return jsonList<Poll>(db, sql`
+    select ${record<Poll>({
+      id: polls.id,
+      closed: sql`${polls.closedAt} is not null`,
+      total: votes,
+      myVote: sql`(select option_id from poll_votes where poll_id = ${polls.id} and user_id = ${reader})`,
+      options: sql`(
+        select json_agg(${record<Option>({
+          id: pollOptions.id,
+          book: bookOf(pollOptions.workId, reader),
+          percent: sql`coalesce(round(100.0 * (
+            select count(*) from poll_votes where option_id = ${pollOptions.id}) / nullif(${votes}, 0)), 0)::int`,
+        })} order by ${pollOptions.place})
+        from poll_options where poll_id = ${polls.id})`,
+    })} as record
+    from polls where ${polls.clubId} = ${clubId} order by ${polls.createdAt} desc, ${polls.id}`)
+}
+
+/** An open poll closes, unless the same books are asked for and nobody has voted: then it stays. */
+export function startPoll(db: Db, reader: Id, clubId: Id, workIds: Id[]): Promise<void> {
+  return db.transaction(async tx => {
+    await lockClub(tx, clubId)
+    await requireOwner(tx, reader, clubId)
+    if (await tx.$count(works, inArray(works.id, workIds)) !== workIds.length) throw new ApiError('not_found')
+    const same = await firstRow(tx, sql`
+      select id from polls where club_id = ${clubId} and closed_at is null
+        and id not in (select poll_id from poll_votes)
+        and array(select work_id from poll_options where poll_id = polls.id order by work_id)
+          = array(select unnest(${list(workIds, 'uuid')}) order by 1)`)
+    if (same) return
+
+    await closePoll(tx, clubId)
+    const [poll] = await tx.insert(polls).values({ clubId }).returning({ id: polls.id })
+    const { id: pollId } = found(poll)
+    await tx.insert(pollOptions).values(workIds.map((workId, place) => ({ pollId, workId, place })))
+    await tellClub(tx, clubId)
+  })
+}
+
+/** One vote a member; a new one replaces the old. */
+export function vote(db: Db, reader: Id, pollId: Id, optionId: Id): Promise<void> {
+  return db.transaction(async tx => {
+    const [poll] = await tx.select().from(polls).where(eq(polls.id, pollId)).for('update')
+    const { clubId, closedAt } = found(poll)
+    await membership(tx, reader, clubId)
+    if (closedAt) throw new ApiError('poll_closed')
+    const [option] = await tx.select({ pollId: pollOptions.pollId }).from(pollOptions)
+      .where(eq(pollOptions.id, optionId))
+    if (option?.pollId !== pollId) throw new ApiError('invalid_options', 'optionId')
+    await tx.insert(pollVotes).values({ pollId, userId: reader, optionId })
+      .onConflictDoUpdate({ target: [pollVotes.pollId, pollVotes.userId], set: { optionId } })
+    await tellClub(tx, clubId)
+  })
+}

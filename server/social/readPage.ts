@@ -1,0 +1,46 @@
+import { sql } from 'drizzle-orm'
+import type { Day, GroupRead, Id, ReadMember } from '@contract/records'
+import type { Db } from '../db'
+import { groupReads } from '../db/schema'
+import { ApiError, found } from '../http/errors'
+import { readCard } from './cards'
+import { targetOn, timeline, topicsOf } from './schedule'
+import { memberOf, sharedReads, type Member, type SharedRead } from './sharedReads'
+import { talkOf, talkTopics } from './talk'
+
+/** A shared read for those who are in it or invited to it; nobody else learns of it. */
+export async function groupRead(db: Db, reader: Id, readId: Id, today: Day): Promise<GroupRead> {
+  const read = found((await sharedReads(db, reader, sql`${groupReads.id} = ${readId}`))[0])
+  const own = memberOf(read, reader)
+  if (!own || own.status === 'left') throw new ApiError('not_found')
+  const page = {
+    card: readCard(read, reader, today),
+    members: read.members.filter(member => member.status !== 'left' && !member.hidden)
+      .map(member => readMember(member, read, today)),
+    myStatus: own.status,
+    myChapter: own.chapter,
+    timeline: timeline(read, today, own.chapter),
+  }
+  if (own.status === 'invited') return { ...page, lockedFrom: null, lockedTo: null, conversations: [], topics: [] }
+
+  const [general, ...topics] = talkTopics(read, own.chapter, await talkOf(db, reader, readId))
+  const open = topics.filter(topic => topic.open)
+  const locked = topics.filter(topic => !topic.open)
+  const ownTopic = topicsOf(read).findLast(({ opensAt, topic }) => opensAt <= own.chapter && (
+    read.kind === 'club' || topic <= own.chapter))?.topic
+  return {
+    ...page,
+    lockedFrom: locked[0]?.topic ?? null,
+    lockedTo: locked.at(-1)?.topic ?? null,
+    conversations: [...general ? [general] : [], ...open.filter(({ count, topic }) => count > 0 || topic === ownTopic)],
+    topics,
+  }
+}
+
+export function readMember(member: Member, read: SharedRead, today: Day): ReadMember {
+  const { person, status, role, chapter, fraction } = member
+  const { targetChapter } = targetOn(read, today, null)
+  return status === 'joined'
+    ? { person, status, role, chapter, fraction, reached: targetChapter !== null && chapter >= targetChapter }
+    : { person, status: 'invited', role, chapter: null, fraction: null, reached: false }
+}

@@ -1,0 +1,51 @@
+import { and, eq, isNull, sql } from 'drizzle-orm'
+import type { Id, Recommendation } from '@contract/records'
+import type { RecommendationInput } from '@contract/requests/social'
+import { now } from '../clock'
+import type { Db } from '../db'
+import { recommendations, users, works } from '../db/schema'
+import { found } from '../http/errors'
+import { bookOf } from '../records/books'
+import { personRecord } from '../records/people'
+import { record } from '../records/record'
+import { knows } from '../visibility'
+import { requireFriends } from './friends'
+import { tellPeople } from './news'
+
+/** The open recommendations to a reader as one list, newest first. */
+export const openRecommendations = (reader: Id) => sql<Recommendation[]>`(
+  select coalesce(json_agg(${record<Recommendation>({
+    id: recommendations.id,
+    from: personRecord,
+    book: bookOf(recommendations.workId, reader),
+    message: recommendations.message,
+    suggestBuddy: recommendations.suggestBuddy,
+  })} order by ${recommendations.createdAt} desc, ${recommendations.id}), '[]')
+  from recommendations join users on ${users.id} = ${recommendations.fromId}
+  where ${recommendations.toId} = ${reader} and ${recommendations.dismissedAt} is null and ${knows(reader, users.id)})`
+
+/** Everybody named gets one, or nobody. It replaces an open one of the same book. */
+export function recommend(db: Db, reader: Id, input: RecommendationInput): Promise<void> {
+  const { bookId, to, message, suggestBuddy } = input
+  return db.transaction(async tx => {
+    const [work] = await tx.select({ id: works.id }).from(works).where(eq(works.id, bookId))
+    const workId = found(work).id
+    await requireFriends(tx, reader, to)
+    const content = { message, suggestBuddy, createdAt: now() }
+    await tx.insert(recommendations).values(to.map(toId => ({ fromId: reader, toId, workId, ...content })))
+      .onConflictDoUpdate({
+        target: [recommendations.fromId, recommendations.toId, recommendations.workId],
+        targetWhere: isNull(recommendations.dismissedAt),
+        set: content,
+      })
+    await tellPeople(tx, to)
+  })
+}
+
+/** Only its receiver can, and it never comes back. */
+export async function dismissRecommendation(db: Db, reader: Id, id: Id) {
+  const dismissed = await db.update(recommendations)
+    .set({ dismissedAt: sql`coalesce(${recommendations.dismissedAt}, ${now().toISOString()})` })
+    .where(and(eq(recommendations.id, id), eq(recommendations.toId, reader))).returning({ id: recommendations.id })
+  found(dismissed[0])
+}

@@ -1,0 +1,81 @@
+import { describe, expect, it, test } from 'vitest'
+import {
+  countingReading, daysLeftOn, progressOf, targetOn, timeline, topicsOf, weekOn, type Plan, type Reading,
+} from './schedule'
+
+/** 30 chapters, 6 a week, from a Monday on: five weeks, the last day is 6 April. */
+const plan: Plan = {
+  kind: 'buddy', startsOn: '2025-03-03', chapterCount: 30, chaptersPerWeek: 6, paceEnabled: true, lockChapters: true,
+}
+const reading: Reading = {
+  id: 'x', page: 95, percent: 32, pages: 300, finished: false, startedOn: '2025-03-03', finishedOn: null, newest: true,
+}
+
+test.each([
+  ['2025-03-02', 0, 6, 60, null],
+  ['2025-03-03', 1, 6, 60, 7],
+  ['2025-03-09', 1, 6, 60, 1],
+  ['2025-03-10', 2, 12, 120, 7],
+  ['2025-04-06', 5, 30, 300, 1],
+  ['2025-04-20', 5, 30, 300, null],
+])('on %s it is week %i: chapter %i, page %i, %s days left', (today, week, targetChapter, targetPage, daysLeft) => {
+  expect([weekOn(plan, today), daysLeftOn(plan, today)]).toEqual([week, daysLeft])
+  expect(targetOn(plan, today, 300)).toEqual({ targetChapter, targetPage, targetFraction: targetChapter / 30 })
+})
+
+test('the page of a target always lies in its chapter', () => {
+  for (let pages = 1; pages < 400; pages += 7) {
+    for (let chapterCount = 1; chapterCount < 60; chapterCount += 3) {
+      const free = { ...plan, chapterCount, chaptersPerWeek: 1 }
+      const { targetChapter, targetPage } = targetOn(free, '2025-04-20', pages)
+      const { chapter } = progressOf({ ...reading, pages, page: Number(targetPage) }, chapterCount)
+      expect(chapter).toBeGreaterThanOrEqual(Number(targetChapter))
+    }
+  }
+})
+
+test.each<[string, Partial<Reading> | null, number, number]>([
+  ['on page 95 of 300', {}, 9, 95 / 300],
+  ['without pages, by percent', { pages: null, percent: 50 }, 15, 0.5],
+  ['past the end of another edition', { page: 320 }, 30, 1],
+  ['finished', { page: 0, percent: 0, finished: true, finishedOn: '2025-03-09' }, 30, 1],
+  ['without the book', null, 0, 0],
+])('%s: chapter %i', (_, change, chapter, fraction) => {
+  expect(progressOf(change && { ...reading, ...change }, 30)).toMatchObject({ chapter, fraction })
+})
+
+describe('the reading that counts', () => {
+  const finished = (finishedOn: string | null, newest = true) => ({ ...reading, finished: true, finishedOn, newest })
+  const again = { ...reading, page: 3 }
+  it.each<[string, Reading[], Reading | null]>([
+    ['the open one', [reading], reading],
+    ['none that was finished before', [finished('2025-03-02')], null],
+    ['none of unknown date', [finished(null)], null],
+    ['a re-reading of a book known before', [finished('2020-01-01', false), again], again],
+    ['the one finished together, whatever follows', [again, finished('2025-03-20', false)], finished('2025-03-20', false)],
+  ])('%s', (_, readings, expected) => {
+    expect(countingReading(readings, '2025-03-03')).toEqual(expected)
+  })
+})
+
+test('a week is done or missed once it is over, by the reader’s chapter', () => {
+  const states = (today: string, chapter: number) => timeline(plan, today, chapter).map(week => week.state)
+  expect(states('2025-03-18', 9)).toEqual(['done', 'missed', 'current', 'future', 'future'])
+  expect(states('2025-03-02', 9)).toEqual(Array(5).fill('future'))
+  expect(states('2025-04-07', 30)).toEqual(Array(5).fill('done'))
+  expect(timeline(plan, '2025-03-18', 9)[2]).toEqual({
+    week: 3, state: 'current', daysLeft: 6, startsOn: '2025-03-17', from: 13, to: 18,
+  })
+  expect(timeline({ ...plan, chapterCount: 8 }, '2025-03-18', 8).at(-1)).toMatchObject({ from: 7, to: 8 })
+  expect(timeline({ ...plan, paceEnabled: false }, '2025-03-18', 9)).toEqual([])
+})
+
+test.each<[string, Partial<Plan>, number, number[]]>([
+  ['chapter by chapter', {}, 30, [1, 2, 3, 4, 5, 6, 7, 8, 9]],
+  ['all of them without a lock', { lockChapters: false }, 30, Array.from({ length: 30 }, (_, index) => index + 1)],
+  ['week by week in a club', { kind: 'club', lockChapters: false }, 5, [1]],
+])('at chapter 9 conversations are open %s', (_, change, count, open) => {
+  const topics = topicsOf({ ...plan, ...change })
+  expect(topics).toHaveLength(count)
+  expect(topics.filter(topic => topic.opensAt <= 9).map(topic => topic.topic)).toEqual(open)
+})

@@ -1,0 +1,217 @@
+import { beforeEach, describe, expect, it, test } from 'vitest'
+import type { Created } from '@contract/errors'
+import type { ChatMessage, GroupRead, ReadShare, SocialOverview, UserBook, YearTogether } from '@contract/records'
+import { addBook, addWork, befriend, setClock, useServer } from '../testing'
+import type { TestReader } from '../testing'
+
+const server = useServer()
+let ada: TestReader, bo: TestReader, cy: TestReader
+let bookId: string
+
+beforeEach(async () => {
+  setClock('2025-03-03T12:00:00Z')
+  ada = await server.reader('ada')
+  bo = await server.reader('bo')
+  cy = await server.reader('cy')
+  await befriend(server.db, ada, bo)
+  await befriend(server.db, ada, cy)
+  bookId = await addWork(server.db, 'The Quiet Harbour', { pages: 300 })
+})
+
+const plan = {
+  startsOn: '2025-03-03', chapterCount: 30, paceEnabled: true, lockChapters: true, chaptersPerWeek: 6, today: '2025-03-03',
+}
+
+async function startRead(...friends: TestReader[]) {
+  const { id } = await ada.post<Created>('/social/buddy-reads', { ...plan, bookId, friendIds: friends.map(({ id }) => id) })
+  return `/social/reads/${id}`
+}
+
+async function readTogether() {
+  const path = await startRead(bo)
+  await bo.post(`${path}/accept?today=2025-03-03`)
+  return path
+}
+
+async function turnTo(reader: TestReader, page: number, localDate = '2025-03-03') {
+  const [book] = await reader.get<UserBook[]>('/library')
+  await reader.post(`/library/${book?.id}/progress`, { page, minutes: 10, localDate })
+}
+
+const finish = async (reader: TestReader, localDate: string) => {
+  const [book] = await reader.get<UserBook[]>('/library')
+  await reader.patch(`/library/${book?.id}`, { status: 'read', localDate })
+}
+
+const pageOf = (reader: TestReader, path: string, today = '2025-03-08') => reader.get<GroupRead>(`${path}?today=${today}`)
+const hubOf = (reader: TestReader) => reader.get<SocialOverview>('/social/overview?today=2025-03-08')
+
+test.each<[object, string]>([
+  [{ friendIds: [] }, 'invalid_friends'],
+  [{ chapterCount: 0 }, 'invalid_chapters'],
+  [{ chapterCount: 1001 }, 'invalid_chapters'],
+  [{ chaptersPerWeek: 0, paceEnabled: false }, 'invalid_pace'],
+  [{ startsOn: '2025-03-02' }, 'invalid_body'],
+  [{ today: '2025-03-08', startsOn: '2025-03-08' }, 'invalid_body'],
+])('a buddy read with %o: %s', async (change, code) => {
+  const body = { ...plan, bookId, friendIds: [bo.id], ...change }
+  expect(await ada.refusal('POST', '/social/buddy-reads', body)).toBe(code)
+})
+
+test('only friends can be invited, all or none', async () => {
+  const eve = await server.reader('eve')
+  const body = { ...plan, bookId, friendIds: [bo.id, eve.id] }
+  expect(await ada.refusal('POST', '/social/buddy-reads', body)).toBe('not_friends')
+  expect((await hubOf(bo)).invitations).toEqual([])
+})
+
+test('an invitation tells who, what and when, and joining brings the book along', async () => {
+  const path = await startRead(cy, bo)
+  expect(await bo.get('/social/invitations/count')).toEqual({ count: 1 })
+  expect((await hubOf(bo)).invitations).toMatchObject([{
+    kind: 'buddy', groupReadId: path.split('/').at(-1), clubId: null, startsOn: '2025-03-03',
+    book: { id: bookId, myStatus: null }, from: { username: 'ada' },
+  }])
+  const invited = await pageOf(bo, path)
+  expect(invited).toMatchObject({ myStatus: 'invited', conversations: [], topics: [], lockedFrom: null })
+  expect(invited.members.map(({ person, status }) => [person.username, status]))
+    .toEqual([['ada', 'joined'], ['cy', 'invited'], ['bo', 'invited']])
+  expect(await bo.refusal('GET', `${path}/messages?topic=0`)).toBe('not_found')
+
+  await bo.post(`${path}/accept?today=2025-03-03`)
+  await bo.post(`${path}/accept?today=2025-03-03`)
+  expect(await bo.get('/social/invitations/count')).toEqual({ count: 0 })
+  expect(await bo.get('/library')).toMatchObject([{ status: 'reading', startedOn: '2025-03-03', book: { id: bookId } }])
+
+  await cy.post(`${path}/decline`)
+  await cy.post(`${path}/decline`)
+  expect(await cy.refusal('GET', `${path}?today=2025-03-03`)).toBe('not_found')
+  expect(await cy.refusal('POST', `${path}/accept?today=2025-03-03`)).toBe('not_found')
+})
+
+test('a book joined before its start waits on the pile', async () => {
+  await ada.post('/social/buddy-reads', { ...plan, bookId, friendIds: [bo.id], startsOn: '2025-03-10' })
+  expect(await ada.get('/library')).toMatchObject([{ status: 'tbr', startedOn: null }])
+})
+
+test('a card tells where everybody stands and what the week asks for', async () => {
+  const path = await readTogether()
+  await turnTo(ada, 95)
+  await turnTo(bo, 45)
+  const { card, myChapter, timeline, lockedFrom, lockedTo, topics } = await pageOf(ada, path)
+  expect(card).toMatchObject({
+    kind: 'buddy', clubId: null, week: 1, weeks: 5, targetChapter: 6, targetPage: 60, targetFraction: 0.2, finished: false,
+    readers: [
+      { me: true, chapter: 9, fraction: 95 / 300, reached: true },
+      { me: false, person: { username: 'bo' }, chapter: 4, fraction: 0.15, reached: false },
+    ],
+    partners: [{ username: 'bo' }], stopped: [], weekFrom: null, daysLeft: null, averageChapter: null,
+  })
+  expect([myChapter, lockedFrom, lockedTo, topics.length]).toEqual([9, 10, 30, 30])
+  expect(timeline.map(week => week.state)).toEqual(['current', 'future', 'future', 'future', 'future'])
+  expect((await hubOf(ada)).reads).toEqual([card])
+
+  await bo.patch(path, { paceEnabled: false, lockChapters: false, chaptersPerWeek: 3 })
+  const free = await pageOf(ada, path)
+  expect(free.card).toMatchObject({ targetChapter: null, targetPage: null, targetFraction: null, weeks: 10 })
+  expect([free.timeline, free.lockedFrom, free.lockedTo]).toEqual([[], null, null])
+})
+
+test('the partner who stops is named, and the last to leave ends the read', async () => {
+  const path = await readTogether()
+  await bo.post(`${path}/decline`)
+  expect(await bo.refusal('GET', `${path}?today=2025-03-08`)).toBe('not_found')
+  expect(await bo.get('/library')).toHaveLength(1)
+  expect((await pageOf(ada, path)).card).toMatchObject({ partners: [], stopped: [{ username: 'bo' }], finished: false })
+  await ada.post(`${path}/decline`)
+  expect((await hubOf(ada)).reads).toEqual([])
+})
+
+describe('conversations', () => {
+  const say = (reader: TestReader, path: string, topic: number, body = 'Oh!') =>
+    reader.post<ChatMessage>(`${path}/messages`, { topic, body })
+
+  it('open with the chapter, and tell nothing before', async () => {
+    const path = await readTogether()
+    await turnTo(ada, 95)
+    await say(ada, path, 9, ' He lied! ')
+    await say(ada, path, 0)
+    const before = await pageOf(bo, path)
+    expect(before.topics[8]).toMatchObject({ topic: 9, open: false, unread: 0, count: 0, last: null })
+    expect(before.conversations.map(({ topic, unread }) => [topic, unread])).toEqual([[0, 1]])
+    for (const call of ['GET', 'POST']) {
+      const path9 = call === 'GET' ? `${path}/messages?topic=9` : `${path}/messages`
+      expect(await bo.refusal(call, path9, call === 'GET' ? undefined : { topic: 9, body: 'x' })).toBe('topic_locked')
+    }
+    await turnTo(bo, 90)
+    const after = await pageOf(bo, path)
+    expect(after.conversations.map(({ topic, unread }) => [topic, unread])).toEqual([[0, 1], [9, 1]])
+    expect(after.topics[8]?.last).toMatchObject({ mine: false, author: { username: 'ada' }, body: 'He lied!' })
+  })
+
+  it.each([
+    ['an empty message', 0, '  ', 'invalid_message'],
+    ['a long one', 0, 'x'.repeat(2001), 'invalid_message'],
+    ['a chapter that the book does not have', 31, 'x', 'invalid_topic'],
+    ['a chapter to come', 30, 'x', 'topic_locked'],
+  ])('refuse %s', async (_, topic, body, code) => {
+    expect(await ada.refusal('POST', `${await readTogether()}/messages`, { topic, body })).toBe(code)
+  })
+
+  it('come in pages in the order of storing, and are seen by reading them', async () => {
+    const path = await readTogether()
+    const sent: string[] = []
+    for (let number = 0; number < 102; number++) {
+      // The clock may turn back; the order doesn't.
+      setClock(new Date(Date.parse('2025-03-04T12:00:00Z') - number * 1000))
+      sent.push((await say(ada, path, 0, `${number}`)).id)
+    }
+    const page = async (query = '') => (await bo.get<ChatMessage[]>(`${path}/messages?topic=0${query}`)).map(({ id }) => id)
+    const unread = async () => (await pageOf(bo, path)).conversations[0]?.unread
+    expect(await page(`&before=${sent[2]}`)).toEqual(sent.slice(0, 2))
+    expect(await unread()).toBe(102)
+    await bo.post(`${path}/seen`, { topic: 0, messageId: sent[99] })
+    await bo.post(`${path}/seen`, { topic: 0, messageId: sent[5] })
+    expect(await unread()).toBe(2)
+    expect(await page(`&after=${sent[0]}`)).toEqual(sent.slice(1))
+    expect(await unread()).toBe(0)
+    expect(await page()).toEqual(sent.slice(2))
+  })
+})
+
+test('finished by both, a read can be shared, and a later re-reading takes nothing back', async () => {
+  const path = await readTogether()
+  await bo.post(`${path}/messages`, { topic: 0, body: 'Started!' })
+  expect(await ada.refusal('GET', `${path}/share`)).toBe('not_finished')
+  await finish(bo, '2025-03-03')
+  setClock('2025-03-09T12:00:00Z')
+  await finish(ada, '2025-03-09')
+  const [own] = await ada.get<UserBook[]>('/library')
+  await ada.put(`/library/${own?.id}/review`, {
+    rating: 4, text: 'Salt in every line.', spoiler: false, moods: [], pace: null, drivenBy: null, visibility: 'friends',
+    warnings: [],
+  })
+  await ada.post(`/library/${own?.id}/reread`)
+
+  expect((await hubOf(bo)).finished).toMatchObject([{ finished: true, partners: [{ username: 'ada' }] }])
+  expect((await hubOf(bo)).reads).toEqual([])
+  expect(await bo.get<ReadShare>(`${path}/share`)).toMatchObject({
+    readers: [{ me: true, rating: null, quote: null }, { me: false, rating: 4, quote: 'Salt in every line.' }],
+    days: 7, chapters: 30, messages: 1, finishedOn: '2025-03-09', year: 2025,
+  })
+  expect(await bo.get<YearTogether>(`/social/together/${ada.id}?year=2025`)).toMatchObject({
+    books: 1, pages: 300, buddyReads: 1, readAlongs: 0, messages: 1, covers: [{ id: bookId }], favourite: null,
+    longest: { weeks: 5 }, latestReadId: path.split('/').at(-1),
+  })
+  expect(await bo.get(`/social/together/${ada.id}?year=2024`)).toMatchObject({ books: 0, latestReadId: null, longest: null })
+  expect(await bo.get('/social/users/ada?today=2025-03-09')).toMatchObject({ togetherCount: 1, together: [{ id: bookId }] })
+})
+
+test('a book finished long before counts for nothing until it is read again', async () => {
+  const id = await addBook(server.db, bo, { workId: bookId, finishedOn: '2020-05-05' })
+  const path = await readTogether()
+  expect((await pageOf(bo, path)).card.readers[0]).toMatchObject({ me: true, chapter: 0, finished: false })
+  await bo.post(`/library/${id}/reread`)
+  await turnTo(bo, 30)
+  expect((await pageOf(bo, path)).myChapter).toBe(3)
+})

@@ -1,0 +1,131 @@
+import { sql } from 'drizzle-orm'
+import type { SQL } from 'drizzle-orm'
+import type { Book, Day, Id, Instant, MemberRole, Person } from '@contract/records'
+import { jsonList, type Db } from '../db'
+import { clubMembers, clubs, groupReads, readMembers, userBooks, users, works } from '../db/schema'
+import { bookRecord, seenBy } from '../records/books'
+import { personRecord } from '../records/people'
+import { instant, record } from '../records/record'
+import { knows, seesBook } from '../visibility'
+import { countingReading, progressOf, type Plan, type Progress, type Reading } from './schedule'
+
+interface OwnReading extends Reading {
+  /** Null also when the viewer may not see it. */
+  rating: number | null
+  lastReadAt: Instant | null
+}
+
+interface StoredMember {
+  person: Person
+  status: 'invited' | 'joined' | 'left'
+  role: MemberRole
+  /** By the member's own calendar; null before that. */
+  joinedOn: Day | null
+  /** Hidden by a block: counts in averages, and stands in no list. */
+  hidden: boolean
+  readings: OwnReading[]
+}
+
+export interface Member extends Omit<StoredMember, 'readings'>, Progress {
+  reading: OwnReading | null
+}
+
+interface StoredRead extends Plan {
+  id: Id
+  clubId: Id | null
+  clubName: string | null
+  book: Book
+  /** The pages of the viewer's copy, else of the work. */
+  pages: number | null
+  /** The last message, or the beginning. */
+  talkedAt: Instant
+  ended: boolean
+  /** In the order of joining, then of being invited. */
+  members: StoredMember[]
+}
+
+/** A shared read as one reader sees it, with everybody's progress. */
+export interface SharedRead extends Omit<StoredRead, 'members'> {
+  members: Member[]
+  activeAt: Instant
+}
+
+const readings = (viewer: Id) => sql`(
+  select coalesce(json_agg(${record<OwnReading>({
+    id: userBooks.id,
+    page: userBooks.progressPage,
+    percent: userBooks.percent,
+    pages: sql`coalesce(${userBooks.pageCount}, ${works.pages})`,
+    finished: sql`${userBooks.status} = 'read'`,
+    startedOn: userBooks.startedOn,
+    finishedOn: userBooks.finishedOn,
+    newest: userBooks.newest,
+    rating: sql`case when ${seesBook(viewer)} then ${userBooks.rating} end`,
+    lastReadAt: instant(userBooks.lastReadAt),
+  })}), '[]')
+  from user_books where ${userBooks.userId} = ${users.id} and ${userBooks.workId} = ${works.id})`
+
+const members = (viewer: Id) => sql`(
+  select coalesce(json_agg(${record<StoredMember>({
+    person: personRecord,
+    status: readMembers.status,
+    role: sql`coalesce(${clubMembers.role}, ${readMembers.role})`,
+    joinedOn: sql`(${readMembers.joinedAt} at time zone ${users.timeZone})::date`,
+    hidden: sql`not ${knows(viewer, users.id)}`,
+    readings: readings(viewer),
+  })} order by ${readMembers.joinedAt} nulls last, ${readMembers.invitedAt}, ${users.id}), '[]')
+  from read_members join users on ${users.id} = ${readMembers.userId}
+    left join club_members on ${clubMembers.clubId} = ${groupReads.clubId} and ${clubMembers.userId} = ${users.id}
+  where ${readMembers.readId} = ${groupReads.id} and ${users.erasureAt} is null)`
+
+/** The reads that a condition on `group_reads` names. Whether the viewer may see them is the condition's business. */
+export async function sharedReads(db: Db, viewer: Id, condition: SQL): Promise<SharedRead[]> {
+  const stored = await jsonList<StoredRead>(db, sql`
+    select ${record<StoredRead>({
+      id: groupReads.id,
+      kind: groupReads.kind,
+      clubId: groupReads.clubId,
+      clubName: clubs.name,
+      book: bookRecord,
+      pages: sql`coalesce(mine.page_count, ${works.pages})`,
+      startsOn: groupReads.startsOn,
+      chapterCount: groupReads.chapterCount,
+      chaptersPerWeek: groupReads.chaptersPerWeek,
+      paceEnabled: groupReads.paceEnabled,
+      lockChapters: groupReads.lockChapters,
+      talkedAt: instant(sql`greatest(${groupReads.createdAt}, (
+        select max(created_at) from messages where read_id = ${groupReads.id}))`),
+      ended: sql`${groupReads.endedAt} is not null`,
+      members: members(viewer),
+    })} as record
+    from group_reads join works on ${works.id} = ${groupReads.workId} ${seenBy(viewer)}
+      left join clubs on ${clubs.id} = ${groupReads.clubId}
+    where ${condition}
+    order by ${groupReads.createdAt} desc, ${groupReads.id}`)
+  return stored.parse().map(withProgress)
+}
+
+function withProgress(read: StoredRead): SharedRead {
+  const members = read.members.map(({ readings, ...member }): Member => {
+    const reading = member.joinedOn === null ? null : countingReading(readings, member.joinedOn)
+    return { ...member, reading, ...progressOf(reading, read.chapterCount) }
+  })
+  const moments = members.flatMap(({ status, reading }) => status === 'joined' ? reading?.lastReadAt ?? [] : [])
+  return { ...read, members, activeAt: [read.talkedAt, ...moments].sort().at(-1) ?? read.talkedAt }
+}
+
+/** Those who read now, whoever the viewer may see. */
+export const readersOf = (read: SharedRead) => read.members.filter(({ status }) => status === 'joined')
+
+export const memberOf = (read: SharedRead, reader: Id) => read.members.find(({ person }) => person.id === reader)
+
+/** Whether everybody still in has finished. */
+export function isFinished(read: SharedRead): boolean {
+  const readers = readersOf(read)
+  return readers.length > 0 && readers.every(({ finished }) => finished)
+}
+
+/** The day on which the last of them finished. */
+export function finishedOn(read: SharedRead): Day {
+  return readersOf(read).map(reader => reader.finishedOn ?? '').sort().at(-1) ?? ''
+}

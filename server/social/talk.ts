@@ -1,0 +1,120 @@
+import { sql } from 'drizzle-orm'
+import type { ChatMessage, Id, TalkTopic } from '@contract/records'
+import type { MessageInput, MessagesQuery } from '@contract/requests/social'
+import { firstRow, jsonList, rows, type Db, type JsonText } from '../db'
+import { groupReads, messages, users } from '../db/schema'
+import { ApiError, found } from '../http/errors'
+import { announce } from '../live'
+import { messageFor, messageRecord } from '../live/messages'
+import { personRecord } from '../records/people'
+import { record } from '../records/record'
+import { knows } from '../visibility'
+import { topicsOf } from './schedule'
+import { memberOf, readersOf, sharedReads, type SharedRead } from './sharedReads'
+
+type Talk = Pick<TalkTopic, 'topic' | 'count' | 'unread' | 'last'>
+
+/** What was said in each conversation of a read, as far as the reader knows who said it. */
+export async function talkOf(db: Db, reader: Id, readId: Id): Promise<Map<number, Talk>> {
+  const talk = await rows<Talk>(db, sql`
+    select counted.topic, counted.count, counted.unread, ${record<NonNullable<TalkTopic['last']>>({
+      mine: sql`${users.id} = ${reader}`, author: personRecord, body: messages.body,
+    })} as last
+    from (
+      select topic, count(*)::int as count, max(number) as latest,
+        count(*) filter (where author_id <> ${reader} and number > coalesce((
+          select seen_number from message_marks where user_id = ${reader} and read_id = ${readId} and topic = said.topic
+        ), 0))::int as unread
+      from messages said where read_id = ${readId} and ${knows(reader, sql`author_id`)} group by topic
+    ) counted
+    join messages on read_id = ${readId} and messages.topic = counted.topic and number = latest
+    join users on ${users.id} = ${messages.authorId}`)
+  return new Map(talk.map(entry => [entry.topic, entry]))
+}
+
+/** Of a locked conversation nothing is told, not even that somebody wrote. */
+export function talkTopics(read: SharedRead, chapter: number, talk: Map<number, Talk>): TalkTopic[] {
+  return [{ topic: 0, opensAt: 0 }, ...topicsOf(read)].map(({ topic, opensAt }) => {
+    const open = chapter >= opensAt
+    const said = open ? talk.get(topic) : undefined
+    const isWeek = read.kind === 'club' && topic > 0
+    return {
+      topic,
+      week: isWeek ? topic : null,
+      open,
+      unread: said?.unread ?? 0,
+      count: said?.count ?? 0,
+      unlockChapter: isWeek ? opensAt : null,
+      last: said?.last ?? null,
+    }
+  })
+}
+
+/** The conversation of a read that its reader may enter: the read, and who else may. */
+async function enter(db: Db, reader: Id, readId: Id, topic: number): Promise<Id[]> {
+  const read = found((await sharedReads(db, reader, sql`${groupReads.id} = ${readId}`))[0])
+  const own = found(memberOf(read, reader))
+  if (own.status !== 'joined') throw new ApiError('not_found')
+  const opensAt = topic === 0 ? 0 : topicsOf(read)[topic - 1]?.opensAt
+  if (opensAt === undefined) throw new ApiError('invalid_topic', 'topic')
+  if (own.chapter < opensAt) throw new ApiError('topic_locked')
+  return readersOf(read).filter(({ chapter }) => chapter >= opensAt).map(({ person }) => person.id)
+}
+
+const pageLength = 100
+
+/** The newest messages, those before one, or all after one: oldest first. */
+export async function readMessages(
+  db: Db, reader: Id, readId: Id, { topic, before, after }: MessagesQuery,
+): Promise<JsonText<ChatMessage[]>> {
+  await enter(db, reader, readId, topic)
+  const edge = await numberOf(db, readId, topic, before ?? after)
+  if (before && !edge) throw new ApiError('not_found')
+  // The last message that a client has may be gone with its author's account: then the newest page helps it.
+  const [part, length] = !edge ? [sql`true`, sql`${pageLength}`]
+    : before ? [sql`number < ${edge}`, sql`${pageLength}`] : [sql`number > ${edge}`, sql`all`]
+  const page = await jsonList<ChatMessage>(db, sql`
+    select record from (
+      select number, ${messageRecord(reader)} as record from messages join users on ${users.id} = ${messages.authorId}
+      where read_id = ${readId} and topic = ${topic} and ${part} and ${knows(reader, users.id)}
+      order by number desc limit ${length}
+    ) page order by number`)
+  if (!before) await markSeen(db, reader, readId, topic)
+  return page
+}
+
+async function numberOf(db: Db, readId: Id, topic: number, id: Id | undefined): Promise<number | undefined> {
+  const message = id && await firstRow<{ number: number }>(db, sql`
+    select number::int from messages where id = ${id} and read_id = ${readId} and topic = ${topic}`)
+  return message ? message.number : undefined
+}
+
+/** Moves the mark of a conversation forward, to one message or to the last. */
+export async function markSeen(db: Db, reader: Id, readId: Id, topic: number, messageId?: Id) {
+  await db.execute(sql`
+    insert into message_marks (user_id, read_id, topic, seen_number)
+    select user_id, read_id, ${topic}, latest from read_members cross join (
+      select max(number) as latest from messages
+      where read_id = ${readId} and topic = ${topic} ${messageId ? sql`and id = ${messageId}` : sql``}) said
+    where read_id = ${readId} and user_id = ${reader} and status = 'joined' and latest is not null
+    on conflict (user_id, read_id, topic) do update
+      set seen_number = greatest(message_marks.seen_number, excluded.seen_number)`)
+}
+
+export async function see(db: Db, reader: Id, readId: Id, topic: number, messageId: Id) {
+  await enter(db, reader, readId, topic)
+  await markSeen(db, reader, readId, topic, messageId)
+}
+
+export function say(db: Db, reader: Id, readId: Id, { topic, body }: MessageInput): Promise<JsonText<ChatMessage>> {
+  return db.transaction(async tx => {
+    // One after another: whoever has seen a message has seen all with a lower number.
+    await tx.execute(sql`select from group_reads where id = ${readId} for update`)
+    const to = await enter(tx, reader, readId, topic)
+    const [message] = await tx.insert(messages).values({ readId, topic, authorId: reader, body })
+      .returning({ id: messages.id })
+    const { id } = found(message)
+    await announce(tx, { kind: 'message', to, messageId: id })
+    return found(await messageFor(tx, reader, id))
+  })
+}

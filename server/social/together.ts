@@ -1,0 +1,113 @@
+import { sql } from 'drizzle-orm'
+import type { Book, Day, Id, Person, ReadShare, YearTogether } from '@contract/records'
+import { daysBetween } from '@contract/days'
+import { firstRow, list, rows, type Db } from '../db'
+import { groupReads, readerSettings, reviews, userBooks, users } from '../db/schema'
+import { ApiError, found } from '../http/errors'
+import { personRecord } from '../records/people'
+import { knows, seesReview } from '../visibility'
+import { weeksOf } from './schedule'
+import { finishedOn, isFinished, memberOf, readersOf, sharedReads, type Member, type SharedRead } from './sharedReads'
+
+/** The shared reads that both people are in, running or over. */
+export function readsOfBoth(db: Db, reader: Id, other: Id): Promise<SharedRead[]> {
+  const joinedBy = (person: Id) => sql`(select read_id from read_members where user_id = ${person} and status = 'joined')`
+  return sharedReads(db, reader, sql`${groupReads.id} in ${joinedBy(reader)} and ${groupReads.id} in ${joinedBy(other)}`)
+}
+
+interface Shared {
+  read: SharedRead
+  book: Book
+  own: Member
+  other: Member
+  /** When the second of the two finished. */
+  day: Day
+}
+
+/** The works that both finished in a shared read, latest first. */
+export function finishedTogether(reads: SharedRead[], reader: Id, person: Id): Shared[] {
+  const shared = reads.flatMap((read): Shared[] => {
+    const [own, other] = [memberOf(read, reader), memberOf(read, person)]
+    if (!own?.finishedOn || !other?.finishedOn) return []
+    const day = own.finishedOn > other.finishedOn ? own.finishedOn : other.finishedOn
+    return [{ read, book: read.book, own, other, day }]
+  }).sort((a, b) => b.day.localeCompare(a.day))
+  return shared.filter(({ book }, index) => shared.findIndex(other => other.book.id === book.id) === index)
+}
+
+const countMessages = async (db: Db, readIds: Id[]) => (await firstRow<{ count: number }>(db, sql`
+  select count(*)::int as count from messages where read_id = any(${list(readIds, 'uuid')})`))?.count ?? 0
+
+/** What is told of a read that everybody has finished. */
+export async function readShare(db: Db, reader: Id, readId: Id): Promise<ReadShare> {
+  const read = found((await sharedReads(db, reader, sql`${groupReads.id} = ${readId}`))[0])
+  if (memberOf(read, reader)?.status !== 'joined') throw new ApiError('not_found')
+  if (!isFinished(read)) throw new ApiError('not_finished')
+
+  const readers = readersOf(read).filter(({ hidden }) => !hidden)
+  const quotes = await quotesFrom(db, reader, readers.flatMap(({ reading }) => reading?.id ?? []))
+  const lastDay = finishedOn(read)
+  const firstDay = [read.startsOn, ...readers.flatMap(({ reading }) => reading?.startedOn ?? [])].sort()[0] ?? lastDay
+  const told = readers.map(({ person, reading }) => ({
+    me: person.id === reader,
+    person,
+    rating: reading?.rating ?? null,
+    quote: quotes.get(reading?.id ?? '') ?? null,
+  }))
+  return {
+    book: read.book,
+    readers: [...told.filter(({ me }) => me), ...told.filter(({ me }) => !me)],
+    days: Math.max(1, daysBetween(firstDay, lastDay) + 1),
+    chapters: read.chapterCount,
+    messages: await countMessages(db, [read.id]),
+    finishedOn: lastDay,
+    year: Number(lastDay.slice(0, 4)),
+  }
+}
+
+/** What readers wrote about their readings, unless it gives the plot away. */
+async function quotesFrom(db: Db, reader: Id, readings: Id[]): Promise<Map<Id, string>> {
+  const quotes = await rows<{ id: Id, text: string }>(db, sql`
+    select ${userBooks.id} as id, ${reviews.text} as text
+    from reviews join user_books on ${userBooks.id} = ${reviews.userBookId}
+      join reader_settings on ${readerSettings.userId} = ${userBooks.userId}
+    where ${userBooks.id} = any(${list(readings, 'uuid')}) and not ${reviews.spoiler} and ${reviews.text} <> ''
+      and ${seesReview(reader)}`)
+  return new Map(quotes.map(({ id, text }) => [id, text]))
+}
+
+const coversShown = 5
+
+/** A year of reading with one other person. */
+export async function yearTogether(db: Db, reader: Id, partnerId: Id, year: number): Promise<YearTogether> {
+  const { partner } = found(await firstRow<{ partner: Person }>(db, sql`
+    select ${personRecord} as partner from users
+    where ${users.id} = ${partnerId} and ${users.id} <> ${reader} and ${knows(reader, users.id)}`))
+  const reads = await readsOfBoth(db, reader, partnerId)
+  const inYear = (day: Day | null | undefined) => Number(day?.slice(0, 4)) === year
+  const shared = finishedTogether(reads, reader, partnerId)
+    .filter(({ own, other }) => inYear(own.finishedOn) && inYear(other.finishedOn))
+
+  const rated = shared.flatMap(({ book, own, other }) => own.reading?.rating && other.reading?.rating
+    ? [{ book, rating: Math.round(own.reading.rating + other.reading.rating) / 2 }] : [])
+  const planned = shared.map(({ book, read }) => ({ book, weeks: weeksOf(read) }))
+  const shareable = shared.find(({ read }) => read.kind === 'buddy' && isFinished(read))
+  return {
+    year,
+    partner,
+    books: shared.length,
+    pages: shared.reduce((sum, { own }) => sum + (own.reading?.pages ?? 0), 0),
+    buddyReads: shared.filter(({ read }) => read.kind === 'buddy').length,
+    readAlongs: shared.filter(({ read }) => read.kind === 'club').length,
+    messages: await countMessages(db, shared.map(({ read }) => read.id)),
+    covers: shared.slice(0, coversShown).map(({ book }) => book),
+    favourite: highest(rated, ({ rating }) => rating),
+    longest: highest(planned, ({ weeks }) => weeks),
+    latestReadId: shareable?.read.id ?? null,
+  }
+}
+
+/** Of equal ones the latest. */
+function highest<T>(items: readonly T[], value: (item: T) => number): T | null {
+  return items.reduce<T | null>((best, item) => best === null || value(item) > value(best) ? item : best, null)
+}

@@ -1,0 +1,35 @@
+import type { Db } from '../db'
+import { clubMembers, clubs, groupReads, messages, pollOptions, polls, readMembers } from '../db/schema'
+
+interface NewClub {
+  owner: { id: string }
+  workId: string
+  otherWorkId: string
+}
+
+/** A private club of one reader, with a book, a message and a poll; answers their ids. */
+export async function addClub(db: Db, { owner, workId, otherWorkId }: NewClub) {
+  const member = { userId: owner.id, status: 'joined', role: 'owner', joinedAt: new Date() } as const
+  const clubId = idOf(await db.insert(clubs).values({ name: 'Hers', visibility: 'private' }).returning())
+  await db.insert(clubMembers).values({ clubId, ...member })
+  const readId = idOf(await db.insert(groupReads).values({
+    kind: 'club', clubId, workId, chapterCount: 10, chaptersPerWeek: 5, paceEnabled: true, lockChapters: true,
+    startsOn: '2025-03-03',
+  }).returning())
+  await db.insert(readMembers).values({ readId, ...member })
+  const message = { readId, topic: 0, authorId: owner.id, body: 'Hers' }
+  const pollId = idOf(await db.insert(polls).values({ clubId }).returning())
+  const options = [workId, otherWorkId].map((workId, place) => ({ pollId, workId, place }))
+  return {
+    clubId,
+    readId,
+    messageId: idOf(await db.insert(messages).values(message).returning()),
+    pollId,
+    optionId: idOf(await db.insert(pollOptions).values(options).returning()),
+  }
+}
+
+function idOf(rows: { id: string }[]): string {
+  if (!rows[0]) throw new Error('An insert without a row.')
+  return rows[0].id
+}
