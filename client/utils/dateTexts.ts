@@ -32,6 +32,9 @@ export function formatShortDate(date: Date, locale: Locale, withYear = false): s
 export const formatDayMonth = (day: Day, locale: Locale): string =>
   dateText(parseDayKey(day), locale, { day: 'numeric', month: 'long' })
 
+export const formatDate = (day: Day, locale: Locale): string =>
+  dateText(parseDayKey(day), locale, { day: 'numeric', month: 'long', year: 'numeric' })
+
 export const formatMonth = (month: Month, locale: Locale): string =>
   dateText(parseDayKey(month), locale, { month: 'long', year: 'numeric' })
 

@@ -1,0 +1,31 @@
+import type { Status } from '@contract/keys'
+import type { Book, UserBook } from '@contract/records'
+
+/** A work from the reader's library, with its place there. */
+export type OwnBook = Book & { _status: Status }
+
+const mostKept = 200
+const mostShown = 30
+
+/** Each work once: a book that was read again stands in the library twice. */
+export function ownBooksOf(library: readonly UserBook[]): OwnBook[] {
+  const books = new Map<string, OwnBook>()
+  for (const { book, status } of library) {
+    if (!books.has(book.id)) books.set(book.id, { ...book, _status: status })
+  }
+  return [...books.values()].slice(0, mostKept)
+}
+
+const articles = /^(the|a|an|de|het|een|der|die|das|le|la|les|el)\s+/i
+
+/** Under which letter a title stands in the alphabet, its article left out. */
+export const titleLetter = (title: string): string => (title.replace(articles, '')[0] ?? '').toLowerCase()
+
+/** A single letter asks for the titles that begin with it. */
+export function offeredBooks(books: readonly OwnBook[], query: string, statuses?: readonly Status[]): OwnBook[] {
+  const fitting = statuses ? books.filter(({ _status }) => statuses.includes(_status)) : books
+  const letter = query.trim().toLowerCase()
+  return letter.length === 1
+    ? fitting.filter(({ title }) => titleLetter(title) === letter)
+    : fitting.slice(0, mostShown)
+}

@@ -1,0 +1,62 @@
+import { useTimeoutFn } from '@vueuse/core'
+import { computed, ref, watch } from 'vue'
+import type { Status } from '@contract/keys'
+import type { Book, SearchResponse } from '@contract/records'
+import { apiRequest } from '@/core/api'
+import { latestCall } from '@/core/latest'
+import { useLibraryStore } from '@/stores/library'
+import { useUiStore } from '@/stores/ui'
+import { socialErrorKey } from '@/utils/socialTexts'
+import { offeredBooks, ownBooksOf, type OwnBook } from './ownBooks'
+
+interface BookPickerOptions {
+  open: boolean
+  initial?: string
+  statuses?: readonly Status[]
+}
+
+/** Offers the reader's own books, and from two letters on those of the catalogue. */
+export function useBookPicker(options: BookPickerOptions) {
+  const library = useLibraryStore()
+  const ui = useUiStore()
+
+  const query = ref('')
+  const own = ref<OwnBook[]>([])
+  /** Null while the reader's own books are offered. */
+  const found = ref<Book[] | null>(null)
+  const searching = ref(false)
+  const books = computed<Book[]>(() => found.value ?? offeredBooks(own.value, query.value, options.statuses))
+
+  watch(() => options.open, async isOpen => {
+    if (!isOpen) return
+    query.value = options.initial ?? ''
+    // Without them there is still the catalogue, and the next opening tries again.
+    if (!own.value.length) own.value = ownBooksOf(await library.list().catch(() => []))
+  }, { immediate: true })
+
+  const takeTurn = latestCall()
+  const { start: searchSoon, stop: wait } = useTimeoutFn(search, 300, { immediate: false })
+
+  watch(query, text => {
+    wait()
+    if (text.trim().length >= 2) return searchSoon()
+    takeTurn()
+    found.value = null
+    searching.value = false
+  })
+
+  async function search() {
+    const isNewest = takeTurn()
+    searching.value = true
+    try {
+      const { results } = await apiRequest<SearchResponse>(`/books/search?q=${encodeURIComponent(query.value.trim())}`)
+      if (isNewest()) found.value = results
+    } catch (error) {
+      if (isNewest()) ui.toast(socialErrorKey(error))
+    } finally {
+      if (isNewest()) searching.value = false
+    }
+  }
+
+  return { query, books, found, searching }
+}
