@@ -1,7 +1,7 @@
 import { beingBuilt, page } from '../page'
 
 export const booksRoutes = [
-  page('/search', beingBuilt, { layout: 'tabs' }),
+  page('/search', () => import('@/features/books/search/SearchPage.vue'), { layout: 'tabs' }),
   page('/search/manual', beingBuilt),
   page('/scan', beingBuilt),
   page('/book/:id()', beingBuilt),
