@@ -1,0 +1,88 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Created } from '@contract/errors'
+import type { Club, UserBook } from '@contract/records'
+import { addWork, befriend, setClock, useServer } from '../testing'
+import type { TestReader } from '../testing'
+
+// Who hears what: ada founds and starts, bo reads along, cy is invited, dan and eve have nothing to do with it.
+
+const server = useServer()
+const today = '2025-03-05'
+let ada: TestReader, bo: TestReader, cy: TestReader, dan: TestReader, eve: TestReader
+let read: string, club: string
+let heard: string[] = []
+let listeners: (() => void)[] = []
+
+beforeEach(async () => {
+  setClock(`${today}T12:00:00Z`)
+  ada = await server.reader('ada')
+  bo = await server.reader('bo')
+  cy = await server.reader('cy')
+  dan = await server.reader('dan')
+  eve = await server.reader('eve')
+  await befriend(server.db, ada, bo)
+  await befriend(server.db, ada, cy)
+  await befriend(server.db, ada, dan)
+  await befriend(server.db, bo, eve)
+  const friends = [bo.id, cy.id]
+  const bookId = await addWork(server.db, 'Emma', { pages: 90 })
+  const plan = { bookId, startsOn: today, chapterCount: 9, chaptersPerWeek: 3, today }
+  const started = await ada.post<Created>('/social/buddy-reads', {
+    ...plan, paceEnabled: true, lockChapters: true, friendIds: friends,
+  })
+  read = `/social/reads/${started.id}`
+  await bo.post(`${read}/accept?today=${today}`)
+  const founded = await ada.post<Created>('/social/clubs', { ...plan, name: 'Owls', visibility: 'public', memberIds: friends })
+  club = `/social/clubs/${founded.id}`
+
+  heard = []
+  listeners = [ada, bo, cy, dan, eve].map(({ id, username }) => server.services.live.add({
+    readerId: id,
+    sessionId: id,
+    end: () => {},
+    hear: news => {
+      const isAboutRead = 'groupReadId' in news && read.endsWith(String(news.groupReadId))
+      heard.push([username, news.kind, ...isAboutRead ? ['read'] : []].join(' '))
+    },
+  }))
+})
+
+afterEach(() => listeners.forEach(remove => remove()))
+
+/** News travels through the database, so it may take a moment. */
+const expectNews = (lines: string[]) =>
+  vi.waitFor(() => expect([...new Set(heard)].sort()).toEqual([...new Set(lines)].sort()))
+
+const ownBook = async (reader: TestReader) => `/library/${(await reader.get<UserBook[]>('/library'))[0]?.id}`
+const everybodyReading = ['ada update read', 'bo update read', 'cy update read']
+const everybodyInClub = ['ada update', 'bo update', 'cy update']
+
+test.each<[string, () => Promise<unknown>, string[]]>([
+  ['a friend request', () => eve.post('/social/friends', { userId: ada.id }), ['ada update', 'eve update']],
+  ['the end of a friendship', () => eve.delete(`/social/friends/${bo.id}`), ['bo update', 'eve update']],
+  ['an end without a friendship', () => eve.delete(`/social/friends/${cy.id}`), []],
+  ['a block', () => eve.post('/me/blocks', { userId: cy.id }), ['cy update', 'eve update']],
+  ['a general message', () => ada.post(`${read}/messages`, { topic: 0, body: 'x' }), ['ada message', 'bo message']],
+  ['a new pace', () => bo.patch(read, { paceEnabled: false, lockChapters: true, chaptersPerWeek: 3 }), everybodyReading],
+  ['a declined invitation', () => cy.post(`${read}/decline`), everybodyReading],
+  ['a reader who leaves', () => bo.post(`${read}/decline`), everybodyReading],
+  ['progress', async () => bo.post(`${await ownBook(bo)}/progress`, { page: 30, minutes: 5, localDate: today }), everybodyReading],
+  ['a new club member', () => eve.post(`${club}/join?today=${today}`), [...everybodyInClub, 'eve update']],
+  ['an invitation to the club', () => ada.post(`${club}/invite`, { userIds: [dan.id] }), [...everybodyInClub, 'dan update']],
+])('%s', async (_, act, expected) => {
+  await act()
+  await expectNews(expected)
+})
+
+test('a message about a chapter reaches only who has read it', async () => {
+  await ada.post(`${await ownBook(ada)}/progress`, { page: 30, minutes: 5, localDate: today })
+  await ada.post(`${read}/messages`, { topic: 3, body: 'So that is why!' })
+  await expectNews([...everybodyReading, 'ada update', 'bo update', 'cy update', 'ada message'])
+})
+
+test('the next book of a club reaches all members, who then find it', async () => {
+  const bookId = await addWork(server.db, 'Villette')
+  await ada.post(`${club}/books`, { bookId, chaptersPerWeek: 5, startsOn: today, today })
+  await expectNews(everybodyInClub)
+  expect((await cy.get<Club>(`${club}?today=${today}`)).current).toMatchObject({ book: { title: 'Villette' }, weeks: 4 })
+})

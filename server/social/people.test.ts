@@ -1,0 +1,140 @@
+import { createHash } from 'node:crypto'
+import { beforeEach, expect, test } from 'vitest'
+import type { Created } from '@contract/errors'
+import type { FindFriends, Friend, GroupRead, PersonMatch, PersonProfile, SocialOverview } from '@contract/records'
+import { addBook, addWork, befriend, setClock, useServer } from '../testing'
+import type { TestReader } from '../testing'
+
+const server = useServer()
+let ada: TestReader, bo: TestReader, cy: TestReader
+const today = '2025-03-05'
+
+beforeEach(async () => {
+  setClock(`${today}T12:00:00Z`)
+  ada = await server.reader('ada')
+  bo = await server.reader('bo', { settings: { discoverableByContacts: true } })
+  cy = await server.reader('cy')
+})
+
+const profile = (reader: TestReader, username: string) =>
+  reader.get<PersonProfile>(`/social/users/${username}?today=${today}`)
+const hubOf = (reader: TestReader) => reader.get<SocialOverview>(`/social/overview?today=${today}`)
+
+test('friends are made by asking and accepting, or by asking each other', async () => {
+  expect(await ada.post('/social/friends', { userId: bo.id })).toEqual({ relation: 'requestSent' })
+  expect(await ada.post('/social/friends', { userId: bo.id })).toEqual({ relation: 'requestSent' })
+  expect((await hubOf(bo)).requests).toBe(1)
+  expect((await bo.get<FindFriends>('/social/find')).requests).toMatchObject([{ person: { username: 'ada' } }])
+  expect(await ada.refusal('POST', `/social/friends/${bo.id}/accept`)).toBe('not_found')
+  await bo.post(`/social/friends/${ada.id}/accept`)
+  await bo.post(`/social/friends/${ada.id}/accept`)
+  expect(await profile(ada, 'BO')).toMatchObject({ relation: 'friend', friendsSince: '2025-03-05T12:00:00.000Z' })
+
+  await cy.post('/social/friends', { userId: ada.id })
+  expect(await ada.post('/social/friends', { userId: cy.id })).toEqual({ relation: 'friend' })
+  expect((await ada.get<Friend[]>('/social/friends')).map(({ person }) => person.username)).toEqual(['bo', 'cy'])
+  await ada.delete(`/social/friends/${bo.id}`)
+  expect(await profile(bo, 'ada')).toMatchObject({ relation: 'none', friendsSince: null })
+  expect(await ada.refusal('POST', '/social/friends', { userId: ada.id })).toBe('self_friend')
+})
+
+test.each([
+  ['an', ['an', 'anna', 'joan', 'zed']],
+  ['@AN', ['an', 'anna', 'joan', 'zed']],
+  ['_', ['b_c']],
+  ['%', []],
+])('searching for %s finds the best match first: %o', async (q, expected) => {
+  for (const name of ['joan', 'anna', 'an', 'b_c']) await server.reader(name)
+  const zed = await server.reader('zed')
+  await zed.patch('/me', { displayName: 'Zed Anders' })
+  const people = await ada.get<PersonMatch[]>(`/social/people?q=${encodeURIComponent(q)}`)
+  expect(people.map(({ person }) => person.username)).toEqual(expected)
+})
+
+test('contacts match only who wants to be found, for as long as they want it', async () => {
+  const workId = await addWork(server.db, 'Emma')
+  await addBook(server.db, ada, { workId })
+  await addBook(server.db, bo, { workId, status: 'reading' })
+  await bo.patch('/me/privacy', { shelvesVisibility: 'everyone' })
+  const digest = (text: string) => createHash('sha256').update(text).digest('hex')
+  const hashes = ['bo@example.org', 'cy@example.org', 'ada@example.org', 'nobody@example.org'].map(digest)
+  expect(await ada.post('/social/contacts', { hashes })).toEqual({ matched: 1 })
+  expect((await ada.get<FindFriends>('/social/find')).contacts)
+    .toMatchObject([{ person: { username: 'bo' }, relation: 'none', reading: 'Emma', sharedBooks: 1 }])
+  await bo.patch('/me/privacy', { discoverableByContacts: false })
+  expect((await ada.get<FindFriends>('/social/find')).contacts).toEqual([])
+  expect(await ada.refusal('POST', '/social/contacts', { hashes: Array(2001).fill(digest('x')) })).toBe('too_many')
+})
+
+test('a profile tells what its owner lets each reader see', async () => {
+  await befriend(server.db, ada, bo)
+  await addBook(server.db, ada, { title: 'Done', finishedOn: '2025-02-02' })
+  await addBook(server.db, ada, { title: 'Secret', finishedOn: '2025-02-03', private: true })
+  await addBook(server.db, ada, { title: 'Now', status: 'reading', percent: 40 })
+  expect(await profile(ada, 'ada')).toMatchObject({ relation: 'self', booksThisYear: 2, streak: 0 })
+  expect(await profile(bo, 'ada')).toMatchObject({
+    booksThisYear: 1, streak: 0, reading: [{ book: { title: 'Now', myStatus: null }, percent: 40, groupReadId: null }],
+  })
+  expect(await profile(cy, 'ada')).toMatchObject({ booksThisYear: null, streak: null, reading: null })
+  expect((await hubOf(bo)).friendsReading).toMatchObject([{ person: { username: 'ada' }, book: { title: 'Now' } }])
+  expect(await ada.get('/me/share')).toEqual({ books: 0, pages: 0, covers: [] })
+  await ada.patch('/me/privacy', { shelvesVisibility: 'everyone', progressVisibility: 'private' })
+  expect(await profile(cy, 'ada')).toMatchObject({ booksThisYear: 1, streak: null, reading: [{ percent: null }] })
+  expect(await ada.get('/me/share')).toMatchObject({ books: 1, covers: [{ title: 'Done' }] })
+})
+
+test('recommendations go to friends, replace an open one, and never come back', async () => {
+  const bookId = await addWork(server.db, 'Emma')
+  const tip = { bookId, to: [bo.id], message: ' Read this ', suggestBuddy: false }
+  expect(await ada.refusal('POST', '/social/recommendations', tip)).toBe('not_friends')
+  await befriend(server.db, ada, bo)
+  await ada.post('/social/recommendations', tip)
+  await ada.post('/social/recommendations', { ...tip, suggestBuddy: true })
+  const [open, ...others] = (await hubOf(bo)).recommendations
+  expect(open).toMatchObject({ from: { username: 'ada' }, message: 'Read this', suggestBuddy: true, book: { id: bookId } })
+  expect(others).toEqual([])
+  expect(await ada.refusal('POST', `/social/recommendations/${open?.id}/dismiss`)).toBe('not_found')
+  await bo.post(`/social/recommendations/${open?.id}/dismiss`)
+  await bo.post(`/social/recommendations/${open?.id}/dismiss`)
+  expect((await hubOf(bo)).recommendations).toEqual([])
+  for (const [change, code] of [
+    [{ to: [] }, 'invalid_recipients'], [{ message: 'x'.repeat(501) }, 'too_long'],
+  ] as const) expect(await ada.refusal('POST', '/social/recommendations', { ...tip, ...change })).toBe(code)
+})
+
+test('a block ends what is between two readers and hides them from each other, but for larger reads', async () => {
+  await befriend(server.db, ada, bo)
+  await befriend(server.db, ada, cy)
+  const bookId = await addWork(server.db, 'Emma')
+  const plan = {
+    bookId, startsOn: today, chapterCount: 9, paceEnabled: true, lockChapters: false, chaptersPerWeek: 3, today,
+  }
+  const start = async (...friends: TestReader[]) => {
+    const { id } = await ada.post<Created>('/social/buddy-reads', { ...plan, friendIds: friends.map(({ id }) => id) })
+    for (const friend of friends) await friend.post(`/social/reads/${id}/accept?today=${today}`)
+    return `/social/reads/${id}`
+  }
+  const [two, three] = [await start(bo), await start(bo, cy)]
+  await ada.post(`${three}/messages`, { topic: 0, body: 'Hello' })
+  await ada.post('/social/recommendations', { bookId, to: [bo.id], message: '', suggestBuddy: false })
+
+  await bo.post('/me/blocks', { userId: ada.id })
+  await bo.post('/me/blocks', { userId: ada.id })
+  expect(await bo.get('/me/blocks')).toEqual([{ userId: ada.id, displayName: 'Ada', username: 'ada', avatarUrl: null }])
+  expect(await ada.get('/me/blocks')).toEqual([])
+  for (const [reader, other] of [[ada, bo], [bo, ada]] as const) {
+    expect(await reader.refusal('GET', `/social/users/${other.username}?today=${today}`)).toBe('not_found')
+    expect(await reader.refusal('POST', '/social/friends', { userId: other.id })).toBe('not_found')
+    expect(await reader.get(`/social/people?q=${other.username}`)).toEqual([])
+  }
+  expect(await bo.refusal('GET', `${two}?today=${today}`)).toBe('not_found')
+  const page = await bo.get<GroupRead>(`${three}?today=${today}`)
+  expect(page.members.map(({ person }) => person.username)).toEqual(['bo', 'cy'])
+  expect(page.conversations).toMatchObject([{ topic: 0, count: 0, unread: 0, last: null }])
+  expect(await bo.get(`${three}/messages?topic=0`)).toEqual([])
+  expect((await hubOf(bo))).toMatchObject({ recommendations: [], friendsCount: 0 })
+
+  await bo.delete(`/me/blocks/${ada.id}`)
+  expect(await profile(bo, 'ada')).toMatchObject({ relation: 'none' })
+  expect(await bo.refusal('POST', '/me/blocks', { userId: bo.id })).toBe('cannot_block_self')
+})
