@@ -1,0 +1,101 @@
+// @vitest-environment happy-dom
+import { mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ImportJob } from '@contract/records'
+import { useUiStore } from '@/stores/ui'
+import { fakeServer } from '@/testing/fakeServer'
+import { useImports } from './useImports'
+
+const job = (id: string, change: Partial<ImportJob> = {}): ImportJob => ({
+  id, source: 'goodreads', status: 'matching', total: 9, pending: 9, retrying: 0, found: 0, review: 0, missing: 0,
+  nextAttemptAt: null, ...change,
+})
+const matched = { status: 'ready', pending: 0, found: 7, review: 1, missing: 1 } as const
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  setActivePinia(createPinia())
+})
+afterEach(() => { vi.useRealTimers() })
+
+const pass = (milliseconds = 0) => vi.advanceTimersByTimeAsync(milliseconds)
+
+async function panelWith(stored: ImportJob[]) {
+  const server = fakeServer({ 'GET /imports': stored })
+  let imports: ReturnType<typeof useImports> | undefined
+  const panel = mount({ setup: () => { imports = useImports() }, template: '<i />' })
+  await pass()
+  if (!imports) throw new Error('There is no panel.')
+  return { server, imports, panel }
+}
+
+test('follows an import until its books are matched', async () => {
+  const { server, imports } = await panelWith([job('new'), job('old', matched), job('other', { source: 'storygraph', ...matched })])
+  expect(imports.jobs.value.map(({ id }) => id)).toEqual(['new', 'other'])
+  expect(imports.ready.value).toBe(false)
+
+  await pass(1000)
+  server.call('GET /imports/new').answer(job('new', matched))
+  await pass(60_000)
+  expect(server.names()).toEqual(['GET /imports', 'GET /imports/new'])
+  expect([imports.ready.value, imports.toAdd.value, imports.percent.value]).toEqual([true, 16, 100])
+})
+
+test('what was asked about an earlier file says nothing about the new one', async () => {
+  const { server, imports } = await panelWith([job('old')])
+  await pass(1000)
+  const late = server.call('GET /imports/old')
+  void imports.upload('goodreads', 'title,author')
+  server.call('POST /imports').answer(job('new'))
+  await pass()
+  late.answer(job('old', matched))
+  await pass(1000)
+  expect(imports.jobs.value).toEqual([job('new')])
+  expect(server.names().slice(-2)).toEqual(['POST /imports', 'GET /imports/new'])
+})
+
+test('books that were added are not offered again, also when the next import fails', async () => {
+  const second = job('second', { source: 'storygraph', ...matched })
+  const { server, imports } = await panelWith([job('first', matched), second])
+  server.rules['GET /imports'] = [second]
+  const failing = imports.commit()
+  server.call('POST /imports/first/commit').answer({ added: 6, updated: 2 })
+  await pass()
+  server.call('POST /imports/second/commit').refuse('internal', 500)
+  expect(await failing).toBeNull()
+  expect([imports.toAdd.value, imports.committing.value]).toEqual([8, false])
+
+  server.rules['GET /imports'] = []
+  const committed = imports.commit()
+  server.call('POST /imports/second/commit').answer({ added: 8, updated: 0 })
+  expect(await committed).toBe(8)
+  expect(imports.jobs.value).toEqual([])
+})
+
+test('a check that fails is told while the reader waits for it, and passed over while books are only retried', async () => {
+  const retrying = job('slow', { status: 'retrying', pending: 0, retrying: 9 })
+  const { server, panel } = await panelWith([retrying])
+  await pass(5000)
+  server.call('GET /imports/slow').cut()
+  await pass(5000)
+  expect(useUiStore().toasts).toEqual([])
+  server.call('GET /imports/slow').answer(job('slow'))
+  await pass(1000)
+  server.call('GET /imports/slow').cut()
+  await pass()
+  expect(useUiStore().toasts).toMatchObject([{ key: 'errors.offline' }])
+  const asked = server.calls.length
+  await pass(60_000)
+  panel.unmount()
+  expect(server.calls).toHaveLength(asked)
+})
+
+test('a panel that was closed asks no more, even when its upload arrives only then', async () => {
+  const { server, imports, panel } = await panelWith([])
+  void imports.upload('goodreads', 'title,author')
+  panel.unmount()
+  server.call('POST /imports').answer(job('new'))
+  await pass(60_000)
+  expect(server.names()).toEqual(['GET /imports', 'POST /imports'])
+})
