@@ -15,7 +15,9 @@ export function complaintsOf(page: Page, worstStatus: number): string[] {
   page.on('response', response => {
     const { pathname } = new URL(response.url())
     const isGuest = response.status() === 401 && pathname === '/api/me'
-    if (response.status() >= worstStatus && !isGuest) {
+    // Whoever asks only whether something is there may be told that it isn't.
+    const isQuestion = response.request().method() === 'HEAD' && response.status() === 404
+    if (response.status() >= worstStatus && !isGuest && !isQuestion) {
       complaints.push(`${response.status()} ${response.request().method()} ${pathname}`)
     }
   })

@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import { cp, mkdtemp, readFile, readdir, rename, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { freshDemo } from './demoData.ts'
 
 export interface PreparedData {
   folder: string
@@ -10,13 +11,9 @@ export interface PreparedData {
   discard: () => Promise<void>
 }
 
-/** Where `npm run demo` keeps its readers. */
-const demoFolder = 'data-demo'
-
 /** A data folder of one's own within a moment: making a database takes seconds, copying one doesn't. */
 export async function preparedData({ demo }: { demo: boolean }): Promise<PreparedData> {
-  if (demo && !existsSync(demoFolder)) throw new Error('There are no demo readers yet: run npm run demo once.')
-  const model = demo ? demoFolder : join('shots', `.data-${await databaseVersion()}`)
+  const model = demo ? await freshDemo() : join('shots', `.data-${await databaseVersion()}`)
   const folder = await mkdtemp(join(tmpdir(), 'ruvo-data-'))
   if (existsSync(model)) await cp(model, folder, { recursive: true })
   return {

@@ -1,0 +1,155 @@
+import { randomUUID } from 'node:crypto'
+import { addDays } from '@contract/days'
+import type { Day } from '@contract/records'
+import { awardBadges } from '../../server/badges/award'
+import { setClock } from '../../server/clock'
+import { Calendar, ReadingDays } from '../../server/days'
+import type { DayRule } from '../../server/days'
+import type { Db } from '../../server/db'
+import { readingLog, reviews, stamps, userBooks } from '../../server/db/schema'
+import { percentOf } from '../../server/library/moves'
+import { Chance } from './chance'
+import { keepDiary, type Reading, type Sitting } from './diary'
+import { titlesAndStars, type DemoReader } from './reader'
+import type { Catalogue } from './works'
+
+type NewBook = typeof userBooks.$inferInsert & { id: string }
+
+interface Account {
+  id: string
+  reader: DemoReader
+  rule: DayRule
+}
+
+/** At noon of the reader's day, unless that is still to come. */
+export const noonOf = (day: Day) => new Date(Math.min(new Date(`${day}T12:00:00`).getTime(), Date.now()))
+
+const closingOf = ({ at, seconds }: Sitting) => new Date(at.getTime() + seconds * 1000)
+
+/**
+ * Fills a reader's library in the order in which it happened, with the clock set to each moment, so that stamps and
+ * badges are earned as they would have been.
+ */
+export async function fillLibrary(tx: Db, { id: userId, reader, rule }: Account, catalogue: Catalogue, today: Day) {
+  const chance = new Chance(`${reader.username} library`)
+  const joined = addDays(today, -reader.joined)
+  const readings = keepDiary(reader, today, title => catalogue.find(title).pages)
+  const rereads = new Map<string, number>()
+
+  /** The columns that every book has; a work that is there already is read again. */
+  const book = (title: string, addedOn: Day): NewBook => {
+    const { id: workId, pages } = catalogue.find(title)
+    const rereadIndex = rereads.get(workId) ?? 0
+    rereads.set(workId, rereadIndex + 1)
+    const moment = noonOf(addedOn)
+    return {
+      id: randomUUID(), userId, workId, rereadIndex, addedOn, status: 'read', pageCount: pages, createdAt: moment,
+      updatedAt: moment,
+    }
+  }
+
+  await importOldBooks(tx, titlesAndStars(reader.imported).map(({ title, rating }) => ({
+    ...book(title, joined), rating, imported: true, progressPage: catalogue.find(title).pages, percent: 100,
+    format: 'paper' as const,
+  })), joined)
+
+  const earned = earnedStamps(readings, rule)
+  const inOrder = readings.sort((a, b) => lastOf(a).at.getTime() - lastOf(b).at.getTime())
+  for (const reading of [...inOrder.filter(({ finished }) => finished), ...inOrder.filter(({ finished }) => !finished)]) {
+    const { title, pageCount, sittings, format, rating, finished } = reading
+    const first = sittings[0] ?? lastOf(reading)
+    const last = lastOf(reading)
+    const moment = closingOf(last)
+    setClock(moment)
+    // Most books wait on the pile for a while; some are begun on the way home from the shop.
+    const waited = chance.happens(0.7) ? chance.whole(3, 160) : 0
+    const added = { ...book(title, addDays(first.day, -waited)), pageCount }
+    await tx.insert(userBooks).values({
+      ...added,
+      status: finished ? 'read' : 'reading',
+      format,
+      rating,
+      progressPage: last.endPage,
+      percent: percentOf(last.endPage, pageCount) ?? 0,
+      ...(finished && { pageBefore: last.startPage, percentBefore: percentOf(last.startPage, pageCount) }),
+      startedOn: first.day,
+      finishedOn: finished ? last.day : null,
+      ...(waited && { tbrOn: added.addedOn, startedFromTbrOn: first.day }),
+      scanned: chance.happens(0.1),
+      lastReadAt: moment,
+      updatedAt: moment,
+    })
+    await tx.insert(readingLog).values(sittings.map(({ day, at, seconds, startPage, endPage, timed }) => ({
+      userId, userBookId: added.id, day, at, seconds, startPage, endPage, timed, pages: endPage - startPage,
+      createdAt: new Date(at.getTime() + seconds * 1000),
+    })))
+    const review = finished && reader.reviews?.[title]
+    if (review) {
+      await tx.insert(reviews).values({
+        userBookId: added.id, spoiler: false, visibility: 'friends', ...review, createdAt: moment, updatedAt: moment,
+      })
+    }
+    const reached = earned.splice(0, finished ? countUpTo(earned, last.day) : earned.length)
+    if (reached.length) await tx.insert(stamps).values(reached.map(stamp => ({ userId, ...stamp })))
+    await awardBadges(tx, userId, { today: last.day })
+  }
+  setClock(null)
+
+  await addUnread(tx, reader, today, (title, daysAgo) => book(title, addDays(today, -daysAgo)))
+}
+
+const lastOf = ({ title, sittings }: Reading): Sitting => {
+  const last = sittings.at(-1)
+  if (!last) throw new Error(`Nobody ever sat down with "${title}".`)
+  return last
+}
+
+async function importOldBooks(tx: Db, books: NewBook[], joined: Day) {
+  const [first] = books
+  if (!first) return
+  setClock(noonOf(joined))
+  await tx.insert(userBooks).values(books)
+  await awardBadges(tx, first.userId, { today: joined, fromImport: true })
+}
+
+/** The days that reach their threshold, in order, each with the moment at which it did. */
+function earnedStamps(readings: Reading[], rule: DayRule): { day: Day, earnedAt: Date }[] {
+  const byDay = new Map<Day, Sitting[]>()
+  for (const sitting of readings.flatMap(({ sittings }) => sittings)) {
+    byDay.set(sitting.day, [...byDay.get(sitting.day) ?? [], sitting])
+  }
+  const calendar = new Calendar(new ReadingDays([], [rule]), [...byDay].map(([day, sittings]) => ({
+    day,
+    minutes: Math.round(sittings.reduce((sum, { seconds }) => sum + seconds, 0) / 60),
+    pages: sittings.reduce((sum, { startPage, endPage }) => sum + endPage - startPage, 0),
+    userBookId: null,
+    genre: null,
+  })))
+  return [...byDay.keys()].filter(day => calendar.earnsStamp(day)).sort()
+    .map(day => ({ day, earnedAt: (byDay.get(day) ?? []).map(closingOf).sort((a, b) => Number(a) - Number(b)).at(-1) ?? noonOf(day) }))
+}
+
+const countUpTo = (stamps: { day: Day }[], day: Day) => stamps.filter(stamp => stamp.day <= day).length
+
+/** The pile, the first of it put there last, and what was laid aside. */
+async function addUnread(
+  tx: Db, { username, pile, paused = {}, dnf = {} }: DemoReader, today: Day,
+  book: (title: string, daysAgo: number) => NewBook,
+) {
+  const chance = new Chance(`${username} pile`)
+  let daysAgo = 1
+  const waiting = pile.map(title => {
+    const added = book(title, daysAgo += chance.whole(2, 9))
+    return { ...added, status: 'tbr' as const, tbrOn: added.addedOn }
+  })
+  const laidAside = (['paused', 'dnf'] as const).flatMap(status =>
+    Object.entries(status === 'paused' ? paused : dnf).map(([title, progressPage], index) => {
+      const added = book(title, 40 + 130 * index + chance.whole(0, 60))
+      return {
+        ...added, status, progressPage, percent: percentOf(progressPage, added.pageCount ?? null) ?? 0,
+        startedOn: added.addedOn, lastReadAt: added.createdAt,
+      }
+    }))
+  const all = [...waiting, ...laidAside]
+  if (all.length) await tx.insert(userBooks).values(all)
+}

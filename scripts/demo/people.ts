@@ -1,0 +1,39 @@
+import { readFile } from 'node:fs/promises'
+import { eq } from 'drizzle-orm'
+import sharp from 'sharp'
+import { addDays } from '@contract/days'
+import type { Day } from '@contract/records'
+import { hashPassword } from '../../server/account/passwords'
+import { addAccount } from '../../server/account/signIn'
+import type { Db } from '../../server/db'
+import { readerSettings, users } from '../../server/db/schema'
+import { decode } from '../../server/pictures/decode'
+import { preparePicture, storePicture } from '../../server/pictures/store'
+import { noonOf } from './library'
+import type { DemoReader } from './reader'
+
+/** Every demo reader has it, and nobody else: it opens the demo's own database and no other. */
+export const demoPassword = 'demo-reading'
+
+const passwordHash = hashPassword(demoPassword)
+
+export async function addPerson(tx: Db, reader: DemoReader, today: Day): Promise<string> {
+  const { username, name, bio, instagram, joined, settings, portrait } = reader
+  const id = await addAccount(tx, {
+    username, email: `${username}@example.org`, displayName: name, passwordHash: await passwordHash,
+    createdAt: noonOf(addDays(today, -joined)),
+  })
+  await tx.update(users).set({
+    bio, instagram, timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,
+    ...(portrait && { avatarId: await storePortrait(tx, username, id) }),
+  }).where(eq(users.id, id))
+  await tx.update(readerSettings).set({ onboarded: true, ...settings }).where(eq(readerSettings.userId, id))
+  return id
+}
+
+async function storePortrait(tx: Db, username: string, userId: string): Promise<string> {
+  const drawing = await readFile(new URL(`portraits/${username}.svg`, import.meta.url))
+  const photo = await decode(await sharp(drawing).resize(512).flatten({ background: '#fff' }).jpeg().toBuffer())
+  if (!photo) throw new Error(`The portrait of ${username} is no picture.`)
+  return storePicture(tx, await preparePicture(photo, 'avatar'), userId)
+}

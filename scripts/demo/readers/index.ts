@@ -1,0 +1,3 @@
+import { mara } from './mara'
+
+export const readers = [mara]

@@ -1,0 +1,78 @@
+import { readFile } from 'node:fs/promises'
+import { eq, sql } from 'drizzle-orm'
+import { genres as allGenres } from '@contract/keys'
+import { addWorks } from '../../server/books/works'
+import { rows, type Db } from '../../server/db'
+import { works } from '../../server/db/schema'
+import { decode } from '../../server/pictures/decode'
+import { preparePicture, storePicture } from '../../server/pictures/store'
+
+const folder = new URL('../../art/covers/', import.meta.url)
+
+interface CoveredBook {
+  file: string
+  title: string
+  authors: string[]
+  year: number
+  pages: number
+  genres: string[]
+  original_language: string
+  tags: string[]
+  invented: boolean
+}
+
+/** The invented books that our covers were painted for. The catalogue has the real ones already. */
+export async function addInventedBooks(tx: Db) {
+  const all = JSON.parse(await readFile(new URL('books.json', folder), 'utf8')) as CoveredBook[]
+  const invented = all.filter(book => book.invented)
+  const ids = await addWorks(tx, invented.map((book, index) => ({
+    title: book.title,
+    authors: book.authors.map(name => ({ name })),
+    firstPublished: book.year,
+    pages: book.pages,
+    genres: allGenres.filter(genre => book.genres.includes(genre)),
+    languages: [book.original_language],
+    tags: book.tags,
+    editions: index % 2 ? [] : [{ isbn: unusedIsbn(index), language: book.original_language, year: book.year, pages: book.pages }],
+  })))
+  await Promise.all(invented.map(async ({ file }, index) => {
+    const picture = await decode(await readFile(new URL(`jpg/${file}`, folder)))
+    if (!picture) throw new Error(`${file} is no picture.`)
+    const coverId = await storePicture(tx, await preparePicture(picture, 'cover'))
+    await tx.update(works).set({ coverId }).where(eq(works.id, ids[index] ?? ''))
+  }))
+}
+
+/** Valid, and no real book's: no country has been given the numbers from 979-99 on. */
+function unusedIsbn(index: number): string {
+  const body = `97999${String(1_234_500 + index).padStart(7, '0')}`
+  const sum = [...body].reduce((sum, digit, place) => sum + Number(digit) * (place % 2 ? 3 : 1), 0)
+  return `${body}${(10 - sum % 10) % 10}`
+}
+
+export interface KnownWork {
+  id: string
+  title: string
+  pages: number
+}
+
+/** Finds works by their titles, and says which one is missing rather than leaving a gap on a shelf. */
+export class Catalogue {
+  private constructor(private readonly works: Map<string, KnownWork>) {}
+
+  static async read(db: Db): Promise<Catalogue> {
+    const all = await rows<KnownWork>(db, sql`
+      select id, title, coalesce(pages, 200) as pages from works order by cover_id is not null, id`)
+    return new Catalogue(new Map(all.map(work => [work.title, work])))
+  }
+
+  find(title: string): KnownWork {
+    const work = this.works.get(title)
+    if (!work) throw new Error(`The catalogue has no "${title}".`)
+    return work
+  }
+
+  get all(): KnownWork[] {
+    return [...this.works.values()]
+  }
+}
