@@ -31,7 +31,8 @@ export function avatarColors(name: string, hex = false): AvatarColors {
 export const nameColor = (name: string) =>
   byName(name, ['var(--c2)', 'var(--c4)', 'var(--c3)', 'var(--c1)', '#C9795A'])
 
-function byName<Choice>(name: string, choices: readonly Choice[]): Choice {
+/** One of the choices, always the same for a name. */
+export function byName<Choice>(name: string, choices: readonly Choice[]): Choice {
   let hash = 0
   for (const character of name) hash = (hash * 31 + character.charCodeAt(0)) >>> 0
   return choices[hash % choices.length] as Choice

@@ -1,0 +1,71 @@
+// @vitest-environment happy-dom
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { BookDetail } from '@contract/records'
+import { loadFallbackTexts, translator } from '@/i18n'
+import { useUiStore } from '@/stores/ui'
+import BookDetailBody from './BookDetailBody.vue'
+import { bookMetaLine, cleanDescription } from './bookTexts'
+import { shareBookLink } from './shareBookLink'
+
+beforeAll(loadFallbackTexts)
+beforeEach(() => { setActivePinia(createPinia()) })
+
+test.for([
+  [null, ''],
+  ['[Moby Dick](https://example.org/a_b)', 'Moby Dick'],
+  ['A *very* white_ish whale [1].\r\n\r\nThe end.  ', 'A very whiteish whale [1].\r\n\r\nThe end.'],
+  ['The sea.\n----------\nAlso: [Omoo](/works/1)', 'The sea.'],
+  ['The sea.\r\n([source][1])\n\n[1]: https://example.org', 'The sea.'],
+  ['A ship -- and\n--two lines', 'A ship -- and\n--two lines'],
+])('the description %j reads %j', ([raw, clean]) => {
+  expect(cleanDescription(raw ?? null)).toBe(clean)
+})
+
+test('the line below a title names what is known', () => {
+  const line = (averageRating: number | null, pages: number | null, firstPublished: number | null, locale = 'en') =>
+    bookMetaLine({ averageRating, pages, firstPublished }, translator.t, locale)
+  expect(line(4, 342, 1847)).toBe('★ 4.0 · 342 pp. · 1847')
+  expect(line(4.26, 0, null, 'nl')).toBe('★ 4,3')
+  expect(line(null, null, null)).toBe('')
+})
+
+const detail = (fields: Partial<BookDetail>) => ({
+  description: null, moods: [], pace: null, commonWarnings: [], warningsCount: 0, reviewsCount: 0, latestReviews: [],
+  ...fields,
+}) as unknown as BookDetail
+const review = { initial: 'I', displayName: 'Ines', rating: null, text: 'He did it.', spoiler: true }
+const show = (fields: Partial<BookDetail>) =>
+  mount(BookDetailBody, { props: { book: detail(fields) }, global: { stubs: { RouterLink: { template: '<a><slot /></a>' } } } })
+
+test('three moods, the pace and the warnings', async () => {
+  const body = show({ moods: ['dark', 'tense', 'future' as 'sad', 'sad'], pace: 'slow', warningsCount: 1 })
+  const chips = body.get('.chips')
+  expect([...chips.element.children].map(chip => chip.textContent?.trim()))
+    .toEqual(['Dark', 'Tense', 'future', 'Slow pace', '1 trigger warning'])
+  await chips.get('button').trigger('click')
+  expect(body.emitted('warnings')).toHaveLength(1)
+
+  expect(show({}).find('.chips').exists()).toBe(false)
+})
+
+test('a review that gives the story away waits until it is asked for', async () => {
+  const body = show({ latestReviews: [review], reviewsCount: 1 })
+  expect(body.text()).not.toContain(review.text)
+  expect(body.text()).not.toContain('All 1')
+  await body.get('article button').trigger('click')
+  expect(body.text()).toContain(`“${review.text}”`)
+})
+
+test('without a share sheet the link is copied, and a clipboard that refuses is no success', async () => {
+  const writeText = vi.fn(() => Promise.resolve())
+  vi.stubGlobal('navigator', { clipboard: { writeText } })
+  await shareBookLink('Emma', 'w1')
+  writeText.mockRejectedValueOnce(new Error())
+  await shareBookLink('Emma', 'w1')
+  await flushPromises()
+  expect(writeText).toHaveBeenCalledWith(`${location.origin}/book/w1`)
+  expect(useUiStore().toasts.map(({ key, kind }) => [key, kind]))
+    .toEqual([['book.linkCopied', 'info'], ['errors.unknown', 'error']])
+})

@@ -1,0 +1,34 @@
+import type { BookDetail, Colour } from '@contract/records'
+import { byName } from '@/utils/avatarColors'
+import type { TranslateText } from '@/utils/textLabels'
+
+const pastels: Colour[] = ['#F4E1D8', '#E9DCC3', '#CFD8CF', '#F9D1AD', '#EFE2EA']
+
+/** The colour of a book's page as long as the reader hasn't given the book one. */
+export const titlePastel = (title: string): Colour => byName(title, pastels)
+
+/** Rating, pages and year, as far as they are known. */
+export function bookMetaLine(
+  { averageRating, pages, firstPublished }: Pick<BookDetail, 'averageRating' | 'pages' | 'firstPublished'>,
+  translate: TranslateText,
+  locale: string,
+): string {
+  return [
+    averageRating && translate('book.meta', { rating: oneDecimal(averageRating, locale) }),
+    pages && translate('book.pages', { n: pages }),
+    firstPublished,
+  ].filter(Boolean).join(' · ')
+}
+
+/** 4 is 4.0, so that averages can be compared at a glance. */
+export const oneDecimal = (rating: number, locale: string): string =>
+  new Intl.NumberFormat(locale, { minimumFractionDigits: 1, maximumFractionDigits: 1 }).format(rating)
+
+/** Descriptions from outside bring their links, emphasis and sources along. */
+export function cleanDescription(description: string | null): string {
+  const [text = ''] = (description ?? '')
+    .replace(/\[([^\]]+)\]\([^)]*\)/g, '$1')
+    .replace(/[*_]/g, '')
+    .split(/\r?\n(?=-{3}|\(\[source)/)
+  return text.trim()
+}

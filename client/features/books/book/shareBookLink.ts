@@ -1,0 +1,17 @@
+import type { Id } from '@contract/records'
+import { shareLink } from '@/core/phone/sharing'
+import { webLinkOrigin } from '@/core/platform'
+import { useUiStore } from '@/stores/ui'
+
+/** Hands on the link to a book; where there is no share sheet, it is copied. */
+export async function shareBookLink(title: string, bookId: Id) {
+  const ui = useUiStore()
+  const url = `${webLinkOrigin()}/book/${bookId}`
+  if (await shareLink({ title, url }) !== 'unavailable') return
+  try {
+    await navigator.clipboard.writeText(url)
+    ui.toast('book.linkCopied', 'info')
+  } catch {
+    ui.toast('errors.unknown')
+  }
+}
