@@ -12,6 +12,8 @@ declare module 'vitest' {
   interface ProvidedContext {
     address: string
     browser: string
+    /** The folder of the mails that were sent. */
+    outbox: string
   }
 }
 
@@ -34,6 +36,7 @@ export default async function setUp(project: TestProject) {
     closing.push(() => browser.close())
     project.provide('address', server.address)
     project.provide('browser', browser.wsEndpoint())
+    project.provide('outbox', join(data, 'outbox'))
   } catch (fault) {
     await tearDown()
     throw fault
