@@ -2,7 +2,7 @@ import type { HtmlTagDescriptor, Plugin } from 'vite'
 import { defaultLocale } from '../../client/i18n/locales.ts'
 
 const firstTexts = `/locales/${defaultLocale}/index.ts`
-const firstFonts = /^assets\/(manrope-latin-wght|cormorant-garamond-latin-[56]00)-/
+const firstFonts = /^assets\/(manrope-latin-wght|cormorant-garamond-latin-[56]00-normal)-/
 
 /** Fetches with the start page what every start needs, and what the browser would find out about only later. */
 export function preloads(): Plugin {
