@@ -1,0 +1,118 @@
+import type { Colour } from '@contract/records'
+import { fillDisc, hexToRgba, roundedRectPath, type Context } from './canvas'
+import { unitsAcross } from './formats'
+import { creamText, defaultSharePalette, type SharePalette, type ShareThemeColors } from './themes'
+
+/** Where no decoration goes, in pixels of the picture. */
+export interface ExclusionBox {
+  x: number
+  y: number
+  w: number
+  h: number
+}
+
+interface Ornament {
+  /** In percent of the picture's width and height. */
+  x: number
+  y: number
+  /** In design units. */
+  size: number
+  alpha: number
+}
+
+const ornaments = (rows: readonly (readonly [x: number, y: number, size: number, alpha: number])[]): Ornament[] =>
+  rows.map(([x, y, size, alpha]) => ({ x, y, size, alpha }))
+
+export const shareSparkles = ornaments([
+  [89, 14, 13, 0.95], [12, 27, 8, 0.7], [91, 44, 7, 0.6], [66, 19, 5, 0.55],
+  [6, 62, 9, 0.65], [92, 74, 11, 0.8], [40, 9, 5, 0.5], [55, 58, 6, 0.45],
+])
+
+export const shareDots = ornaments([
+  [22, 12, 3, 0.35], [76, 31, 2, 0.41], [33, 40, 2, 0.47], [96, 22, 3, 0.53], [4, 48, 2, 0.59],
+  [62, 86, 2, 0.35], [18, 82, 3, 0.41], [88, 60, 2, 0.47], [48, 30, 2, 0.53], [28, 95, 3, 0.59],
+])
+
+const ornamentScale = 1.25
+
+/** A night sky in the colours of a theme, whose stars keep clear of the boxes. */
+export function paintThemeBackground(
+  ctx: Context, width: number, height: number, colours: ShareThemeColors, boxes: readonly ExclusionBox[] = [],
+) {
+  const { accent } = colours
+  const unit = width / unitsAcross
+  ctx.save()
+  paintSky(ctx, width, height, colours)
+  paintGlow(ctx, width, height, accent, { x: 0.85, y: 0.08, reach: 0.42, alpha: 0.28 })
+  paintGlow(ctx, width, height, accent, { x: 0.1, y: 0.92, reach: 0.38, alpha: 0.16 })
+
+  const isFree = (x: number, y: number, clearance: number) => !boxes.some(box =>
+    x + clearance > box.x && x - clearance < box.x + box.w && y + clearance > box.y && y - clearance < box.y + box.h)
+
+  for (const sparkle of shareSparkles) {
+    const [x, y] = [sparkle.x / 100 * width, sparkle.y / 100 * height]
+    const size = ornamentScale * sparkle.size * unit
+    if (isFree(x, y, size / 2 + 4 * unit)) drawSparkle(ctx, x, y, size, hexToRgba(accent, sparkle.alpha))
+  }
+  for (const dot of shareDots) {
+    const [x, y] = [dot.x / 100 * width, dot.y / 100 * height]
+    if (isFree(x, y, 3 * unit)) fillDisc(ctx, x, y, ornamentScale * dot.size * unit / 2, hexToRgba(accent, dot.alpha))
+  }
+
+  roundedRectPath(ctx, unit / 2, unit / 2, width - unit, height - unit, 12 * unit)
+  ctx.strokeStyle = hexToRgba(accent, 0.3)
+  ctx.lineWidth = Math.max(1, unit)
+  ctx.stroke()
+  ctx.restore()
+}
+
+export function paintShareBackground(
+  ctx: Context, width: number, height: number,
+  { top, middle, bottom, accent }: SharePalette = defaultSharePalette, boxes: readonly ExclusionBox[] = [],
+) {
+  paintThemeBackground(ctx, width, height, { from: top, mid: middle, to: bottom, accent, light: creamText }, boxes)
+}
+
+/** From the top to the bottom and a little to the right: 165 degrees, as style sheets count them. */
+function paintSky(ctx: Context, width: number, height: number, { from, mid, to }: ShareThemeColors) {
+  const angle = 165 * Math.PI / 180
+  const half = (Math.abs(width * Math.sin(angle)) + Math.abs(height * Math.cos(angle))) / 2
+  const [dx, dy] = [Math.sin(angle) * half, -Math.cos(angle) * half]
+  const sky = ctx.createLinearGradient(width / 2 - dx, height / 2 - dy, width / 2 + dx, height / 2 + dy)
+  sky.addColorStop(0, from)
+  sky.addColorStop(0.52, mid)
+  sky.addColorStop(1, to)
+  ctx.fillStyle = sky
+  ctx.fillRect(0, 0, width, height)
+}
+
+/** Its place in parts of width and height, its reach in parts of the diagonal. */
+interface Glow {
+  x: number
+  y: number
+  reach: number
+  alpha: number
+}
+
+function paintGlow(ctx: Context, width: number, height: number, colour: Colour, { x, y, reach, alpha }: Glow) {
+  const radius = reach * 0.7 * Math.hypot(width, height)
+  const glow = ctx.createRadialGradient(x * width, y * height, 0, x * width, y * height, radius)
+  glow.addColorStop(0, hexToRgba(colour, alpha))
+  glow.addColorStop(1, hexToRgba(colour, 0))
+  ctx.fillStyle = glow
+  ctx.fillRect(0, 0, width, height)
+}
+
+/** A star with four points and a narrow waist, centred on its place. */
+export function drawSparkle(ctx: Context, x: number, y: number, size: number, colour: string) {
+  const tip = size / 2
+  const bow = tip / 4
+  ctx.beginPath()
+  ctx.moveTo(x, y - tip)
+  ctx.bezierCurveTo(x, y - bow, x + bow, y, x + tip, y)
+  ctx.bezierCurveTo(x + bow, y, x, y + bow, x, y + tip)
+  ctx.bezierCurveTo(x, y + bow, x - bow, y, x - tip, y)
+  ctx.bezierCurveTo(x - bow, y, x, y - bow, x, y - tip)
+  ctx.fillStyle = colour
+  ctx.fill()
+}

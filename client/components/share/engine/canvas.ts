@@ -1,0 +1,76 @@
+import { hexToRgb } from '@contract/colours'
+import type { Colour } from '@contract/records'
+
+export type Context = CanvasRenderingContext2D
+
+export interface ShareCanvas {
+  canvas: HTMLCanvasElement
+  ctx: Context
+}
+
+export function createShareCanvas(width: number, height: number): ShareCanvas {
+  const canvas = document.createElement('canvas')
+  canvas.width = width
+  canvas.height = height
+  const ctx = canvas.getContext('2d')
+  if (!ctx) throw new Error('canvas 2d not available')
+  // Keeps the distances between letters the same at every scale.
+  ctx.textRendering = 'geometricPrecision'
+  return { canvas, ctx }
+}
+
+export function canvasToPng(canvas: HTMLCanvasElement): Promise<Blob> {
+  return new Promise((resolve, reject) => {
+    canvas.toBlob(png => {
+      if (png) resolve(png)
+      else reject(new Error('toBlob failed'))
+    }, 'image/png')
+  })
+}
+
+export const svgToImage = (svg: string) => loadImage(`data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`)
+
+/** A picture that is ready to be drawn, and that a canvas may be read with. */
+export async function loadImage(url: string): Promise<HTMLImageElement> {
+  const image = new Image()
+  image.crossOrigin = 'anonymous'
+  image.decoding = 'async'
+  image.src = url
+  await image.decode()
+  return image
+}
+
+export const hexToRgba = (colour: Colour, alpha: number) => `rgba(${hexToRgb(colour).join(',')},${alpha})`
+
+export function roundedRectPath(ctx: Context, x: number, y: number, w: number, h: number, radius: number) {
+  ctx.beginPath()
+  ctx.moveTo(x + radius, y)
+  ctx.arcTo(x + w, y, x + w, y + h, radius)
+  ctx.arcTo(x + w, y + h, x, y + h, radius)
+  ctx.arcTo(x, y + h, x, y, radius)
+  ctx.arcTo(x, y, x + w, y, radius)
+  ctx.closePath()
+}
+
+export function fillDisc(ctx: Context, x: number, y: number, radius: number, colour: string) {
+  ctx.beginPath()
+  ctx.arc(x, y, radius, 0, 2 * Math.PI)
+  ctx.fillStyle = colour
+  ctx.fill()
+}
+
+/** Whatever is drawn next falls a shadow below itself. A canvas doesn't scale shadows with the rest. */
+export function castShadow(ctx: Context, colour: string, blur: number, drop: number) {
+  const { a, b } = ctx.getTransform()
+  const scale = Math.hypot(a, b)
+  ctx.shadowColor = colour
+  ctx.shadowBlur = blur * scale
+  ctx.shadowOffsetY = drop * scale
+}
+
+/** Turns what is drawn next about a point. */
+export function rotateAbout(ctx: Context, x: number, y: number, degrees: number) {
+  ctx.translate(x, y)
+  ctx.rotate(degrees * Math.PI / 180)
+  ctx.translate(-x, -y)
+}

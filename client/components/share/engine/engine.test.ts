@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest'
+import { paintThemeBackground, type ExclusionBox } from './background'
+import type { Context } from './canvas'
+import { ellipsizeText, fitTextLines, wrapTextLines } from './text'
+import { splitFigureRuns, textRecordingContext } from './textRecording'
+import { shareThemes } from './themes'
+
+/** A canvas whose letters are half as wide as they are high, and which remembers what was written. */
+function fakeCanvas(scale = 1) {
+  const written: [text: string, font: string, x: number][] = []
+  const ctx = {
+    font: '10px sans-serif',
+    textAlign: 'left',
+    textBaseline: 'alphabetic',
+    getTransform: () => ({ a: scale, b: 0, c: 0, d: scale, e: 0, f: 0 }),
+    measureText: (text: string) => ({ width: text.length * Number(/([\d.]+)px/.exec(ctx.font)?.[1]) / 2 }),
+    fillText: (text: string, x: number) => { written.push([text, ctx.font, x]) },
+  }
+  return { ctx: ctx as unknown as Context, written }
+}
+
+test('figures in a serif title are set in the text face, and the title stays centred', () => {
+  const { ctx, written } = fakeCanvas()
+  textRecordingContext(ctx, [])
+  const title = '600 40px "Cormorant Garamond", Georgia, serif'
+  ctx.font = title
+  ctx.textAlign = 'center'
+  ctx.fillText('12 books', 200, 0)
+
+  // 2 × 17.2 and 6 × 20 wide: 154.4 in all.
+  expect(written).toEqual([['12', '500 34.40px Manrope, sans-serif', 122.8], [' books', title, 157.2]])
+  expect([ctx.font, ctx.textAlign, ctx.measureText('12 books').width]).toEqual([title, 'center', 154.4])
+
+  ctx.font = '600 40px Manrope'
+  ctx.fillText('12 books', 200, 0)
+  expect(written.at(-1)).toEqual(['12 books', '600 40px Manrope', 200])
+})
+
+test.each([
+  ['1,234 of 3.5', ['1,234', ' of ', '3.5']],
+  ['12:30, 3/4', ['12:30', ', ', '3/4']],
+  ['12 - 30', ['12', ' - ', '30']],
+  ['none', ['none']],
+])('the figures of %s', (text, runs) => {
+  expect(splitFigureRuns(text)).toEqual(runs)
+})
+
+test('the place of a text is noted in pixels, whatever the scale and the anchor', () => {
+  const boxes: ExclusionBox[] = []
+  const { ctx } = fakeCanvas(3)
+  textRecordingContext(ctx, boxes)
+  ctx.fillText('abcd', 100, 50)
+  ctx.textAlign = 'right'
+  ctx.textBaseline = 'middle'
+  ctx.fillText('abcd', 100, 50)
+  expect(boxes).toEqual([{ x: 300, y: 126, w: 60, h: 31.5 }, { x: 240, y: 135, w: 60, h: 31.5 }])
+})
+
+test('stars and dots keep clear of the boxes', () => {
+  let [stars, dots] = [0, 0]
+  const gradient = { addColorStop: () => undefined }
+  const ctx = new Proxy({} as Record<string, unknown>, {
+    get: (own, key: string) => own[key] ?? (() => {
+      if (key === 'bezierCurveTo') stars += 1 / 4
+      if (key === 'arc') dots++
+      return gradient
+    }),
+  })
+  const paint = (...boxes: ExclusionBox[]) => {
+    [stars, dots] = [0, 0]
+    paintThemeBackground(ctx as unknown as Context, 360, 640, shareThemes.basis, boxes)
+    return [stars, dots]
+  }
+  expect(paint()).toEqual([8, 10])
+  expect(paint({ x: 310, y: 80, w: 20, h: 20 })).toEqual([7, 10])
+  expect(paint({ x: 0, y: 0, w: 360, h: 640 })).toEqual([0, 0])
+})
+
+test('texts are wrapped and shortened', () => {
+  const { ctx } = fakeCanvas() // Five pixels a letter.
+  expect(wrapTextLines(ctx, ' one  two three ', 35)).toEqual(['one two', 'three'])
+  expect(wrapTextLines(ctx, 'one two', 5)).toEqual(['one', 'two'])
+  expect(wrapTextLines(ctx, ' ', 5)).toEqual([])
+  expect(ellipsizeText(ctx, 'one two', 25)).toBe('one…')
+  expect(ellipsizeText(ctx, '🦊 fox', 1)).toBe('🦊…')
+  expect(fitTextLines(ctx, 'one two three four five', 2, 35)).toEqual(['one two', 'three…'])
+})

@@ -1,0 +1,56 @@
+import { roundedRectPath, svgToImage, type Context } from './canvas'
+import { displayFont, loadFonts } from './fonts'
+import { creamText } from './themes'
+
+export const logoUrl = `${import.meta.env.BASE_URL}logo.svg`
+
+let logo: Promise<HTMLImageElement> | undefined
+
+/** Fetched once; after a failure the next picture tries again. */
+function loadLogo(): Promise<HTMLImageElement> {
+  logo ??= fetchLogo().catch((fault: unknown) => {
+    logo = undefined
+    throw fault
+  })
+  return logo
+}
+
+async function fetchLogo() {
+  const answer = await fetch(logoUrl)
+  if (!answer.ok) throw new Error(`The logo can't be fetched: ${answer.status}`)
+  return svgToImage(await answer.text())
+}
+
+/** The logo alone, its corners rounded by a part of its side. */
+export async function drawLogo(ctx: Context, x: number, y: number, side: number, corner = 0.22) {
+  const image = await loadLogo()
+  ctx.save()
+  roundedRectPath(ctx, x, y, side, side, corner * side)
+  ctx.clip()
+  ctx.drawImage(image, x, y, side, side)
+  ctx.restore()
+}
+
+/** The logo with the wordmark to its right. */
+export async function drawLogoMark(ctx: Context, x: number, y: number, size: number, colour: string = creamText) {
+  await drawLogo(ctx, x, y, size)
+  await loadFonts([displayFont(size)])
+  writeWordmark(ctx, x + 1.25 * size, y + 0.52 * size, Math.round(1.05 * size), colour)
+}
+
+/** The same in the proportions of cards, whose fonts are loaded already. */
+export async function drawCardLogo(ctx: Context, x: number, y: number, side: number, colour: string, wordmark = true) {
+  await drawLogo(ctx, x, y, side, 0.21)
+  if (!wordmark) return
+  ctx.textAlign = 'left'
+  writeWordmark(ctx, x + cardWordmark.offset * side, y + 0.52 * side, cardWordmark.size(side), colour)
+}
+
+export const cardWordmark = { text: 'Ruvo', offset: 1.29, size: (side: number) => Math.round(1.08 * side) }
+
+function writeWordmark(ctx: Context, x: number, y: number, size: number, colour: string) {
+  ctx.font = displayFont(size)
+  ctx.fillStyle = colour
+  ctx.textBaseline = 'middle'
+  ctx.fillText(cardWordmark.text, x, y)
+}

@@ -1,0 +1,47 @@
+import type { Context } from './canvas'
+
+/** A text as lines of a width. A word that is wider has a line to itself. */
+export function wrapTextLines(ctx: Context, text: string, width: number): string[] {
+  const lines: string[] = []
+  for (const word of text.split(/\s+/).filter(Boolean)) {
+    const joined = `${lines.at(-1)} ${word}`
+    if (lines.length && ctx.measureText(joined).width <= width) lines.splice(-1, 1, joined)
+    else lines.push(word)
+  }
+  return lines
+}
+
+export function ellipsizeText(ctx: Context, text: string, width: number): string {
+  if (ctx.measureText(text).width <= width) return text
+  const letters = [...text]
+  while (letters.length > 1 && ctx.measureText(`${letters.join('')}…`).width > width) letters.pop()
+  return `${letters.join('').trimEnd()}…`
+}
+
+/** At most so many lines; the last one is shortened when the text is longer. */
+export function fitTextLines(ctx: Context, text: string, count: number, width: number): string[] {
+  const lines = wrapTextLines(ctx, text, width)
+  if (lines.length <= count) return lines
+  return [...lines.slice(0, count - 1), ellipsizeText(ctx, lines.slice(count - 1).join(' '), width)]
+}
+
+export interface Ink {
+  font: string
+  colour: string
+  alpha?: number
+}
+
+export function writeText(ctx: Context, text: string, x: number, y: number, { font, colour, alpha = 1 }: Ink) {
+  ctx.save()
+  ctx.font = font
+  ctx.fillStyle = colour
+  ctx.globalAlpha *= alpha
+  ctx.fillText(text, x, y)
+  ctx.restore()
+}
+
+/** The same, shortened to a width. */
+export function writeFitting(ctx: Context, text: string, x: number, y: number, width: number, ink: Ink) {
+  ctx.font = ink.font
+  writeText(ctx, ellipsizeText(ctx, text, width), x, y, ink)
+}

@@ -1,0 +1,78 @@
+import type { ExclusionBox } from './background'
+import type { Context } from './canvas'
+
+/** Figures and the words between them: 1,234 and 12:30 are one figure each. */
+export const splitFigureRuns = (text: string): string[] => text.split(/(\d+(?:[.,:/]\d+)*)/).filter(Boolean)
+
+const isFigure = (run: string) => /^\d/.test(run)
+const isDisplayFace = (font: string) => /cormorant/i.test(font) && !/\bmanrope\b/i.test(font)
+const fontSize = (font: string) => Number(/([\d.]+)px/.exec(font)?.[1] ?? 16)
+
+/**
+ * From now on the context notes where text goes, so that decoration can keep clear of it,
+ * and sets the figures of serif titles in the text face, whose figures stand on the line.
+ */
+export function textRecordingContext(ctx: Context, boxes: ExclusionBox[]): Context {
+  const measure = ctx.measureText.bind(ctx)
+  const fill = ctx.fillText.bind(ctx)
+
+  const needsFigureFont = (text: string) => isDisplayFace(ctx.font) && /\d/.test(text)
+
+  /** Goes through the runs of a text with the font of each. */
+  function eachRun(text: string, visit: (run: string) => void) {
+    const words = ctx.font
+    const figures = `500 ${(0.86 * fontSize(words)).toFixed(2)}px Manrope, sans-serif`
+    for (const run of splitFigureRuns(text)) {
+      ctx.font = isFigure(run) ? figures : words
+      visit(run)
+    }
+    ctx.font = words
+  }
+
+  ctx.measureText = text => {
+    const metrics = measure(text)
+    if (!needsFigureFont(text)) return metrics
+    let width = 0
+    eachRun(text, run => { width += measure(run).width })
+    return Object.defineProperty(metrics, 'width', { value: width })
+  }
+
+  ctx.fillText = (text, x, y, maxWidth) => {
+    const { width } = ctx.measureText(text)
+    const left = x - width * partBeforeAnchor(ctx.textAlign)
+    boxes.push(onSurface(ctx, left, y, width))
+
+    if (!needsFigureFont(text)) {
+      // An explicit `undefined` would count as a width of nothing.
+      if (maxWidth === undefined) fill(text, x, y)
+      else fill(text, x, y, maxWidth)
+      return
+    }
+    const align = ctx.textAlign
+    ctx.textAlign = 'left'
+    let pen = left
+    eachRun(text, run => {
+      fill(run, pen, y)
+      pen += measure(run).width
+    })
+    ctx.textAlign = align
+  }
+  return ctx
+}
+
+function partBeforeAnchor(align: CanvasTextAlign): number {
+  if (align === 'center') return 0.5
+  return align === 'right' || align === 'end' ? 1 : 0
+}
+
+/** How far the top of a text lies above its baseline, in parts of its size. */
+const partAboveBaseline: Record<CanvasTextBaseline, number> = {
+  top: 0, hanging: 0, middle: 0.5, alphabetic: 0.8, bottom: 1, ideographic: 1,
+}
+
+function onSurface(ctx: Context, left: number, y: number, width: number): ExclusionBox {
+  const size = fontSize(ctx.font)
+  const top = y - partAboveBaseline[ctx.textBaseline] * size
+  const { a, d, e, f } = ctx.getTransform()
+  return { x: left * a + e, y: top * d + f, w: width * a, h: 1.05 * size * d }
+}

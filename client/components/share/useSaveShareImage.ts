@@ -1,0 +1,32 @@
+import { ref } from 'vue'
+import { useUiStore } from '@/stores/ui'
+import { canvasToPng } from './engine/canvas'
+import { saveImageFile, shareImageFile } from './engine/files'
+
+type Render = () => Promise<HTMLCanvasElement>
+
+/** Draws a picture, hands it over and says what became of it. */
+export function useSaveShareImage() {
+  const ui = useUiStore()
+  const busy = ref<'save' | 'share' | null>(null)
+
+  /** `deliver` tells whether the picture was downloaded, which nothing else on the screen shows. */
+  async function run(action: 'save' | 'share', render: Render, deliver: (png: Blob) => Promise<boolean>) {
+    busy.value = action
+    try {
+      const png = await canvasToPng(await render())
+      if (await deliver(png)) ui.toast('shareImage.saved', 'info')
+    } catch {
+      ui.toast('shareImage.failed')
+    } finally {
+      busy.value = null
+    }
+  }
+
+  const save = (render: Render, name: string) => run('save', render, png => saveImageFile(png, name))
+
+  const share = (render: Render, name: string, title = '') =>
+    run('share', render, async png => await shareImageFile(png, name, title) === 'downloaded')
+
+  return { busy, save, share }
+}
