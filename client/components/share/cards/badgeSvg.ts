@@ -1,0 +1,45 @@
+import type { Season } from '@contract/keys'
+import { iconPaths, type IconName } from '@/components/shell/iconPaths'
+import { stampSvg } from '@/utils/stamps/stampSvg'
+
+export interface BadgePicture {
+  icon: string
+  /** How many it has. */
+  levels: number
+  /** The highest one reached, from 1. */
+  level: number
+  season?: Season | null
+}
+
+export interface BadgeSvgOptions {
+  /** The ring of the highest level reached is gold. */
+  gold?: boolean
+  /** False leaves out the rings of levels that are still to come. */
+  unreached?: boolean
+}
+
+/** The ground that a badge lies on. */
+export const badgeDiscColor = '#F4E8D2'
+
+const colours = { disc: '#46233F', unreached: '#E3D2DD', gold: '#D9A957', icon: '#EBCB9C' }
+
+/** An earned badge as a document of its own, for pictures that are drawn elsewhere. */
+export function badgeSvg(badge: BadgePicture, size: number, options: BadgeSvgOptions = {}): string {
+  if (badge.season) return stampSvg(badge.season, { size })
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="-6 -6 92 92">`
+    + `<circle cx="40" cy="40" r="21" fill="${colours.disc}"/>${rings(badge, options)}`
+    + `<g transform="translate(29 29) scale(.9167)" fill="none" stroke="${colours.icon}" stroke-width="1.7" `
+    + `stroke-linecap="round" stroke-linejoin="round">${iconPaths[isIcon(badge.icon) ? badge.icon : 'trophy']}</g></svg>`
+}
+
+const isIcon = (name: string): name is IconName => Object.hasOwn(iconPaths, name)
+
+function rings({ levels, level }: BadgePicture, { gold = false, unreached = true }: BadgeSvgOptions): string {
+  return Array.from({ length: unreached ? levels : Math.min(level, levels) }, (_, i) => {
+    const isGold = gold && i === level - 1
+    const colour = isGold ? colours.gold : i < level ? colours.disc : colours.unreached
+    // Without the rounding 3.8 times three has sixteen decimals.
+    const radius = Number((25 + 3.8 * i).toFixed(1))
+    return `<circle cx="40" cy="40" r="${radius}" fill="none" stroke="${colour}" stroke-width="${isGold ? 2 : 1.4}"/>`
+  }).join('')
+}
