@@ -1,0 +1,31 @@
+import { avatarColors } from '@/utils/avatarColors'
+import { fillDisc, type Context } from '../engine/canvas'
+import { textFont } from '../engine/fonts'
+import { writeText } from '../engine/text'
+
+export interface CardPerson {
+  name: string
+  username: string
+}
+
+/** Up to four people, each a little over the one before; the last stands at the right edge. Gives the left one. */
+export function drawAvatarRow(
+  ctx: Context, people: readonly CardPerson[], right: number, middle: number, size: number, ring: string,
+): number {
+  const shown = people.slice(0, 4)
+  const centreOf = (i: number) => right - size / 2 - (shown.length - 1 - i) * 0.73 * size
+  shown.forEach((person, i) => drawInitialAvatar(ctx, person, centreOf(i), middle, size, i ? ring : undefined))
+  return shown.length ? centreOf(0) - size / 2 : right
+}
+
+export function drawInitialAvatar(
+  ctx: Context, { name, username }: CardPerson, x: number, y: number, size: number, ring?: string,
+) {
+  const { bg, ink } = avatarColors(username, true)
+  if (ring) fillDisc(ctx, x, y, 0.59 * size, ring)
+  fillDisc(ctx, x, y, size / 2, bg)
+  const [initial = '?'] = name.trim()
+  ctx.textAlign = 'center'
+  ctx.textBaseline = 'middle'
+  writeText(ctx, initial.toUpperCase(), x, y + 0.03 * size, { font: textFont(0.42 * size, 600), colour: ink })
+}

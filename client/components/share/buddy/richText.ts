@@ -1,0 +1,70 @@
+import type { Context } from '../engine/canvas'
+import { textFont } from '../engine/fonts'
+import { writeText } from '../engine/text'
+import { creamText } from '../engine/themes'
+
+/** A part of a line; figures are bold. */
+export interface RichTextSegment {
+  text: string
+  bold?: boolean
+}
+
+interface Piece extends RichTextSegment {
+  width: number
+}
+
+const fontOf = ({ bold }: RichTextSegment, size: number) => textFont(size, bold ? 600 : 500)
+const isSpace = (piece: Piece | undefined) => !!piece && !piece.text.trim()
+
+export function wrapRichText(ctx: Context, segments: readonly RichTextSegment[], width: number, size: number) {
+  const lines: Piece[][] = [[]]
+  let used = 0
+  for (const piece of piecesOf(ctx, segments, size)) {
+    if (!isSpace(piece) && lines.at(-1)?.length && used + piece.width > width) {
+      lines.push([])
+      used = 0
+    }
+    const line = lines.at(-1)
+    if (!line || (isSpace(piece) && !line.length)) continue
+    line.push(piece)
+    used += piece.width
+  }
+  for (const line of lines) while (isSpace(line.at(-1))) line.pop()
+  return lines.filter(line => line.length)
+}
+
+/** Words and the spaces between them. */
+function piecesOf(ctx: Context, segments: readonly RichTextSegment[], size: number): Piece[] {
+  return segments.flatMap(({ text, bold }) => (text.match(/\s+|\S+/g) ?? []).map(part => {
+    ctx.font = fontOf({ text, bold }, size)
+    return { text: part, bold, width: ctx.measureText(part).width }
+  }))
+}
+
+export interface RichTextStyle {
+  width: number
+  size: number
+  /** In parts of the size. */
+  lineHeight: number
+  boldColour: string
+  maxLines?: number
+}
+
+/** Gives the height that the text takes. */
+export function drawRichText(
+  ctx: Context, segments: readonly RichTextSegment[], x: number, y: number,
+  { width, size, lineHeight, boldColour, maxLines = 4 }: RichTextStyle,
+): number {
+  const lines = wrapRichText(ctx, segments, width, size).slice(0, maxLines)
+  ctx.textAlign = 'left'
+  ctx.textBaseline = 'top'
+  lines.forEach((line, i) => {
+    const top = y + (i * lineHeight + (lineHeight - 1) / 2) * size
+    let pen = x
+    for (const piece of line) {
+      writeText(ctx, piece.text, pen, top, { font: fontOf(piece, size), colour: piece.bold ? boldColour : creamText })
+      pen += piece.width
+    }
+  })
+  return lines.length * size * lineHeight
+}

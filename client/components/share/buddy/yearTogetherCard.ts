@@ -1,0 +1,127 @@
+import { drawStarRow } from '../cards/stars'
+import { displayFont, textFont } from '../engine/fonts'
+import { writeFitting, writeText } from '../engine/text'
+import { creamText } from '../engine/themes'
+import { buddyCardLayout, drawDivider, startBuddyCard, type BuddyCard, type BuddyCardModel } from './buddyCard'
+import { drawRichText } from './richText'
+import { drawTiltedCover, type CardCover } from './tiltedCover'
+
+interface Favourite {
+  label: string
+  title: string
+  rating: number | null
+}
+
+export interface YearTogetherCardModel extends BuddyCardModel {
+  /** How many books, in large type. */
+  count: string
+  /** The word under the count. */
+  unit: string
+  /** The first five find a place. */
+  covers: CardCover[]
+  favourite: Favourite | null
+  longest: string | null
+}
+
+const margin = 13
+const footHeight = 34
+
+/** A year of reading with one friend. */
+export async function drawYearTogetherCard(model: YearTogetherCardModel): Promise<HTMLCanvasElement> {
+  const { format, kicker, count, unit, line, covers, favourite, longest } = model
+  const foot = favourite || longest ? footHeight : 0
+  const card = await startBuddyCard(
+    model, buddyCardLayout(format, 235 + foot, 50), { margin, fontSize: 10.5, avatarSize: 20 },
+  )
+  const { canvas, ctx, palette: { accent }, width, height } = card
+
+  const contentWidth = width - 2 * margin
+
+  let y = card.top + 18
+  ctx.textAlign = 'left'
+  ctx.textBaseline = 'top'
+  writeFitting(ctx, kicker, margin, y, contentWidth, { font: textFont(8.5, 600), colour: accent })
+  y += 16
+
+  ctx.textBaseline = 'alphabetic'
+  // Large figures have air at their left.
+  writeText(ctx, count, margin - 2, y + 50, { font: displayFont(72), colour: accent })
+  y += 66
+  writeText(ctx, unit, margin, y + 21, { font: displayFont(26), colour: '#FFFFFF' })
+  y += 32
+
+  y += 6 + drawRichText(ctx, line, margin, y, {
+    width: contentWidth, size: 10.5, lineHeight: 1.45, boldColour: accent,
+  })
+
+  const room = Math.min(100, height - margin - foot - 6 - y)
+  if (room > 34) await drawFan(card, covers.slice(0, 5), y, room)
+  if (foot) drawFoot(card, favourite, longest)
+  return canvas
+}
+
+/** Covers as a hand of cards, the middle one highest. */
+async function drawFan({ ctx, width: cardWidth, palette }: BuddyCard, covers: CardCover[], top: number, room: number) {
+  const height = Math.min(room - 12, 72)
+  const width = 0.66 * height
+  const gaps = covers.length - 1
+  const step = Math.min(31, (cardWidth - 2 * margin - width) / Math.max(1, gaps))
+  const left = (cardWidth - (width + step * gaps)) / 2
+  const middle = gaps / 2
+  for (const [i, cover] of covers.entries()) {
+    const fromMiddle = i - middle
+    await drawTiltedCover(ctx, cover, {
+      x: left + i * step,
+      y: top + 6 + Math.abs(fromMiddle) * 6,
+      width,
+      height,
+      angle: middle && fromMiddle / middle * 16,
+      blur: 14,
+    }, palette)
+  }
+}
+
+function drawFoot(card: BuddyCard, favourite: Favourite | null, longest: string | null) {
+  const { ctx, width, height } = card
+  const line = height - margin - footHeight + 4
+  drawDivider(ctx, line, width, margin)
+  ctx.textAlign = 'left'
+  ctx.textBaseline = 'top'
+  let y = line + 7
+  if (favourite) {
+    drawFavourite(card, favourite, y)
+    y += 13
+  }
+  if (!longest) return
+  writeFitting(ctx, longest, margin, y, width - 2 * margin, {
+    font: textFont(footFont.size, 500), colour: creamText, alpha: 0.85,
+  })
+}
+
+const footFont = { size: 9.5, least: 6.5 }
+
+function drawFavourite({ ctx, width, palette: { accent } }: BuddyCard, { label, title, rating }: Favourite, y: number) {
+  const measure = (text: string, font: string) => {
+    ctx.font = font
+    return ctx.measureText(text).width
+  }
+  const widthsAt = (size: number) => ({
+    label: measure(`${label} `, textFont(size, 500)),
+    title: measure(title, textFont(size, 600)),
+    stars: rating === null ? 0 : size / footFont.size * 52,
+  })
+  let { size } = footFont
+  let widths = widthsAt(size)
+  const contentWidth = width - 2 * margin
+  while (widths.label + widths.title + widths.stars > contentWidth && size > footFont.least) {
+    size -= 0.5
+    widths = widthsAt(size)
+  }
+  const titleX = margin + widths.label
+  const titleRoom = contentWidth - widths.label - widths.stars
+  writeText(ctx, `${label} `, margin, y, { font: textFont(size, 500), colour: creamText })
+  writeFitting(ctx, title, titleX, y, titleRoom, { font: textFont(size, 600), colour: accent })
+  if (rating === null) return
+  const starsX = titleX + Math.min(widths.title, titleRoom) + 4
+  drawStarRow(ctx, rating, starsX, y + 1, size / footFont.size * 8, accent)
+}
