@@ -1,0 +1,87 @@
+import type { Season } from '@contract/keys'
+import { mulberry32 } from '@/utils/mulberry32'
+
+export type Density = 'full' | 'tile'
+
+export interface LeafColours {
+  edge: string
+  vein: string
+}
+
+/** Times are in seconds; a negative delay says how far into its motion a particle begins. */
+export interface Particle {
+  kind: 'dot' | 'flake' | 'petal' | 'blossom' | 'maple' | 'oval' | 'star' | 'glow'
+  /** Per cent of the layer. */
+  left: number
+  /** Only of those that stay where they are. */
+  top?: number
+  /** In pixels. */
+  size: number
+  /** From top to bottom, or from dark to dark. */
+  fall: number
+  delay: number
+  /** Of the turning or swaying while it falls. */
+  inner?: number
+  innerDelay?: number
+  leaf?: LeafColours
+}
+
+const counts: Record<Density, Record<Season, number>> = {
+  full: { winter: 20, spring: 10, summer: 5, autumn: 10 },
+  tile: { winter: 12, spring: 7, summer: 5, autumn: 6 },
+}
+
+/** In summer the lanterns of the picture twinkle. */
+const lanterns = [
+  { left: 55, top: 31, kind: 'star', size: 6 },
+  { left: 62, top: 28, kind: 'glow', size: 3 },
+  { left: 94, top: 44, kind: 'glow', size: 4 },
+  { left: 64, top: 36, kind: 'star', size: 8 },
+  { left: 92, top: 32, kind: 'glow', size: 3 },
+] as const
+
+const leaves: LeafColours[] = [
+  { edge: '#EA5A30', vein: '#F8844A' },
+  { edge: '#CC3428', vein: '#E6503C' },
+  { edge: '#E4462E', vein: '#F46E44' },
+]
+
+/** The same season always looks the same: the order in which random numbers are drawn is part of the picture. */
+export function seasonParticles(season: Season, density: Density): Particle[] {
+  const count = counts[density][season]
+  const random = mulberry32(season.length * 977 + count)
+  if (season === 'summer') {
+    return lanterns.slice(0, count).map(lantern => ({ ...lantern, fall: 3.2 + random() * 2, delay: -random() * 5 }))
+  }
+  return Array.from({ length: count }, (_, index) => {
+    const left = Math.round(4 + random() * 90)
+    const fall = 9.5 + random() * 6.3
+    const delay = -random() * fall
+    return { left, fall, delay, ...falling[season](index, random) }
+  })
+}
+
+type Look = Omit<Particle, 'left' | 'fall' | 'delay'>
+
+const falling: Record<Exclude<Season, 'summer'>, (index: number, random: () => number) => Look> = {
+  winter: (index, random) => ({
+    ...(index % 3 === 0
+      ? { kind: 'dot', size: 3 + Math.round(random() * 2) }
+      : { kind: 'flake', size: 8 + Math.round(random() * 7) }),
+    inner: 6 + random() * 6,
+    innerDelay: -random() * 3,
+  }),
+  spring: (index, random) => ({
+    kind: index % 4 === 3 ? 'blossom' : 'petal',
+    size: 11 + Math.round(random() * 3),
+    ...swaying(random),
+  }),
+  autumn: (index, random) => ({
+    kind: index % 2 === 0 ? 'maple' : 'oval',
+    size: 13 + Math.round(random() * 5),
+    ...swaying(random),
+    leaf: leaves[index % leaves.length],
+  }),
+}
+
+const swaying = (random: () => number) => ({ inner: 3 + random() * 0.9, innerDelay: -random() * 2 })
