@@ -4,11 +4,12 @@ import { coverColorName, drawnBackground } from '@contract/colours'
 import type { CoverColour, Format, Genre, MainGenre } from '@contract/keys'
 import type { Colour, Day, Id } from '@contract/records'
 import { isNight } from '../badges/hours'
-import { rows } from '../db'
+import { jsonList } from '../db'
 import type { Db } from '../db'
 import { readingLog, recommendations, userBooks, works } from '../db/schema'
 import { finished } from '../figures'
 import { booksSeenBy, coverTint, daysTaken, mainGenre, pageTotal } from '../records/books'
+import { record } from '../records/record'
 
 export interface Period {
   from: Day
@@ -37,6 +38,9 @@ export interface BoardBook {
   isNewAuthor: boolean
   isPrivate: boolean
 }
+
+/** The chosen colour, else that of the picture. */
+type StoredBook = Omit<BoardBook, 'color'> & { color: Colour | null }
 
 const wasOnPile = sql`exists (
   select from user_books pile
@@ -71,18 +75,29 @@ export async function boardBooks(
 ): Promise<BoardBook[]> {
   if (!periods.length) return []
   const onCard = (fact: SQL) => sql`case when ${finishedIn(ofCards)} then ${fact} else false end`
-  const books = await rows<Omit<BoardBook, 'color'> & { color: Colour | null }>(db, sql`
-    select ${userBooks.id}, ${works.title}, ${userBooks.finishedOn}::text as "finishedOn", ${daysTaken} as days,
-      coalesce(${pageTotal}, 0) as pages, coalesce(${userBooks.format}, 'paper') as format,
-      ${mainGenre} as genre, ${works.genres}, ${works.firstPublished} as "firstPublished",
-      coalesce(${userBooks.coverColor}, ${coverTint}) as color, ${userBooks.rereadIndex} > 0 as "isReread",
-      ${userBooks.level} = 'private' as "isPrivate", ${onCard(wasOnPile)} as "wasOnPile",
-      ${onCard(isFriendTip)} as "isFriendTip", ${onCard(isNightRead)} as "isNightRead",
-      ${onCard(isNewAuthor)} as "isNewAuthor"
-    from ${booksSeenBy(reader)}
+  const book = record<StoredBook>({
+    id: userBooks.id,
+    title: works.title,
+    finishedOn: userBooks.finishedOn,
+    days: daysTaken,
+    pages: sql`coalesce(${pageTotal}, 0)`,
+    format: sql`coalesce(${userBooks.format}, 'paper')`,
+    genre: mainGenre,
+    genres: works.genres,
+    firstPublished: works.firstPublished,
+    color: sql`coalesce(${userBooks.coverColor}, ${coverTint})`,
+    isReread: sql`${userBooks.rereadIndex} > 0`,
+    isPrivate: sql`${userBooks.level} = 'private'`,
+    wasOnPile: onCard(wasOnPile),
+    isFriendTip: onCard(isFriendTip),
+    isNightRead: onCard(isNightRead),
+    isNewAuthor: onCard(isNewAuthor),
+  })
+  const books = await jsonList<StoredBook>(db, sql`
+    select ${book} as record from ${booksSeenBy(reader)}
     where ${finished({ reader }, {})} and ${finishedIn(periods)}
     order by ${userBooks.finishedOn} desc, ${userBooks.id}`)
-  return books.map(book => ({ ...book, color: colorOf(book.color, book.title) }))
+  return books.parse().map(book => ({ ...book, color: colorOf(book.color, book.title) }))
 }
 
 /** A cover without a picture counts as the one that is drawn for its title. */
