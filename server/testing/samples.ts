@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { eq } from 'drizzle-orm'
 import { addAccount } from '../account/signIn'
 import type { Db } from '../db'
-import { challenges, importJobs, sessions } from '../db/schema'
+import { challenges, customShelves, importJobs, sessions } from '../db/schema'
 import { utcDay } from '../http/days'
 import { addBook, addWork } from './books'
 import { addClub } from './club'
@@ -55,6 +55,11 @@ export const samples: Record<string, object | ((own: OwnRecords) => object)> = {
   'PATCH /streak': { kind: 'weekly', threshold: 'page', freezes: false, today },
   'PATCH /stamps/:date': ({ userBookId }) => ({ userBookId }),
   'PUT /top5/:year': ({ userBookId }) => ({ userBookIds: [userBookId] }),
+  'PATCH /shelf/settings': { sort: 'alpha', caseOrder: 'oldest', display: 'covers', showStats: false, skin: 'cozy' },
+  'PUT /shelf/place': ({ userBookId }) => ({ tab: 'reading', userBookId, slot: 2, layout: [null, userBookId] }),
+  'POST /shelves': ({ userBookId }) => ({ name: 'x', userBookIds: [userBookId] }),
+  'PUT /shelves/:id/books': ({ userBookId }) => ({ userBookIds: [userBookId] }),
+  'PUT /privacy/shelves': ({ shelfId }) => ({ shelf: 'custom', id: shelfId, level: 'private' }),
   'POST /challenges': { kind: 'abc', year: Number(today.slice(0, 4)), today, config: {} },
   'PATCH /challenges/:id': { skipArticles: false, status: 'archived', today },
   'PUT /challenges/:id/slots/:key': ({ userBookId }) => ({ userBookId, today }),
@@ -121,6 +126,8 @@ export async function ownRecords(db: Db, owner: TestReader) {
   const [session] = await db.select({ id: sessions.id }).from(sessions).where(eq(sessions.userId, owner.id))
   const [importJob] = await db.insert(importJobs).values({ userId: owner.id, source: 'goodreads' })
     .returning({ id: importJobs.id })
+  const [shelf] = await db.insert(customShelves).values({ userId: owner.id, name: 'Hers' })
+    .returning({ id: customShelves.id })
   const [challenge] = await db.insert(challenges).values({ userId: owner.id, kind: 'abc', year: 2025 })
     .returning({ id: challenges.id })
   return {
@@ -130,6 +137,7 @@ export async function ownRecords(db: Db, owner: TestReader) {
     userBookId: await addBook(db, owner, { workId, status: 'reading' }),
     importId: importJob?.id ?? '',
     challengeId: challenge?.id ?? '',
+    shelfId: shelf?.id ?? '',
     ...await addClub(db, { owner, workId, otherWorkId }),
     otherWorkId,
     friendId,
