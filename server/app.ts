@@ -19,13 +19,14 @@ import { describeFault } from './log'
 import { pictures } from './pictures/routes'
 import type { Services } from './services'
 import { settings } from './settings/routes'
+import { shelf } from './shelf/routes'
 import { social } from './social/routes'
 import { stamps } from './stamps/routes'
 import { stats } from './stats/routes'
 
 /** Every call of the API. A new resource adds its routes here. */
 export const routes: Route[] = [
-  account, settings, books, imports, library, stamps, stats, challenges, badges, social, pictures, live,
+  account, settings, books, imports, library, stamps, stats, shelf, challenges, badges, social, pictures, live,
 ]
   .flatMap(resource => resource.all)
   .sort(bySpecificity)
