@@ -20,5 +20,5 @@ export const settingsRoutes = [
   page('/settings/feedback', beingBuilt),
   page('/privacy-policy', beingBuilt, { public: true }),
   page('/soon/:what(.*)*', beingBuilt),
-  page('/kit', beingBuilt, { public: true }),
+  page('/kit', () => import('@/features/kit/KitPage.vue'), { public: true }),
 ]
