@@ -50,7 +50,10 @@ test('an alphabet fills itself, follows its setting, and takes books by hand', a
 test('the reading goal is a challenge of its year', async () => {
   for (const day of ['2025-01-05', '2025-01-06', '2025-03-01']) await finishedBook(day, day)
   await ada.put('/goals/plan', { year: 2025, booksPerYear: 10, dailyMinutes: 20, pagesPerWeek: null, today })
-  const [goal] = (await overview()).active
+  setClock('2025-03-10T21:00:00Z')
+  await ada.put('/goals/plan', { year: 2026, booksPerYear: 20, dailyMinutes: 20, pagesPerWeek: null, today })
+  const [goal, next] = (await overview()).active
+  expect([goal?.year, next?.year]).toEqual([2025, 2026])
   expect(goal).toMatchObject({ kind: 'count', done: 3, total: 10, percent: 30, onTrack: true })
   expect(await ada.get(`/challenges/${goal?.id}?today=${today}`)).toMatchObject({
     count: { target: 10, read: 3, ahead: 1, perMonth: [2, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0], latest: [{ title: '2025-03-01' }, {}, {}] },
@@ -58,7 +61,9 @@ test('the reading goal is a challenge of its year', async () => {
   })
   expect(await ada.refusal('POST', '/challenges', { kind: 'count', year: 2025, today, config: {} })).toBe('challenge_exists')
   await ada.put('/goals/plan', { year: 2025, booksPerYear: 3, dailyMinutes: 20, pagesPerWeek: null, today })
-  expect(await overview()).toMatchObject({ active: [], completed: [{ status: 'completed', percent: 100 }], badgesEarned: 2 })
+  expect(await overview()).toMatchObject({
+    active: [{ year: 2026 }], completed: [{ status: 'completed', percent: 100 }], badgesEarned: 2,
+  })
 })
 
 const texts = Array.from({ length: 25 }, (_, square) => `Square ${square}`)

@@ -14,7 +14,9 @@ export async function challengeOverview(db: Db, reader: Id, today: Day): Promise
   const season = seasonOf(today)
   const tasks = await ownTasks(db, reader, season, today)
   const challenges = await standings(db, reader, await storedChallenges(db, reader, sql`archived_at is null`))
-  const taken = challenges.map(({ challenge }) => challenge).filter(({ year }) => year === Number(today.slice(0, 4)))
+  const year = Number(today.slice(0, 4))
+  const taken = challenges.map(({ challenge }) => challenge).filter(challenge => challenge.year === year)
+  const isGoal = ({ challenge }: Standing) => challenge.kind === 'count' && challenge.year === year
   const [settings] = await db.select({ kind: readerSettings.streakKind }).from(readerSettings)
     .where(eq(readerSettings.userId, reader))
   const streakKind = settings?.kind ?? 'daily'
@@ -36,5 +38,3 @@ export async function challengeOverview(db: Db, reader: Id, today: Day): Promise
     currentStreak: (await readingDays(db, reader)).streakBy(streakKind, today),
   }
 }
-
-const isGoal = ({ challenge }: Standing) => challenge.kind === 'count'
