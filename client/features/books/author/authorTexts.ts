@@ -1,0 +1,27 @@
+import type { AuthorBook } from '@contract/records'
+import type { TranslateText } from '@/utils/textLabels'
+
+/** What an author's book is to the reader. */
+export function authorBookStatusText(
+  { myStatus, myRating, myPercent }: Pick<AuthorBook, 'myStatus' | 'myRating' | 'myPercent'>,
+  translate: TranslateText,
+  locale: string,
+): string {
+  if (!myStatus) return translate('find.author.notInShelf', {})
+  if (myStatus === 'reading') return translate('find.author.reading', { n: myPercent ?? 0 })
+  if (myStatus === 'read' && myRating) {
+    return translate('find.author.readRated', { r: new Intl.NumberFormat(locale).format(myRating) })
+  }
+  return translate(`find.author.${myStatus}`, {})
+}
+
+export const initialsOf = (name: string): string =>
+  name.split(/\s+/).filter(Boolean).slice(0, 2).map(part => [...part][0]).join('').toUpperCase()
+
+const yearIn = (date: string | null) => date?.match(/\d{3,4}/)?.[0]
+
+/** From when to when somebody lived; nothing as long as the first year isn't known. */
+export function lifeYears(birthDate: string | null, deathDate: string | null): string {
+  const born = yearIn(birthDate)
+  return born ? `${born} – ${yearIn(deathDate) ?? ''}`.trim() : ''
+}
