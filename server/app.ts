@@ -16,6 +16,7 @@ import { imports } from './imports/routes'
 import { library } from './library/routes'
 import { live } from './live/routes'
 import { describeFault } from './log'
+import { notices } from './notices/routes'
 import { pictures } from './pictures/routes'
 import type { Services } from './services'
 import { settings } from './settings/routes'
@@ -26,17 +27,19 @@ import { stats } from './stats/routes'
 
 /** Every call of the API. A new resource adds its routes here. */
 export const routes: Route[] = [
-  account, settings, books, imports, library, stamps, stats, shelf, challenges, badges, social, pictures, live,
+  account, settings, books, imports, library, stamps, stats, shelf, challenges, badges, social, notices, pictures, live,
 ]
   .flatMap(resource => resource.all)
   .sort(bySpecificity)
+
+const signedPaths = routes.filter(route => route.signed).map(route => `/api${route.path}`)
 
 const megabyte = 1024 * 1024
 
 /** The API below `/api`, made from its services: the server listens with it, tests call it directly. */
 export function makeApp(services: Services): Hono {
   const app = new Hono().basePath('/api')
-  app.use(refuseDenied(services.config), allowOrigins(services.config), refuseForgery)
+  app.use(refuseDenied(services.config), allowOrigins(services.config), refuseForgery(signedPaths))
   for (const route of routes) app.on(route.method, route.path, http => answer(services, route, http))
   app.all('*', () => { throw new ApiError('not_found') })
   app.onError((error, http) => {

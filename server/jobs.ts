@@ -1,11 +1,14 @@
 import { sql } from 'drizzle-orm'
 import { endBackground, inBackground } from './background'
-import { ago, hour, minute, now } from './clock'
+import { ago, dayLength, hour, minute, now } from './clock'
 import { firstRow, type Db } from './db'
 import { eraseAccounts } from './account/erasure'
 import { lookUpAddedCovers } from './books/outside/lookUp'
 import { forgetOldCounts } from './http/limits'
 import { resumeImports } from './imports/matching'
+import { sendNews } from './notices/news'
+import { sendReminders } from './notices/reminders'
+import { forgetOldNotices } from './notices/send'
 import type { Services } from './services'
 
 interface Job {
@@ -20,6 +23,9 @@ const jobs: Job[] = [
   { name: 'go on with imports', every: minute, run: resumeImports },
   { name: 'look up covers', every: minute, run: lookUpAddedCovers },
   { name: 'forget old counts', every: hour, run: forgetOldCounts },
+  { name: 'forget old notices', every: dayLength, run: forgetOldNotices },
+  { name: 'send reminders', every: minute, run: sendReminders },
+  { name: 'send news', every: 10 * minute, run: sendNews },
 ]
 
 export async function runDueJobs(services: Services) {

@@ -40,7 +40,7 @@ it.each(named(route => route.access === 'reader'))('%s needs a session', async (
   expect(await server.guest.refusal(route.method, pathWith(route, someId))).toBe('unauthorized')
 })
 
-it.each(named(route => route.method !== 'GET'))('%s refuses forged requests', async (_, route) => {
+it.each(named(route => route.method !== 'GET' && !route.signed))('%s refuses forged requests', async (_, route) => {
   const answer = await server.guest.send(route.method, pathWith(route, someId), undefined, { 'X-Ruvo': '' })
   expect([answer.status, await answer.json()]).toEqual([403, { code: 'csrf' }])
 })

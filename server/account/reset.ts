@@ -31,8 +31,8 @@ const texts: Record<Locale, { subject: string, text: string }> = {
     text: 'Hola, {name}:\n\nAquí puedes elegir una nueva contraseña. El enlace funciona una sola vez, durante una hora.\n\n{link}\n\n¿No lo has pedido tú? Entonces no ha cambiado nada y puedes borrar este mensaje.',
   },
   pt: {
-    subject: 'Escolhe uma nova palavra-passe para o Ruvo',
-    text: 'Olá, {name},\n\nAqui podes escolher uma nova palavra-passe. A ligação funciona uma única vez, durante uma hora.\n\n{link}\n\nNão pediste isto? Então nada mudou e podes apagar esta mensagem.',
+    subject: 'Escolha uma nova palavra-passe para o Ruvo',
+    text: 'Olá, {name},\n\nAqui pode escolher uma nova palavra-passe. O link funciona uma única vez, durante uma hora.\n\n{link}\n\nNão fez este pedido? Então nada mudou e pode apagar esta mensagem.',
   },
   pl: {
     subject: 'Wybierz nowe hasło do Ruvo',

@@ -23,10 +23,13 @@ export function refuseDenied(config: Config): MiddlewareHandler {
 
 const reads = ['GET', 'HEAD', 'OPTIONS']
 
-/** No form or image of another site can set this header. */
-export const refuseForgery: MiddlewareHandler = async (http, next) => {
-  if (!reads.includes(http.req.method) && http.req.header('X-Ruvo') !== '1') throw new ApiError('csrf')
-  await next()
+/** No form or image of another site can set this header. `signed` are the paths that ask for a token instead. */
+export function refuseForgery(signed: readonly string[]): MiddlewareHandler {
+  return async (http, next) => {
+    const { method, path } = http.req
+    if (!reads.includes(method) && !signed.includes(path) && http.req.header('X-Ruvo') !== '1') throw new ApiError('csrf')
+    await next()
+  }
 }
 
 /** Pages on the configured origin may call with their cookie, the phone app without one, others not at all. */

@@ -31,6 +31,8 @@ interface Options<Query, Body> {
   body?: z.ZodType<Body>
   /** In bytes; 1 MB when left out. */
   bodyLimit?: number
+  /** Mail programs call it too, which can't send our header: the token in the address shows that the call is meant. */
+  signed?: boolean
   /** Counts the call under a limit of its own; `none` for pictures and the event stream. */
   limit?: RateLimit | 'none'
 }

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import type { SQL } from 'drizzle-orm'
 import type { Day, Id, Invitation, ReadCard, SocialOverview } from '@contract/records'
-import { firstRow, type Db } from '../db'
+import { firstRow, jsonOf, type Db, type JsonText } from '../db'
 import { users } from '../db/schema'
 import { found } from '../http/errors'
 import { bookOf } from '../records/books'
@@ -59,6 +59,10 @@ const invitationList = (reader: Id) => sql<Invitation[]>`(
     from: personOf(sql`person`),
   })} order by invited_at desc, read_id, of_club), '[]')
   from ${openInvitations(reader)} invitations)`
+
+export async function invitationsOf(db: Db, reader: Id): Promise<JsonText<Invitation[]>> {
+  return found(await jsonOf<Invitation[]>(db, sql`select ${invitationList(reader)}`))
+}
 
 type Lists = Omit<SocialOverview, 'reads' | 'finished'>
 

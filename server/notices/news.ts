@@ -1,0 +1,120 @@
+import { sql } from 'drizzle-orm'
+import type { SQL } from 'drizzle-orm'
+import type { Invitation } from '@contract/records'
+import { ago, dayLength, now } from '../clock'
+import { rows, type Db } from '../db'
+import type { Services } from '../services'
+import { invitationsOf } from '../social/overview'
+import { memberOf, sharedReads } from '../social/sharedReads'
+import { talkOf, talkTopics } from '../social/talk'
+import { knows } from '../visibility'
+import { dailyLimit, recipients, settled, type Recipient } from './recipients'
+import { sendNotice, type Notice } from './send'
+import { fill, inNumber, textsIn } from './texts'
+
+/** A kind of news: for whom there may be some, and what they are. Null when nothing is left to tell. */
+interface Source {
+  kind: Notice['kind']
+  isDue: () => SQL
+  tell: (db: Db, reader: Recipient) => Promise<Omit<Notice, 'kind'> | null>
+}
+
+const isNew = (moment: string) => sql`${sql.raw(moment)} > since and ${sql.raw(moment)} <= ${settled()}`
+
+const friendRequests: Source = {
+  kind: 'friendRequests',
+  isDue: () => sql`exists (select from friend_requests where to_id = reader and ${isNew('created_at')})`,
+  async tell(db, { id }) {
+    const people = await rows<{ name: string }>(db, sql`
+      select display_name as name from friend_requests join users on users.id = from_id
+      where to_id = ${id} and ${knows(id, sql`from_id`)} order by friend_requests.created_at desc`)
+    return people.length ? { count: people.length, lines: people.map(({ name }) => name), path: '/buddy/find' } : null
+  },
+}
+
+/** Talk is gathered until the evening. */
+const talkTime = '17:00'
+
+const buddyClub: Source = {
+  kind: 'buddyClub',
+  isDue: () => sql`(
+    exists (select from read_members where user_id = reader and status = 'invited' and ${isNew('invited_at')})
+    or exists (select from club_members where user_id = reader and status = 'invited' and ${isNew('invited_at')})
+    or exists (
+      select from read_members own join messages on messages.read_id = own.read_id
+      where own.user_id = reader and own.status = 'joined' and author_id <> reader and ${isNew('messages.created_at')}
+        and (time >= ${talkTime} or messages.created_at < ${ago(dayLength).toISOString()})))`,
+  async tell(db, reader) {
+    const invitations = (await invitationsOf(db, reader.id)).parse()
+    const lines = [...invitations.map(invitation => invitationLine(reader, invitation)), ...await talkLines(db, reader)]
+    return lines.length ? { count: lines.length, lines, path: '/buddy' } : null
+  },
+}
+
+function invitationLine({ locale }: Recipient, { clubId, clubName, book, from }: Invitation): string {
+  const { readInvitation, clubInvitation } = textsIn(locale).buddyClub
+  return fill(clubId ? clubInvitation : readInvitation, {
+    name: from.displayName, club: clubName ?? '', title: book?.title ?? '',
+  })
+}
+
+/** Unread messages by book, but for conversations that the reader has not reached. */
+async function talkLines(db: Db, { id, locale }: Recipient): Promise<string[]> {
+  const reads = await sharedReads(db, id, sql`group_reads.id in (
+    select read_id from read_members where user_id = ${id} and status = 'joined')`)
+  const lines: string[] = []
+  for (const read of reads) {
+    const topics = talkTopics(read, memberOf(read, id)?.chapter ?? 0, await talkOf(db, id, read.id))
+    const unread = topics.reduce((sum, topic) => sum + topic.unread, 0)
+    if (!unread) continue
+    lines.push(fill(inNumber(textsIn(locale).buddyClub.messages, unread, locale), { title: read.book.title }))
+  }
+  return lines
+}
+
+const achievements: Source = {
+  kind: 'achievements',
+  isDue: () => sql`exists (
+    select from badge_levels where user_id = reader and ${isNew('earned_at')}
+      and announced_at is null and seen_at is null and not from_import)`,
+  async tell(db, { id, since }) {
+    const earned = await rows(db, sql`
+      select key from badge_levels where user_id = ${id} and earned_at > ${since}
+        and announced_at is null and seen_at is null and not from_import`)
+    return earned.length ? { count: earned.length, path: '/challenges/badges' } : null
+  },
+}
+
+/** The catalogue also grows by old books: new is what came out this year or will. */
+const newBooks = (reader: SQL, since: SQL) => sql`
+  select distinct works.title, works.byline, works.id
+  from author_follows join work_authors using (author_id) join works on works.id = work_id
+  where author_follows.user_id = ${reader} and notify and works.created_at > ${since}
+    and works.created_at <= ${settled()} and first_published >= ${now().getUTCFullYear()}`
+
+const authorReleases: Source = {
+  kind: 'authorReleases',
+  isDue: () => sql`exists (${newBooks(sql`reader`, sql`since`)})`,
+  async tell(db, { id, since }) {
+    const books = await rows<{ id: string, title: string, byline: string }>(
+      db, sql`${newBooks(sql`${id}::uuid`, sql`${since}::timestamptz`)} order by title`)
+    const [first] = books
+    return first ? {
+      count: books.length,
+      lines: books.map(({ title, byline }) => `${byline}: ${title}`),
+      path: books.length === 1 ? `/book/${first.id}` : '/search',
+    } : null
+  },
+}
+
+const sources = [friendRequests, buddyClub, achievements, authorReleases]
+
+/** Tells each reader what waits for them, every kind at most once a day. One mail of the day is kept for reminders. */
+export async function sendNews(services: Services) {
+  for (const { kind, isDue, tell } of sources) {
+    for (const reader of await recipients(services.db, kind, sql`sent < ${dailyLimit - 1} and ${isDue()}`)) {
+      const news = await tell(services.db, reader)
+      if (news) await sendNotice(services, reader, { kind, ...news })
+    }
+  }
+}

@@ -1,0 +1,144 @@
+import { beforeEach, describe, expect, it, test } from 'vitest'
+import { locales } from '@contract/keys'
+import type { Created } from '@contract/errors'
+import type { NotificationPrefs } from '@contract/records'
+import { hour } from '../clock'
+import { badgeLevels, stamps } from '../db/schema'
+import { addWork, befriend, setClock, useServer } from '../testing'
+import type { TestReader } from '../testing'
+import { sendNews } from './news'
+import { sendReminders } from './reminders'
+
+const server = useServer()
+
+/** Sends every hour what is due, and answers the subjects. */
+async function passTime(from: string, to: string) {
+  const before = server.mails.length
+  for (let at = Date.parse(from); at <= Date.parse(to); at += hour) {
+    setClock(new Date(at))
+    await sendReminders(server.services)
+    await sendNews(server.services)
+  }
+  return server.mails.slice(before).map(({ to, subject }) => `${to.split('@')[0]}: ${subject}`)
+}
+
+const stamp = (reader: TestReader, ...days: string[]) =>
+  server.db.insert(stamps).values(days.map(day => ({ userId: reader.id, day })))
+
+describe('reminders', () => {
+  it('come at the reader’s own time and language, until the day has its stamp', async () => {
+    const newYork = { timeZone: 'America/New_York', settings: { reminderEnabled: true, locale: 'nl' } } as const
+    const ada = await server.reader('ada', newYork)
+    const bo = await server.reader('bo', { settings: { reminderEnabled: true } })
+    await stamp(ada, '2025-03-03', '2025-03-04')
+    await stamp(bo, '2025-03-04', '2025-03-05')
+    expect(await passTime('2025-03-05T23:30:00Z', '2025-03-06T04:00:00Z'))
+      .toEqual(['ada: Tijd voor een paar bladzijden', 'ada: Je streak loopt gevaar'])
+    expect(server.mails[1]?.text).toContain('Hallo Ada,\n\nJe leest al 2 dagen op rij.')
+  })
+
+  it.each([
+    ['no streak, no warning', { reminderTime: '19:00' }, [], []],
+    ['never in the quiet hours', { reminderTime: '21:30' }, ['2025-03-04'], []],
+    ['quiet hours that end as they begin are none', { reminderTime: '21:30', quietFrom: '22:00', quietTo: '22:00' },
+      ['2025-03-04'], ['ada: Your streak is at risk']],
+    ['not for who wants none', { streakRisk: false }, ['2025-03-04'], []],
+  ])('%s', async (_, settings, days, expected) => {
+    const ada = await server.reader('ada', { settings })
+    if (days.length) await stamp(ada, ...days)
+    expect(await passTime('2025-03-05T18:30:00Z', '2025-03-05T23:59:00Z')).toEqual(expected)
+  })
+})
+
+describe('news', () => {
+  let ada: TestReader, bo: TestReader
+  const today = '2025-03-05'
+
+  beforeEach(async () => {
+    setClock(`${today}T10:00:00Z`)
+    ada = await server.reader('ada')
+    bo = await server.reader('bo')
+  })
+
+  it('tell of a request that is still open, once, however many servers look', async () => {
+    await bo.post('/social/friends', { userId: ada.id })
+    const cy = await server.reader('cy')
+    await cy.post('/social/friends', { userId: ada.id })
+    await ada.delete(`/social/friends/${cy.id}`)
+    setClock('2025-03-05T10:30:00Z')
+    await Promise.all([sendNews(server.services), sendNews(server.services)])
+    expect(await passTime('2025-03-05T11:00:00Z', '2025-03-06T12:00:00Z')).toEqual([])
+    expect(server.mails.map(mail => mail.subject)).toEqual(['You have a friend request'])
+    expect(server.mails[0]?.text).toContain('– Bo\n\nhttps://ruvo.test/buddy/find')
+  })
+
+  it('gather talk until the evening, without what the reader has not reached', async () => {
+    await befriend(server.db, ada, bo)
+    const bookId = await addWork(server.db, 'Emma', { pages: 90 })
+    const { id } = await ada.post<Created>('/social/buddy-reads', {
+      bookId, friendIds: [bo.id], startsOn: today, chapterCount: 9, chaptersPerWeek: 3, paceEnabled: true,
+      lockChapters: true, today,
+    })
+    await bo.post(`/social/reads/${id}/accept?today=${today}`)
+    const [book] = await ada.get<{ id: string }[]>('/library')
+    await ada.post(`/library/${book?.id}/progress`, { page: 40, minutes: 0, localDate: today })
+    for (const topic of [0, 0, 4]) await ada.post(`/social/reads/${id}/messages`, { topic, body: 'Oh!' })
+    const sent = await passTime('2025-03-05T10:05:00Z', '2025-03-05T16:30:00Z')
+    expect(sent.filter(line => line.includes('clubs'))).toEqual([])
+    expect(await passTime('2025-03-05T17:00:00Z', '2025-03-06T20:00:00Z')).toEqual(['bo: News from your buddy reads and clubs'])
+    expect(server.mails.at(-1)?.text).toContain('– Emma: 2 new messages\n')
+  })
+
+  it('never make more than three mails a day with the reminders', async () => {
+    await ada.patch('/me/notifications', { reminderEnabled: true })
+    await stamp(ada, '2025-03-04')
+    await befriend(server.db, ada, bo)
+    const bookId = await addWork(server.db, 'Emma')
+    const cy = await server.reader('cy')
+    await cy.post('/social/friends', { userId: ada.id })
+    await bo.post('/social/clubs', {
+      name: 'Owls', bookId, chapterCount: 9, chaptersPerWeek: 3, visibility: 'private', memberIds: [ada.id],
+      startsOn: today, today,
+    })
+    await server.db.insert(badgeLevels).values({ userId: ada.id, key: 'first_book', family: 'books' })
+    const sent = await passTime('2025-03-05T10:05:00Z', '2025-03-05T23:00:00Z')
+    expect(sent.filter(line => line.startsWith('ada'))).toEqual([
+      'ada: You have a friend request', 'ada: News from your buddy reads and clubs', 'ada: Time for a few pages',
+    ])
+    expect(server.mails.find(mail => mail.subject.includes('clubs'))?.text).toContain('– Bo invites you to a club: Owls\n')
+    expect(await passTime('2025-03-06T07:00:00Z', '2025-03-06T09:00:00Z')).toContain('ada: You have a new badge')
+  })
+
+  it('can be switched off by their link, without a session or our header', async () => {
+    await bo.post('/social/friends', { userId: ada.id })
+    await passTime('2025-03-05T10:15:00Z', '2025-03-05T10:15:00Z')
+    const link = /<https:\/\/ruvo\.test\/api(.+)>/.exec(server.mails[0]?.headers?.['List-Unsubscribe'] ?? '')?.[1] ?? ''
+    const page = await server.guest.send('GET', link)
+    expect(await page.text()).toContain('Switch off these mails?')
+    const wanted = async () => (await ada.get<NotificationPrefs>('/me/notifications')).friendRequests
+    expect(await wanted()).toBe(true)
+    const forged = link.replace('friendRequests', 'achievements')
+    expect(await server.guest.refusal('POST', forged)).toBe('invalid_token')
+    const answer = await server.request(link, { method: 'POST', body: 'List-Unsubscribe=One-Click' })
+    expect([answer.status, await wanted()]).toEqual([204, false])
+  })
+})
+
+test('while the mail service is away, mails wait', async () => {
+  await server.reader('ada', { settings: { reminderEnabled: true } })
+  const { mail } = server.services
+  const send = mail.send
+  mail.send = () => Promise.reject(new Error('connection refused'))
+  setClock('2025-03-05T20:30:00Z')
+  await expect(sendReminders(server.services)).rejects.toThrow()
+  mail.send = send
+  expect(await passTime('2025-03-05T20:40:00Z', '2025-03-05T20:40:00Z')).toEqual(['ada: Time for a few pages'])
+})
+
+test.each(locales)('every number finds its form in %s', async locale => {
+  const { inNumber, textsIn } = await import('./texts')
+  const { messages } = textsIn(locale).buddyClub
+  const counts = [1, 2, 5, 22]
+  const forms = new Set(counts.map(n => inNumber(messages, n, locale).replace(String(n), '#')))
+  expect(forms.size).toBe(messages.length)
+})

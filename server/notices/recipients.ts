@@ -1,0 +1,67 @@
+import { sql } from 'drizzle-orm'
+import type { SQL } from 'drizzle-orm'
+import type { Locale, NotificationSwitch } from '@contract/keys'
+import type { Day, Id } from '@contract/records'
+import { ago, dayLength, minute, now } from '../clock'
+import { rows, type Db } from '../db'
+import { dayIn } from '../http/days'
+
+export interface Recipient {
+  id: Id
+  email: string
+  name: string
+  locale: Locale | null
+  /** The day it is for them. */
+  day: Day
+  /** Mails of today, of all kinds. */
+  sent: number
+  /** News up to here have been told: the last mail of this kind, or a week ago. */
+  since: string
+}
+
+const timeIn = (timeZone: string) =>
+  new Intl.DateTimeFormat('en-GB', { timeZone, hour: '2-digit', minute: '2-digit' }).format(now())
+
+/** What the clocks show where readers live. */
+async function clocks(db: Db): Promise<string> {
+  const zones = await rows<{ timeZone: string }>(db, sql`select distinct time_zone as "timeZone" from users`)
+  return JSON.stringify(zones.map(({ timeZone }) => ({ zone: timeZone, day: dayIn(timeZone), time: timeIn(timeZone) })))
+}
+
+const longestMemory = 7 * dayLength
+export const dailyLimit = 3
+
+const isQuiet = sql`case when quiet_from <= quiet_to then time >= quiet_from and time < quiet_to
+  else time >= quiet_from or time < quiet_to end`
+
+const columns: Record<NotificationSwitch, SQL> = {
+  reminderEnabled: sql`reminder_enabled`,
+  streakRisk: sql`streak_risk`,
+  buddyClub: sql`buddy_club`,
+  friendRequests: sql`friend_requests`,
+  achievements: sql`achievements`,
+  authorReleases: sql`author_releases`,
+}
+
+/**
+ * Who may get a mail of a kind now: wants it, is not in the quiet hours, and has had neither one of this kind nor three
+ * of any kind today. `isDue` asks for more, with the `reader` (an id), their `day` and `time`, and `since`.
+ */
+export async function recipients(db: Db, kind: NotificationSwitch, isDue: SQL): Promise<Recipient[]> {
+  return rows(db, sql`
+    select reader as id, email, name, locale, day, sent, instant(since) as since from (
+      select users.id as reader, email, display_name as name, locale, clock.day, clock.time, reminder_time,
+        (select count(*)::int from notices where user_id = users.id and key = clock.day) as sent,
+        greatest(${ago(longestMemory).toISOString()}::timestamptz, (
+          select max(sent_at) from notices where user_id = users.id and kind = ${kind})) as since
+      from users join reader_settings on user_id = users.id
+        join json_to_recordset(${await clocks(db)}::json) as clock (zone text, day text, time text) on zone = time_zone
+      where ${columns[kind]} and not (${isQuiet}) and erasure_at is null and blocked_at is null
+        and not exists (select from notices where user_id = users.id and kind = ${kind} and key = clock.day)
+    ) readers
+    where sent < ${dailyLimit} and ${isDue}
+    order by reader`)
+}
+
+/** News wait a little, for a reader who is here may see them without a mail. */
+export const settled = () => ago(10 * minute).toISOString()

@@ -1,0 +1,58 @@
+import { eq, lt } from 'drizzle-orm'
+import type { NotificationSwitch } from '@contract/keys'
+import { ago, dayLength, now } from '../clock'
+import { notices } from '../db/schema'
+import type { Services } from '../services'
+import { offLink } from './offLink'
+import type { Recipient } from './recipients'
+import { fill, inNumber, textsIn } from './texts'
+
+export interface Notice {
+  kind: NotificationSwitch
+  /** Chooses the plural in subject and text. */
+  count: number
+  lines?: string[]
+  /** Where the link leads, inside Ruvo. */
+  path: string
+}
+
+/**
+ * Sends one mail, unless one of this kind has gone out today. It is noted before it goes, so that two servers never
+ * send the same; while the mail service is away the note goes again, and the next round tries once more.
+ */
+export async function sendNotice(services: Services, reader: Recipient, { kind, count, lines = [], path }: Notice) {
+  const { db, config, mail } = services
+  const [noted] = await db.insert(notices).values({ userId: reader.id, kind, key: reader.day, sentAt: now() })
+    .onConflictDoNothing().returning({ id: notices.id })
+  if (!noted) return
+
+  const texts = textsIn(reader.locale)
+  const off = await offLink(db, config, reader.id, kind)
+  const parts = [
+    fill(texts.greeting, { name: reader.name }),
+    inNumber(texts[kind].text, count, reader.locale),
+    ...lines.length ? [lines.map(line => `– ${line}`).join('\n')] : [],
+    `${config.webOrigin}${path}`,
+    `${texts.switchOff}\n${off}`,
+  ]
+  try {
+    await mail.send({
+      to: reader.email,
+      subject: inNumber(texts[kind].subject, count, reader.locale),
+      text: parts.join('\n\n'),
+      headers: { 'List-Unsubscribe': `<${off}>`, 'List-Unsubscribe-Post': 'List-Unsubscribe=One-Click' },
+    })
+  } catch (error) {
+    if (isRefused(error)) return
+    await db.delete(notices).where(eq(notices.id, noted.id))
+    throw error
+  }
+}
+
+/** One address that takes no mail must not keep the others from theirs. */
+const isRefused = (error: unknown) => error instanceof Error && 'responseCode' in error && Number(error.responseCode) >= 500
+
+/** Longer than any round looks back. */
+export async function forgetOldNotices({ db }: Services) {
+  await db.delete(notices).where(lt(notices.createdAt, ago(8 * dayLength)))
+}

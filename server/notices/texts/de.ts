@@ -1,0 +1,41 @@
+import type { Texts } from './index'
+
+export const de: Texts = {
+  greeting: 'Hallo {name},',
+  switchOff: 'Lieber keine Mails wie diese? Hier kannst du sie abstellen:',
+  offPage: {
+    title: 'Diese Mails abstellen?',
+    button: 'Abstellen',
+    done: 'Erledigt. Du bekommst keine Mails dieser Art mehr.',
+  },
+  reminderEnabled: {
+    subject: ['Zeit für ein paar Seiten'],
+    text: ['der Stempel von heute wartet noch auf dich. Liest du ein wenig?'],
+  },
+  streakRisk: {
+    subject: ['Dein Streak ist in Gefahr'],
+    text: [
+      'dein Streak hat gerade erst begonnen. Lies vor Mitternacht noch ein wenig, dann geht er weiter.',
+      'du liest schon {n} Tage in Folge. Lies vor Mitternacht noch ein wenig, dann geht dein Streak weiter.',
+    ],
+  },
+  friendRequests: {
+    subject: ['Du hast eine Freundschaftsanfrage', 'Du hast {n} Freundschaftsanfragen'],
+    text: ['jemand möchte mit dir befreundet sein:', '{n} Leute möchten mit dir befreundet sein:'],
+  },
+  buddyClub: {
+    subject: ['Neues aus deinen Buddy reads und Clubs'],
+    text: ['das hast du verpasst:'],
+    readInvitation: '{name} lädt dich zu einem Buddy read ein: {title}',
+    clubInvitation: '{name} lädt dich in einen Club ein: {club}',
+    messages: ['{title}: {n} neue Nachricht', '{title}: {n} neue Nachrichten'],
+  },
+  achievements: {
+    subject: ['Du hast ein neues Badge', 'Du hast {n} neue Badges'],
+    text: ['schau, was du geschafft hast:'],
+  },
+  authorReleases: {
+    subject: ['Neues Buch von jemandem, dem du folgst', 'Neue Bücher von Leuten, denen du folgst'],
+    text: ['gerade erschienen:'],
+  },
+}

@@ -1,0 +1,41 @@
+import type { Texts } from './index'
+
+export const en: Texts = {
+  greeting: 'Hello {name},',
+  switchOff: 'Rather no mails like this one? Switch them off here:',
+  offPage: {
+    title: 'Switch off these mails?',
+    button: 'Switch off',
+    done: 'Done. You will get no more mails of this kind.',
+  },
+  reminderEnabled: {
+    subject: ['Time for a few pages'],
+    text: ['Today’s stamp is still waiting for you. Shall we read a little?'],
+  },
+  streakRisk: {
+    subject: ['Your streak is at risk'],
+    text: [
+      'Your streak has only just begun. Read a little before midnight, and it goes on.',
+      'You have read {n} days in a row. Read a little before midnight, and your streak goes on.',
+    ],
+  },
+  friendRequests: {
+    subject: ['You have a friend request', 'You have {n} friend requests'],
+    text: ['Somebody would like to be your friend:', '{n} people would like to be your friends:'],
+  },
+  buddyClub: {
+    subject: ['News from your buddy reads and clubs'],
+    text: ['Here is what you missed:'],
+    readInvitation: '{name} invites you to a buddy read: {title}',
+    clubInvitation: '{name} invites you to a club: {club}',
+    messages: ['{title}: {n} new message', '{title}: {n} new messages'],
+  },
+  achievements: {
+    subject: ['You have a new badge', 'You have {n} new badges'],
+    text: ['See what you have achieved:'],
+  },
+  authorReleases: {
+    subject: ['A new book by an author you follow', 'New books by authors you follow'],
+    text: ['Just out:'],
+  },
+}

@@ -1,0 +1,43 @@
+import type { Locale } from '@contract/keys'
+import { de } from './de'
+import { en } from './en'
+import { es } from './es'
+import { fr } from './fr'
+import { nl } from './nl'
+import { pl } from './pl'
+import { pt } from './pt'
+
+/** One form a plural of the language, from the smallest number up; a single one stands for every number. */
+export type Forms = readonly [string, ...string[]]
+
+export interface Notice {
+  subject: Forms
+  text: Forms
+}
+
+/** What mails about news say. In curly brackets stand names, titles and numbers. */
+export interface Texts {
+  greeting: string
+  switchOff: string
+  offPage: { title: string, button: string, done: string }
+  reminderEnabled: Notice
+  streakRisk: Notice
+  friendRequests: Notice
+  buddyClub: Notice & { readInvitation: string, clubInvitation: string, messages: Forms }
+  achievements: Notice
+  authorReleases: Notice
+}
+
+const texts: Record<Locale, Texts> = { en, nl, de, fr, es, pt, pl }
+
+export const textsIn = (locale: Locale | null): Texts => texts[locale ?? 'en']
+
+export function inNumber(forms: Forms, n: number, locale: Locale | null): string {
+  const plural = new Intl.PluralRules(locale ?? 'en').select(n)
+  const place = plural === 'one' ? 0 : plural === 'few' ? 1 : forms.length - 1
+  return fill(forms[place] ?? forms[0], { n })
+}
+
+export function fill(text: string, values: Record<string, string | number>): string {
+  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) => String(values[name] ?? placeholder))
+}

@@ -1,0 +1,50 @@
+import type { Texts } from './index'
+
+export const pl: Texts = {
+  greeting: 'Cześć, {name}!',
+  switchOff: 'Nie chcesz takich wiadomości? Możesz je wyłączyć tutaj:',
+  offPage: {
+    title: 'Wyłączyć te wiadomości?',
+    button: 'Wyłącz',
+    done: 'Gotowe. Takie wiadomości już nie przyjdą.',
+  },
+  reminderEnabled: {
+    subject: ['Czas na kilka stron'],
+    text: ['Dzisiejszy stempel wciąż na ciebie czeka. Poczytasz chwilę?'],
+  },
+  streakRisk: {
+    subject: ['Twoja passa jest zagrożona'],
+    text: [
+      'Twoja passa dopiero się zaczęła. Poczytaj chwilę przed północą, a potrwa dalej.',
+      'Czytasz już {n} dni z rzędu. Poczytaj chwilę przed północą, a twoja passa potrwa dalej.',
+      'Czytasz już {n} dni z rzędu. Poczytaj chwilę przed północą, a twoja passa potrwa dalej.',
+    ],
+  },
+  friendRequests: {
+    subject: [
+      'Masz zaproszenie do znajomych',
+      'Masz {n} zaproszenia do znajomych',
+      'Masz {n} zaproszeń do znajomych',
+    ],
+    text: [
+      'Ktoś chce dołączyć do twoich znajomych:',
+      '{n} osoby chcą dołączyć do twoich znajomych:',
+      '{n} osób chce dołączyć do twoich znajomych:',
+    ],
+  },
+  buddyClub: {
+    subject: ['Co nowego we wspólnym czytaniu i klubach'],
+    text: ['Oto, co cię ominęło:'],
+    readInvitation: '{name} zaprasza cię do wspólnego czytania: {title}',
+    clubInvitation: '{name} zaprasza cię do klubu: {club}',
+    messages: ['{title}: {n} nowa wiadomość', '{title}: {n} nowe wiadomości', '{title}: {n} nowych wiadomości'],
+  },
+  achievements: {
+    subject: ['Masz nową odznakę', 'Masz {n} nowe odznaki', 'Masz {n} nowych odznak'],
+    text: ['Zobacz, co udało ci się osiągnąć:'],
+  },
+  authorReleases: {
+    subject: ['Nowości obserwowanych autorów'],
+    text: ['Właśnie się ukazały:'],
+  },
+}

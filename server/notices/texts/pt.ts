@@ -1,0 +1,41 @@
+import type { Texts } from './index'
+
+export const pt: Texts = {
+  greeting: 'Olá, {name}!',
+  switchOff: 'Prefere não receber mensagens como esta? Pode desligá-las aqui:',
+  offPage: {
+    title: 'Desligar estas mensagens?',
+    button: 'Desligar',
+    done: 'Já está. Não vai receber mais mensagens deste tipo.',
+  },
+  reminderEnabled: {
+    subject: ['Está na hora de ler umas páginas'],
+    text: ['O carimbo de hoje ainda está à sua espera. Vamos ler um pouco?'],
+  },
+  streakRisk: {
+    subject: ['A sua sequência está em risco'],
+    text: [
+      'A sua sequência ainda agora começou. Leia um pouco antes da meia-noite para ela continuar.',
+      'Já lê há {n} dias seguidos. Leia um pouco antes da meia-noite para a sua sequência continuar.',
+    ],
+  },
+  friendRequests: {
+    subject: ['Tem um pedido de amizade', 'Tem {n} pedidos de amizade'],
+    text: ['Há alguém que quer ler na sua companhia:', 'Há {n} pessoas que querem ler na sua companhia:'],
+  },
+  buddyClub: {
+    subject: ['Novidades das suas buddy reads e dos seus clubes'],
+    text: ['Eis o que perdeu:'],
+    readInvitation: 'Convite de {name} para uma buddy read: {title}',
+    clubInvitation: 'Convite de {name} para um clube: {club}',
+    messages: ['{title}: {n} mensagem nova', '{title}: {n} mensagens novas'],
+  },
+  achievements: {
+    subject: ['Tem uma medalha nova', 'Tem {n} medalhas novas'],
+    text: ['Veja o que conquistou:'],
+  },
+  authorReleases: {
+    subject: ['Livro novo de um autor que segue', 'Livros novos de autores que segue'],
+    text: ['Acabado de sair:', 'Acabados de sair:'],
+  },
+}
