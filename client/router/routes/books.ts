@@ -3,7 +3,7 @@ import { beingBuilt, page } from '../page'
 export const booksRoutes = [
   page('/search', () => import('@/features/books/search/SearchPage.vue'), { layout: 'tabs' }),
   page('/search/manual', beingBuilt),
-  page('/scan', beingBuilt),
-  page('/book/:id()', beingBuilt),
+  page('/scan', () => import('@/features/books/scan/ScanPage.vue'), { darkTop: true }),
+  page('/book/:id()', () => import('@/features/books/book/BookPage.vue')),
   page('/author/:id()', beingBuilt, { layout: 'tabs' }),
 ]

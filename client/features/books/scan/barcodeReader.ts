@@ -1,0 +1,43 @@
+interface BarcodeReader {
+  /** The barcodes that the video shows at this moment. */
+  read: (video: HTMLVideoElement) => Promise<string[]> | string[]
+  /** Milliseconds between two looks at the video. */
+  pause: number
+}
+
+/** What some browsers can do by themselves. */
+interface BuiltInDetector {
+  new (options: { formats: string[] }): { detect: (video: HTMLVideoElement) => Promise<{ rawValue: string }[]> }
+  getSupportedFormats: () => Promise<string[]>
+}
+
+async function builtInReader(): Promise<BarcodeReader | null> {
+  const { BarcodeDetector } = window as { BarcodeDetector?: BuiltInDetector }
+  const formats = await BarcodeDetector?.getSupportedFormats().catch((): string[] => [])
+  if (!BarcodeDetector || !formats?.includes('ean_13')) return null
+  const detector = new BarcodeDetector({ formats: ['ean_13'] })
+  return {
+    read: async video => (await detector.detect(video)).map(({ rawValue }) => rawValue),
+    pause: 180,
+  }
+}
+
+async function ownReader(): Promise<BarcodeReader> {
+  const { decodeEan13 } = await import('./ean13Decoder')
+  return { read: decodeEan13, pause: 150 }
+}
+
+/**
+ * Watches a video for barcodes until `accept` takes one or the video has no source any more.
+ * It fails only when there is nothing to read them with.
+ */
+export async function watchForBarcode(video: HTMLVideoElement, accept: (code: string) => boolean) {
+  const { read, pause } = await builtInReader() ?? await ownReader()
+  while (video.srcObject) {
+    if (video.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA) {
+      const codes = await Promise.resolve(video).then(read).catch(() => [])
+      if (!video.srcObject || codes.some(accept)) return
+    }
+    await new Promise(resolve => { setTimeout(resolve, pause) })
+  }
+}

@@ -1,0 +1,60 @@
+import { onScopeDispose, ref, type Ref } from 'vue'
+
+/** Some cameras have a light; the types of the platform don't know it yet. */
+type Lit<Type> = Type & { torch?: boolean }
+
+/** Shows the camera at the back of the device in a video, and lets go of it when the page is left. */
+export function useCamera(video: Readonly<Ref<HTMLVideoElement | null>>) {
+  const camera = ref<'starting' | 'on' | 'off'>('starting')
+  const hasTorch = ref(false)
+  const torchOn = ref(false)
+  let stream: MediaStream | null = null
+  let left = false
+
+  /** The stream, or null where there is no camera or the reader allows none. */
+  const request = () => navigator.mediaDevices?.getUserMedia({
+    video: { facingMode: { ideal: 'environment' }, width: { ideal: 1280 } },
+  }).catch(() => null) ?? null
+
+  async function startCamera() {
+    camera.value = 'starting'
+    stream = await request()
+    // The reader may have gone while the browser was asking for permission.
+    if (left) return stopCamera()
+    const [track] = stream?.getVideoTracks() ?? []
+    if (!track || !video.value) return stopCamera()
+
+    track.addEventListener('ended', stopCamera)
+    video.value.srcObject = stream
+    await video.value.play().catch(() => {})
+    if (!stream) return
+    hasTorch.value = !!(track.getCapabilities?.() as Lit<MediaTrackCapabilities> | undefined)?.torch
+    camera.value = 'on'
+  }
+
+  function stopCamera() {
+    stream?.getTracks().forEach(track => track.stop())
+    stream = null
+    if (video.value) video.value.srcObject = null
+    camera.value = 'off'
+    hasTorch.value = false
+    torchOn.value = false
+  }
+
+  async function switchTorch() {
+    const torch: Lit<MediaTrackConstraintSet> = { torch: !torchOn.value }
+    try {
+      await stream?.getVideoTracks()[0]?.applyConstraints({ advanced: [torch] })
+      torchOn.value = !torchOn.value
+    } catch {
+      hasTorch.value = false
+    }
+  }
+
+  onScopeDispose(() => {
+    left = true
+    stopCamera()
+  })
+
+  return { camera, hasTorch, torchOn, startCamera, stopCamera, switchTorch }
+}

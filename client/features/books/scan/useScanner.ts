@@ -1,0 +1,63 @@
+import { onMounted, ref, type Ref } from 'vue'
+import { isBookEan, isValidIsbn } from '@contract/isbn'
+import { hapticTap } from '@/core/phone/haptics'
+import { scanBarcode } from '@/core/phone/barcodes'
+import { isNative } from '@/core/platform'
+import { useTranslate } from '@/i18n'
+import { watchForBarcode } from './barcodeReader'
+import { useCamera } from './useCamera'
+import { useIsbnLookup } from './useIsbnLookup'
+
+/** Reads the barcode of a book: with the phone's own scanner, else from the camera, else from what the reader types. */
+export function useScanner(video: Readonly<Ref<HTMLVideoElement | null>>) {
+  const { t } = useTranslate()
+  const { camera, startCamera, stopCamera, ...torch } = useCamera(video)
+  const { phase, lookUp, ...lookup } = useIsbnLookup()
+  /** The phone's own scanner was there, and can be opened again. */
+  const hasScanner = ref(false)
+  const typed = ref('')
+  const invalid = ref(false)
+
+  onMounted(() => isNative() ? openScanner() : watchCamera())
+
+  async function openScanner() {
+    camera.value = 'starting'
+    const code = await scanBarcode({ instructions: t('find.scan.aim'), cancel: t('find.scan.close') })
+    if (code === 'unsupported') return watchCamera()
+    hasScanner.value = true
+    camera.value = 'off'
+    invalid.value = code !== null && !accept(code)
+  }
+
+  async function watchCamera() {
+    await startCamera()
+    if (camera.value === 'on') await watch()
+  }
+
+  async function watch() {
+    // A camera without anything that reads barcodes is none.
+    if (video.value) await watchForBarcode(video.value, accept).catch(stopCamera)
+  }
+
+  function accept(code: string): boolean {
+    if (phase.value !== 'scan' || !isBookEan(code)) return false
+    void hapticTap()
+    void lookUp(code)
+    return true
+  }
+
+  function lookUpTyped() {
+    invalid.value = !isValidIsbn(typed.value)
+    if (!invalid.value) void lookUp(typed.value)
+  }
+
+  async function scanAgain() {
+    phase.value = 'scan'
+    typed.value = ''
+    invalid.value = false
+    if (camera.value === 'on') await watch()
+    else if (hasScanner.value) await openScanner()
+  }
+
+  return { camera, ...torch, phase, ...lookup, lookUp, hasScanner, typed, invalid, lookUpTyped, scanAgain }
+}

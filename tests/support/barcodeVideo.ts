@@ -1,0 +1,36 @@
+import { writeFile } from 'node:fs/promises'
+
+const [width, height] = [640, 480]
+const barWidth = 4
+
+const odd = ['0001101', '0011001', '0010011', '0111101', '0100011', '0110001', '0101111', '0111011', '0110111', '0001011']
+const inverse = (bits: string) => [...bits].map(bit => bit === '0' ? '1' : '0').join('')
+const mirrored = (bits: string) => [...bits].reverse().join('')
+/** Which digits of the left half are written the other way round tells the first digit. */
+const parities = ['000000', '001011', '001101', '001110', '010011', '011001', '011100', '010101', '010110', '011010']
+
+/** The 95 bars and gaps of an EAN-13 barcode, 1 for a bar. */
+export function ean13Bars(code: string): string {
+  const [first = 0, ...digits] = [...code].map(Number)
+  const patterns = digits.map((digit, place) => {
+    const bits = odd[digit] ?? ''
+    if (place >= 6) return inverse(bits)
+    return parities[first]?.[place] === '1' ? mirrored(inverse(bits)) : bits
+  })
+  return ['101', ...patterns.slice(0, 6), '01010', ...patterns.slice(6), '101'].join('')
+}
+
+/** A film of the back of a book, in the format that Chromium takes for a camera. */
+export async function writeBarcodeVideo(file: string, code: string) {
+  const bars = ean13Bars(code)
+  const left = Math.round((width - bars.length * barWidth) / 2)
+  const row = Buffer.alloc(width, 235)
+  for (const [index, bar] of [...bars].entries()) {
+    if (bar === '1') row.fill(16, left + index * barWidth, left + (index + 1) * barWidth)
+  }
+  const paper = Buffer.alloc(width, 235)
+  const picture = Array.from({ length: height }, (_, y) => Math.abs(y - height / 2) < 90 ? row : paper)
+  const noColour = Buffer.alloc(width * height / 2, 128)
+  const frame = Buffer.concat([Buffer.from('FRAME\n'), ...picture, noColour])
+  await writeFile(file, Buffer.concat([Buffer.from(`YUV4MPEG2 W${width} H${height} F10:1 Ip A1:1 C420\n`), frame, frame]))
+}
