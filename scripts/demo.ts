@@ -1,15 +1,22 @@
 import { demoPassword } from './demo/people.ts'
 import { readers } from './demo/readers/index.ts'
 import { keptDemo } from './support/demoData.ts'
+import { startServer } from './support/server.ts'
 
-console.log('Making the demo readers, for which a first time takes a moment...')
-process.env.DATA_DIR = await keptDemo()
-// No reader of the demo waits for a network that may not be there.
-process.env.CATALOGUE_URL = ''
-process.env.CATALOGUE_COVERS_URL = ''
-await import('./start.mjs')
+console.log('Making the demo readers...')
+const { address } = await startServer({
+  command: ['scripts/start.mjs'],
+  dataDir: await keptDemo(),
+  // Beside `npm start`, not in its place.
+  port: Number(process.env.PORT ?? 3001),
+  // The demo waits for no network.
+  settings: { CATALOGUE_URL: '', CATALOGUE_COVERS_URL: '' },
+  print: text => process.stdout.write(text),
+})
 
+const names = readers.map(({ username, name, about }) => `  ${username.padEnd(11)} ${name}, ${about}`)
 console.log(`
-Sign in with the password ${demoPassword} as
-${readers.map(({ username, name, about }) => `  ${username.padEnd(12)}${name}, ${about}`).join('\n')}
+Sign in at ${address} with the password ${demoPassword} as
+
+${names.join('\n')}
 `)

@@ -53,9 +53,14 @@ export function keepDiary(reader: DemoReader, today: Day, pagesOf: (title: strin
     const readings: Reading[] = []
     const add = (title: string, rating: number | null, pageCount: number, page: number, taken: Day[]) => {
       const sittings = spread(taken, page, reader, track, place === 0, chance)
-      readings.push({ title, rating, pageCount, format: formatOf(track, chance), finished: page === pageCount, sittings })
+      const finished = page === pageCount
+      readings.push({ title, rating, pageCount, format: formatOf(track, chance), finished, sittings })
+      return sittings
     }
-    if (now) add(now.title, null, now.copy ?? pagesOf(now.title), now.page, take(now.page, now.days))
+    if (now) {
+      const sittings = add(now.title, null, now.copy ?? pagesOf(now.title), now.page, take(now.page, now.days))
+      if (now.today) sittings.push(...thisMorning(today, now.page, now.today))
+    }
     for (const { title, rating } of titlesAndStars(track.finished)) {
       add(title, rating, pagesOf(title), pagesOf(title), take(pagesOf(title)))
     }
@@ -65,6 +70,15 @@ export function keepDiary(reader: DemoReader, today: Day, pagesOf: (title: strin
 
 function formatOf({ format }: Track, chance: Chance): Format {
   return format ?? (chance.happens(0.15) ? 'ebook' : 'paper')
+}
+
+/** With the first coffee; before that, late last night. */
+function thisMorning(today: Day, startPage: number, { pages, minutes }: { pages: number, minutes: number }): Sitting[] {
+  const now = new Date()
+  const seconds = minutes * 60 + 12
+  const at = new Date(Math.min(new Date(`${today}T07:40:00`).getTime(), now.getTime() - seconds * 1000))
+  const isToday = at >= new Date(`${today}T00:00:00`)
+  return isToday ? [{ day: today, at, seconds, startPage, endPage: startPage + pages, timed: true }] : []
 }
 
 const pagesAMinute = 0.8

@@ -3,10 +3,16 @@ import { pad } from '@contract/days'
 import type { Day } from '@contract/records'
 import { loadStarterCatalogue } from '../../server/books/starter'
 import { openDatabase } from '../../server/db'
+import type { Db } from '../../server/db'
 import { migrate } from '../../server/db/migrate'
+import { addCollection } from './collection'
+import { arrange, setGoals, startBoards } from './extras'
 import { fillLibrary } from './library'
 import { addPerson } from './people'
 import { readers } from './readers'
+import { augusta } from './readers/collector'
+import { mara } from './readers/mara'
+import { addFriends, addSharedReads } from './society'
 import { addInventedBooks, Catalogue } from './works'
 
 /** The day on the calendar of this machine. */
@@ -19,15 +25,25 @@ export async function makeDemo(folder: string) {
   const database = await openDatabase({ folder: join(folder, 'db') })
   await migrate(database)
   await loadStarterCatalogue(database.db)
-  const today = localToday()
-  await database.db.transaction(async tx => {
-    await addInventedBooks(tx)
-    const catalogue = await Catalogue.read(tx)
-    for (const reader of readers) {
-      const id = await addPerson(tx, reader, today)
-      const rule = { day: '0001-01-01', threshold: 'goal', dailyGoalMinutes: 20, freezes: true } as const
-      await fillLibrary(tx, { id, reader, rule }, catalogue, today)
-    }
-  })
+  await database.db.transaction(tx => fill(tx, localToday()))
   await database.close()
+}
+
+async function fill(tx: Db, today: Day) {
+  await addInventedBooks(tx)
+  const catalogue = await Catalogue.read(tx)
+  const ids = new Map<string, string>()
+  for (const reader of readers) ids.set(reader.username, await addPerson(tx, reader, today))
+  const society = { tx, today, catalogue, ids }
+  await addSharedReads(society)
+  await addFriends(society)
+
+  for (const reader of readers) {
+    const id = ids.get(reader.username) ?? ''
+    await setGoals(tx, id, reader, today)
+    if (reader === mara) await startBoards(tx, id, today)
+    await fillLibrary(tx, { id, reader }, catalogue, today)
+    if (reader === mara) await arrange(tx, id, reader, today)
+    if (reader === augusta) await addCollection(tx, id, today)
+  }
 }

@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto'
+import { and, eq, lt } from 'drizzle-orm'
 import { addDays } from '@contract/days'
 import type { Day } from '@contract/records'
 import { awardBadges } from '../../server/badges/award'
 import { setClock } from '../../server/clock'
-import { Calendar, ReadingDays } from '../../server/days'
+import { Calendar, ReadingDays, readingDays } from '../../server/days'
 import type { DayRule } from '../../server/days'
 import type { Db } from '../../server/db'
-import { readingLog, reviews, stamps, userBooks } from '../../server/db/schema'
+import { badgeLevels, readingLog, reviews, stamps, userBooks } from '../../server/db/schema'
 import { percentOf } from '../../server/library/moves'
 import { Chance } from './chance'
 import { keepDiary, type Reading, type Sitting } from './diary'
@@ -18,19 +19,18 @@ type NewBook = typeof userBooks.$inferInsert & { id: string }
 interface Account {
   id: string
   reader: DemoReader
-  rule: DayRule
 }
 
 /** At noon of the reader's day, unless that is still to come. */
 export const noonOf = (day: Day) => new Date(Math.min(new Date(`${day}T12:00:00`).getTime(), Date.now()))
 
-const closingOf = ({ at, seconds }: Sitting) => new Date(at.getTime() + seconds * 1000)
+const closingOf = ({ at, seconds }: Pick<Sitting, 'at' | 'seconds'>) => new Date(at.getTime() + seconds * 1000)
 
 /**
  * Fills a reader's library in the order in which it happened, with the clock set to each moment, so that stamps and
  * badges are earned as they would have been.
  */
-export async function fillLibrary(tx: Db, { id: userId, reader, rule }: Account, catalogue: Catalogue, today: Day) {
+export async function fillLibrary(tx: Db, { id: userId, reader }: Account, catalogue: Catalogue, today: Day) {
   const chance = new Chance(`${reader.username} library`)
   const joined = addDays(today, -reader.joined)
   const readings = keepDiary(reader, today, title => catalogue.find(title).pages)
@@ -53,9 +53,11 @@ export async function fillLibrary(tx: Db, { id: userId, reader, rule }: Account,
     format: 'paper' as const,
   })), joined)
 
-  const earned = earnedStamps(readings, rule)
-  const inOrder = readings.sort((a, b) => lastOf(a).at.getTime() - lastOf(b).at.getTime())
-  for (const reading of [...inOrder.filter(({ finished }) => finished), ...inOrder.filter(({ finished }) => !finished)]) {
+  const earned = earnedStamps(readings, (await readingDays(tx, userId)).ruleOn(today))
+  readings.sort((a, b) => Number(lastOf(a).at) - Number(lastOf(b).at))
+  // What is being read now comes last, however long ago its last evening was.
+  const open = readings.filter(reading => !isFinished(reading))
+  for (const reading of [...readings.filter(isFinished), ...open]) {
     const { title, pageCount, sittings, format, rating, finished } = reading
     const first = sittings[0] ?? lastOf(reading)
     const last = lastOf(reading)
@@ -81,7 +83,7 @@ export async function fillLibrary(tx: Db, { id: userId, reader, rule }: Account,
     })
     await tx.insert(readingLog).values(sittings.map(({ day, at, seconds, startPage, endPage, timed }) => ({
       userId, userBookId: added.id, day, at, seconds, startPage, endPage, timed, pages: endPage - startPage,
-      createdAt: new Date(at.getTime() + seconds * 1000),
+      createdAt: closingOf({ at, seconds }),
     })))
     const review = finished && reader.reviews?.[title]
     if (review) {
@@ -93,10 +95,12 @@ export async function fillLibrary(tx: Db, { id: userId, reader, rule }: Account,
     if (reached.length) await tx.insert(stamps).values(reached.map(stamp => ({ userId, ...stamp })))
     await awardBadges(tx, userId, { today: last.day })
   }
+  await addUnread(tx, reader, (title, daysAgo) => book(title, addDays(today, -daysAgo)))
   setClock(null)
-
-  await addUnread(tx, reader, today, (title, daysAgo) => book(title, addDays(today, -daysAgo)))
+  await lookAtBadges(tx, userId, today)
 }
+
+const isFinished = ({ finished }: Reading) => finished
 
 const lastOf = ({ title, sittings }: Reading): Sitting => {
   const last = sittings.at(-1)
@@ -125,16 +129,15 @@ function earnedStamps(readings: Reading[], rule: DayRule): { day: Day, earnedAt:
     userBookId: null,
     genre: null,
   })))
-  return [...byDay.keys()].filter(day => calendar.earnsStamp(day)).sort()
-    .map(day => ({ day, earnedAt: (byDay.get(day) ?? []).map(closingOf).sort((a, b) => Number(a) - Number(b)).at(-1) ?? noonOf(day) }))
+  return [...byDay].filter(([day]) => calendar.earnsStamp(day)).sort()
+    .map(([day, sittings]) => ({ day, earnedAt: new Date(Math.max(...sittings.map(each => Number(closingOf(each))))) }))
 }
 
 const countUpTo = (stamps: { day: Day }[], day: Day) => stamps.filter(stamp => stamp.day <= day).length
 
 /** The pile, the first of it put there last, and what was laid aside. */
 async function addUnread(
-  tx: Db, { username, pile, paused = {}, dnf = {} }: DemoReader, today: Day,
-  book: (title: string, daysAgo: number) => NewBook,
+  tx: Db, { username, pile, paused = {}, dnf = {} }: DemoReader, book: (title: string, daysAgo: number) => NewBook,
 ) {
   const chance = new Chance(`${username} pile`)
   let daysAgo = 1
@@ -150,6 +153,17 @@ async function addUnread(
         startedOn: added.addedOn, lastReadAt: added.createdAt,
       }
     }))
-  const all = [...waiting, ...laidAside]
-  if (all.length) await tx.insert(userBooks).values(all)
+  if (waiting.length) await tx.insert(userBooks).values(waiting)
+  for (const given of laidAside.reverse()) {
+    setClock(given.createdAt ?? null)
+    await tx.insert(userBooks).values(given)
+    await awardBadges(tx, given.userId, { today: given.addedOn })
+  }
+}
+
+/** All badges but the newest have had their applause. */
+async function lookAtBadges(tx: Db, userId: string, today: Day) {
+  const yesterday = noonOf(addDays(today, -2))
+  await tx.update(badgeLevels).set({ announcedAt: yesterday, seenAt: yesterday })
+    .where(and(eq(badgeLevels.userId, userId), lt(badgeLevels.earnedAt, yesterday)))
 }

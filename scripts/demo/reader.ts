@@ -58,6 +58,8 @@ export interface NowReading {
   copy?: number
   /** Days since the first page; else as many as the pace asks for. */
   days?: number
+  /** What was read this morning. */
+  today?: { pages: number, minutes: number }
 }
 
 export interface Review {

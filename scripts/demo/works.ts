@@ -33,7 +33,9 @@ export async function addInventedBooks(tx: Db) {
     genres: allGenres.filter(genre => book.genres.includes(genre)),
     languages: [book.original_language],
     tags: book.tags,
-    editions: index % 2 ? [] : [{ isbn: unusedIsbn(index), language: book.original_language, year: book.year, pages: book.pages }],
+    editions: index % 2 ? [] : [{
+      isbn: unusedIsbn(index), language: book.original_language, year: book.year, pages: book.pages,
+    }],
   })))
   await Promise.all(invented.map(async ({ file }, index) => {
     const picture = await decode(await readFile(new URL(`jpg/${file}`, folder)))

@@ -1,3 +1,6 @@
+import { augusta } from './collector'
+import { friends } from './friends'
 import { mara } from './mara'
+import { finn } from './newcomer'
 
-export const readers = [mara]
+export const readers = [mara, finn, augusta, ...friends]

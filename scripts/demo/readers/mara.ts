@@ -21,7 +21,7 @@ export const mara: DemoReader = {
     {
       pace: 21,
       hour: 21,
-      now: { title: 'Wuthering Heights', page: 186, copy: 342, days: 12 },
+      now: { title: 'Wuthering Heights', page: 177, copy: 342, days: 12, today: { pages: 9, minutes: 14 } },
       finished: `
         Persuasion 4
         The Turn of the Screw 4.5

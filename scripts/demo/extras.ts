@@ -1,0 +1,93 @@
+import { sql } from 'drizzle-orm'
+import { addDays } from '@contract/days'
+import type { Day } from '@contract/records'
+import { seasonOf } from '@contract/seasons'
+import { rows, type Db } from '../../server/db'
+import {
+  challenges, customShelves, homeBooks, shelfBooks, shelfPlaces, top5Books, top5Years, yearGoals,
+} from '../../server/db/schema'
+import { noonOf } from './library'
+import type { DemoReader } from './reader'
+
+/** Goals, and the boards that go with them: set at the turn of each year, so that badges see them fill. */
+export async function setGoals(tx: Db, userId: string, { goals = [], joined }: DemoReader, today: Day) {
+  const thisYear = Number(today.slice(0, 4))
+  const firstDay = addDays(today, -joined)
+  const set = goals.map((booksPerYear, ago) => ({ userId, year: thisYear - ago, booksPerYear }))
+  if (!set.length) return
+  await tx.insert(yearGoals).values(set)
+  const startOf = (year: number) => noonOf(firstDay > `${year}-01-02` ? firstDay : `${year}-01-02`)
+  await tx.insert(challenges).values(set.map(({ year }) => ({ userId, year, kind: 'count' as const, createdAt: startOf(year) })))
+}
+
+/** The boards of somebody who likes boards. */
+export async function startBoards(tx: Db, userId: string, today: Day) {
+  const year = Number(today.slice(0, 4))
+  const { season, start } = seasonOf(today)
+  const begun = noonOf(addDays(start, 1) > today ? today : addDays(start, 1))
+  await tx.insert(challenges).values([
+    { userId, year: year - 1, kind: 'color', createdAt: noonOf(`${year - 1}-01-03`) },
+    { userId, year: year - 1, kind: 'abc', createdAt: noonOf(`${year - 1}-01-03`) },
+    { userId, year, kind: 'genre', createdAt: noonOf(`${year}-01-02`) },
+    { userId, year, kind: 'abc', createdAt: noonOf(`${year}-01-02`) },
+    { userId, year, kind: 'bingo', template: 'classic', createdAt: noonOf(`${year}-01-02`) },
+    { userId, year: begun.getFullYear(), kind: 'bingo', template: 'season', season, createdAt: begun },
+  ])
+}
+
+/** Own shelves, the books on the home screen, the best of past years, and a bookcase arranged by hand. */
+export async function arrange(tx: Db, userId: string, { shelves = {}, tracks }: DemoReader, today: Day) {
+  const own = await rows<OwnBook>(tx, sql`
+    select user_books.id, title, status, rating, cover_tint as tint, extract(year from finished_on)::int as year
+    from user_books join works on works.id = work_id where user_id = ${userId} and newest
+    order by rating desc nulls last, finished_on desc nulls last, user_books.id`)
+  const idOf = (title: string) => own.find(book => book.title === title)?.id ?? ''
+
+  for (const [index, [name, titles]] of Object.entries(shelves).entries()) {
+    const createdAt = noonOf(addDays(today, -300 + 40 * index))
+    const [shelf] = await tx.insert(customShelves).values({ userId, name, createdAt }).returning()
+    const shelfId = shelf?.id ?? ''
+    await tx.insert(shelfBooks).values(titles.map((title, place) => ({ shelfId, userBookId: idOf(title), place })))
+  }
+
+  const reading = tracks.flatMap(({ now }) => now ? [idOf(now.title)] : []).slice(0, 2)
+  await tx.insert(homeBooks).values(reading.map((userBookId, place) => ({ userId, place, userBookId })))
+
+  const thisYear = Number(today.slice(0, 4))
+  for (const year of new Set(own.flatMap(book => book.year && book.year < thisYear ? [book.year] : []))) {
+    const best = own.filter(book => book.year === year).slice(0, 5)
+    await tx.insert(top5Years).values({ userId, year, savedAt: noonOf(`${year + 1}-01-01`) })
+    await tx.insert(top5Books).values(best.map(({ id }, place) => ({ userId, year, place, userBookId: id })))
+  }
+
+  // By colour, as one does on a rainy Sunday, with a gap wherever the next colour begins.
+  const byColour = own.filter(({ status }) => status === 'read')
+    .map(book => ({ ...book, hue: hueOf(book.tint) })).sort((a, b) => a.hue - b.hue)
+  let place = 0
+  await tx.insert(shelfPlaces).values(byColour.map(({ id, hue }, index) => {
+    const before = byColour[index - 1]
+    if (before && Math.floor(before.hue / 60) !== Math.floor(hue / 60)) place++
+    return { userId, tab: 'read', userBookId: id, place: place++ }
+  }))
+}
+
+interface OwnBook {
+  id: string
+  title: string
+  status: string
+  rating: number | null
+  tint: string | null
+  year: number | null
+}
+
+/** Degrees on the colour wheel; greys come last. */
+function hueOf(tint: string | null): number {
+  const [red = 0, green = 0, blue = 0] = (tint?.slice(1).match(/../g) ?? []).map(part => parseInt(part, 16))
+  const most = Math.max(red, green, blue)
+  const span = most - Math.min(red, green, blue)
+  if (span < 18) return 360 + most
+  const sector = most === red ? (green - blue) / span
+    : most === green ? 2 + (blue - red) / span
+    : 4 + (red - green) / span
+  return (sector * 60 + 360) % 360
+}

@@ -1,0 +1,23 @@
+import type { DemoReader } from '../reader'
+
+/** `newcomer`: three evenings in, with a first book finished. */
+export const finn: DemoReader = {
+  username: 'newcomer',
+  name: 'Finn Okafor',
+  about: 'who has just begun',
+  bio: '',
+  joined: 4,
+  minutes: 21,
+  settings: { favouriteGenres: ['fantasy', 'scifi', 'graphic_novel'] },
+  goals: [12],
+  tracks: [{
+    pace: 40,
+    hour: 20.5,
+    now: { title: 'Legends & Lattes', page: 64, days: 2 },
+    finished: 'Strange Case of Dr Jekyll and Mr Hyde 4',
+  }],
+  pile: ['Dune', 'The Time Machine', 'A Kettle for the Dragon'],
+  reviews: {
+    'Strange Case of Dr Jekyll and Mr Hyde': { text: 'Short, creepy, and I did know the twist. Still good.', pace: 'fast', moods: ['dark'] },
+  },
+}
