@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ShelfSort } from '@contract/keys'
 import type { UserBook } from '@contract/records'
-import { buildCases, caseDateLabel, casesToLayout, shelfTotals, splitIntoCases, type BookcaseCase } from './bookcaseCases'
+import { buildCases, caseDateLabel, casesToLayout, shelfTotals, splitIntoCases, type CasePage } from './bookcaseCases'
 import { nearestSlot, slotNeighbour, slotPosition } from './bookcasePlaces'
 import { filterByPeriod, periodStart } from './shelfPeriods'
 import { sortShelfBooks } from './shelfSorting'
@@ -16,7 +16,7 @@ function book(id: string, fields: Partial<UserBook> = {}): UserBook {
 }
 const ids = (books: (UserBook | null)[]) => books.map(item => item?.id ?? '–').join(' ')
 const shelf = (count: number) => Array.from({ length: count }, (_, i) => book(`${i + 1}`))
-const firstBooks = (cases: BookcaseCase[]) => cases.map(({ books }) => `${books.length} from ${books[0]?.book.id} in ${books[0]?.slot}`)
+const firstBooks = (cases: CasePage[]) => cases.map(({ books }) => `${books.length} from ${books[0]?.book.id} in ${books[0]?.slot}`)
 
 test.for([
   ['week', new Date(2025, 4, 18), '2025-05-12'],

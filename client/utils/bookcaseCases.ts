@@ -7,11 +7,17 @@ import { capitalizeFirst } from './capitals'
 import { parseDayKey } from './dates'
 import { shelfDateKey } from './shelfPeriods'
 
+/** A book in one of the fifteen places of a case. */
+export interface PlacedBook {
+  book: UserBook
+  slot: number
+}
+
 /** One bookcase as drawn. */
-export interface BookcaseCase {
+export interface CasePage {
   /** Its place among the cases, from 0. */
   index: number
-  books: { book: UserBook, slot: number }[]
+  books: PlacedBook[]
   /** The same books, shelf by shelf from the top. */
   shelves: UserBook[][]
 }
@@ -20,7 +26,7 @@ export interface BookcaseCase {
 export function buildCases(
   all: readonly UserBook[], visible: readonly UserBook[], skin: SkinId, showDecor: boolean,
   caseOrder: CaseOrder, sort: ShelfSort,
-): BookcaseCase[] {
+): CasePage[] {
   return sort === 'manual'
     ? manualCases(manualSlotOrder(all), skin, showDecor)
     : splitIntoCases(visible, skin, showDecor, caseOrder, sort)
@@ -29,7 +35,7 @@ export function buildCases(
 /** With the oldest first, dates run the other way; in any other order only the cases do. */
 export function splitIntoCases(
   sorted: readonly UserBook[], skin: SkinId, showDecor: boolean, caseOrder: CaseOrder, sort: ShelfSort,
-): BookcaseCase[] {
+): CasePage[] {
   const slots = caseSlots(skin, showDecor)
   const reverseBooks = caseOrder === 'oldest' && sort === 'date'
   const runs = cut(reverseBooks ? [...sorted].reverse() : sorted, slots.length)
@@ -37,7 +43,7 @@ export function splitIntoCases(
   return runs.map((run, index) => fillCase(index, run, slots))
 }
 
-export function manualCases(layout: FlatLayout<UserBook>, skin: SkinId, showDecor: boolean): BookcaseCase[] {
+export function manualCases(layout: FlatLayout<UserBook>, skin: SkinId, showDecor: boolean): CasePage[] {
   const slots = caseSlots(skin, showDecor)
   return cut(layout, slots.length).map((places, index) => fillCase(index, places, slots))
 }
@@ -49,9 +55,9 @@ function cut<Place>(places: readonly Place[], size: number): Place[][] {
   return Array.from({ length: manualCaseCount(places, size) }, (_, i) => places.slice(i * size, (i + 1) * size))
 }
 
-function fillCase(index: number, places: FlatLayout<UserBook>, slots: number[]): BookcaseCase {
-  const books: BookcaseCase['books'] = []
-  const shelves: BookcaseCase['shelves'] = [[], [], []]
+function fillCase(index: number, places: FlatLayout<UserBook>, slots: number[]): CasePage {
+  const books: CasePage['books'] = []
+  const shelves: CasePage['shelves'] = [[], [], []]
   places.forEach((book, place) => {
     const slot = slots[place]
     if (!book || slot === undefined) return
@@ -66,7 +72,7 @@ function fillCase(index: number, places: FlatLayout<UserBook>, slots: number[]):
  * the gaps.
  */
 export function casesToLayout(
-  cases: readonly BookcaseCase[], items: readonly UserBook[], skin: SkinId, showDecor: boolean,
+  cases: readonly CasePage[], items: readonly UserBook[], skin: SkinId, showDecor: boolean,
 ): FlatLayout<UserBook> {
   const slots = caseSlots(skin, showDecor)
   const places: UserBook[] = []

@@ -1,0 +1,24 @@
+import type { Locale, ShelfSort } from '@contract/keys'
+import type { Id } from '@contract/records'
+import type { useTranslate } from '@/i18n'
+import { caseDateLabel, withoutIds, type CasePage } from '@/utils/bookcaseCases'
+
+interface PlateTexts {
+  tab: string
+  sort: ShelfSort
+  locale: Locale
+  t: ReturnType<typeof useTranslate>['t']
+  /** Books that stand there unseen. */
+  dim?: ReadonlySet<Id> | null
+}
+
+/** What the plates under the shelves say, case by case: how many books, and from when; null under an empty shelf. */
+export function platesOf(pages: readonly CasePage[], { tab, sort, locale, t, dim }: PlateTexts): (string | null)[][] {
+  return pages.map(({ shelves }) => shelves.map(shelf => {
+    const shown = withoutIds(shelf, dim)
+    if (shown.length === 0) return null
+    const books = t('kast.books', shown.length)
+    const month = caseDateLabel(shown, tab, sort, locale)
+    return month ? t('kast.plate', { month, books }) : books
+  }))
+}

@@ -1,0 +1,116 @@
+import { onBeforeUnmount, watch, type Ref } from 'vue'
+import { settle } from '../motion'
+
+interface CaseSwipe {
+  /** All cases in a row; it is moved so that the current one shows. */
+  track: Readonly<Ref<HTMLElement | null>>
+  width: () => number
+  count: () => number
+  index: () => number
+  locked: () => boolean
+  /** Turns to another case; the ends of the row are known. */
+  turn: (step: -1 | 1) => void
+}
+
+/** Until the finger has come so far, it may still be a tap or a scroll. */
+const decisionDistance = 8
+const fling = { speed: 0.35, distance: 24 }
+const turningPoint = 0.18
+const pullAtTheEnd = 0.3
+
+/** The row follows the finger, and settles on a case when it is let go. */
+export function useCaseSwipe({ track, width, count, index, locked, turn }: CaseSwipe) {
+  let finger: { id: number, x: number, y: number } | null = null
+  let last = { x: 0, time: 0, speed: 0 }
+  let dragging = false
+  /** The click that ends a swipe must not reach a book. */
+  let moved = false
+  let offset = 0
+  let frame = 0
+
+  function show() {
+    if (track.value) track.value.style.transform = `translate3d(${offset - index() * width()}px, 0, 0)`
+  }
+
+  function setTransition(transition: string) {
+    if (track.value) track.value.style.transition = transition
+  }
+
+  function release() {
+    finger = null
+    dragging = false
+    offset = 0
+    cancelAnimationFrame(frame)
+    frame = 0
+  }
+
+  function jump() {
+    release()
+    setTransition('none')
+    show()
+    void track.value?.offsetWidth // Takes its place before it may glide again.
+    setTransition('')
+  }
+
+  watch([track, index], show, { flush: 'post' })
+  watch(width, jump, { flush: 'post' })
+  watch(locked, isLocked => { if (isLocked) jump() })
+  onBeforeUnmount(release)
+
+  function onPointerdown({ pointerId: id, clientX: x, clientY: y, timeStamp: time }: PointerEvent) {
+    moved = false
+    if (locked() || count() < 2 || finger) return
+    finger = { id, x, y }
+    last = { x, time, speed: 0 }
+  }
+
+  function onPointermove(event: PointerEvent) {
+    if (event.pointerId !== finger?.id) return
+    const { clientX: x, timeStamp: time } = event
+    const [dx, dy] = [x - finger.x, event.clientY - finger.y]
+    if (!dragging) {
+      if (Math.hypot(dx, dy) <= decisionDistance) return
+      // The browser scrolls the page, or nothing happens at all.
+      if (Math.abs(dx) <= Math.abs(dy)) return release()
+      dragging = true
+      setTransition('none')
+      track.value?.setPointerCapture(finger.id)
+    }
+
+    moved = true
+    const beyondTheEnd = dx > 0 ? index() === 0 : index() === count() - 1
+    offset = beyondTheEnd ? dx * pullAtTheEnd : dx
+    last = { x, time, speed: (x - last.x) / Math.max(1, time - last.time) }
+    frame ||= requestAnimationFrame(() => {
+      frame = 0
+      show()
+    })
+  }
+
+  function onPointerup(event: PointerEvent) {
+    if (event.pointerId !== finger?.id) return
+    const step = dragging ? stepOf(offset, last.speed) : 0
+    release()
+    setTransition(`transform .3s ${settle}`)
+    if (step) turn(step)
+    show()
+  }
+
+  function stepOf(distance: number, speed: number): -1 | 0 | 1 {
+    const isFling = Math.abs(speed) > fling.speed && Math.abs(distance) > fling.distance
+    const isFar = Math.abs(distance) > turningPoint * width()
+    if (((isFar && distance < 0) || (isFling && speed < 0)) && index() < count() - 1) return 1
+    if (((isFar && distance > 0) || (isFling && speed > 0)) && index() > 0) return -1
+    return 0
+  }
+
+  function swallowClick(event: MouseEvent) {
+    const isFromKeyboard = event.detail === 0
+    if (!moved || isFromKeyboard) return
+    moved = false
+    event.stopPropagation()
+    event.preventDefault()
+  }
+
+  return { swipe: { onPointerdown, onPointermove, onPointerup, onPointercancel: onPointerup }, swallowClick }
+}

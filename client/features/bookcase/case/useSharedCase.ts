@@ -1,0 +1,52 @@
+import { computed, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
+import { isSkinId, type SkinId } from '@contract/bookcases'
+import { tabs } from '@contract/keys'
+import type { ShelfEntry, UserBook } from '@contract/records'
+import { useTranslate } from '@/i18n'
+import { splitIntoCases } from '@/utils/bookcaseCases'
+import { shelfKey } from '@/utils/sharedBookcase'
+import { sortShelfBooks } from '@/utils/shelfSorting'
+import { platesOf } from './plates'
+
+/** The bookcase of another reader, its books made into ones that a case can hold. */
+export interface SharedCaseSource {
+  skin: string
+  shelves: ShelfEntry[]
+  books: UserBook[]
+  /** On which shelves each book stands, in the order of the books. */
+  bookShelves: string[][]
+}
+
+/** What a view of a shared bookcase shows; its owner's order is always by date, the newest first. */
+export function useSharedCase(source: MaybeRefOrGetter<SharedCaseSource | null | undefined>) {
+  const { t, locale } = useTranslate()
+  const tab = ref('')
+  const caseIndex = ref(0)
+
+  const keys = computed(() => toValue(source)?.shelves.map(shelfKey) ?? [])
+  watch(() => keys.value.join('|'), () => {
+    if (!keys.value.includes(tab.value)) tab.value = keys.value[0] ?? ''
+  }, { immediate: true })
+  watch(tab, () => { caseIndex.value = 0 })
+
+  const skin = computed<SkinId>(() => {
+    const asked = toValue(source)?.skin
+    return isSkinId(asked) ? asked : 'basis'
+  })
+
+  const books = computed(() => {
+    const { books = [], bookShelves = [] } = toValue(source) ?? {}
+    return (tabs as readonly string[]).includes(tab.value)
+      ? books.filter(({ status }) => status === tab.value)
+      : books.filter((_, index) => bookShelves[index]?.includes(tab.value))
+  })
+  const pages = computed(() => {
+    const sorted = sortShelfBooks(books.value, 'date', tab.value, skin.value, locale.value)
+    return splitIntoCases(sorted, skin.value, true, 'newest', 'date')
+  })
+  const plates = computed(() => platesOf(pages.value, { tab: tab.value, sort: 'date', locale: locale.value, t }))
+
+  const label = (shelf: ShelfEntry) => shelf.key === 'custom' ? shelf.name ?? '' : t(`kast.tabs.${shelf.key}`)
+
+  return { tab, caseIndex, skin, pages, plates, label }
+}
