@@ -88,6 +88,6 @@ function hueOf(tint: string | null): number {
   if (span < 18) return 360 + most
   const sector = most === red ? (green - blue) / span
     : most === green ? 2 + (blue - red) / span
-    : 4 + (red - green) / span
+      : 4 + (red - green) / span
   return (sector * 60 + 360) % 360
 }

@@ -37,7 +37,8 @@ export async function fillLibrary(tx: Db, { id: userId, reader }: Account, catal
   const rereads = new Map<string, number>()
 
   /** The columns that every book has; a work that is there already is read again. */
-  const book = (title: string, addedOn: Day): NewBook => {
+  const book = (title: string, day: Day): NewBook => {
+    const addedOn = day < joined ? joined : day
     const { id: workId, pages } = catalogue.find(title)
     const rereadIndex = rereads.get(workId) ?? 0
     rereads.set(workId, rereadIndex + 1)

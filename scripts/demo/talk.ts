@@ -139,9 +139,9 @@ export const clubs: DemoClub[] = [
 
 /** Pairs, and how many days they have known each other. */
 export const friendships: [string, string, number][] = [
-  ['demo', 'sophie', 900], ['demo', 'ines', 790], ['demo', 'jonas', 640], ['demo', 'tomek', 520], ['demo', 'daan', 430],
-  ['jonas', 'tomek', 500], ['ines', 'sophie', 610], ['ines', 'daan', 62], ['sophie', 'daan', 62],
-  ['newcomer', 'sophie', 3], ['collector', 'jonas', 300], ['collector', 'sophie', 240], ['collector', 'tomek', 120],
+  ['demo', 'sophie', 410], ['demo', 'ines', 396], ['demo', 'jonas', 388], ['demo', 'tomek', 290], ['demo', 'daan', 270],
+  ['jonas', 'tomek', 280], ['ines', 'sophie', 350], ['ines', 'daan', 62], ['sophie', 'daan', 62],
+  ['newcomer', 'sophie', 3], ['collector', 'jonas', 190], ['collector', 'sophie', 160], ['collector', 'tomek', 120],
 ]
 
 export const requests: [from: string, to: string, daysAgo: number][] = [['newcomer', 'demo', 1], ['jonas', 'newcomer', 2]]

@@ -7,10 +7,10 @@ export const augusta: DemoReader = {
   about: 'with 5,000 books',
   bio: 'Forty years behind the counter of a second-hand bookshop. I kept the good ones.',
   portrait: true,
-  joined: 330,
+  joined: 200,
   minutes: 24,
   breaks: [[150, 143]],
-  goals: [40],
+  goals: [20],
   settings: { favouriteGenres: ['classics', 'crime', 'historical'], shelvesVisibility: 'everyone', shelfDisplay: 'spines' },
   tracks: [{
     pace: 34,

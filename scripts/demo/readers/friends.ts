@@ -8,7 +8,7 @@ const jonas: DemoReader = {
   about: 'who reads crime on night trains',
   bio: 'Night trains, cold cases, strong tea. If the butler did it I want my money back.',
   portrait: true,
-  joined: 700,
+  joined: 420,
   minutes: 20,
   breaks: [[33, 30], [140, 129], [330, 318]],
   goals: [24, 20],
@@ -71,10 +71,10 @@ const ines: DemoReader = {
   bio: 'Porto. Poemas ao pequeno-almoço, romances à noite.',
   instagram: 'ines.a.ler',
   portrait: true,
-  joined: 820,
+  joined: 425,
   minutes: 22,
   breaks: [[90, 85], [260, 250], [500, 489]],
-  goals: [30, 25, 20],
+  goals: [26, 20],
   settings: { locale: 'pt', favouriteGenres: ['poetry', 'literary', 'romance'], shelvesVisibility: 'everyone', progressVisibility: 'everyone' },
   tracks: [
     {
@@ -134,10 +134,10 @@ const sophie: DemoReader = {
   name: 'Sophie Marchand',
   about: 'who borrows books and forgets it',
   bio: 'Lyon. I borrow books and return them with tea stains.',
-  joined: 930,
+  joined: 420,
   minutes: 20,
   breaks: [[21, 20], [118, 108], [400, 390]],
-  goals: [26, 24, 20],
+  goals: [22, 20],
   settings: { favouriteGenres: ['romance', 'feelgood', 'classics'], shelvesVisibility: 'friends' },
   tracks: [
     {
@@ -186,10 +186,10 @@ const tomek: DemoReader = {
   name: 'Tomek Zieliński',
   about: 'who reads of other planets',
   bio: 'Robots, ghosts and the occasional robot ghost. Kraków.',
-  joined: 610,
+  joined: 305,
   minutes: 21,
   breaks: [[55, 46], [210, 201]],
-  goals: [20, 15],
+  goals: [20],
   settings: { locale: 'pl', favouriteGenres: ['scifi', 'horror', 'fantasy'], shelvesVisibility: 'everyone', theme: 'scifi', skin: 'scifi' },
   tracks: [
     {
@@ -241,7 +241,7 @@ const daan: DemoReader = {
   name: 'Daan Visser',
   about: 'who shows his shelf to nobody',
   bio: 'Leest. Vraag niet wat.',
-  joined: 480,
+  joined: 285,
   minutes: 20,
   breaks: [[75, 60]],
   goals: [15],

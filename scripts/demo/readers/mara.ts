@@ -9,17 +9,17 @@ export const mara: DemoReader = {
   bio: 'Translator in Utrecht. Reads in seven languages, and still buys books for their covers.',
   instagram: 'mara.leest',
   portrait: true,
-  joined: 1240,
+  joined: 1160,
   minutes: 21,
   breaks: [[64, 61], [171, 166], [302, 299], [428, 424], [566, 560], [700, 696], [803, 799], [960, 952], [1101, 1097]],
-  goals: [32, 28, 26, 24],
+  goals: [33, 28, 26, 24],
   settings: {
     locale: 'en', favouriteGenres: ['classics', 'crime', 'cozy_fantasy', 'poetry'], shelvesVisibility: 'everyone',
     progressVisibility: 'friends', reminderEnabled: true, reminderTime: '21:00', avoidTopics: ['animal_harm'],
   },
   tracks: [
     {
-      pace: 21,
+      pace: 23,
       hour: 21,
       now: { title: 'Wuthering Heights', page: 177, copy: 342, days: 12, today: { pages: 9, minutes: 14 } },
       finished: `
