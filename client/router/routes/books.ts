@@ -5,5 +5,5 @@ export const booksRoutes = [
   page('/search/manual', beingBuilt),
   page('/scan', () => import('@/features/books/scan/ScanPage.vue'), { darkTop: true }),
   page('/book/:id()', () => import('@/features/books/book/BookPage.vue')),
-  page('/author/:id()', beingBuilt, { layout: 'tabs' }),
+  page('/author/:id()', () => import('@/features/books/author/AuthorPage.vue'), { layout: 'tabs' }),
 ]
