@@ -1,0 +1,73 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeAll, expect, test } from 'vitest'
+import { loadFallbackTexts, translator } from '@/i18n'
+import { useUiStore } from '@/stores/ui'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { authorBookStatusText, initialsOf, lifeYears } from './authorTexts'
+import { useAuthor } from './useAuthor'
+
+beforeAll(loadFallbackTexts)
+
+test.for([
+  ['1947-09-21', null, '1947 –'],
+  ['December 16, 1775', '18 July 1817', '1775 – 1817'],
+  ['c. 870', 'unknown', '870 –'],
+  [null, '1817', ''],
+] as const)('born %j and gone %j reads %j', ([born, gone, line]) => {
+  expect(lifeYears(born, gone)).toBe(line)
+})
+
+test('initials come from the first two names', () => {
+  expect(['ursula  k. Le Guin', ' Colette ', ''].map(initialsOf)).toEqual(['UK', 'C', ''])
+})
+
+test.for([
+  ['read', 4.5, null, 'Read · ★ 4,5'],
+  ['read', null, 100, 'Read'],
+  ['reading', 4, null, 'Reading · 0%'],
+  ['paused', null, 30, 'Paused'],
+  [null, null, null, 'Not on your shelf'],
+] as const)('a book that is %s, rated %s, at %s %%: %s', ([myStatus, myRating, myPercent, text]) => {
+  expect(authorBookStatusText({ myStatus, myRating, myPercent }, translator.t, 'nl')).toBe(text)
+})
+
+async function openAuthor(flags = { following: false, notify: false }) {
+  setActivePinia(createPinia())
+  const server = fakeServer({ 'GET /authors/a%2F1': { id: 'a/1', name: 'Emily Brontë', ...flags } })
+  const page = useAuthor('a/1')
+  await page.load()
+  const shown = () => [page.author.value?.following, page.author.value?.notify]
+  const put = () => server.call('PUT /authors/a%2F1/follow')
+  return { ...page, shown, put }
+}
+
+test('alerts bring following along, and following takes the alerts with it', async () => {
+  const { toggleAlerts, toggleFollowing, shown, put } = await openAuthor()
+  const alerting = toggleAlerts()
+  expect(shown()).toEqual([true, true])
+  await settled()
+  put().answer({ following: true, notify: true })
+  await alerting
+  expect(useUiStore().toasts.map(({ key }) => key)).toEqual(['find.author.notifyOnToast'])
+
+  const leaving = toggleFollowing()
+  expect(shown()).toEqual([false, false])
+  await settled()
+  put().refuse('internal', 500)
+  await leaving
+  expect(shown()).toEqual([true, true])
+})
+
+test('of two quick presses the last one counts, also when the first one fails', async () => {
+  const { toggleFollowing, toggleAlerts, shown, put } = await openAuthor({ following: true, notify: true })
+  const quiet = toggleAlerts()
+  const leaving = toggleFollowing()
+  await settled()
+  put().refuse('internal', 500)
+  await quiet
+  expect(shown()).toEqual([false, false])
+  await settled()
+  put().answer({ following: false, notify: false })
+  await leaving
+  expect(shown()).toEqual([false, false])
+})
