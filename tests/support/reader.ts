@@ -1,0 +1,14 @@
+import type { Page } from 'playwright-core'
+
+/** A new reader, signed in on this page. Yields a way to call the server as them. */
+export async function signUp(page: Page, username: string) {
+  const call = async (method: string, path: string, data?: object) => {
+    const answer = await page.request.fetch(`/api${path}`, { method, data, headers: { 'X-Ruvo': '1' } })
+    if (!answer.ok()) throw new Error(`${method} ${path}: ${answer.status()} ${await answer.text()}`)
+    return answer.status() === 204 ? null : answer.json()
+  }
+  const account = { username, displayName: username, email: `${username}@reader.example`, password: 'reads a lot' }
+  await call('POST', '/auth/register', account)
+  await call('PATCH', '/me/settings', { onboarded: true })
+  return call
+}
