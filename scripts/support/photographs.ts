@@ -56,11 +56,20 @@ export async function photograph(studio: BrowserContext, path: string, { theme, 
   for (const mode of ['light', 'dark']) {
     await page.locator('html').evaluate((root: { dataset: object }, look) => Object.assign(root.dataset, look), { mode, theme })
     const file = join(folder, `${name}-${page.viewportSize()?.width}-${mode}.png`)
-    await page.screenshot({ path: file, fullPage: full, animations: 'disabled' })
+    await inTurn(() => page.screenshot({ path: file, fullPage: full, animations: 'disabled' }))
     files.push(file)
   }
   await page.close()
   return { path, files, complaints: [...new Set(complaints)] } satisfies Photograph
+}
+
+let lastTurn: Promise<unknown> = Promise.resolve()
+
+/** Chromium tiles pictures that it takes of several pages at once. */
+function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+  const turn = lastTurn.then(work)
+  lastTurn = turn.catch(() => {})
+  return turn
 }
 
 /** The launch is over, and nothing has been asked for in a while; the stream of live events never ends. */
