@@ -1,3 +1,4 @@
+import { promiseTimeout } from '@vueuse/core'
 import type { Id, ReadingSession, SessionResult } from '@contract/records'
 import { readStored, storedKeys, writeStored } from '@/utils/storage'
 import { ApiError, apiRequest } from './api'
@@ -14,6 +15,9 @@ interface UnsentSession {
 
 const keyPrefix = 'ruvo.unsent.'
 
+/** How long the reader waits for an answer, in milliseconds. One that comes later still counts. */
+const patience = 10_000
+
 /** Makes the function that saves sessions and their new end pages, in the order in which they were given. */
 export function sessionSender() {
   const inOrder = oneByOne()
@@ -27,14 +31,10 @@ export function sessionSender() {
       if (readStored<UnsentSession>(key)?.session.endPage === session.endPage) writeStored(key, null)
     }
 
-    try {
-      const result = await inOrder(() => apiRequest<SessionResult>('/sessions', { method: 'POST', body: session }))
-      forget()
-      return result
-    } catch (error) {
-      if (isBookGone(error)) forget()
-      throw error
-    }
+    const saved = inOrder(() => apiRequest<SessionResult>('/sessions', { method: 'POST', body: session }))
+    saved.then(forget, error => { if (isBookGone(error)) forget() })
+    const tooLate = promiseTimeout(patience, true).catch(() => { throw new ApiError(0, 'offline') })
+    return Promise.race([saved, tooLate as Promise<never>])
   }
 }
 

@@ -50,6 +50,23 @@ test('the clock runs on while the app is closed, and a pause is exact', () => {
   expect(localStorage).toHaveLength(0)
 })
 
+test('a clock that is put back takes no time away, and the session moves along', () => {
+  const timer = openTimer()
+  timer.start(12)
+  vi.advanceTimersByTime(600_000)
+  vi.setSystemTime(new Date(2025, 2, 7, 19))
+  vi.advanceTimersByTime(60_000)
+  expect(timer.elapsed.value).toBe(660_000)
+  expect(timer.state.value?.startedAt).toBe(new Date(2025, 2, 7, 18, 50).toISOString())
+  timer.close()
+
+  vi.setSystemTime(new Date(2025, 2, 6))
+  const reopened = openTimer()
+  reopened.start(12)
+  vi.advanceTimersByTime(3_000)
+  expect(reopened.elapsed.value, 'by how much it was put back meanwhile, nobody knows').toBe(3_000)
+})
+
 test('another reader of the same device finds no session', () => {
   const hers = openTimer()
   hers.start(12)

@@ -4,10 +4,13 @@ import type { Id } from '@contract/records'
 import { useScreenAwake } from '@/core/screenAwake'
 import { loadSessionState, saveSessionState } from '@/core/sessionStorage'
 import {
-  isRunning, isStopped, newSessionState, pauseSession, resumeSession, sessionElapsedMs, stopSession,
+  isRunning, isStopped, newSessionState, pauseSession, resumeSession, sessionElapsedMs, stopSession, withElapsed,
   type SessionTimerState, type StoppedSession,
 } from '@/utils/readingSession'
 import { useAuthStore } from './auth'
+
+/** A clock that is put right by less is let be. */
+const clockPlay = 2000
 
 /** The clock of a reading session. The device keeps it, so that it runs on while the app is closed. */
 export function useSessionTimer(userBookId: Id) {
@@ -18,27 +21,42 @@ export function useSessionTimer(userBookId: Id) {
   const elapsed = computed(() => state.value ? sessionElapsedMs(state.value, now.value) : 0)
   const running = computed(() => state.value !== null && isRunning(state.value))
 
-  const tick = () => { now.value = Date.now() }
+  /** What has passed by the page's own clock. Nobody can put it back, but it may stand still while the device sleeps. */
+  let certain = { elapsed: elapsed.value, at: performance.now() }
+
+  function tick() {
+    now.value = Date.now()
+    if (!state.value || !running.value) return
+    const least = certain.elapsed + performance.now() - certain.at
+    if (least - elapsed.value > clockPlay) keep(withElapsed(state.value, least))
+  }
   useIntervalFn(tick, 1000)
   useScreenAwake(() => running.value)
 
   function keep<State extends SessionTimerState | null>(next: State): State {
     state.value = next
     saveSessionState(next, userBookId)
-    tick()
+    now.value = Date.now()
+    certain = { elapsed: elapsed.value, at: performance.now() }
     return next
   }
 
   /** Goes on with a session that is still open, else begins one. */
   function start(startPage: number) {
-    keep(state.value && !isStopped(state.value) ? state.value : newSessionState({ readerId, userBookId, startPage }))
+    const open = state.value && !isStopped(state.value) ? state.value : null
+    keep(open ? withElapsed(open, sessionElapsedMs(open)) : newSessionState({ readerId, userBookId, startPage }))
   }
 
   function toggle() {
+    tick()
     if (state.value) keep(running.value ? pauseSession(state.value) : resumeSession(state.value))
   }
 
-  const stop = (): StoppedSession | null => state.value && keep(stopSession(state.value))
+  function stop(): StoppedSession | null {
+    tick()
+    return state.value && keep(stopSession(state.value))
+  }
+
   const clear = () => { keep(null) }
 
   return { state, elapsed, running, start, toggle, stop, clear }

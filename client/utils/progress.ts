@@ -30,12 +30,15 @@ export const pageToPercent = (page: number, total?: number | null): number | nul
 export const percentToPage = (percent: number, total?: number | null): number | null =>
   total && total > 0 ? Math.round(clampPercent(percent) / 100 * total) : null
 
+/** Of the reader's own copy, else of the work. */
+export const pageTotal = ({ pageCount, book }: UserBook): number | null => pageCount ?? book.pages
+
 type Translate = (key: string, values: Record<string, unknown>) => string
 
 /** How far the reader is, in the unit chosen for the book. */
 export function progressLabel(translate: Translate, userBook: UserBook): string {
   const page = userBook.progressPage
-  const total = userBook.pageCount ?? userBook.book.pages
+  const total = pageTotal(userBook)
   if (progressUnitOf(userBook) === 'percent') {
     return translate('homePick.percent', { n: pageToPercent(page, total) ?? userBook.percent })
   }

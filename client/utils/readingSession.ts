@@ -38,6 +38,17 @@ export function sessionElapsedMs({ accumulatedMs, runningSince }: SessionTimerSt
   return accumulatedMs + (runningSince === null ? 0 : Math.max(0, now - runningSince))
 }
 
+/** For a device whose clock was put back: the same session with the time it had, as if begun by the new clock. */
+export function withElapsed(state: SessionTimerState, elapsedMs: number, now = Date.now()): SessionTimerState {
+  if (state.runningSince === null) return state
+  const runningSince = now - Math.round(elapsedMs - state.accumulatedMs)
+  const startedAt = new Date(Date.parse(state.startedAt) + runningSince - state.runningSince).toISOString()
+  return { ...state, runningSince, startedAt }
+}
+
+/** One that is over before a second has passed was begun by mistake. */
+export const sessionCounts = (state: SessionTimerState) => sessionElapsedMs(state) >= 1000
+
 export function pauseSession(state: SessionTimerState, now = Date.now()): SessionTimerState {
   return isRunning(state) ? { ...state, accumulatedMs: sessionElapsedMs(state, now), runningSince: null } : state
 }

@@ -10,12 +10,13 @@ import { pageCode } from './pageCode'
 import { pageTurn } from './pageTurn'
 import { theme } from './theme'
 import { timeZone } from './timeZone'
+import { unsentSessions } from './unsentSessions'
 
 export type StartPlugin = (app: App) => void | Promise<void>
 
 /** The order matters: each has finished before the next begins, so that the phone's sign-in is there for the launch. */
 const startPlugins: StartPlugin[] = [
-  guards, pageCode, init, errors, locale, native, launch, pageTurn, theme, timeZone, live,
+  guards, pageCode, init, errors, locale, native, launch, pageTurn, theme, timeZone, live, unsentSessions,
 ]
 
 export async function installStartPlugins(app: App) {

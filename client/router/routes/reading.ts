@@ -1,7 +1,7 @@
 import { beingBuilt, page } from '../page'
 
 export const readingRoutes = [
-  page('/reading/:id()/session', beingBuilt, { darkTop: true, menu: false }),
+  page('/reading/:id()/session', () => import('@/features/reading/session/SessionPage.vue'), { darkTop: true, menu: false }),
   page('/reading/:id()/session-done', beingBuilt, { darkTop: true, menu: false }),
   page('/reading/:id()/finished', beingBuilt, { darkTop: true, menu: false }),
   page('/reading/:id()/progress', beingBuilt, { darkTop: true, pageTurn: false }),

@@ -112,8 +112,10 @@ export const useLibraryStore = defineStore('library', () => {
   /** Sends what the device still keeps of a reader. Yields the sessions given up because their book is gone. */
   async function sendUnsentSessions(readerId: Id): Promise<ReadingSession[]> {
     const lost: ReadingSession[] = []
-    for (const session of unsentSessions(readerId)) {
-      await deliver(readerId, session).catch(error => { if (isBookGone(error)) lost.push(session) })
+    for (const { id } of unsentSessions(readerId)) {
+      // Meanwhile it may have arrived, or been given another end page.
+      const session = unsentSessions(readerId).find(unsent => unsent.id === id)
+      if (session) await deliver(readerId, session).catch(error => { if (isBookGone(error)) lost.push(session) })
     }
     return lost
   }

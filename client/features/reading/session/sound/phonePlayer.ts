@@ -1,0 +1,36 @@
+import { latestCall } from '@/core/latest'
+import { soundLoop, soundUrl, type SoundPlayer } from './sounds'
+
+/** How far into the file it may begin, in seconds. */
+const latestStart = 57.6
+
+/** In the web view of an iPhone only a media element plays on while the phone is silenced. */
+export function createPhonePlayer(): SoundPlayer {
+  const takeTurn = latestCall()
+  const audio = new Audio()
+  audio.loop = true
+  audio.setAttribute('playsinline', '')
+
+  return {
+    async play(choice) {
+      const isNewest = takeTurn()
+      if (choice === 'off') return audio.pause()
+
+      audio.src = soundUrl(choice)
+      audio.addEventListener('loadedmetadata', () => {
+        audio.currentTime = soundLoop.start + Math.random() * latestStart
+      }, { once: true })
+      // A sound that has made room for the next one counts as refused, too.
+      await audio.play().catch(fault => { if (isNewest()) throw fault })
+    },
+
+    mute(muted) { audio.muted = muted },
+
+    close() {
+      takeTurn()
+      audio.pause()
+      audio.removeAttribute('src')
+      audio.load()
+    },
+  }
+}

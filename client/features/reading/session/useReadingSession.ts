@@ -1,0 +1,71 @@
+import { computed, getCurrentScope, ref } from 'vue'
+import { useRouter } from 'vue-router'
+import type { Id } from '@contract/records'
+import { useWayBack } from '@/components/layout/useWayBack'
+import { requestNotificationPermission } from '@/core/phone/reminders'
+import { useAuthStore } from '@/stores/auth'
+import { useLibraryStore } from '@/stores/library'
+import { useSessionTimer } from '@/stores/sessionTimer'
+import { useUiStore } from '@/stores/ui'
+import { dayKey } from '@/utils/dates'
+import { sessionCounts, sessionGoalFraction } from '@/utils/readingSession'
+
+const usualGoal = 20
+/** What took less time than this is gone without a question. */
+const worthAsking = 5000
+
+/** An evening with one book: the clock, how far it brings the day's goal, and the ways it ends. */
+export function useReadingSession(userBookId: Id) {
+  const router = useRouter()
+  const leave = useWayBack()
+  const ui = useUiStore()
+  const auth = useAuthStore()
+  const library = useLibraryStore()
+  const { state, elapsed, running, start, toggle, stop, clear } = useSessionTimer(userBookId)
+
+  const book = computed(() => library.books[userBookId])
+  const startPage = computed(() => state.value?.startPage ?? book.value?.progressPage ?? 0)
+
+  const today = computed(() => library.home?.today)
+  const goal = computed(() => today.value?.goalMinutes ?? auth.settings?.dailyGoalMinutes ?? usualGoal)
+  const reached = computed(() => sessionGoalFraction(elapsed.value, today.value?.minutes ?? 0, goal.value))
+
+  async function open() {
+    try {
+      start((await library.get(userBookId)).progressPage)
+      await requestNotificationPermission()
+      if (today.value?.date !== dayKey()) await library.loadHome()
+    } catch (error) {
+      ui.apiError(error)
+    }
+  }
+
+  const page = getCurrentScope()
+  const stopping = ref(false)
+  async function stopAndSave() {
+    stopping.value = true
+    const session = stop()
+    if (session && sessionCounts(session)) {
+      // Without an answer the device keeps the session, and the summary sends it again.
+      await library.saveSession(session, session.startPage)
+        .then(answer => { library.stopped[userBookId] = answer }, () => {})
+    }
+    // Whoever goes back from the summary mustn't begin a new session by it.
+    if (page?.active) await router.replace(`/reading/${userBookId}/session-done`)
+  }
+
+  const asking = ref(false)
+  function discard() {
+    asking.value = false
+    clear()
+    leave('/home')
+  }
+  function mayDiscard() {
+    if (elapsed.value < worthAsking) discard()
+    else asking.value = true
+  }
+
+  return {
+    book, startPage, goal, reached, elapsed, running, open, toggle, stopping, stopAndSave, asking, discard, mayDiscard,
+  }
+}
