@@ -1,5 +1,6 @@
 import type { BookDetail, Colour } from '@contract/records'
 import { byName } from '@/utils/avatarColors'
+import { oneDecimal } from '@/utils/numbers'
 import type { TranslateText } from '@/utils/textLabels'
 
 const pastels: Colour[] = ['#F4E1D8', '#E9DCC3', '#CFD8CF', '#F9D1AD', '#EFE2EA']
@@ -19,10 +20,6 @@ export function bookMetaLine(
     firstPublished,
   ].filter(Boolean).join(' · ')
 }
-
-/** 4 is 4.0, so that averages can be compared at a glance. */
-export const oneDecimal = (rating: number, locale: string): string =>
-  new Intl.NumberFormat(locale, { minimumFractionDigits: 1, maximumFractionDigits: 1 }).format(rating)
 
 /** Descriptions from outside bring their links, emphasis and sources along. */
 export function cleanDescription(description: string | null): string {

@@ -1,0 +1,93 @@
+import { defineStore } from 'pinia'
+import { ref } from 'vue'
+import type { DrivenBy, Mood, Pace, Visibility, WarningStrength, WarningTopic } from '@contract/keys'
+import type { BookReview, Id } from '@contract/records'
+import { apiRequest } from '@/core/api'
+import { clampReviewText, emptyReviewDraft, toggleMoodPick, toggleWarningPick } from '@/utils/reviewDraft'
+import { readerChanged } from '../channel'
+import { savedReview } from './savedReview'
+
+/** The one review that is being written. It stays until another book's review is opened. */
+export const useReviewStore = defineStore('review', () => {
+  const userBookId = ref<Id | null>(null)
+  const draft = ref(emptyReviewDraft())
+  /** Whether it is known what has been saved before: only then may anything be changed or posted. */
+  const loaded = ref(false)
+  const saving = ref(false)
+  /** The book's own rating when the draft last heard of it. */
+  let bookRating: number | null | undefined
+
+  function begin(id: Id | null) {
+    userBookId.value = id
+    draft.value = emptyReviewDraft()
+    loaded.value = false
+    bookRating = undefined
+  }
+
+  readerChanged.on(() => {
+    begin(null)
+    saving.value = false
+  })
+
+  /** Opens the review of a book. Its own rating is left out where it isn't known. */
+  async function load(id: Id, rating?: number | null): Promise<BookReview> {
+    if (id !== userBookId.value) begin(id)
+    followBook(rating)
+    if (loaded.value) return draft.value
+
+    const saved = await savedReview(id)
+    // Meanwhile another book may have been opened, or an earlier question about this one answered.
+    if (id !== userBookId.value || loaded.value) return draft.value
+    if (saved) draft.value = { ...emptyReviewDraft(), ...saved, visibility: saved.visibility ?? 'friends' }
+    loaded.value = true
+    return draft.value
+  }
+
+  /** A rating given elsewhere since the last visit counts more than the stars of an old draft. */
+  function followBook(rating: number | null | undefined) {
+    if (rating === undefined) return
+    if (rating !== bookRating) change({ rating })
+    bookRating = rating
+  }
+
+  const change = (fields: Partial<BookReview>) => { draft.value = { ...draft.value, ...fields } }
+
+  const setText = (text: string) => change({ text: clampReviewText(text).text })
+  const setRating = (rating: number | null) => change({ rating })
+  const setSpoiler = (spoiler: boolean) => change({ spoiler })
+  const toggleMood = (mood: Mood) => change({ moods: toggleMoodPick(draft.value.moods, mood) })
+  const setPace = (pace: Pace | null) => change({ pace })
+  const setDrivenBy = (drivenBy: DrivenBy | null) => change({ drivenBy })
+  const setVisibility = (visibility: Visibility) => change({ visibility })
+  const toggleWarning = (topic: WarningTopic) => change({ warnings: toggleWarningPick(draft.value.warnings, topic) })
+  const setStrength = (topic: WarningTopic, strength: WarningStrength) => change({
+    warnings: draft.value.warnings.map(warning => warning.topic === topic ? { topic, strength } : warning),
+  })
+
+  async function save(): Promise<BookReview | undefined> {
+    const id = userBookId.value
+    if (!id || !loaded.value) return
+    const sent = draft.value
+    saving.value = true
+    try {
+      const saved = await apiRequest<BookReview>(`/library/${id}/review`, { method: 'PUT', body: reviewBody(sent) })
+      if (id === userBookId.value) {
+        bookRating = saved.rating
+        // What was written after the press on the button isn't lost.
+        if (draft.value === sent) draft.value = { ...emptyReviewDraft(), ...saved }
+      }
+      return saved
+    } finally {
+      saving.value = false
+    }
+  }
+
+  return {
+    userBookId, draft, loaded, saving, load, save,
+    setText, setRating, setSpoiler, toggleMood, setPace, setDrivenBy, setVisibility, toggleWarning, setStrength,
+  }
+})
+
+/** The server takes exactly these; its answers may hold more. */
+const reviewBody = ({ rating, text, spoiler, moods, pace, drivenBy, visibility, warnings }: BookReview): BookReview =>
+  ({ rating, text, spoiler, moods, pace, drivenBy, visibility, warnings })

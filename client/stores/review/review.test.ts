@@ -1,0 +1,101 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test } from 'vitest'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { emptyReviewDraft } from '@/utils/reviewDraft'
+import { readerChanged } from '../channel'
+import { useReviewStore } from '.'
+
+const saved = { ...emptyReviewDraft(), text: 'Moors.', rating: 4 }
+
+beforeEach(() => setActivePinia(createPinia()))
+
+/** A review that is open, and has been saved before. */
+async function openReview() {
+  const server = fakeServer({ 'GET /library/heights/review': saved })
+  const review = useReviewStore()
+  await review.load('heights', 4)
+  return { server, review }
+}
+
+test('a new review begins with the rating of the book, and is sent whole', async () => {
+  const server = fakeServer()
+  const review = useReviewStore()
+  const loading = review.load('emma', 4.5)
+  server.call('GET /library/emma/review').refuse('not_found', 404)
+  await loading
+  expect(review.draft).toEqual({ ...emptyReviewDraft(), rating: 4.5 })
+
+  const saving = review.save()
+  expect(server.call('PUT /library/emma/review').body).toEqual({
+    rating: 4.5, text: '', spoiler: false, moods: [], pace: null, drivenBy: null, visibility: 'friends', warnings: [],
+  })
+  server.call('PUT /library/emma/review').answer({ ...review.draft, id: 'r1' })
+  await saving
+  void review.save()
+  expect(server.call('PUT /library/emma/review').body).not.toHaveProperty('id')
+})
+
+test('answers that overtake one another never put a review on another book', async () => {
+  const { server, review } = await openReview()
+  const emma = review.load('emma', null)
+  expect(review.draft, 'nothing of the former book is left').toEqual(emptyReviewDraft())
+  await review.save()
+  expect(server.names(), 'nothing is posted before the saved review is known').not.toContain('PUT /library/emma/review')
+
+  const dracula = review.load('dracula', 3)
+  server.call('GET /library/dracula/review').refuse('not_found', 404)
+  await dracula
+  server.call('GET /library/emma/review').answer({ ...saved, text: 'Match-making.' })
+  await emma
+  expect(review.draft).toEqual({ ...emptyReviewDraft(), rating: 3 })
+})
+
+test('a failed load is tried again at the next visit', async () => {
+  const server = fakeServer()
+  const review = useReviewStore()
+  const failing = review.load('heights', 4)
+  server.call('GET /library/heights/review').cut()
+  await expect(failing).rejects.toMatchObject({ code: 'offline' })
+  expect(review.loaded).toBe(false)
+
+  const loading = review.load('heights', 4)
+  server.call('GET /library/heights/review').answer({ ...saved, visibility: null })
+  await loading
+  expect(review).toMatchObject({ loaded: true, draft: { text: 'Moors.', visibility: 'friends' } })
+})
+
+test('an unsent draft is still there at the next visit, with the latest rating', async () => {
+  const { server, review } = await openReview()
+  review.setText('Moors, and more.')
+  await review.load('heights', 4)
+  expect(review.draft).toMatchObject({ text: 'Moors, and more.', rating: 4 })
+  await review.load('heights', 2.5)
+  expect(review.draft.rating, 'given elsewhere since').toBe(2.5)
+  review.setRating(5)
+  await review.load('heights', 2.5)
+  expect(review.draft.rating).toBe(5)
+  expect(server.calls).toHaveLength(1)
+})
+
+test('what is changed while a review is sent stays changed', async () => {
+  const { server, review } = await openReview()
+  const saving = review.save()
+  review.setText('Moors, still.')
+  server.call('PUT /library/heights/review').answer(saved)
+  await saving
+  expect(review).toMatchObject({ saving: false, draft: { text: 'Moors, still.' } })
+
+  const failing = review.save()
+  server.call('PUT /library/heights/review').refuse('text_too_long')
+  await expect(failing).rejects.toMatchObject({ code: 'text_too_long' })
+  expect(review).toMatchObject({ saving: false, draft: { text: 'Moors, still.' } })
+})
+
+test('the next reader finds an empty page', async () => {
+  const { review } = await openReview()
+  void review.save()
+  await readerChanged.trigger()
+  await settled()
+  expect(review.$state).toEqual({ userBookId: null, draft: emptyReviewDraft(), loaded: false, saving: false })
+})

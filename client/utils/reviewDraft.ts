@@ -1,0 +1,42 @@
+import type { Mood, WarningTopic } from '@contract/keys'
+import type { BookReview, ReviewWarning } from '@contract/records'
+
+/** In characters, as the reader counts them: an emoji is one. */
+export const reviewTextMax = 1000
+
+export const emptyReviewDraft = (): BookReview => ({
+  rating: null,
+  text: '',
+  spoiler: false,
+  moods: [],
+  pace: null,
+  drivenBy: null,
+  visibility: 'friends',
+  warnings: [],
+})
+
+export function clampReviewText(text: string, limit = reviewTextMax): { text: string, atMax: boolean } {
+  const characters = [...text]
+  return {
+    text: characters.length > limit ? characters.slice(0, limit).join('') : text,
+    atMax: characters.length >= limit,
+  }
+}
+
+/** Keeps of what was just put in before the caret only as much as there is room for; the text behind it stays whole. */
+export function fitInsertion(text: string, caret: number, limit = reviewTextMax): { text: string, caret: number } {
+  const excess = [...text].length - limit
+  if (excess <= 0) return { text, caret }
+  const before = [...text.slice(0, caret)].slice(0, -excess).join('')
+  return { text: before + text.slice(caret), caret: before.length }
+}
+
+export function toggleMoodPick(moods: readonly Mood[], mood: Mood, most = 3): Mood[] {
+  if (moods.includes(mood)) return moods.filter(other => other !== mood)
+  return moods.length < most ? [...moods, mood] : [...moods]
+}
+
+export function toggleWarningPick(warnings: readonly ReviewWarning[], topic: WarningTopic): ReviewWarning[] {
+  const others = warnings.filter(warning => warning.topic !== topic)
+  return others.length < warnings.length ? others : [...warnings, { topic, strength: 'light' }]
+}
