@@ -19,7 +19,7 @@ export default defineConfig(({ mode }) => ({
   resolve: { alias },
   plugins: [
     vue(),
-    vueI18n({ include: path('client/locales/**/*.json') }),
+    vueI18n({ include: path('client/locales/**/*.json'), dropMessageCompiler: true }),
     startPage(runtimeConfig(mode === 'native' ? 'native' : 'web')),
     preloads(),
     mode !== 'native' && pageCopies(),

@@ -1,10 +1,10 @@
 import type { App } from 'vue'
 import { waitForLaunch, type LaunchOutcome } from '@/app/launch/gate'
 import { launchLayer } from '@/app/launch/layer'
-import { laterLoads, preloadFirstScreens } from '@/app/launch/preload'
 import { runWhenIdle } from '@/app/launch/whenIdle'
 import { trackLaunch } from '@/core/launchLoads'
 import { isNative } from '@/core/platform'
+import { lastReader } from '@/core/session'
 import { useAuthStore } from '@/stores/auth'
 
 /** A phone starts an app, a browser opens a page: people wait longer for the one than for the other. */
@@ -14,6 +14,9 @@ const firstFonts = [
   '400 1em Manrope', '500 1em Manrope', '600 1em Manrope',
   '500 1em "Cormorant Garamond"', '600 1em "Cormorant Garamond"', '700 1em "Cormorant Garamond"',
 ]
+
+/** Guests have no use for it, and their first page comes sooner without. */
+const loadPreload = () => import('@/app/launch/preload')
 
 /** Decides when the launch layer gives way to the app. */
 export function launch(app: App) {
@@ -25,16 +28,21 @@ export function launch(app: App) {
 function openGate(): Promise<LaunchOutcome> {
   for (const font of firstFonts) document.fonts.load(font).catch(() => {})
 
+  // Whoever was here last is likely to be here again: it comes while the server still looks them up.
+  if (lastReader()) loadPreload().catch(() => {})
+
   const auth = useAuthStore()
   const gate = waitForLaunch({
     signIn: auth.load,
-    preload: preloadFirstScreens,
+    preload: async () => (await loadPreload()).preloadFirstScreens(),
     isOnline: () => navigator.onLine,
     now: () => performance.now(),
     latest: isNative() ? latest.phone : latest.browser,
   })
-  void gate.then(outcome => {
-    if (outcome === 'open' && auth.signedIn) void runWhenIdle(laterLoads())
+  void gate.then(async outcome => {
+    if (outcome !== 'open' || !auth.signedIn) return
+    const preload = await loadPreload().catch(() => null)
+    if (preload) void runWhenIdle(preload.laterLoads())
   })
   return gate
 }
