@@ -5,6 +5,8 @@ import { badges } from './badges/routes'
 import { books } from './books/routes'
 import { challenges } from './challenges/routes'
 import { dataFault } from './db'
+import { ownData } from './export/routes'
+import { discover } from './discover/routes'
 import { findReader } from './http/access'
 import { toResponse } from './http/answer'
 import { ApiError } from './http/errors'
@@ -27,7 +29,8 @@ import { stats } from './stats/routes'
 
 /** Every call of the API. A new resource adds its routes here. */
 export const routes: Route[] = [
-  account, settings, books, imports, library, stamps, stats, shelf, challenges, badges, social, notices, pictures, live,
+  account, settings, books, imports, library, stamps, stats, shelf, challenges, badges, social, discover, notices,
+  pictures, live, ownData,
 ]
   .flatMap(resource => resource.all)
   .sort(bySpecificity)

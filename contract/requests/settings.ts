@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { feedbackKinds, visibilities, warningDisplays, warningTopics } from '../keys'
+import { exportSets, feedbackKinds, visibilities, warningDisplays, warningTopics } from '../keys'
 import { base64, distinct, timeOfDay, trimmed } from './shared'
 
 export const notificationsChange = z.object({
@@ -38,3 +38,9 @@ export const feedbackInput = z.object({
   screenshots: z.array(base64()).max(3),
 })
 export type FeedbackInput = z.infer<typeof feedbackInput>
+
+/** Everything as JSON, or one table for a spreadsheet. */
+export const dataExport = z.discriminatedUnion('format', [
+  z.object({ format: z.literal('json').default('json') }),
+  z.object({ format: z.literal('csv'), set: z.enum(exportSets) }),
+])

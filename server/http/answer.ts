@@ -12,8 +12,11 @@ export async function toResponse(http: Context, answer: Answer): Promise<Respons
   if (answer instanceof Response) return answer
   if (answer === undefined || answer === null) return http.body(null, 204)
 
-  const text = answer instanceof JsonText ? answer.text : JSON.stringify(answer)
-  http.header('Content-Type', 'application/json; charset=utf-8')
+  return sendText(http, answer instanceof JsonText ? answer.text : JSON.stringify(answer), 'application/json')
+}
+
+export async function sendText(http: Context, text: string, type: string): Promise<Response> {
+  http.header('Content-Type', `${type}; charset=utf-8`)
   http.header('Cache-Control', 'no-store')
   http.header('Vary', 'Accept-Encoding', { append: true })
   if (text.length < worthCompressing || !/\bgzip\b/.test(http.req.header('Accept-Encoding') ?? '')) {

@@ -1,0 +1,122 @@
+import { getTableColumns, sql } from 'drizzle-orm'
+import type { SQL, SQLWrapper } from 'drizzle-orm'
+import { PgTimestamp } from 'drizzle-orm/pg-core'
+import type { PgTable } from 'drizzle-orm/pg-core'
+import type { Day, Id } from '@contract/records'
+import { currentUser } from '../account/profile'
+import { now } from '../clock'
+import { jsonList, jsonOf, type Db } from '../db'
+import {
+  authorFollows, authors, badgeLevels, challenges, clubMembers, clubs, feedback, friendships, groupReads, messages,
+  readerSettings, readingLog, readMembers, recommendations, reviews, top5Years, userBooks, users, works, yearGoals,
+} from '../db/schema'
+import { found } from '../http/errors'
+import { instant, record } from '../records/record'
+import { settingsPage } from '../settings/preferences'
+import { knows } from '../visibility'
+import { stampRows } from './stamps'
+
+/** A whole row under the names that the schema gives its columns, so that a new column is never forgotten. */
+function whole(table: PgTable, others: Record<string, SQLWrapper> = {}): SQL {
+  const { userId: _, ...columns } = getTableColumns(table)
+  const own = Object.entries(columns)
+    .map(([name, column]) => [name, column instanceof PgTimestamp ? instant(column) : column])
+  return record<Record<string, unknown>>({ ...Object.fromEntries(own), ...others })
+}
+
+const titleOf = (workId: SQLWrapper) => sql`(select title from works where id = ${workId})`
+const titleOfBook = (bookId: SQLWrapper) => sql`(
+  select title from user_books join works on works.id = work_id where user_books.id = ${bookId})`
+
+const fields = (values: Record<string, SQLWrapper>) => record<Record<string, unknown>>(values)
+
+const book = whole(userBooks, {
+  title: works.title,
+  authors: works.authorRefs,
+  isbn: works.isbn,
+  shelves: sql`array(
+    select name from shelf_books join custom_shelves on custom_shelves.id = shelf_id
+    where user_book_id = ${userBooks.id} order by name)`,
+  review: sql`(select ${whole(reviews)} from reviews where user_book_id = ${userBooks.id})`,
+})
+
+const top5 = fields({
+  year: top5Years.year,
+  books: sql`array(
+    select ${titleOfBook(sql`user_book_id`)} from top5_books
+    where top5_books.user_id = ${top5Years.userId} and top5_books.year = ${top5Years.year} order by place)`,
+})
+
+const challenge = whole(challenges, {
+  chosen: sql`(
+    select coalesce(json_object_agg(slot, ${titleOfBook(sql`user_book_id`)}), '{}') from challenge_picks
+    where challenge_id = ${challenges.id})`,
+})
+
+const friend = fields({ username: users.username, displayName: users.displayName, since: instant(friendships.since) })
+
+const groupRead = whole(groupReads, {
+  title: titleOf(groupReads.workId),
+  status: readMembers.status,
+  joinedAt: instant(readMembers.joinedAt),
+  leftAt: instant(readMembers.leftAt),
+})
+
+const club = whole(clubs, {
+  status: clubMembers.status,
+  role: clubMembers.role,
+  joinedAt: instant(clubMembers.joinedAt),
+})
+
+const message = whole(messages, { title: titleOf(sql`(select work_id from group_reads where id = ${messages.readId})`) })
+
+const recommendation = whole(recommendations, {
+  title: titleOf(recommendations.workId),
+  to: sql`(select username from users where id = ${recommendations.toId})`,
+})
+
+/** The lists of the file: each a query for the reader's own rows, in the order in which they came to be. */
+const lists = (reader: Id): Record<string, SQL> => ({
+  goals: sql`select ${whole(yearGoals)} as record from year_goals where user_id = ${reader} order by year`,
+  library: sql`
+    select ${book} as record from user_books join works on works.id = work_id
+    where user_id = ${reader} order by ${userBooks.createdAt}, ${userBooks.id}`,
+  sessions: sql`
+    select ${whole(readingLog, { title: titleOfBook(readingLog.userBookId) })} as record
+    from reading_log where user_id = ${reader} order by at, id`,
+  top5: sql`select ${top5} as record from top5_years where user_id = ${reader} order by year`,
+  challenges: sql`select ${challenge} as record from challenges where user_id = ${reader} order by created_at, id`,
+  badges: sql`select ${whole(badgeLevels)} as record from badge_levels where user_id = ${reader} order by earned_at, key`,
+  friends: sql`
+    select ${friend} as record from friendships join users on users.id = friend_id
+    where user_id = ${reader} and ${knows(reader, friendships.friendId)} order by since, friend_id`,
+  groupReads: sql`
+    select ${groupRead} as record from read_members join group_reads on ${groupReads.id} = read_id
+    where user_id = ${reader} order by invited_at, read_id`,
+  clubs: sql`
+    select ${club} as record from club_members join clubs on ${clubs.id} = club_id
+    where user_id = ${reader} order by invited_at, club_id`,
+  messages: sql`select ${message} as record from messages where author_id = ${reader} order by number`,
+  recommendations: sql`
+    select ${recommendation} as record from recommendations where from_id = ${reader} order by created_at, id`,
+  follows: sql`
+    select ${fields({ author: authors.name, notify: authorFollows.notify })} as record
+    from author_follows join authors on authors.id = author_id where user_id = ${reader} order by name`,
+  feedback: sql`select ${whole(feedback)} as record from feedback where user_id = ${reader} order by created_at, id`,
+})
+
+/** All that Ruvo keeps of a reader, as one JSON text that the database writes part by part. */
+export async function everything(db: Db, reader: Id, today: Day): Promise<string> {
+  const parts: Record<string, string> = {
+    exportedAt: JSON.stringify(now()),
+    profile: (await currentUser(db, reader)).text,
+    settings: found(await jsonOf(db, sql`
+      select ${whole(readerSettings)} from reader_settings where user_id = ${reader}`)).text,
+    notifications: (await settingsPage(db, reader, 'notifications')).text,
+    privacy: (await settingsPage(db, reader, 'privacy')).text,
+    warnings: (await settingsPage(db, reader, 'warnings')).text,
+    stamps: JSON.stringify(await stampRows(db, reader, today)),
+  }
+  for (const [name, query] of Object.entries(lists(reader))) parts[name] = (await jsonList(db, query)).text
+  return `{\n${Object.entries(parts).map(([name, text]) => `"${name}": ${text}`).join(',\n')}\n}\n`
+}

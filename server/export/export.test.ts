@@ -1,0 +1,84 @@
+import { beforeEach, expect, test } from 'vitest'
+import { groupReads, messages, readingLog, readMembers, reviews, stamps } from '../db/schema'
+import { addBook, addWork, befriend, setClock, useServer, type TestReader } from '../testing'
+
+const server = useServer()
+let ada: TestReader
+
+beforeEach(async () => {
+  setClock('2025-03-10T20:00:00Z')
+  ada = await server.reader('ada')
+})
+
+// With its byte order mark, which `text()` would take off.
+const file = async (path: string) =>
+  Buffer.from(await (await ada.send('GET', path)).arrayBuffer()).toString()
+
+test('tables hold what a spreadsheet can take, and nothing that it would run', async () => {
+  const id = await addBook(server.db, ada, {
+    title: '=HYPERLINK("http://x")', rating: 4.5, startedOn: '2025-03-01', finishedOn: '2025-03-04', pageCount: 240,
+    work: { authors: ['Ana Sá', 'Bo, Jr.'], tags: ['sea', 'storm'] },
+  })
+  await server.db.insert(reviews).values({
+    userBookId: id, text: '-1 “stars”,\r\nsaid nobody', spoiler: false, visibility: 'friends', moods: ['sad', 'funny'],
+    warnings: [{ topic: 'war', strength: 'light' }],
+  })
+  await server.db.insert(readingLog).values({
+    userId: ada.id, userBookId: id, timed: true, day: '2025-03-03', seconds: 1500, pages: 20, startPage: 10, endPage: 30,
+    at: new Date('2025-03-03T19:00:00Z'),
+  })
+  await server.db.insert(stamps).values([{ userId: ada.id, day: '2025-03-03' }, { userId: ada.id, day: '2025-03-05' }])
+  await addBook(server.db, await server.reader('eve'), { title: 'Somebody else’s' })
+
+  const title = '"\'=HYPERLINK(""http://x"")"'
+  const table = async (set: string) => (await file(`/me/export?format=csv&set=${set}`)).split('\r\n')
+  expect(await table('books')).toEqual([
+    '\uFEFFtitle,authors,isbn,status,format,rating,startedOn,finishedOn,progressPage,pageCount,percent,minutesTotal,rereadIndex,shelves,tags,createdAt',
+    `${title},"Ana Sá; Bo, Jr.",,read,,4.5,2025-03-01,2025-03-04,0,240,0,25,0,,sea; storm,2025-03-10T20:00:00.000Z`,
+    '',
+  ])
+  expect((await table('sessions'))[1]).toBe(`2025-03-03,${title},2025-03-03T19:00:00.000Z,25,10,30`)
+  expect((await table('reviews')).slice(1, 3)).toEqual([
+    `${title},4.5,"'-1 “stars”,`, 'said nobody",sad; funny,,,war (light),2025-03-10T20:00:00.000Z',
+  ])
+  expect((await table('stamps')).slice(1)).toEqual([
+    `2025-03-03,25,stamp,spring,${title}`, '2025-03-04,0,freeze,freeze,', '2025-03-05,0,stamp,spring,',
+    '2025-03-06,0,freeze,freeze,', '',
+  ])
+})
+
+test('everything is there, as long as it is the reader’s own', async () => {
+  const eve = await server.reader('eve')
+  await befriend(server.db, ada, eve)
+  const workId = await addWork(server.db, 'The Harbour')
+  const plan = { kind: 'buddy', chapterCount: 9, chaptersPerWeek: 3, paceEnabled: true, lockChapters: true } as const
+  const [read] = await server.db.insert(groupReads).values({ ...plan, workId, startsOn: '2025-03-03' }).returning()
+  const readId = read?.id ?? ''
+  await server.db.insert(readMembers).values([ada, eve].map(({ id }) => ({ readId, userId: id, status: 'joined' as const })))
+  await server.db.insert(messages).values([ada, eve].map(({ id, username }) =>
+    ({ readId, authorId: id, topic: 0, body: `From ${username}` })))
+  await addBook(server.db, ada, { workId, status: 'reading' })
+  await addBook(server.db, eve, { title: 'Secret' })
+
+  const text = await file('/me/export')
+  const everything = JSON.parse(text) as Record<string, object>
+  expect(Object.keys(everything).sort()).toEqual([
+    'badges', 'challenges', 'clubs', 'exportedAt', 'feedback', 'follows', 'friends', 'goals', 'groupReads', 'library',
+    'messages', 'notifications', 'privacy', 'profile', 'recommendations', 'sessions', 'settings', 'stamps', 'top5',
+    'warnings',
+  ])
+  expect(everything).toMatchObject({
+    exportedAt: '2025-03-10T20:00:00.000Z',
+    profile: { username: 'ada' },
+    library: [{ title: 'The Harbour', status: 'reading', createdAt: '2025-03-10T20:00:00.000Z', review: null }],
+    friends: [{ username: 'eve' }],
+    groupReads: [{ title: 'The Harbour', status: 'joined' }],
+    messages: [{ title: 'The Harbour', body: 'From ada' }],
+  })
+  expect(text).not.toMatch(/From eve|Secret|eve@|scrypt|token/i)
+})
+
+test('an unknown table is refused', async () => {
+  expect(await ada.refusal('GET', '/me/export?format=csv')).toBe('invalid_body')
+  expect(await ada.refusal('GET', '/me/export?format=csv&set=passwords')).toBe('invalid_body')
+})

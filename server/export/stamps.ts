@@ -1,0 +1,23 @@
+import { sql } from 'drizzle-orm'
+import type { Day, DayStamp, Id } from '@contract/records'
+import { calendar } from '../days'
+import { firstRow, rows, type Db } from '../db'
+
+export interface ExportedStamp extends DayStamp {
+  /** The book of the day. */
+  title: string | null
+}
+
+/** Every day with a stamp, and the free days between them. */
+export async function stampRows(db: Db, reader: Id, today: Day): Promise<ExportedStamp[]> {
+  const first = await firstRow<{ day: Day | null }>(db, sql`
+    select min(day)::text as day from stamps where user_id = ${reader}`)
+  if (!first?.day) return []
+  const card = await calendar(db, reader, first.day, today)
+  const books = await rows<{ id: Id, title: string }>(db, sql`
+    select user_books.id, title from user_books join works on works.id = work_id where user_id = ${reader}`)
+  const titles = new Map(books.map(({ id, title }) => [id, title]))
+  return card.stamps(first.day, today, today)
+    .filter(({ state }) => state === 'stamp' || state === 'freeze')
+    .map(stamp => ({ ...stamp, title: titles.get(card.readingOn(stamp.date).userBookId ?? '') ?? null }))
+}
