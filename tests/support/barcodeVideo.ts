@@ -1,4 +1,8 @@
 import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+
+/** What the camera of every road sees. No catalogue has it. */
+export const isbnOnCamera = '9789023400011'
 
 const [width, height] = [640, 480]
 const barWidth = 4
@@ -10,7 +14,7 @@ const mirrored = (bits: string) => [...bits].reverse().join('')
 const parities = ['000000', '001011', '001101', '001110', '010011', '011001', '011100', '010101', '010110', '011010']
 
 /** The 95 bars and gaps of an EAN-13 barcode, 1 for a bar. */
-export function ean13Bars(code: string): string {
+function ean13Bars(code: string): string {
   const [first = 0, ...digits] = [...code].map(Number)
   const patterns = digits.map((digit, place) => {
     const bits = odd[digit] ?? ''
@@ -20,9 +24,9 @@ export function ean13Bars(code: string): string {
   return ['101', ...patterns.slice(0, 6), '01010', ...patterns.slice(6), '101'].join('')
 }
 
-/** A film of the back of a book, in the format that Chromium takes for a camera. */
-export async function writeBarcodeVideo(file: string, code: string) {
-  const bars = ean13Bars(code)
+/** Makes Chromium take a film of the back of a book for its camera. Yields the options it needs. */
+export async function filmedBook(folder: string): Promise<string[]> {
+  const bars = ean13Bars(isbnOnCamera)
   const left = Math.round((width - bars.length * barWidth) / 2)
   const row = Buffer.alloc(width, 235)
   for (const [index, bar] of [...bars].entries()) {
@@ -32,5 +36,7 @@ export async function writeBarcodeVideo(file: string, code: string) {
   const picture = Array.from({ length: height }, (_, y) => Math.abs(y - height / 2) < 90 ? row : paper)
   const noColour = Buffer.alloc(width * height / 2, 128)
   const frame = Buffer.concat([Buffer.from('FRAME\n'), ...picture, noColour])
+  const file = join(folder, 'book.y4m')
   await writeFile(file, Buffer.concat([Buffer.from(`YUV4MPEG2 W${width} H${height} F10:1 Ip A1:1 C420\n`), frame, frame]))
+  return ['--use-fake-device-for-media-stream', `--use-file-for-fake-video-capture=${file}`]
 }

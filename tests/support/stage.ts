@@ -7,6 +7,7 @@ import { chromium } from 'playwright-core'
 import type { TestProject } from 'vitest/node'
 import { findChromium } from '../../scripts/support/chromium.ts'
 import { indoors, startServer } from '../../scripts/support/server.ts'
+import { filmedBook } from './barcodeVideo.ts'
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -32,7 +33,7 @@ export default async function setUp(project: TestProject) {
     await promisify(execFile)(process.execPath, ['scripts/run.mjs', 'build', product])
     const server = await startServer({ command: [`${product}/server/main.js`], dataDir: data, settings: indoors })
     closing.push(server.stop)
-    const browser = await chromium.launchServer({ executablePath: findChromium() })
+    const browser = await chromium.launchServer({ executablePath: findChromium(), args: await filmedBook(data) })
     closing.push(() => browser.close())
     project.provide('address', server.address)
     project.provide('browser', browser.wsEndpoint())

@@ -1,0 +1,67 @@
+// @vitest-environment happy-dom
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { ref } from 'vue'
+import { scanBarcode } from '@/core/phone/barcodes'
+import { isNative } from '@/core/platform'
+import { fakeServer } from '@/testing/fakeServer'
+import { useScanner } from './useScanner'
+
+vi.mock('@/core/phone/barcodes')
+vi.mock('@/core/platform')
+
+beforeEach(() => { setActivePinia(createPinia()) })
+
+async function openScanner({ onPhone = false } = {}) {
+  vi.mocked(isNative).mockReturnValue(onPhone)
+  let scanner: ReturnType<typeof useScanner> | undefined
+  const video = ref(Object.assign(document.createElement('video'), { play: () => Promise.resolve() }))
+  const page = mount({ setup: () => { scanner = useScanner(video) }, template: '<i />' })
+  await flushPromises()
+  if (!scanner) throw new Error('The page was not set up.')
+  return { page, ...scanner }
+}
+
+test.for([
+  { read: null, invalid: false, calls: 0, name: 'called off' },
+  { read: '5901234123457', invalid: true, calls: 0, name: 'another kind of goods' },
+  { read: '9789023400011', invalid: false, calls: 1, name: 'a book' },
+])('the phone\'s scanner, $name', async ({ read, invalid, calls }) => {
+  const server = fakeServer({ 'GET /books/search?q=9789023400011&limit=1': { results: [] } })
+  vi.mocked(scanBarcode).mockResolvedValue(read)
+  const { camera, hasScanner, invalid: wrong, phase, scanAgain } = await openScanner({ onPhone: true })
+  expect([camera.value, hasScanner.value, wrong.value, phase.value]).toEqual(['off', true, invalid, calls ? 'missing' : 'scan'])
+  expect(server.calls).toHaveLength(calls)
+
+  vi.mocked(scanBarcode).mockClear()
+  await scanAgain()
+  expect(scanBarcode).toHaveBeenCalledOnce()
+})
+
+test('a lookup that failed says so, and is made again', async () => {
+  const server = fakeServer()
+  const { typed, lookUpTyped, phase, error, lookUp } = await openScanner()
+  typed.value = '0-8044-2957-x'
+  lookUpTyped()
+  server.call('GET /books/search?q=080442957X&limit=1').cut()
+  await flushPromises()
+  expect([phase.value, error.value]).toEqual(['failed', 'offline'])
+
+  void lookUp()
+  server.call('GET /books/search?q=080442957X&limit=1').answer({ results: [{ id: 'w' }] })
+  await flushPromises()
+  expect(phase.value).toBe('found')
+})
+
+test('a camera that is allowed only after the reader has left is let go at once', async () => {
+  const track = { stop: vi.fn(), addEventListener: vi.fn() }
+  let allow: (stream: unknown) => void = () => {}
+  const getUserMedia = () => new Promise(resolve => { allow = resolve })
+  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } })
+  const { page } = await openScanner()
+  page.unmount()
+  allow({ getTracks: () => [track], getVideoTracks: () => [track] })
+  await flushPromises()
+  expect(track.stop).toHaveBeenCalled()
+})

@@ -1,0 +1,58 @@
+import { expect } from 'vitest'
+import { signUp } from './support/reader'
+import { road } from './support/road'
+
+road('from the first letters to a book on the shelf in two taps', async ({ page }) => {
+  const call = await signUp(page, 'searcher')
+  await page.goto('/search')
+  await page.getByTestId('search-input').pressSequentially('persua')
+  const row = page.getByTestId('search-result').filter({ hasText: 'Persuasion' })
+  await row.getByTestId('result-add').click()
+  await page.getByTestId('add-reading').click()
+  await row.getByText('Reading').waitFor()
+  expect(page.url(), 'the row was not followed').toMatch(/\/search\?q=persua$/)
+  await expect.poll(() => call('GET', '/library')).toMatchObject([{ status: 'reading', book: { title: 'Persuasion' } }])
+})
+
+road('a text that was left at once is searched for on return, and filters hold', async ({ page }) => {
+  await signUp(page, 'returner')
+  await page.goto('/search')
+  await page.getByTestId('search-input').fill('wuthring')
+  await page.getByTestId('nav-home').click()
+  await page.waitForURL('/home')
+  await page.getByTestId('nav-search').click()
+  await page.getByTestId('search-result').getByText('Wuthering Heights').waitFor()
+
+  await page.getByTestId('filter-genre').click()
+  await page.getByTestId('genre-scifi').click()
+  await page.getByTestId('search-empty').waitFor()
+  await page.getByTestId('filter-lang').click()
+  await page.getByTestId('lang-nl').click()
+  await page.getByTestId('lang-de').click()
+  const search = page.waitForRequest(/lang=en%2Cde/)
+  await page.keyboard.press('Escape')
+  await search
+  expect(await page.getByTestId('filter-lang').textContent()).toContain('Language: EN and DE')
+})
+
+road('on a wide screen the book that was chosen last lies beside the results', async ({ page }) => {
+  await signUp(page, 'widereader')
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await page.goto('/search?q=austen')
+  const pane = page.getByTestId('search-pane')
+  const results = page.getByTestId('search-result')
+  for (const place of [1, 2, 3]) await results.nth(place).click()
+  await pane.getByTestId('book-title').getByText(await results.nth(3).getByRole('heading').innerText()).waitFor()
+
+  // Added in the list, known beside it too.
+  await pane.getByTestId('pane-add').waitFor()
+  await results.nth(3).getByTestId('result-add').click()
+  await page.getByTestId('add-tbr').click()
+  await pane.getByText('TBR · p. 0').waitFor()
+
+  await page.setViewportSize({ width: 390, height: 844 })
+  await page.reload()
+  await page.waitForURL('/book/*')
+  await page.goBack()
+  await page.waitForURL('/search?q=austen')
+})
