@@ -21,7 +21,7 @@ export function useSessionTimer(userBookId: Id) {
   const elapsed = computed(() => state.value ? sessionElapsedMs(state.value, now.value) : 0)
   const running = computed(() => state.value !== null && isRunning(state.value))
 
-  /** What has passed by the page's own clock. Nobody can put it back, but it may stand still while the device sleeps. */
+  /** By the page's own clock, which nobody can put back, though it may stand still while the device sleeps. */
   let certain = { elapsed: elapsed.value, at: performance.now() }
 
   function tick() {

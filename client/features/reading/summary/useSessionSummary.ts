@@ -1,0 +1,113 @@
+import { computed, getCurrentScope, ref } from 'vue'
+import { useRouter } from 'vue-router'
+import type { Id, SessionResult } from '@contract/records'
+import { useWayBack } from '@/components/layout/useWayBack'
+import { isBookGone } from '@/core/sendSession'
+import { loadSessionState, saveSessionState } from '@/core/sessionStorage'
+import { useAuthStore } from '@/stores/auth'
+import { useLibraryStore } from '@/stores/library'
+import { useUiStore } from '@/stores/ui'
+import { dayKey } from '@/utils/dates'
+import { isStopped, sessionCounts, sessionElapsedMs, stopSession, type StoppedSession } from '@/utils/readingSession'
+import { usePlaceInBook } from '../progress/usePlaceInBook'
+import { stampNews } from './stampNews'
+
+/** What a session was worth, and the page on which it ended. */
+export function useSessionSummary(userBookId: Id) {
+  const page = getCurrentScope()
+  const router = useRouter()
+  const leave = useWayBack()
+  const ui = useUiStore()
+  const library = useLibraryStore()
+
+  const session = stoppedSession(userBookId, useAuthStore().me?.id ?? '')
+  const counted = session && sessionCounts(session) ? session : null
+  const minutes = session ? Math.round(sessionElapsedMs(session) / 60_000) : 0
+
+  const saved = ref<SessionResult | null>(library.stopped[userBookId] ?? null)
+  delete library.stopped[userBookId]
+
+  const book = computed(() => library.books[userBookId])
+  const place = usePlaceInBook(() => book.value)
+  const startPage = session?.startPage ?? book.value?.progressPage ?? 0
+  place.startAt(startPage)
+
+  const stamp = computed(() => stampNews(saved.value?.today ?? library.home?.today, {
+    minutes: counted && !saved.value ? minutes : 0,
+    turned: place.page.value > startPage,
+  }))
+
+  async function open() {
+    try {
+      const { progressPage } = await library.get(userBookId)
+      if (!session) place.startAt(progressPage)
+      if (library.home?.today.date !== dayKey()) await library.loadHome()
+      if (counted && !saved.value) saved.value = await library.saveSession(counted, place.page.value)
+    } catch (error) {
+      if (counted && isBookGone(error)) giveUp()
+      else ui.apiError(error)
+    }
+  }
+
+  /** The book has left the library, and its sessions with it. */
+  function giveUp() {
+    saveSessionState(null, userBookId)
+    ui.toast('session.bookGone')
+    if (page?.active) leave('/home')
+  }
+
+  /** Whether the server has the session with its last page. If not, the device sends it later by itself. */
+  async function saveSession(session: StoppedSession): Promise<boolean> {
+    const endPage = place.page.value
+    if (saved.value?.session.endPage === endPage) return true
+    try {
+      saved.value = await library.saveSession(session, endPage)
+      return true
+    } catch (error) {
+      if (isBookGone(error)) throw error
+      ui.toast('session.kept', 'info')
+      return false
+    }
+  }
+
+  /** What no session tells: the page of one that doesn't count, and the percentage of a book without pages. */
+  async function saveProgress() {
+    const [endPage, percent] = [place.page.value, place.loosePercent.value]
+    const pageMoved = !counted && endPage !== book.value?.progressPage
+    const percentMoved = percent !== undefined && percent !== book.value?.percent
+    if (book.value && (pageMoved || percentMoved)) await library.progress(userBookId, endPage, 0, percent)
+  }
+
+  const busy = ref(false)
+
+  async function close(bookFinished: boolean) {
+    busy.value = true
+    try {
+      const arrived = !counted || await saveSession(counted)
+      if (arrived) await saveProgress()
+      else saveProgress().catch(ui.apiError)
+      saveSessionState(null, userBookId)
+
+      if (bookFinished) await library.patch(userBookId, { status: 'read' })
+      if (!page?.active) return
+      if (bookFinished) await router.replace(`/reading/${userBookId}/finished`)
+      else leave('/home')
+    } catch (error) {
+      if (isBookGone(error)) giveUp()
+      else ui.apiError(error)
+    } finally {
+      busy.value = false
+    }
+  }
+
+  return { book, minutes, saved, stamp, ...place, open, busy, done: () => close(false), finish: () => close(true) }
+}
+
+/** The session just stopped. One that runs on ends here, too: whoever asks for its sum has stopped reading. */
+function stoppedSession(userBookId: Id, readerId: Id): StoppedSession | null {
+  const state = loadSessionState(userBookId, readerId)
+  if (!state || isStopped(state)) return state
+  const session = stopSession(state)
+  saveSessionState(session, userBookId)
+  return session
+}
