@@ -3,6 +3,7 @@ declare module 'vue' {
   interface AllowedComponentProps {
     onClick?: (event: MouseEvent) => void
     role?: string
+    autofocus?: boolean
   }
 }
 

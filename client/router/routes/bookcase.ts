@@ -1,7 +1,7 @@
 import { beingBuilt, page } from '../page'
 
 export const bookcaseRoutes = [
-  page('/shelf', beingBuilt, { layout: 'tabs' }),
+  page('/shelf', () => import('@/features/bookcase/page/BookcasePage.vue'), { layout: 'tabs' }),
   page('/shelf/list', beingBuilt, { layout: 'tabs' }),
   page('/shelf/edit', beingBuilt),
   page('/shelf/cases', beingBuilt),

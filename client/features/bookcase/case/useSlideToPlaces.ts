@@ -5,7 +5,7 @@ import { prefersReducedMotion, settle } from '../motion'
 export function useSlideToPlaces(root: Readonly<Ref<HTMLElement | null>>, isActive: () => boolean) {
   let places = new Map<string, { x: number, y: number }>()
 
-  const books = () => [...root.value?.querySelectorAll<HTMLElement>('.book') ?? []]
+  const books = () => [...root.value?.querySelectorAll<HTMLElement>('.book:not(.unseen)') ?? []]
   const placeOf = ({ offsetLeft: x, offsetTop: y }: HTMLElement) => ({ x, y })
 
   onBeforeUpdate(() => {

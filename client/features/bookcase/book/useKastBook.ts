@@ -1,0 +1,75 @@
+import { computed, ref, toValue, type MaybeRefOrGetter } from 'vue'
+import type { Colour, UserBook } from '@contract/records'
+import { apiRequest } from '@/core/api'
+import { useTranslate } from '@/i18n'
+import { useLibraryStore } from '@/stores/library'
+import { useShelfStore } from '@/stores/shelf'
+import { useUiStore } from '@/stores/ui'
+import { coverPalettes } from '@/utils/coverPalettes'
+import { formatDayMonth } from '@/utils/dateTexts'
+
+const strongColours = ['#B4213A', '#E08A3C', '#E6C24A', '#4F6B3A', '#2F5D7C', '#46233F']
+
+/** What the sheet of a book says about it, and changes. The record itself is changed, so that its spine follows. */
+export function useKastBook(source: MaybeRefOrGetter<UserBook>) {
+  const { t, locale } = useTranslate()
+  const library = useLibraryStore()
+  const shelf = useShelfStore()
+  const ui = useUiStore()
+
+  const book = computed(() => toValue(source))
+
+  const about = computed(() => {
+    const { status, startedOn, finishedOn, createdAt, book: { authors } } = book.value
+    const [key, day] = status === 'read' && finishedOn
+      ? ['readOn', finishedOn]
+      : startedOn && (status === 'reading' || status === 'paused')
+        ? ['startedOn', startedOn]
+        : ['addedOn', createdAt.slice(0, 10)]
+    const author = authors.map(({ name }) => name).join(', ')
+    return t(`kast.book.${key}`, { author, date: formatDayMonth(day, locale.value) })
+  })
+
+  const colours = computed(() => [...new Set([...coverPalettes[shelf.skin].slice(0, 10), ...strongColours])])
+
+  /** Shows a change at once, and takes it back should the server refuse it. */
+  async function change<Key extends 'coverColor' | 'private'>(
+    key: Key, value: UserBook[Key], send: (id: string) => Promise<unknown>,
+  ) {
+    const record = book.value
+    const before = record[key]
+    record[key] = value
+    try {
+      await send(record.id)
+    } catch (error) {
+      if (record[key] === value) record[key] = before
+      ui.apiError(error)
+    }
+  }
+
+  const setColour = (coverColor: Colour | null) =>
+    change('coverColor', coverColor, id => library.patch(id, { coverColor }))
+
+  const isPrivate = computed({
+    get: () => book.value.private,
+    set: hidden => void change('private', hidden, id =>
+      apiRequest(`/library/${id}/private`, { method: 'PUT', body: { private: hidden } })),
+  })
+
+  const starting = ref(false)
+
+  async function startReading() {
+    const record = book.value
+    starting.value = true
+    try {
+      await library.startReading(record)
+      ui.toast('kast.wheel.started', 'info', { title: record.book.title })
+    } catch (error) {
+      ui.apiError(error)
+    } finally {
+      starting.value = false
+    }
+  }
+
+  return { about, colours, setColour, isPrivate, starting, startReading }
+}

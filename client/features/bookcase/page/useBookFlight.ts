@@ -1,0 +1,116 @@
+import { computed, nextTick, onBeforeUnmount, ref, shallowRef, toRaw, watch, type Ref } from 'vue'
+import type { Id, UserBook } from '@contract/records'
+import { useScreenClass } from '@/utils/screenClass'
+import { prefersReducedMotion } from '../motion'
+import type { ShownCaseView } from './useShownCase'
+
+/** The cover that has left its place: where it rests over the page, and which way it goes. */
+export interface Flight {
+  width: number
+  height: number
+  top: number
+  /** Puts it exactly over its place in the case. */
+  from: string
+  /** Away from the case, or back. */
+  out: boolean
+  /** How wide it was in the case. */
+  seenAt: number
+}
+
+interface BookFlight {
+  /** Of the tab on show. */
+  books: Readonly<Ref<UserBook[]>>
+  view: ShownCaseView
+  /** Whatever may bring another element for the same book. */
+  changes: () => unknown
+}
+
+const sheetDelay = 360
+
+const sizes = { phone: { width: 150, height: 225 }, tablet: { width: 180, height: 270 } }
+
+/** The picked book: it leaves its place in the case for as long as it is looked at. */
+export function useBookFlight({ books, view, changes }: BookFlight) {
+  const screenClass = useScreenClass()
+
+  const taken = shallowRef<UserBook | null>(null)
+  /** The record that the case shows, also after the tab was loaded again; one that has left the tab stays as it was. */
+  const picked = computed({
+    get: () => books.value.find(book => toRaw(book).id === taken.value?.id) ?? taken.value,
+    set: book => { taken.value = book },
+  })
+  const flight = ref<Flight | null>(null)
+  const sheetOpen = ref(false)
+  /** Where the sheet stands under the flown cover, on tablets with room for both. */
+  const dockTop = ref<number | null>(null)
+  let sheetTimer: ReturnType<typeof setTimeout> | undefined
+
+  function closeSheet() {
+    clearTimeout(sheetTimer)
+    sheetOpen.value = false
+  }
+
+  function drop() {
+    closeSheet()
+    flight.value = null
+    picked.value = null
+  }
+
+  async function flyOut(book: UserBook) {
+    const page = view.pageRect()
+    if (screenClass.value === 'wide' || !page) return
+    closeSheet()
+    const isTablet = screenClass.value === 'tablet'
+    const size = sizes[screenClass.value]
+    const top = isTablet ? Math.max(24, Math.round(page.height / 2 - 330)) : 120
+    dockTop.value = isTablet && page.height >= 720 ? Math.round(page.top + top + size.height + 24) : null
+
+    picked.value = book
+    flight.value = { ...size, top, from: '', out: false, seenAt: Math.ceil(view.placeOf(book.id)?.width ?? size.width) }
+    flight.value.from = transformTo(book.id)
+    sheetTimer = setTimeout(() => { sheetOpen.value = true }, sheetDelay)
+    await nextTick()
+    // Stands over its place for a moment, or there would be nothing to fly from.
+    document.body.getBoundingClientRect()
+    if (flight.value) flight.value.out = true
+  }
+
+  /** From where the flown cover rests to a book's place in the shown case. */
+  function transformTo(id: Id): string {
+    const [page, place] = [view.pageRect(), view.placeOf(id)]
+    if (!page || !place || !flight.value) return ''
+    const { width, height, top } = flight.value
+    const x = place.x - page.x - (page.width - width) / 2
+    const y = place.y - page.y - top
+    return `translate3d(${x}px, ${y}px, 0) scale(${place.width / width}, ${place.height / height})`
+  }
+
+  function close() {
+    if (screenClass.value === 'wide' || !picked.value || !flight.value) return
+    closeSheet()
+    const from = transformTo(picked.value.id)
+    if (!from || prefersReducedMotion()) return drop()
+    Object.assign(flight.value, { from, out: false })
+  }
+
+  // In the case its place is empty while it is away, and faint while the column beside it shows the book.
+  let source: HTMLElement | null = null
+  function restore() {
+    source?.style.removeProperty('opacity')
+    source = null
+  }
+  watch([picked, screenClass, changes], () => {
+    restore()
+    source = picked.value && view.elementOf(picked.value.id)
+    if (source) source.style.opacity = screenClass.value === 'wide' ? '.3' : '0'
+  }, { flush: 'post' })
+
+  watch(() => screenClass.value === 'wide', isWide => {
+    closeSheet()
+    flight.value = null
+    if (!isWide) picked.value = null
+  })
+  onBeforeUnmount(() => clearTimeout(sheetTimer))
+
+  return { picked, flight, sheetOpen, dockTop, flyOut, close, drop }
+}

@@ -1,0 +1,84 @@
+import type { MaybeComputedElementRef } from '@vueuse/core'
+import { storeToRefs } from 'pinia'
+import { computed, nextTick, ref, shallowRef } from 'vue'
+import type { UserBook } from '@contract/records'
+import type { FlatLayout } from '@contract/shelfLayout'
+import { useShelfPrivacy } from '@/components/share/useShelfPrivacy'
+import { useTranslate } from '@/i18n'
+import { useShelfStore } from '@/stores/shelf'
+import { manualCases, type PlacedBook } from '@/utils/bookcaseCases'
+import type { Direction } from '@/utils/bookcasePlaces'
+import { useScreenClass } from '@/utils/screenClass'
+import { platesOf } from '../case/plates'
+import { prefersReducedMotion } from '../motion'
+import type { useBookcase } from './useBookcase'
+import { useBookDrag } from './useBookDrag'
+import { useBookFlight } from './useBookFlight'
+import { useShownCase } from './useShownCase'
+
+interface HandledBooks {
+  page: MaybeComputedElementRef
+  bookcase: ReturnType<typeof useBookcase>
+  /** The column beside the case receives a cover that comes from there. */
+  receive: (from: DOMRect) => void
+}
+
+/** What the reader does with the books of the case: take one out to look at it, or carry it to another place. */
+export function useHandledBooks({ page, bookcase, receive }: HandledBooks) {
+  const { tab, caseIndex, all, dim, pages, plates, layout, place, stepsOf, step, moveStatus } = bookcase
+  const { current, skin } = storeToRefs(useShelfStore())
+  const { t, locale } = useTranslate()
+  const { canShare } = useShelfPrivacy()
+  const screenClass = useScreenClass()
+  const isWide = computed(() => screenClass.value === 'wide')
+
+  /** How the books would stand if the lifted one were let go now. */
+  const preview = shallowRef<FlatLayout<UserBook> | null>(null)
+  const shownPages = computed(() =>
+    preview.value ? manualCases(preview.value, skin.value, current.value.showDecor) : pages.value)
+  const shownPlates = computed(() => preview.value
+    ? platesOf(shownPages.value, { tab: tab.value, sort: 'manual', locale: locale.value, t, dim: dim.value })
+    : plates.value)
+  const view = useShownCase({ page, pages: shownPages, caseIndex, skin })
+
+  const { picked, flight, flyOut, ...sheet } = useBookFlight({
+    books: all, view, changes: () => [caseIndex.value, shownPages.value],
+  })
+  const drag = useBookDrag({
+    caseIndex, pages: shownPages, layout, preview, view, isBusy: () => flight.value !== null, place,
+  })
+  const dropSlot = computed(() => drag.liftedId.value === null ? null : view.slotOf(drag.liftedId.value))
+
+  /** On wide screens a column always shows a book: until one is picked, the first of the case. */
+  const columnBook = computed(() => picked.value ?? (isWide.value
+    ? shownPages.value[caseIndex.value]?.books.find(({ book }) => !dim.value?.has(book.id))?.book ?? null
+    : null))
+  const flown = ref(false)
+
+  async function pick({ book }: PlacedBook) {
+    if (!drag.mayPick()) return
+    moveStatus.value = ''
+    if (!isWide.value) return flyOut(book)
+
+    const from = view.placeOf(book.id)
+    flown.value = !prefersReducedMotion()
+    picked.value = book
+    await nextTick()
+    if (from && flown.value) receive(from)
+  }
+
+  /** What the sheet and the column say of a book, and what they may do with it. */
+  const sheetOf = (book: UserBook) => ({
+    book,
+    tab: tab.value,
+    shareable: canShare(book, tab.value),
+    steps: picked.value ? stepsOf(book) : undefined,
+    moveStatus: moveStatus.value,
+    onStep: (direction: Direction) => step(book, direction),
+    onRemoved: sheet.drop,
+    // It may leave this shelf for another, but not the column.
+    onStart: (started: UserBook) => { if (isWide.value) picked.value = started },
+  })
+
+  return { shownPages, shownPlates, dropSlot, drag, picked, flight, ...sheet, columnBook, flown, pick, sheetOf }
+}

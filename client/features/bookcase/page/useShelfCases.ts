@@ -1,0 +1,39 @@
+import { storeToRefs } from 'pinia'
+import { computed, toRaw, type Ref } from 'vue'
+import type { Id } from '@contract/records'
+import { useTranslate } from '@/i18n'
+import { useShelfStore } from '@/stores/shelf'
+import { buildCases, shelfTotals } from '@/utils/bookcaseCases'
+import { filterByPeriod, type ShelfPeriod } from '@/utils/shelfPeriods'
+import { sortShelfBooks } from '@/utils/shelfSorting'
+import { platesOf } from '../case/plates'
+
+/** The books of a tab as the reader's bookcase holds them. */
+export function useShelfCases(tab: Readonly<Ref<string>>, period: Readonly<Ref<ShelfPeriod>>) {
+  const { tabs, current, skin } = storeToRefs(useShelfStore())
+  const { t, locale } = useTranslate()
+
+  // Each by itself, so that one setting doesn't have the books sorted again for another.
+  const sort = computed(() => current.value.sort)
+  const caseOrder = computed(() => current.value.caseOrder)
+  const showDecor = computed(() => current.value.showDecor)
+
+  const all = computed(() => tabs.value[tab.value] ?? [])
+  const sorted = computed(() => sortShelfBooks(all.value, sort.value, tab.value, skin.value, locale.value))
+  const visible = computed(() => filterByPeriod(sorted.value, tab.value, period.value))
+
+  /** In a bookcase arranged by hand, books of another period keep their places unseen. */
+  const dim = computed<ReadonlySet<Id> | null>(() => {
+    if (visible.value.length === all.value.length) return null
+    const shown = new Set(visible.value.map(book => toRaw(book).id))
+    return new Set(all.value.map(book => toRaw(book).id).filter(id => !shown.has(id)))
+  })
+
+  const pages = computed(() =>
+    buildCases(all.value, visible.value, skin.value, showDecor.value, caseOrder.value, sort.value))
+  const plates = computed(() =>
+    platesOf(pages.value, { tab: tab.value, sort: sort.value, locale: locale.value, t, dim: dim.value }))
+  const sum = computed(() => shelfTotals(visible.value.map(toRaw)))
+
+  return { all, sorted, visible, dim, pages, plates, sum }
+}

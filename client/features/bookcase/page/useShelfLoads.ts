@@ -1,0 +1,35 @@
+import { computed, onMounted, ref, watch, type Ref } from 'vue'
+import { useShelfStore } from '@/stores/shelf'
+import { useUiStore } from '@/stores/ui'
+
+/** Loads what the page shows. A tab that was loaded before shows its books meanwhile. */
+export function useShelfLoads(tab: Readonly<Ref<string>>) {
+  const shelf = useShelfStore()
+  const ui = useUiStore()
+
+  /** Each tab has its own luck. */
+  const failed = ref(new Set<string>())
+  const isThere = computed(() => tab.value in shelf.tabs)
+  const loadFailed = computed(() => !isThere.value && failed.value.has(tab.value))
+  const loading = computed(() => !isThere.value && !loadFailed.value)
+
+  async function load(others: Promise<unknown>[] = []) {
+    const key = tab.value
+    failed.value.delete(key)
+    const results = await Promise.allSettled([shelf.loadTab(key), ...others])
+    const failure = results.find(({ status }) => status === 'rejected')
+    if (!failure || key in shelf.tabs) return
+    failed.value.add(key)
+    if (key === tab.value) ui.apiError((failure as PromiseRejectedResult).reason)
+  }
+
+  const loadAll = () => load([...(shelf.settings ? [] : [shelf.loadSettings()]), shelf.loadCustom()])
+
+  onMounted(() => {
+    shelf.initPeriod()
+    void loadAll()
+  })
+  watch(tab, () => load())
+
+  return { loading, loadFailed, loadAll }
+}

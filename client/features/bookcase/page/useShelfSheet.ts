@@ -1,0 +1,87 @@
+import { ref, toRaw } from 'vue'
+import type { CustomShelf, Id, UserBook } from '@contract/records'
+import { apiRequest } from '@/core/api'
+import { latestCall } from '@/core/latest'
+import { useShelfStore } from '@/stores/shelf'
+import { useUiStore } from '@/stores/ui'
+
+/** Makes an own shelf, or changes which books stand on one. */
+export function useShelfSheet(show: (tab: string) => void) {
+  const shelf = useShelfStore()
+  const ui = useUiStore()
+
+  const isOpen = ref(false)
+  /** Null for a new one. */
+  const edited = ref<CustomShelf | null>(null)
+  const name = ref('')
+  const chosen = ref(new Set<Id>())
+  const candidates = ref<UserBook[]>([])
+  const loading = ref(false)
+  /** Not before it is known what stands on the shelf may that be replaced. */
+  const ready = ref(false)
+  const busy = ref(false)
+  const takeTurn = latestCall()
+
+  async function open(custom: CustomShelf | null) {
+    const isNewest = takeTurn()
+    edited.value = custom
+    name.value = custom?.name ?? ''
+    chosen.value = new Set()
+    candidates.value = []
+    ready.value = false
+    loading.value = true
+    isOpen.value = true
+    try {
+      const [own, ...lists] = await Promise.all([
+        custom ? shelf.loadTab(custom.id) : [],
+        ...['read', 'reading', 'tbr', 'dnf'].map(tab => shelf.tabs[tab] ?? shelf.loadTab(tab)),
+      ])
+      if (!isNewest()) return
+      chosen.value = new Set(own.map(({ id }) => id))
+      candidates.value = [...new Map(lists.flat().map(book => [toRaw(book).id, book])).values()]
+      ready.value = true
+    } catch (error) {
+      if (isNewest()) ui.apiError(error)
+    } finally {
+      if (isNewest()) loading.value = false
+    }
+  }
+
+  function toggle(id: Id) {
+    if (!chosen.value.delete(id)) chosen.value.add(id)
+  }
+
+  const close = () => { isOpen.value = false }
+
+  /** The sheet stays open with all that is in it when the server refuses. */
+  async function attempt(change: () => Promise<unknown>) {
+    busy.value = true
+    try {
+      await change()
+      close()
+    } catch (error) {
+      ui.apiError(error)
+    } finally {
+      busy.value = false
+    }
+  }
+
+  const save = () => attempt(async () => {
+    const userBookIds = [...chosen.value]
+    if (!edited.value) {
+      const { id } = await shelf.createCustom(name.value.trim(), userBookIds)
+      return show(id)
+    }
+    const { id } = edited.value
+    await apiRequest(`/shelves/${id}/books`, { method: 'PUT', body: { userBookIds } })
+    await Promise.all([shelf.loadTab(id), shelf.loadCustom()])
+  })
+
+  const remove = () => attempt(async () => {
+    if (!edited.value) return
+    await shelf.deleteCustom(edited.value.id)
+    ui.toast('kast.custom.deleted', 'info')
+  })
+
+  return { isOpen, edited, name, chosen, candidates, loading, ready, busy, open, toggle, close, save, remove }
+}

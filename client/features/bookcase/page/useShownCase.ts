@@ -1,0 +1,40 @@
+import { unrefElement, type MaybeComputedElementRef } from '@vueuse/core'
+import type { Ref } from 'vue'
+import { bookcaseSkins, type SkinId } from '@contract/bookcases'
+import type { Id } from '@contract/records'
+import type { CasePage } from '@/utils/bookcaseCases'
+
+interface ShownCase {
+  page: MaybeComputedElementRef
+  pages: Readonly<Ref<CasePage[]>>
+  caseIndex: Readonly<Ref<number>>
+  skin: Readonly<Ref<SkinId>>
+}
+
+/** Where the page, the bookcase and its books are on the screen. */
+export function useShownCase({ page, pages, caseIndex, skin }: ShownCase) {
+  const pageElement = () => unrefElement(page) as HTMLElement | null | undefined
+  const pager = () => pageElement()?.querySelector('.pager')
+
+  const pageRect = () => pageElement()?.getBoundingClientRect()
+  const caseRect = () => pager()?.getBoundingClientRect()
+
+  /** A book of the shown case, as its element in the page. */
+  const elementOf = (id: Id) => pager()?.querySelector<HTMLElement>(`[aria-hidden="false"] [data-id="${id}"]`) ?? null
+
+  const slotOf = (id: Id) => pages.value[caseIndex.value]?.books.find(({ book }) => book.id === id)?.slot ?? null
+
+  /** The place of a book in the shown case, where it comes to rest when the case is still gliding in. */
+  function placeOf(id: Id): DOMRect | null {
+    const slot = slotOf(id)
+    const box = slot === null ? undefined : bookcaseSkins[skin.value].slots[slot]
+    const around = caseRect()
+    if (!box || !around) return null
+    const [across, down] = [around.width / 100, around.height / 100]
+    return new DOMRect(around.x + box.x * across, around.y + box.y * down, box.w * across, box.h * down)
+  }
+
+  return { pageRect, caseRect, elementOf, slotOf, placeOf }
+}
+
+export type ShownCaseView = ReturnType<typeof useShownCase>
