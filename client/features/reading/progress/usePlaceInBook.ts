@@ -2,11 +2,10 @@ import { computed, ref } from 'vue'
 import type { UserBook } from '@contract/records'
 import { pageTotal, pageToPercent, percentToPage, progressUnitOf } from '@/utils/progress'
 
-/** Where the reader says they are in a book, in pages or in percent, until it is saved. */
-export function usePlaceInBook(book: () => UserBook | undefined) {
-  const turnedPage = ref(0)
-  /** Kept as it was turned: in a thin book several percentages stand for one page. */
-  const turnedPercent = ref<number | null>(null)
+/** Where the reader says they are in a book, in pages or in percent: where it stands, until they turn it. */
+export function usePlaceInBook(book: () => UserBook | undefined, startPage?: number) {
+  /** A percentage is kept as it was turned: in a thin book several stand for one page. */
+  const turned = ref<{ page?: number, percent?: number }>({})
 
   const total = computed(() => {
     const known = book()
@@ -17,24 +16,20 @@ export function usePlaceInBook(book: () => UserBook | undefined) {
     return known !== undefined && progressUnitOf(known) === 'percent'
   })
 
-  function startAt(page: number) {
-    turnedPage.value = page
-    turnedPercent.value = null
-  }
-
   const page = computed({
     get() {
-      const turned = turnedPercent.value
-      return (turned === null ? null : percentToPage(turned, total.value)) ?? turnedPage.value
+      const { page, percent } = turned.value
+      const counted = percent === undefined ? null : percentToPage(percent, total.value)
+      return counted ?? page ?? startPage ?? book()?.progressPage ?? 0
     },
-    set: startAt,
+    set: page => { turned.value = { page } },
   })
   const percent = computed({
-    get: () => turnedPercent.value ?? pageToPercent(page.value, total.value) ?? book()?.percent ?? 0,
-    set: value => { turnedPercent.value = value },
+    get: () => turned.value.percent ?? pageToPercent(page.value, total.value) ?? book()?.percent ?? 0,
+    set: percent => { turned.value = { percent } },
   })
   /** Without any page total, as with most audiobooks, the percentage itself is what counts. */
   const loosePercent = computed(() => inPercent.value && !total.value ? percent.value : undefined)
 
-  return { page, percent, inPercent, loosePercent, startAt }
+  return { page, percent, inPercent, loosePercent }
 }

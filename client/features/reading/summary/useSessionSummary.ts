@@ -28,19 +28,16 @@ export function useSessionSummary(userBookId: Id) {
   delete library.stopped[userBookId]
 
   const book = computed(() => library.books[userBookId])
-  const place = usePlaceInBook(() => book.value)
-  const startPage = session?.startPage ?? book.value?.progressPage ?? 0
-  place.startAt(startPage)
+  const place = usePlaceInBook(() => book.value, session?.startPage)
 
   const stamp = computed(() => stampNews(saved.value?.today ?? library.home?.today, {
     minutes: counted && !saved.value ? minutes : 0,
-    turned: place.page.value > startPage,
+    turned: session !== null && place.page.value > session.startPage,
   }))
 
   async function open() {
     try {
-      const { progressPage } = await library.get(userBookId)
-      if (!session) place.startAt(progressPage)
+      await library.get(userBookId)
       if (library.home?.today.date !== dayKey()) await library.loadHome()
       if (counted && !saved.value) saved.value = await library.saveSession(counted, place.page.value)
     } catch (error) {

@@ -1,0 +1,63 @@
+import { getCurrentScope, ref, shallowRef } from 'vue'
+import { useRouter } from 'vue-router'
+import type { Id, UserBook } from '@contract/records'
+import { useWayBack } from '@/components/layout/useWayBack'
+import { useLibraryStore, type BookChanges } from '@/stores/library'
+import { useUiStore } from '@/stores/ui'
+import { setProgressUnit } from '@/utils/progress'
+import { usePlaceInBook } from './usePlaceInBook'
+
+/** How far a book has been read, without a clock. */
+export function useProgress(userBookId: Id) {
+  const page = getCurrentScope()
+  const router = useRouter()
+  const leave = useWayBack()
+  const ui = useUiStore()
+  const library = useLibraryStore()
+
+  /** As the server knows it: what depends on the format or the page count changes when it has agreed. */
+  const book = shallowRef<UserBook | undefined>(library.books[userBookId])
+  const place = usePlaceInBook(() => book.value)
+  const minutes = ref(0)
+  const busy = ref(false)
+
+  const close = () => leave('/home')
+
+  async function show(asked: Promise<UserBook>) {
+    try {
+      book.value = await asked
+    } catch (error) {
+      ui.apiError(error)
+    }
+  }
+  const open = () => show(library.get(userBookId, true))
+  const change = (fields: BookChanges) => show(library.patch(userBookId, fields))
+  const changeUnit = () => setProgressUnit(userBookId, place.inPercent.value ? 'page' : 'percent')
+
+  const send = () => library.progress(userBookId, place.page.value, minutes.value, place.loosePercent.value)
+
+  /** The reader needn't wait for the answer. */
+  function save() {
+    if (!book.value) return
+    busy.value = true
+    send().catch(ui.apiError)
+    close()
+  }
+
+  async function finish() {
+    busy.value = true
+    try {
+      // The last minutes of a book count like all others.
+      if (minutes.value) await send()
+      minutes.value = 0
+      await library.patch(userBookId, { status: 'read' })
+      if (page?.active) await router.replace(`/reading/${userBookId}/finished`)
+    } catch (error) {
+      ui.apiError(error)
+    } finally {
+      busy.value = false
+    }
+  }
+
+  return { book, ...place, minutes, busy, open, close, change, changeUnit, save, finish }
+}
