@@ -47,7 +47,7 @@ road('a book of one\'s own shows its head at once, gets another cover, and leave
   expect(await page.getByTestId('menu-report').isDisabled(), 'there is nothing to report about a simple cover').toBe(true)
   await page.getByTestId('menu-remove').click()
   await page.getByTestId('book-remove-confirm').click()
-  await page.getByText(`${title} was removed`).waitFor()
+  await page.getByText(`${title} was removed`).click()
   expect(await page.getByTestId('book-status').count()).toBe(0)
 
   await page.getByTestId('book-add').click()

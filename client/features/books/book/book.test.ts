@@ -2,12 +2,15 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import type { BookDetail } from '@contract/records'
+import type { BookDetail, UserBook } from '@contract/records'
 import { loadFallbackTexts, translator } from '@/i18n'
+import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
+import { fakeServer } from '@/testing/fakeServer'
 import BookDetailBody from './BookDetailBody.vue'
 import { bookMetaLine, cleanDescription } from './bookTexts'
 import { shareBookLink } from './shareBookLink'
+import { useBook } from './useBook'
 
 beforeAll(loadFallbackTexts)
 beforeEach(() => { setActivePinia(createPinia()) })
@@ -68,4 +71,23 @@ test('without a share sheet the link is copied, and a clipboard that refuses is 
   expect(writeText).toHaveBeenCalledWith(`${location.origin}/book/w1`)
   expect(useUiStore().toasts.map(({ key, kind }) => [key, kind]))
     .toEqual([['book.linkCopied', 'info'], ['errors.unknown', 'error']])
+})
+
+test('without the latest reading, an earlier one is the reader\'s again', async () => {
+  const emma = { id: 'w1', title: 'Emma' }
+  const reading = (id: string, rereadIndex: number) => ({ id, rereadIndex, coverColor: null, book: emma })
+  const loaded = (myBook: unknown) => ({ ...emma, coverUrl: null, myBook })
+  const server = fakeServer({ 'GET /books/w1': loaded(reading('second', 1)) })
+  const { book, ownBook, load, failed, showRemoved } = useBook('w1')
+  useLibraryStore().books.second = reading('second', 1) as unknown as UserBook
+  expect(book.value?.title, 'known from the shelf').toBe('Emma')
+  await load()
+
+  server.rules['GET /books/w1'] = loaded(reading('first', 0))
+  showRemoved()
+  expect(ownBook.value).toBeNull()
+  await vi.waitFor(() => expect(ownBook.value?.id).toBe('first'))
+  showRemoved()
+  await flushPromises()
+  expect([ownBook.value, failed.value]).toEqual([null, false])
 })
