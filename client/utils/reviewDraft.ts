@@ -3,6 +3,7 @@ import type { BookReview, ReviewWarning } from '@contract/records'
 
 /** In characters, as the reader counts them: an emoji is one. */
 export const reviewTextMax = 1000
+export const mostMoods = 3
 
 export const emptyReviewDraft = (): BookReview => ({
   rating: null,
@@ -31,7 +32,7 @@ export function fitInsertion(text: string, caret: number, limit = reviewTextMax)
   return { text: before + text.slice(caret), caret: before.length }
 }
 
-export function toggleMoodPick(moods: readonly Mood[], mood: Mood, most = 3): Mood[] {
+export function toggleMoodPick(moods: readonly Mood[], mood: Mood, most = mostMoods): Mood[] {
   if (moods.includes(mood)) return moods.filter(other => other !== mood)
   return moods.length < most ? [...moods, mood] : [...moods]
 }

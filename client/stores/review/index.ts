@@ -17,7 +17,9 @@ export const useReviewStore = defineStore('review', () => {
   /** The book's own rating when the draft last heard of it. */
   let bookRating: number | null | undefined
 
-  function begin(id: Id | null) {
+  /** The former book's draft goes at once, however long the answer for this one takes. */
+  function turnTo(id: Id | null) {
+    if (id === userBookId.value) return
     userBookId.value = id
     draft.value = emptyReviewDraft()
     loaded.value = false
@@ -25,13 +27,13 @@ export const useReviewStore = defineStore('review', () => {
   }
 
   readerChanged.on(() => {
-    begin(null)
+    turnTo(null)
     saving.value = false
   })
 
   /** Opens the review of a book. Its own rating is left out where it isn't known. */
   async function load(id: Id, rating?: number | null): Promise<BookReview> {
-    if (id !== userBookId.value) begin(id)
+    turnTo(id)
     followBook(rating)
     if (loaded.value) return draft.value
 
@@ -83,7 +85,7 @@ export const useReviewStore = defineStore('review', () => {
   }
 
   return {
-    userBookId, draft, loaded, saving, load, save,
+    userBookId, draft, loaded, saving, turnTo, load, save,
     setText, setRating, setSpoiler, toggleMood, setPace, setDrivenBy, setVisibility, toggleWarning, setStrength,
   }
 })

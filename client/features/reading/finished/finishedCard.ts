@@ -1,0 +1,38 @@
+import type { UserBook } from '@contract/records'
+import type { CardFigure, FinishedCardModel } from '@/components/share/cards/finishedCard'
+import { readingDays } from '@/components/share/finishedBook'
+import type { Locale } from '@/i18n'
+import { formatShortDay } from '@/utils/dateTexts'
+import { formatCount } from '@/utils/numbers'
+import type { TranslateText } from '@/utils/textLabels'
+
+interface Choices {
+  stars: boolean
+  /** Null when there is none, or it isn't to be shown. */
+  quote: string | null
+}
+
+/** What the picture of a finished book tells. */
+export function finishedCard(
+  book: UserBook, { stars, quote }: Choices, translate: TranslateText, locale: Locale,
+): FinishedCardModel {
+  const { title, authors, coverUrl } = book.book
+  return {
+    book: { title, author: authors.map(({ name }) => name).join(', '), coverUrl },
+    label: translate('kast.bookShare.label', {}),
+    rating: stars ? book.rating : null,
+    quote,
+    figures: figures(book, translate, locale),
+  }
+}
+
+function figures(
+  { startedOn, finishedOn, pageCount }: UserBook, translate: TranslateText, locale: Locale,
+): CardFigure[] {
+  const days = readingDays(startedOn, finishedOn)
+  return [
+    finishedOn && { value: formatShortDay(finishedOn, locale), label: translate('kast.bookShare.finished', {}) },
+    days && { value: String(days), label: translate('kast.bookShare.days', {}, days) },
+    pageCount && { value: formatCount(pageCount, locale), label: translate('kast.bookShare.pages', {}, pageCount) },
+  ].filter(figure => !!figure)
+}

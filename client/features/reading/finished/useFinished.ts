@@ -1,0 +1,37 @@
+import { computed, ref } from 'vue'
+import type { Id } from '@contract/records'
+import { useTranslate } from '@/i18n'
+import { useLibraryStore } from '@/stores/library'
+import { useUiStore } from '@/stores/ui'
+import { finishedLine } from './finishedTexts'
+
+/** A book that has just been finished: the how manieth of the year it is, and what it earned. */
+export function useFinished(userBookId: Id) {
+  const { t } = useTranslate()
+  const ui = useUiStore()
+  const library = useLibraryStore()
+
+  const book = computed(() => library.books[userBookId])
+  /** They are news only once. */
+  const badges = library.finishBadges[userBookId] ?? []
+  delete library.finishBadges[userBookId]
+
+  const year = new Date().getFullYear()
+  const counted = ref(false)
+  /** Before the books have been counted anew it only keeps its place: it would be one too low. */
+  const line = computed(() => library.home ? finishedLine(library.home, year, t) : '')
+
+  async function open() {
+    try {
+      await library.get(userBookId, true)
+      await library.loadHome()
+      counted.value = true
+    } catch (error) {
+      ui.apiError(error)
+    }
+  }
+
+  const rate = (rating: number) => library.patch(userBookId, { rating }).catch(ui.apiError)
+
+  return { book, badges, line, counted, open, rate }
+}

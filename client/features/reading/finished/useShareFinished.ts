@@ -1,0 +1,51 @@
+import { computed, ref, shallowRef } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import type { BookReview, Id, ShelfPrivacy, UserBook } from '@contract/records'
+import { canShareFinished, quoteExcerpt, shelfVisibilities } from '@/components/share/finishedBook'
+import { apiRequest } from '@/core/api'
+import { useTranslate } from '@/i18n'
+import { useLibraryStore } from '@/stores/library'
+import { savedReview } from '@/stores/review/savedReview'
+import { useUiStore } from '@/stores/ui'
+import { finishedCard } from './finishedCard'
+
+/** The picture of a finished book, as far as the reader shows the shelf that it stands on. */
+export function useShareFinished(userBookId: Id) {
+  const { t, locale } = useTranslate()
+  const { query } = useRoute()
+  const router = useRouter()
+  const library = useLibraryStore()
+
+  const book = shallowRef<UserBook>()
+  const review = shallowRef<BookReview | null>(null)
+  const showStars = ref(true)
+  const showQuote = ref(true)
+
+  const quote = computed(() => review.value && quoteExcerpt(review.value.text, review.value.spoiler))
+  const card = computed(() => {
+    const choices = { stars: showStars.value, quote: showQuote.value ? quote.value : null }
+    return book.value && finishedCard(book.value, choices, t, locale.value)
+  })
+
+  async function open() {
+    try {
+      const [found, privacy, written] = await Promise.all([
+        library.get(userBookId, true),
+        apiRequest<ShelfPrivacy>('/privacy/shelves'),
+        savedReview(userBookId),
+      ])
+      const shelf = typeof query.tab === 'string' ? query.tab : null
+      if (!canShareFinished(found, shelfVisibilities(privacy, found.status, shelf))) {
+        await router.replace(`/book/${found.book.id}`)
+        return
+      }
+      showQuote.value = written?.visibility !== 'private'
+      review.value = written
+      book.value = found
+    } catch (error) {
+      useUiStore().apiError(error)
+    }
+  }
+
+  return { book, quote, card, showStars, showQuote, open }
+}

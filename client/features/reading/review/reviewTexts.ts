@@ -1,0 +1,12 @@
+import type { BookReview } from '@contract/records'
+import { capitalizeFirst } from '@/utils/capitals'
+import type { TranslateText } from '@/utils/textLabels'
+
+/** Dark, funny, tense: the moods in the order picked. The pace speaks only where there are none. */
+export function moodSummary({ moods, pace }: BookReview, translate: TranslateText, locale: string): string {
+  const labels = moods.map(mood => translate(`mood.keys.${mood}`, {}))
+  if (!labels.length && pace) labels.push(translate(`mood.paces.${pace}`, {}))
+  return labels.length
+    ? capitalizeFirst(labels.join(', ').toLocaleLowerCase(locale), locale)
+    : translate('review.moodNone', {})
+}

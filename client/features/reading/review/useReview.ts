@@ -1,0 +1,44 @@
+import { computed, getCurrentScope, ref } from 'vue'
+import { useRouter } from 'vue-router'
+import type { Id } from '@contract/records'
+import { useLibraryStore } from '@/stores/library'
+import { useUiStore } from '@/stores/ui'
+import { clampReviewText } from '@/utils/reviewDraft'
+import { useReviewDraft } from './useReviewDraft'
+
+/** Writes what the reader thinks of a book, and posts it. */
+export function useReview(userBookId: Id) {
+  const router = useRouter()
+  const ui = useUiStore()
+  const library = useLibraryStore()
+  const { review, draft, waiting } = useReviewDraft(userBookId)
+
+  const book = computed(() => library.books[userBookId])
+  const atMax = computed(() => clampReviewText(draft.value.text).atMax)
+
+  const failed = ref(false)
+  async function open() {
+    failed.value = false
+    try {
+      await review.load(userBookId, (await library.get(userBookId)).rating)
+    } catch (error) {
+      failed.value = true
+      ui.apiError(error)
+    }
+  }
+
+  const page = getCurrentScope()
+  async function post() {
+    try {
+      const saved = await review.save()
+      if (!saved) return
+      if (book.value) library.remember({ ...book.value, hasReview: true, rating: saved.rating })
+      ui.toast('review.posted', 'info')
+      if (page?.active) await router.push('/home')
+    } catch (error) {
+      ui.apiError(error)
+    }
+  }
+
+  return { review, draft, waiting, book, atMax, failed, open, post }
+}

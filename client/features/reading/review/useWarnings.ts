@@ -1,0 +1,35 @@
+import { computed, ref } from 'vue'
+import { warningTopics, type WarningTopic } from '@contract/keys'
+import type { BookDetail, Id } from '@contract/records'
+import { apiRequest } from '@/core/api'
+import { useTranslate } from '@/i18n'
+import { useLibraryStore } from '@/stores/library'
+import { useReviewDraft } from './useReviewDraft'
+import { findTopics, firstTopics } from './warningTopics'
+
+/** Names what a book may hurt with: first what others named, then whatever the reader looks for. */
+export function useWarnings(userBookId: Id) {
+  const { t } = useTranslate()
+  const library = useLibraryStore()
+  const { review, draft, waiting } = useReviewDraft(userBookId)
+
+  const common = ref(firstTopics())
+  const search = ref('')
+  const showAll = ref(false)
+
+  const labelOf = (topic: WarningTopic) => t(`warnings.topics.${topic}`)
+  const searching = computed(() => search.value.trim() !== '')
+  const shown = computed(() => {
+    if (searching.value) return findTopics(search.value, labelOf)
+    return showAll.value ? warningTopics : common.value
+  })
+
+  async function open() {
+    const { book, rating } = await library.get(userBookId)
+    await review.load(userBookId, rating)
+    const { commonWarnings } = await apiRequest<BookDetail>(`/books/${book.id}`)
+    common.value = firstTopics(commonWarnings)
+  }
+
+  return { review, draft, waiting, search, searching, showAll, shown, labelOf, open }
+}
