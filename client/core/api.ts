@@ -1,3 +1,5 @@
+import { createEventHook } from '@vueuse/core'
+
 /** Every failed call to the server. Screens show the text of its code. */
 export class ApiError extends Error {
   override name = 'ApiError'
@@ -35,6 +37,9 @@ export function credentialsMode(): RequestCredentials {
   if (nativeClient) return 'omit'
   return apiBase ? 'include' : 'same-origin'
 }
+
+/** The server has answered, whatever it said. */
+export const serverAnswered = createEventHook<void>()
 
 let reader = 0
 
@@ -93,6 +98,7 @@ async function send(path: string, { headers, ...init }: RequestInit & { headers?
     headers: { ...headers, 'X-Ruvo': '1', ...authHeaders() },
     credentials: credentialsMode(),
   }).catch(() => { throw new ApiError(0, 'offline') })
+  void serverAnswered.trigger()
 
   if (response.ok) return response
   const failure = await readJson(response) as { code?: string, field?: string } | null

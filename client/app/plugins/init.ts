@@ -1,4 +1,4 @@
-import { setApiBase, setNativeClient } from '@/core/api'
+import { serverAnswered, setApiBase, setNativeClient } from '@/core/api'
 import { isNative } from '@/core/platform'
 import { runtimeConfig } from '@/core/runtimeConfig'
 import { useBuildStore } from '@/stores/build'
@@ -12,6 +12,8 @@ export function init() {
   void useBuildStore().load(build)
 
   const ui = useUiStore()
+  // A browser that never lost its network never says that it is back, though one call got no answer.
+  serverAnswered.on(() => { if (navigator.onLine) ui.online = true })
   window.addEventListener('online', () => { ui.online = true })
   window.addEventListener('offline', () => { ui.online = false })
 }
