@@ -1,3 +1,4 @@
+import { setImmediate as letOthersIn } from 'node:timers/promises'
 import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
 import { inBackground, isEnding } from '../background'
@@ -72,6 +73,8 @@ async function lookThrough(asking: Asking, job: Job) {
     })))
     // What it could not ask for any more, it doesn't know.
     if (!isEnding()) await write(db, job, verdicts)
+    // The embedded database works in this very process: without a pause nobody else would be answered meanwhile.
+    await letOthersIn()
   }
   await db.execute(sql`update import_jobs set worked_at = null where id = ${job.id}`)
 }
