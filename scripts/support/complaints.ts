@@ -1,5 +1,8 @@
 import type { Page } from 'playwright-core'
 
+/** The browser gives up requests itself when a page is left, and roads go through places without a connection. */
+const harmless = ['net::ERR_ABORTED', 'net::ERR_INTERNET_DISCONNECTED']
+
 /** Collects what goes wrong on a page: errors in its console, requests that fail, answers from `worstStatus` on. */
 export function complaintsOf(page: Page, worstStatus: number): string[] {
   const complaints: string[] = []
@@ -9,8 +12,8 @@ export function complaintsOf(page: Page, worstStatus: number): string[] {
   })
   page.on('pageerror', fault => complaints.push(fault.stack ?? String(fault)))
   page.on('requestfailed', request => {
-    // The browser gives up requests itself when a page is left.
-    if (request.failure()?.errorText !== 'net::ERR_ABORTED') complaints.push(`${request.url()} failed`)
+    const reason = request.failure()?.errorText ?? ''
+    if (!harmless.includes(reason)) complaints.push(`${request.url()} failed`)
   })
   page.on('response', response => {
     const { pathname } = new URL(response.url())

@@ -1,0 +1,104 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { signUp } from './support/reader'
+import { road } from './support/road'
+
+const day = (date: Date) => date.toLocaleDateString('sv')
+
+/** Yesterday evening: the server takes no day that is still to come. */
+function lastEvening(hours: number, minutes = 0) {
+  const date = new Date()
+  date.setDate(date.getDate() - 1)
+  date.setHours(hours, minutes, 0, 0)
+  return date
+}
+
+/** A reader who begins a book. */
+async function openBook(page: Page, username: string) {
+  const call = await signUp(page, username)
+  const { results: [{ id: bookId }] } = await call('GET', '/books/search?q=Wuthering%20Heights&defer=true')
+  const { id } = await call('POST', '/library', { bookId, status: 'reading', localDate: day(new Date()) })
+  return { call, id }
+}
+
+async function read(page: Page, minutes: number) {
+  await page.getByText('Started on p. ').waitFor()
+  await page.clock.fastForward(minutes * 60_000)
+}
+const stop = (page: Page) => page.getByTestId('session-stop').click()
+const done = (page: Page) => page.getByTestId('session-done').click()
+
+async function turnTo(page: Page, number: string) {
+  await page.getByTestId('end-page').fill(number)
+  await page.getByTestId('end-page').blur()
+}
+
+/** The server hears of it, but its answer never arrives. */
+const loseAnswers = (page: Page, times: number) => page.route('**/api/sessions', async route => {
+  await route.fetch()
+  await route.abort('internetdisconnected')
+}, { times })
+
+interface Case {
+  name: string
+  from?: Date
+  evening: (page: Page) => Promise<unknown>
+  minutes?: number
+  progressPage?: number
+}
+
+const cases: Case[] = [
+  { name: 'stopped on another page', evening: async page => {
+    await stop(page)
+    await turnTo(page, '62')
+    await done(page)
+  }, progressPage: 62 },
+  { name: 'the answers got lost', evening: async page => {
+    await loseAnswers(page, 3)
+    await stop(page)
+    await turnTo(page, '62')
+    await done(page)
+    await page.getByText('Your session is kept on this device.').waitFor()
+    await page.reload()
+  }, progressPage: 62 },
+  { name: 'the summary opened again', evening: async page => {
+    await stop(page)
+    await page.getByTestId('session-summary').waitFor()
+    await page.reload()
+    await turnTo(page, '50')
+    await done(page)
+  }, progressPage: 50 },
+  { name: 'the page given after midnight', from: lastEvening(23, 45), evening: async page => {
+    await stop(page)
+    await page.getByTestId('session-summary').waitFor()
+    await page.clock.fastForward(3_600_000)
+    await turnTo(page, '62')
+    await done(page)
+  }, progressPage: 62 },
+  { name: 'two sessions, the first without a connection', evening: async page => {
+    await page.context().setOffline(true)
+    await stop(page)
+    await page.getByTestId('session-summary').waitFor()
+    await page.getByRole('button', { name: 'Back' }).click()
+    await read(page, 5)
+    await page.context().setOffline(false)
+    await stop(page)
+    await done(page)
+  }, minutes: 17 },
+]
+
+road.for(cases)('minutes count once: $name', async ({ name, from, evening, minutes = 12, progressPage = 0 }, { page }) => {
+  const { call, id } = await openBook(page, `session.${cases.findIndex(each => each.name === name)}`)
+  await page.clock.install({ time: from ?? lastEvening(21) })
+  await page.goto(`/reading/${id}/session`)
+  await read(page, 12)
+  await evening(page)
+  await page.waitForURL('/home')
+
+  await expect.poll(async () => {
+    const { today } = await call('GET', `/home?date=${day(lastEvening(21))}`)
+    const book = await call('GET', `/library/${id}`)
+    const kept = await page.evaluate('Object.keys(localStorage).filter(key => /session|unsent/.test(key))')
+    return [today.minutes, book.minutesTotal, book.progressPage, kept]
+  }).toEqual([minutes, minutes, progressPage, []])
+})
