@@ -1,0 +1,70 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { signUp } from './support/reader'
+import { road } from './support/road'
+
+/** A new reader with a book that they are reading. */
+async function readBook(page: Page, username: string, title: string) {
+  const call = await signUp(page, username)
+  const { id: bookId } = (await call('GET', `/books/search?q=${encodeURIComponent(title)}&defer=true`)).results[0]
+  const localDate = new Date().toLocaleDateString('sv')
+  const { id } = await call('POST', '/library', { bookId, status: 'reading', localDate })
+  return { call, bookId, id, localDate }
+}
+
+road('a finished book is celebrated, rated and reviewed', async ({ page }) => {
+  const { call, id } = await readBook(page, 'finisher', 'Wuthering Heights')
+  await page.goto(`/reading/${id}/progress`)
+  await page.getByText('Finished the book').click()
+  await page.getByText(`Your book no. 1 of ${new Date().getFullYear()}.`).waitFor()
+  await page.getByTestId('badge-news').waitFor()
+  await page.getByRole('slider').getByRole('button').nth(3).click()
+
+  await page.getByTestId('finished-write').click()
+  await page.getByTestId('rating-value').getByText('4.0').waitFor()
+  await page.getByTestId('review-text').fill('🌙'.repeat(999))
+  expect(await page.getByTestId('review-mood').isVisible()).toBe(true)
+  await page.getByTestId('review-text').press('Control+Home')
+  await page.keyboard.insertText('So dark')
+  const full = await page.getByTestId('review-text').inputValue()
+  expect([full.slice(0, 3), [...full].length], 'only the first letter had room').toEqual(['S🌙', 1000])
+  await page.getByRole('alert').getByText('Limit reached').waitFor()
+  await page.getByTestId('review-text').fill('The moor is the main character.')
+
+  await page.getByTestId('review-mood').click()
+  for (const mood of ['dark', 'tense', 'romantic', 'sad']) await page.getByTestId(`mood-${mood}`).click({ force: true })
+  await page.getByRole('tab', { name: 'Slow' }).click()
+  await page.getByTestId('mood-done').click()
+  await page.getByText('Dark, tense, romantic').waitFor()
+
+  await page.getByTestId('review-warnings').click()
+  await page.getByRole('searchbox').fill(' VIO ')
+  await page.getByTestId('topic-violence').click()
+  await page.getByTestId('picked-violence').getByText('Heavy').click()
+  await page.getByTestId('warnings-done').click()
+  await page.getByText('1 picked').waitFor()
+
+  await page.getByTestId('review-visibility').click()
+  await page.getByTestId('visibility-private').click()
+  await page.getByText('Visible to only you').waitFor()
+  await page.getByTestId('review-post').click()
+  await page.waitForURL('/home')
+  await page.getByText('Your review is up.').waitFor()
+  expect(await call('GET', `/library/${id}/review`)).toMatchObject({
+    rating: 4, text: 'The moor is the main character.', moods: ['dark', 'tense', 'romantic'], pace: 'slow',
+    visibility: 'private', warnings: [{ topic: 'violence', strength: 'heavy' }],
+  })
+})
+
+road('only a finished book becomes a picture', async ({ page }) => {
+  const { call, id, bookId, localDate } = await readBook(page, 'sharer', 'Emma')
+  await page.goto(`/reading/${id}/share`)
+  await page.waitForURL(`/book/${bookId}`)
+
+  await call('PATCH', `/library/${id}`, { status: 'read', rating: 4.5, localDate })
+  await page.goto(`/reading/${id}/share`)
+  await page.getByTestId('share-stars').click()
+  const download = page.waitForEvent('download')
+  await page.getByTestId('share-save').click()
+  expect((await download).suggestedFilename()).toBe(`ruvo-uitgelezen-${id.slice(0, 8)}-story.png`)
+})
