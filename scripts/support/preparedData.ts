@@ -33,7 +33,7 @@ async function keepAsModel(folder: string, model: string) {
   for (const name of older) await rm(join('shots', name), { recursive: true, force: true })
 }
 
-async function databaseVersion(): Promise<string> {
+export async function databaseVersion(): Promise<string> {
   const hash = createHash('sha256')
   const files = await readdir('server/db', { recursive: true, withFileTypes: true })
   for (const file of files.filter(entry => entry.name.endsWith('.sql'))) {

@@ -1,0 +1,27 @@
+import { existsSync } from 'node:fs'
+import { mkdir, rename, rm } from 'node:fs/promises'
+import { spawnSync } from 'node:child_process'
+import { heaviest, makeCrowd, usual } from './bench/data.ts'
+import { measure } from './bench/measure.ts'
+import { databaseVersion } from './support/preparedData.ts'
+
+// How long each call takes, with 100,000 works and 200 readers.
+// `npm run bench -- /home /library/:id` takes only these, and explains the slowest query of each.
+
+const [first, ...others] = process.argv.slice(2)
+const folder = `data-bench/${await databaseVersion()}`
+
+if (first === 'make') {
+  await mkdir(`${folder}-new`, { recursive: true })
+  await makeCrowd(`${folder}-new`)
+  await rename(`${folder}-new`, folder)
+} else {
+  if (!existsSync(folder)) {
+    console.log('Making the readers, which takes some minutes the first time...')
+    await rm('data-bench', { recursive: true, force: true })
+    // In a process of its own, so that its memory doesn't count below.
+    const made = spawnSync(process.execPath, ['scripts/run.mjs', 'bench', 'make'], { stdio: 'inherit' })
+    if (made.status !== 0) process.exit(1)
+  }
+  await measure(folder, [usual, heaviest], first ? [first, ...others] : [])
+}

@@ -1,0 +1,88 @@
+import { sql } from 'drizzle-orm'
+import { firstRow, type Db } from '../../server/db'
+import { localToday } from '../demo/index'
+
+/** What each call is asked for; a call with a parameter gets a record of the reader's own. */
+export async function callsOf(db: Db, username: string): Promise<Record<string, string>> {
+  const today = localToday()
+  const [year, month] = [today.slice(0, 4), today.slice(0, 7)]
+  const ids = await firstRow<Record<string, string>>(db, sql`
+    select
+      (select id from user_books where user_id = users.id and status = 'reading' order by id limit 1) as book,
+      (select work_id from user_books where user_id = users.id and status = 'read' order by id limit 1) as work,
+      (select id from works where id not in (select work_id from user_books where user_id = users.id)
+        order by cover_id, id limit 1) as unread,
+      (select user_book_id from reviews join user_books on user_books.id = user_book_id where user_id = users.id
+        order by 1 limit 1) as review,
+      (select author_id from work_authors order by author_id limit 1) as author,
+      (select id from challenges where user_id = users.id and kind = 'bingo') as challenge,
+      (select friend_id from friendships where user_id = users.id order by 1 limit 1) as friend,
+      (select username from users friend join friendships on friend_id = friend.id where user_id = users.id
+        order by friend.id limit 1) as "friendName",
+      (select read_id from read_members join group_reads on group_reads.id = read_id
+        where user_id = users.id and kind = 'buddy') as read,
+      (select club_id from club_members where user_id = users.id) as club,
+      (select token from share_links where user_id = users.id) as token
+    from users where username = ${username}`) ?? {}
+  const { book, work, unread, review, author, challenge, friend, friendName, read, club, token } = ids
+  return {
+    'GET /me': '/me',
+    'GET /me/security': '/me/security',
+    'GET /me/sessions': '/me/sessions',
+    'GET /me/notifications': '/me/notifications',
+    'GET /me/privacy': '/me/privacy',
+    'GET /me/warning-prefs': '/me/warning-prefs',
+    'GET /home': `/home?date=${today}`,
+    'GET /home/books': '/home/books',
+    'GET /library': '/library',
+    'GET /library/:id': `/library/${book}`,
+    'GET /library/:id/review': `/library/${review}/review`,
+    'GET /goals/plan': `/goals/plan?year=${year}&today=${today}`,
+    'GET /streak': `/streak?today=${today}`,
+    'GET /shelf/settings': '/shelf/settings',
+    'GET /shelf/books': '/shelf/books?tab=read',
+    'GET /shelves': '/shelves',
+    'GET /privacy/shelves': '/privacy/shelves',
+    'GET /share-link': '/share-link',
+    'GET /share-link/preview': '/share-link/preview',
+    'GET /k/:token': `/k/${token}`,
+    'GET /public/k/:token': `/public/k/${token}`,
+    'GET /books/search': '/books/search?q=quiet%20harbour',
+    'GET /books/search, mistyped': '/books/search?q=wuthering%20hieghts',
+    'GET /books/:id': `/books/${work}`,
+    'GET /books/:id/covers': `/books/${work}/covers`,
+    'GET /authors/:id': `/authors/${author}`,
+    'GET /stats/month': `/stats/month?month=${month}&today=${today}`,
+    'GET /stats/year': `/stats/year?year=${year}&today=${today}`,
+    'GET /stats/all': '/stats/all',
+    'GET /stats/count': '/stats/count',
+    'GET /stats/compare': `/stats/compare?a=year:${year}&b=friend:${friendName}&today=${today}`,
+    'GET /stats/year-review': `/stats/year-review?year=${year}&today=${today}`,
+    'GET /stamps': `/stamps?month=${month}&today=${today}`,
+    'GET /stamps/collection': `/stamps/collection?today=${today}`,
+    'GET /stamps/:date': `/stamps/${today}`,
+    'GET /top5/:year': `/top5/${year}`,
+    'GET /recap': `/recap?date=${today}&from=${year}-01-01&today=${today}`,
+    'GET /challenges': `/challenges?today=${today}`,
+    'GET /challenges/season': `/challenges/season?today=${today}`,
+    'GET /challenges/:id': `/challenges/${challenge}?today=${today}`,
+    'GET /achievements': `/achievements?today=${today}`,
+    'GET /social/overview': `/social/overview?today=${today}`,
+    'GET /social/invitations/count': '/social/invitations/count',
+    'GET /social/find': `/social/find?today=${today}`,
+    'GET /social/people': '/social/people?q=reader',
+    'GET /social/friends': '/social/friends',
+    'GET /social/users/:username': `/social/users/${friendName}?today=${today}`,
+    'GET /social/reads/:id': `/social/reads/${read}?today=${today}`,
+    'GET /social/reads/:id/messages': `/social/reads/${read}/messages?topic=0`,
+    'GET /social/together/:userId': `/social/together/${friend}?year=${year}`,
+    'GET /social/clubs/:id': `/social/clubs/${club}?today=${today}`,
+    'GET /me/share': `/me/share?today=${today}`,
+    'GET /me/blocks': '/me/blocks',
+    'GET /discover': '/discover?season=winter&lang=en',
+    'GET /discover/bestsellers': '/discover/bestsellers?lang=en',
+    'GET /discover/why/:workId': `/discover/why/${unread}`,
+    'GET /me/export': '/me/export',
+    'GET /imports': '/imports',
+  }
+}

@@ -1,0 +1,114 @@
+import { join } from 'node:path'
+import { sql } from 'drizzle-orm'
+import { loadStarterCatalogue } from '../../server/books/starter'
+import { openDatabase, type Db } from '../../server/db'
+import { migrate } from '../../server/db/migrate'
+import { addReadingTogether, addSocialLife } from './society'
+
+export const size = { works: 100_000, readers: 200, books: 5000, sessions: 10_000 }
+
+/** The reader with all those books. The others have a hundred each. */
+export const heaviest = 'reader1'
+export const usual = 'reader2'
+
+/** Fills an empty folder with a crowd of readers. Everything but the names is made by the database itself. */
+export async function makeCrowd(folder: string) {
+  const database = await openDatabase({ folder: join(folder, 'db') })
+  await migrate(database)
+  await loadStarterCatalogue(database.db)
+  for (const add of [addWorks, addReaders, addLibraries, addSessions, addSocialLife, addReadingTogether]) {
+    await database.db.transaction(add)
+  }
+  await database.db.execute(sql`analyze`)
+  await database.close()
+}
+
+const adjectives = 'quiet last golden broken silent crooked hidden burning distant hollow gentle wild forgotten narrow paper crimson restless bitter frozen borrowed'.split(' ')
+const nouns = 'harbour garden winter clockmaker river sister lantern orchard cathedral stranger violin island letter fox kitchen mountain daughter library train shadow'.split(' ')
+const places = 'Lisbon Kraków Bruges the North Avignon the Moor Salamanca Trieste the Valley Utrecht Porto Lübeck the Coast Toledo Gdańsk the Marshes Lyon Weimar the Islands Évora'.split(/ (?=[A-ZÉ]|the)/)
+
+/** Titles that share their words with hundreds of others, as real ones do. */
+async function addWorks(tx: Db) {
+  const pick = (words: string[], step: string) => sql`(${sql.param(words)}::text[])[1 + ${sql.raw(step)} % ${sql.raw(String(words.length))}]`
+  await tx.execute(sql`
+    create temp table fresh on commit drop as
+    select gen_random_uuid() as id, number, abs(hashint4(number)) as chance, initcap(${pick(adjectives, 'number')}) || ' '
+        || initcap(${pick(nouns, 'number / 20')}) || ' of ' || ${pick(places, 'number / 400')}
+        || case when number >= 8000 then ', Part ' || number / 8000 else '' end as title,
+      initcap(${pick(nouns, 'number / 7 % 997')}) || ' ' || initcap(${pick(adjectives, 'number / 3 % 991')}) || 'son '
+        || chr(65 + number / 17 % 26) || '.' as author
+    from generate_series(1, ${size.works} - (select count(*)::int from works)) as number`)
+  await tx.execute(sql`
+    insert into works (id, title, title_key, short_key, search_text, first_published, pages, genres, tags, languages, created_at)
+    select id, 'The ' || title, search_key('The ' || title), search_key('The ' || title),
+      search_text(array['The ' || title], array[author]), 1850 + chance % 175, 90 + chance % 700,
+      (array['{romance}', '{fantasy}', '{crime,literary}', '{thriller}', '{historical,literary}', '{scifi}', '{nonfiction}',
+        '{classics,literary}', '{feelgood}'])[1 + chance % 9]::text[],
+      '{sea,family}', (array['{en}', '{en,nl,de}', '{fr,en}', '{pl}', '{es,pt}'])[1 + chance % 5]::text[], now()
+    from fresh`)
+  await tx.execute(sql`
+    insert into authors (name, key) select distinct on (search_key(author)) author, search_key(author) from fresh
+    on conflict (key) do nothing`)
+  await tx.execute(sql`
+    insert into work_authors (work_id, author_id, place)
+    select fresh.id, authors.id, 0 from fresh join authors on key = search_key(author)`)
+}
+
+async function addReaders(tx: Db) {
+  await tx.execute(sql`
+    insert into users (email, username, display_name, password_hash, created_at, email_changed_at, password_changed_at)
+    select 'reader' || number || '@example.org', 'reader' || number, 'Reader ' || number, '', now() - interval '8 years',
+      now(), now()
+    from generate_series(1, ${size.readers}) as number`)
+  await tx.execute(sql`
+    insert into reader_settings (user_id, shelves_visibility, progress_visibility, favourite_genres)
+    select id, 'everyone', 'everyone', '{crime,fantasy}' from users`)
+  await tx.execute(sql`
+    insert into day_rules (user_id, day, threshold, daily_goal_minutes, freezes)
+    select id, '0001-01-01', 'min10', 20, true from users`)
+}
+
+/** Well-known books stand on many shelves, the rest here and there. */
+async function addLibraries(tx: Db) {
+  await tx.execute(sql`
+    insert into user_books (user_id, work_id, status, format, page_count, progress_page, percent, rating, started_on,
+      finished_on, added_on, tbr_on, last_read_at, created_at, updated_at)
+    select user_id, work_id, status, (array['paper', 'ebook', 'audio'])[1 + chance % 3], pages,
+      case status when 'read' then pages when 'tbr' then 0 else pages / 2 end,
+      case status when 'read' then 100 when 'tbr' then 0 else 50 end,
+      case when status = 'read' then (2 + chance % 9) / 2.0 end,
+      case when status <> 'tbr' then day - 12 end, case when status = 'read' then day end, day - 30,
+      case when chance % 2 = 0 then day - 30 end, day + time '20:00', day - 30 + time '12:00', day + time '20:00'
+    from (
+      select users.id as user_id, shelved.id as work_id, coalesce(pages, 200) as pages, chance,
+        current_date - chance % 2900 as day,
+        case when chance % 100 < 65 then 'read' when chance % 100 < 95 then 'tbr' when chance % 100 < 97 then 'reading'
+          else 'dnf' end as status
+      from users cross join lateral (
+        select works.id, pages, abs(hashtext(username || title)) as chance from works
+        where username = ${heaviest} or cover_id is not null or abs(hashtext(username || title)) % 900 = 0
+        order by hashtext(username || title) limit case username when ${heaviest} then ${size.books} else 100 end
+      ) shelved
+    ) books`)
+  await tx.execute(sql`
+    insert into reviews (user_book_id, text, spoiler, moods, pace, visibility, created_at, updated_at)
+    select id, 'Better than the last one, and the end surprised me.', false, '{hopeful,tense}', 'medium', 'everyone',
+      updated_at, updated_at
+    from user_books where status = 'read' and abs(hashtext(id::text)) % 5 = 0`)
+}
+
+async function addSessions(tx: Db) {
+  await tx.execute(sql`
+    insert into reading_log (user_id, user_book_id, timed, day, seconds, pages, at, start_page, end_page, created_at)
+    select user_id, books[1 + number % array_length(books, 1)], number % 9 > 0, day, 900 + chance % 2400, 10 + chance % 30,
+      day + time '20:00', chance % 200, chance % 200 + 10 + chance % 30, day + time '21:00'
+    from (
+      select user_id, number, abs(hashint4(number)) as chance, books, current_date - number * 2900 / count as day
+      from (
+        select user_id, array_agg(user_books.id) as books, case username when ${heaviest} then ${size.sessions} else 400 end as count
+        from user_books join users on users.id = user_id where status <> 'tbr' group by user_id, username
+      ) readers cross join lateral generate_series(0, count - 1) as number
+    ) sittings`)
+  await tx.execute(sql`
+    insert into stamps (user_id, day, earned_at) select distinct user_id, day, day + time '21:00' from reading_log`)
+}

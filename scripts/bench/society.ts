@@ -1,0 +1,64 @@
+import { sql } from 'drizzle-orm'
+import type { Db } from '../../server/db'
+
+/** Everybody has thirty friends, some goals and boards, and wishes of friends to answer. */
+export async function addSocialLife(tx: Db) {
+  await tx.execute(sql`
+    create temp table people on commit drop as
+    select id, row_number() over (order by length(username), username) - 1 as place, count(*) over () as people from users`)
+  await tx.execute(sql`
+    insert into friendships (user_id, friend_id, since)
+    select a.id, b.id, now() from people a join people b on a.id <> b.id and
+      least((b.place - a.place + a.people) % a.people, (a.place - b.place + a.people) % a.people) <= 15`)
+  await tx.execute(sql`
+    insert into recommendations (from_id, to_id, work_id, message, suggest_buddy, created_at)
+    select friend_id, user_id, (select work_id from user_books where user_books.user_id = friend_id order by id limit 1),
+      'You would like this one.', false, now()
+    from friendships where abs(hashtext(user_id::text || friend_id::text)) % 4 = 0`)
+  await tx.execute(sql`
+    insert into year_goals (user_id, year, books_per_year)
+    select id, extract(year from current_date)::int - ago, 20 from users cross join generate_series(0, 3) as ago`)
+  await tx.execute(sql`
+    insert into challenges (user_id, year, kind, template, created_at)
+    select id, extract(year from current_date)::int, kind, case kind when 'bingo' then 'classic' end, now()
+    from users cross join unnest(array['count', 'abc', 'color', 'genre', 'bingo']) as kind`)
+  await tx.execute(sql`
+    insert into custom_shelves (user_id, name, created_at)
+    select id, name, now() from users cross join unnest(array['Favourites', 'Lent out']) as name`)
+  await tx.execute(sql`
+    insert into shelf_books (shelf_id, user_book_id, place)
+    select custom_shelves.id, book.id, book.place from custom_shelves cross join lateral (
+      select id, row_number() over (order by id) as place from user_books
+      where user_books.user_id = custom_shelves.user_id order by id limit 40) book`)
+  await tx.execute(sql`insert into share_links (user_id, token, created_at) select id, md5(username), now() from users`)
+}
+
+/** A buddy read for every two neighbours, and a club of ten for every ten, with talk. */
+export async function addReadingTogether(tx: Db) {
+  await tx.execute(sql`
+    create temp table circles on commit drop as
+    select gen_random_uuid() as id, kind, array_agg(id order by number) as members, (
+      select id from works order by id offset min(number) limit 1) as work_id, null::uuid as club_id
+    from (select id, row_number() over (order by length(username), username) - 1 as number from users) people
+      cross join (values ('buddy', 2), ('club', 10)) as kinds (kind, size)
+    group by kind, number / size`)
+  await tx.execute(sql`update circles set club_id = gen_random_uuid() where kind = 'club'`)
+  await tx.execute(sql`
+    insert into clubs (id, name, visibility, created_at)
+    select club_id, 'A club for slow readers', 'public', now() from circles where kind = 'club'`)
+  await tx.execute(sql`
+    insert into club_members (club_id, user_id, status, role, invited_at, joined_at)
+    select club_id, member, 'joined', case place when 1 then 'owner' else 'member' end, now(), now()
+    from circles cross join unnest(members) with ordinality as people (member, place) where kind = 'club'`)
+  await tx.execute(sql`
+    insert into group_reads (id, kind, club_id, work_id, chapter_count, chapters_per_week, pace_enabled, lock_chapters,
+      starts_on, created_at)
+    select id, kind, club_id, work_id, 30, 6, true, false, current_date - 10, now() from circles`)
+  await tx.execute(sql`
+    insert into read_members (read_id, user_id, status, role, invited_at, joined_at)
+    select id, member, 'joined', 'member', now(), now() from circles cross join unnest(members) as member`)
+  await tx.execute(sql`
+    insert into messages (read_id, topic, author_id, body, created_at)
+    select id, number % 4, members[1 + number % array_length(members, 1)], 'I did not see that coming at all.', now()
+    from circles cross join generate_series(1, 200) as number`)
+}
