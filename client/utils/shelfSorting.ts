@@ -14,9 +14,9 @@ export function sortShelfBooks(
 ): UserBook[] {
   const dateKey = (item: UserBook) => shelfDateKey(item, tab) + item.updatedAt
   switch (sort) {
-    case 'alpha': return sortedByTitle(items, locale)
+    case 'alpha': return sortedByText(items, locale)
     case 'stars': return sortedBy(items, item => (item.rating ?? 0).toFixed(1) + dateKey(item), 'descending')
-    case 'genre': return sortedBy(sortedByTitle(items, locale), genreRank)
+    case 'genre': return sortedBy(sortedByText(items, locale), genreRank)
     case 'color': return sortedBy(items, item => colourRank(item, skin))
     case 'manual': return manualSlotOrder(items).filter(item => item !== null)
     default: return sortedBy(items, dateKey, 'descending')
@@ -27,7 +27,7 @@ export function sortShelfBooks(
  * Works out each key once, and unobserved: watching every field of thousands of books takes far longer than sorting
  * them. So the order follows the list and the places given by hand, not a change inside a single book.
  */
-function sortedBy<Item, Key extends string | number>(
+export function sortedBy<Item, Key extends string | number>(
   items: readonly Item[], keyOf: (item: Item) => Key, direction: 'ascending' | 'descending' = 'ascending',
 ): Item[] {
   const after = direction === 'ascending' ? 1 : -1
@@ -38,12 +38,14 @@ function sortedBy<Item, Key extends string | number>(
 }
 
 /** By the rules of the language; 2 stands before 10, and neither accents nor capitals count. */
-function sortedByTitle(items: readonly UserBook[], locale: Locale): UserBook[] {
+export function sortedByText(
+  items: readonly UserBook[], locale: Locale, textOf = (item: UserBook) => item.book.title,
+): UserBook[] {
   const { compare } = new Intl.Collator(locale, { sensitivity: 'base', numeric: true })
   // Comparing by language is slow. A list that is already roughly in order needs a fraction of the comparisons.
-  const titled = items.map((item, index) => ({ item, index, title: toRaw(item).book.title }))
-  return sortedBy(titled, ({ title }) => title.toLowerCase())
-    .sort((a, b) => compare(a.title, b.title) || a.index - b.index)
+  const named = items.map((item, index) => ({ item, index, text: textOf(toRaw(item)) }))
+  return sortedBy(named, ({ text }) => text.toLowerCase())
+    .sort((a, b) => compare(a.text, b.text) || a.index - b.index)
     .map(({ item }) => item)
 }
 

@@ -2,7 +2,7 @@ import { beingBuilt, page } from '../page'
 
 export const bookcaseRoutes = [
   page('/shelf', () => import('@/features/bookcase/page/BookcasePage.vue'), { layout: 'tabs' }),
-  page('/shelf/list', beingBuilt, { layout: 'tabs' }),
+  page('/shelf/list', () => import('@/features/bookcase/list/ShelfListPage.vue'), { layout: 'tabs' }),
   page('/shelf/edit', beingBuilt),
   page('/shelf/cases', beingBuilt),
   page('/shelf/theme', beingBuilt),

@@ -1,0 +1,56 @@
+import { toRaw } from 'vue'
+import type { Format, Genre, Locale, Tab } from '@contract/keys'
+import type { UserBook } from '@contract/records'
+import { shelfDateKey } from '@/utils/shelfPeriods'
+import { genreKeys } from '@/utils/vocabularies'
+import { sortedBy, sortedByText, sortShelfBooks } from '@/utils/shelfSorting'
+
+export const listSorts = ['date', 'added', 'alpha', 'author', 'stars'] as const
+export type ListSort = typeof listSorts[number]
+
+/** Whatever is empty lets every book through. */
+export interface ListFilters {
+  genres: Genre[]
+  minStars: number
+  year: number | null
+  format: Format | null
+}
+
+export const noFilters = (): ListFilters => ({ genres: [], minStars: 0, year: null, format: null })
+
+export const countFilters = ({ genres, minStars, year, format }: ListFilters): number =>
+  genres.length + [minStars, year, format].filter(Boolean).length
+
+/** The year of the day by which the tab goes. */
+export const yearOf = (book: UserBook, tab: Tab): number => Number(shelfDateKey(book, tab).slice(0, 4))
+
+/** Thousands of books are read, not watched: the list follows which books there are. */
+export function filterBooks(
+  books: readonly UserBook[], { genres, minStars, year, format }: ListFilters, tab: Tab,
+): UserBook[] {
+  const passes = (book: UserBook) =>
+    (!genres.length || genres.some(genre => book.genres.includes(genre)))
+    && (book.rating ?? 0) >= minStars
+    && (!year || yearOf(book, tab) === year)
+    && (!format || book.format === format)
+  return books.filter(book => passes(toRaw(book)))
+}
+
+export function sortBooks(books: readonly UserBook[], sort: ListSort, tab: Tab, locale: Locale): UserBook[] {
+  switch (sort) {
+    case 'added': return sortedBy(books, ({ createdAt }) => createdAt, 'descending')
+    case 'author': return sortedByText(sortedByText(books, locale), locale, ({ book }) => book.authors[0]?.name ?? '')
+    case 'stars': return sortedBy(sortedByText(books, locale), ({ rating }) => rating ?? 0, 'descending')
+    // As in the bookcase, whose skin matters to its colours only.
+    default: return sortShelfBooks(books, sort, tab, 'basis', locale)
+  }
+}
+
+export function genresIn(books: readonly UserBook[]): Genre[] {
+  const found = new Set(books.flatMap(book => toRaw(book).genres))
+  return genreKeys.filter(genre => found.has(genre))
+}
+
+/** The newest first. */
+export const yearsIn = (books: readonly UserBook[], tab: Tab): number[] =>
+  [...new Set(books.map(book => yearOf(toRaw(book), tab)))].sort((a, b) => b - a)

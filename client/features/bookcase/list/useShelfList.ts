@@ -1,0 +1,60 @@
+import { computed, reactive, ref, watch } from 'vue'
+import type { Tab } from '@contract/keys'
+import { useTranslate } from '@/i18n'
+import { useShelfStore } from '@/stores/shelf'
+import { useUiStore } from '@/stores/ui'
+import { countFilters, filterBooks, noFilters, sortBooks, type ListSort } from './bookList'
+
+export const listTabs = ['reading', 'read', 'tbr', 'dnf'] as const satisfies Tab[]
+
+/** The books of one shelf, and which of them the reader wants to see in which order. */
+export function useShelfList() {
+  const shelf = useShelfStore()
+  const ui = useUiStore()
+  const { locale } = useTranslate()
+
+  const tab = computed<Tab>({
+    // The bookcase may stand at one of the reader's own shelves.
+    get: () => listTabs.find(key => key === shelf.tab) ?? 'read',
+    set: key => { shelf.tab = key },
+  })
+  const books = computed(() => shelf.tabs[tab.value] ?? [])
+  const countOf = (key: Tab) => shelf.counts[key] ?? shelf.tabs[key]?.length ?? 0
+
+  /** Each tab has its own luck, whichever is on show when the answer comes; before that it has no state. */
+  const states = reactive<Partial<Record<Tab, 'failed' | 'there'>>>({})
+
+  async function load() {
+    const key = tab.value
+    if (states[key] === 'failed') delete states[key]
+    try {
+      await shelf.loadTab(key)
+      states[key] = 'there'
+    } catch (error) {
+      states[key] = 'failed'
+      ui.apiError(error)
+    }
+  }
+  watch(tab, key => {
+    states[key] = key in shelf.tabs ? 'there' : undefined
+    void load()
+  })
+  void load()
+
+  const sort = ref<ListSort>('date')
+  const filters = ref(noFilters())
+  const filterCount = computed(() => countFilters(filters.value))
+  const clearFilters = () => { filters.value = noFilters() }
+
+  const sorted = computed(() => sortBooks(books.value, sort.value, tab.value, locale.value))
+  const shown = computed(() => filterBooks(sorted.value, filters.value, tab.value))
+
+  const view = computed(() => {
+    const state = states[tab.value]
+    if (state !== 'there') return state === 'failed' ? 'failed' : 'waiting'
+    if (!books.value.length) return 'empty'
+    return shown.value.length ? 'books' : 'unmatched'
+  })
+
+  return { tab, books, countOf, load, sort, filters, filterCount, clearFilters, shown, view }
+}
