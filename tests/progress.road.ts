@@ -1,0 +1,78 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { signUp } from './support/reader'
+import { road } from './support/road'
+
+const today = new Date().toLocaleDateString('sv')
+
+/** A reader with an audiobook of which nobody knows the pages. */
+async function openAudiobook(page: Page, username: string) {
+  const call = await signUp(page, username)
+  const book = await call('POST', '/books/manual', {
+    title: 'The Long Listen', author: 'Mara Linden', isbn: '9780000000019', format: 'audio', status: 'reading', localDate: today,
+  })
+  return { call, id: book.id }
+}
+
+road('an audiobook goes on by percent, becomes a book of pages, and is finished with its last minutes', async ({ page }) => {
+  const { call, id } = await openAudiobook(page, 'progress')
+  const progress = async () => {
+    const { progressPage, percent, minutesTotal, status } = await call('GET', `/library/${id}`)
+    return [progressPage, percent, minutesTotal, status]
+  }
+
+  await page.goto(`/reading/${id}/progress`)
+  await page.getByLabel('percent read', { exact: true }).fill('40')
+  await page.getByTestId('minutes-input').fill('7')
+  await page.getByRole('button', { name: 'More reading time' }).click()
+  await page.getByTestId('save-progress').click()
+  await page.waitForURL('/home')
+  await expect.poll(progress).toEqual([0, 40, 12, 'reading'])
+
+  await page.goto(`/reading/${id}/progress`)
+  await page.getByText('was 40%').waitFor()
+  await page.getByRole('tab', { name: 'E-book' }).click()
+  await page.getByTestId('page-count').fill('250')
+  await page.keyboard.press('Enter')
+  await page.getByText('of 250 pages').waitFor()
+  await page.getByTestId('page-input').fill('120')
+  await page.getByTestId('minutes-input').fill('30')
+  await page.getByRole('button', { name: 'Finished the book' }).click()
+  await page.waitForURL(`/reading/${id}/finished`)
+  expect(await progress()).toEqual([250, 100, 42, 'read'])
+})
+
+road('a session with an audiobook ends at a percentage', async ({ page }) => {
+  const { call, id } = await openAudiobook(page, 'listener')
+  await page.clock.install()
+  await page.goto(`/reading/${id}/session`)
+  await page.getByText('Started at 0%').waitFor()
+  await page.clock.fastForward(600_000)
+  await page.getByTestId('session-stop').click()
+  await page.getByTestId('end-percent').fill('15')
+  await page.getByTestId('session-done').click()
+  await page.waitForURL('/home')
+  expect(await call('GET', `/library/${id}`)).toMatchObject({ percent: 15, minutesTotal: 10 })
+})
+
+road('status and dates change at once, and every way out begins the new reading', async ({ page }) => {
+  const { call, id } = await openAudiobook(page, 'status')
+  await page.goto(`/reading/${id}/more`)
+  await page.getByTestId('started-row').waitFor()
+  await page.route(`**/api/library/${id}`, route => route.abort('internetdisconnected'), { times: 1 })
+  await page.getByRole('tab', { name: 'Finished' }).click()
+  await page.getByText('No connection.').waitFor()
+  expect(await page.getByRole('tab', { selected: true }).textContent()).toContain('Reading')
+
+  await page.getByRole('tab', { name: 'Finished' }).click()
+  await page.getByTestId('finished-row').waitFor()
+  await page.getByTestId('started-row').press('Enter')
+  await page.getByTestId('date-clear').click()
+  await page.getByTestId('started-row').getByText('No date yet').waitFor()
+  await expect.poll(() => call('GET', `/library/${id}`)).toMatchObject({ status: 'read', startedOn: null, finishedOn: today })
+
+  await page.getByRole('switch', { name: 'Read again' }).click()
+  await page.keyboard.press('Escape')
+  await page.waitForURL(url => /progress$/.test(url.pathname) && !url.pathname.includes(id))
+  expect(await call('GET', '/library?status=reading')).toMatchObject([{ rereadIndex: 1 }])
+})
