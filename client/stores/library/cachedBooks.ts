@@ -9,6 +9,12 @@ export function useCachedBooks(remember: (book: UserBook) => UserBook) {
   const newChanges = () => ({ sequencer: new OptimisticSequencer<UserBook>(), inOrder: oneByOne() })
   let changes = new Map<Id, ReturnType<typeof newChanges>>()
 
+  function changesOf(id: Id) {
+    const known = changes.get(id) ?? newChanges()
+    changes.set(id, known)
+    return known
+  }
+
   function emptyBooks() {
     books.value = {}
     changes = new Map()
@@ -25,8 +31,7 @@ export function useCachedBooks(remember: (book: UserBook) => UserBook) {
       return answer
     }
 
-    const { sequencer, inOrder } = changes.get(id) ?? newChanges()
-    changes.set(id, { sequencer, inOrder })
+    const { sequencer, inOrder } = changesOf(id)
     const { id: turn, before } = sequencer.begin(known, fields)
     books.value[id] = { ...known, ...fields }
     try {
@@ -41,5 +46,16 @@ export function useCachedBooks(remember: (book: UserBook) => UserBook) {
     }
   }
 
-  return { books, changeBook, emptyBooks }
+  /** What the reader changes while the answer is on its way stays as it is. */
+  async function loadBook(id: Id, load: () => Promise<UserBook>): Promise<UserBook> {
+    const known = books.value[id]
+    if (!known) return remember(await load())
+    const { sequencer } = changesOf(id)
+    const { id: turn } = sequencer.begin(known, {})
+    const answer = await load()
+    const current = books.value[id]
+    return current ? remember(sequencer.resolve(turn, current, answer)) : answer
+  }
+
+  return { books, changeBook, loadBook, emptyBooks }
 }

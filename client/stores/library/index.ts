@@ -25,7 +25,7 @@ export type BookChanges = Partial<Pick<
 
 /** The reader's own books: the only place where one is added, changed, read or removed. */
 export const useLibraryStore = defineStore('library', () => {
-  const { books, changeBook, emptyBooks } = useCachedBooks(remember)
+  const { books, changeBook, loadBook, emptyBooks } = useCachedBooks(remember)
   const { showOnHome, dropFromHome, emptyHome, ...home } = useHome(books)
   /** Awards for books just finished; the page that celebrates takes its entry. */
   const finishBadges = ref<Record<Id, EarnedBadge[]>>({})
@@ -49,7 +49,7 @@ export const useLibraryStore = defineStore('library', () => {
 
   async function get(id: Id, force = false): Promise<UserBook> {
     const known = books.value[id]
-    return known && !force ? known : remember(await apiRequest<UserBook>(`/library/${id}`))
+    return known && !force ? known : loadBook(id, () => apiRequest<UserBook>(`/library/${id}`))
   }
 
   async function list(status?: Status): Promise<UserBook[]> {

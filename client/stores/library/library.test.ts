@@ -79,6 +79,19 @@ test('of two changes to a book the failed one is taken back alone', async () => 
   expect(library.finishBadges).toEqual({})
 })
 
+test('an answer that was asked for before a change doesn\'t undo it', async () => {
+  const { server, library } = await openLibrary()
+  const loading = library.get('emma', true)
+  const rating = library.patch('emma', { rating: 4 })
+  await settled()
+  server.call('GET /library/emma').answer(userBook('emma', { progressPage: 20 }))
+  await loading
+  expect(library.books.emma).toMatchObject({ rating: 4, progressPage: 20 })
+  server.call('PATCH /library/emma').answer({ ...userBook('emma', { rating: 4 }), newBadges: [] })
+  await rating
+  expect(library.books.emma?.rating).toBe(4)
+})
+
 test('a book leaves only when the server agrees', async () => {
   const { server, library } = await openLibrary()
   const removed = vi.fn()

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import type { UserBook } from '@contract/records'
+import { finishedCard } from './finishedCard'
+import { finishedLine } from './finishedTexts'
+
+const translate = (key: string, values: object, count?: number) =>
+  [key.split('.').at(-1), ...Object.values(values), count].filter(part => part !== undefined).join(' ')
+
+test.for([
+  [12, 24, 'nth 12 2026 toGoal 12'],
+  [12, 12, 'nth 12 2026 goalReached'],
+  [13, 12, 'nth 13 2026 goalReached'],
+  [12, 0, 'nth 12 2026'],
+  [12, null, 'nth 12 2026'],
+  [0, 24, ''],
+] as const)('with %i books read and a goal of %s the line says "%s"', ([booksReadThisYear, booksGoal, line]) => {
+  expect(finishedLine({ booksReadThisYear, booksGoal }, 2026, translate)).toBe(line)
+})
+
+const emma = {
+  book: { title: 'Emma', authors: [{ name: 'Jane Austen' }, { name: 'Somebody' }], coverUrl: null, pages: 474 },
+  rating: 4.5, startedOn: null, finishedOn: '2026-03-03', pageCount: null,
+} as unknown as UserBook
+
+test.for([
+  [{}, ['3 mrt finished']],
+  [{ startedOn: '2026-03-01', pageCount: 1200 }, ['3 mrt finished', '3 days 3', '1.200 pages 1200']],
+  [{ startedOn: '2026-03-03', pageCount: 1 }, ['3 mrt finished', '1 days 1', '1 pages 1']],
+  [{ finishedOn: null, startedOn: '2026-03-01' }, []],
+] as const)('the picture tells only what is known: %o', ([fields, figures]) => {
+  const card = finishedCard({ ...emma, ...fields }, { stars: false, quote: null }, translate, 'nl')
+  expect(card).toMatchObject({ rating: null, book: { author: 'Jane Austen, Somebody' } })
+  expect(card.figures.map(({ value, label }) => `${value} ${label}`)).toEqual(figures)
+})

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import type { Mood, Pace } from '@contract/keys'
+import { emptyReviewDraft } from '@/utils/reviewDraft'
+import { moodSummary } from './reviewTexts'
+import { findTopics, firstTopics } from './warningTopics'
+
+const lastWord = (key: string) => key.split('.').at(-1) ?? ''
+const capital = (key: string) => lastWord(key).replace(/^./, letter => letter.toUpperCase())
+
+test.for<[Mood[], Pace | null, string]>([
+  [['dark', 'funny', 'tense'], 'slow', 'Dark, funny, tense'],
+  [[], 'fast', 'Fast'],
+  [[], null, 'MoodNone'],
+])('moods %j and the pace %s read "%s"', ([moods, pace, summary]) => {
+  expect(moodSummary({ ...emptyReviewDraft(), moods, pace }, capital, 'en')).toBe(summary)
+})
+
+test('what others name comes first, and only topics that have a name', () => {
+  expect(firstTopics()).toEqual(['sexism', 'illness', 'death_grief', 'mental_distress'])
+  expect(firstTopics(['violence', 'ghosts' as 'war', 'war', 'illness'])).toEqual(['violence', 'war', 'illness', 'sexism'])
+})
+
+test('a topic is found by what the reader sees, not by its key', () => {
+  expect(findTopics(' VIO ', capital)).toEqual(['violence', 'sexual_violence'])
+  expect(findTopics('vio', topic => `Thema ${topic.length}`)).toEqual([])
+})
