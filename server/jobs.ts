@@ -4,6 +4,7 @@ import { ago, dayLength, hour, minute, now } from './clock'
 import { firstRow, type Db } from './db'
 import { eraseAccounts } from './account/erasure'
 import { lookUpAddedCovers } from './books/outside/lookUp'
+import { rankBestsellers } from './discover/bestsellers'
 import { forgetOldCounts } from './http/limits'
 import { resumeImports } from './imports/matching'
 import { sendNews } from './notices/news'
@@ -21,6 +22,7 @@ interface Job {
 const jobs: Job[] = [
   { name: 'erase accounts', every: hour, run: eraseAccounts },
   { name: 'go on with imports', every: minute, run: resumeImports },
+  { name: 'rank bestsellers', every: hour, run: rankBestsellers },
   { name: 'look up covers', every: minute, run: lookUpAddedCovers },
   { name: 'forget old counts', every: hour, run: forgetOldCounts },
   { name: 'forget old notices', every: dayLength, run: forgetOldNotices },

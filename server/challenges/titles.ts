@@ -18,7 +18,7 @@ export function titleLetter(title: string, skipArticles: boolean, locale: Locale
   return /^[A-Z]$/.test(letter) ? letter : ''
 }
 
-const seasonWords: Record<Season, string[]> = {
+export const seasonWords: Record<Season, string[]> = {
   winter: ['winter', 'hiver', 'invierno', 'inverno', 'zima'],
   spring: ['spring', 'lente', 'frühling', 'printemps', 'primavera', 'wiosna'],
   summer: ['summer', 'zomer', 'sommer', 'été', 'verano', 'verão', 'lato'],

@@ -87,6 +87,8 @@ export const samples: Record<string, object | ((own: OwnRecords) => object)> = {
   'POST /social/clubs/:id/books': ({ otherWorkId }) => ({
     bookId: otherWorkId, chaptersPerWeek: 3, startsOn: today, today,
   }),
+  'POST /discover/dismiss': ({ otherWorkId }) => ({ workId: otherWorkId, kind: 'less_like_this' }),
+  'POST /discover/rate': ({ otherWorkId }) => ({ workId: otherWorkId, rating: 4 }),
   'POST /feedback': { kind: 'bug', text: 'x', includeDevice: false, device: null, screenshots: [] },
   'POST /books/manual': {
     title: 'x', author: 'x', pages: 100, year: 2020, isbn: '9780000000002', format: 'paper', status: 'tbr', cover: null,
@@ -108,6 +110,7 @@ export const openToStrangers: Record<string, string> = {
   'GET /books/:id/covers': 'Works belong to everybody.',
   'PUT /books/:id/cover-choice': 'The choice is the stranger’s own.',
   'PUT /books/:id/cover-photo': 'The photo is the stranger’s own.',
+  'GET /discover/why/:workId': 'Works belong to everybody.',
   'DELETE /social/friends/:id': 'Nothing is between the two, so nothing ends.',
   'DELETE /me/blocks/:userId': 'Nothing is between the two, so nothing ends.',
   'POST /social/reads/:id/decline': 'Whoever is not in has left already.',

@@ -201,3 +201,9 @@ referencing new table as changed for each statement execute function editions_ch
 --> statement-breakpoint
 create or replace trigger editions_changed_delete after delete on editions
 referencing old table as changed for each statement execute function editions_changed();
+--> statement-breakpoint
+
+-- With these, tips are found among a hundred thousand works without reading them all.
+create index if not exists works_genre_sets on works (genres, id);
+--> statement-breakpoint
+create index if not exists works_tags on works using gin (tags);

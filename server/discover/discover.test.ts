@@ -1,0 +1,150 @@
+import { beforeEach, describe, expect, it, test } from 'vitest'
+import type { Genre } from '@contract/keys'
+import type { BestsellerLists, DiscoverPage, DiscoverTip, DiscoverWhy } from '@contract/records'
+import { pictures, reviews } from '../db/schema'
+import { addBook, addWork, befriend, setClock, useServer } from '../testing'
+import type { TestReader } from '../testing'
+import { rankBestsellers } from './bestsellers'
+
+const server = useServer()
+let ada: TestReader
+
+beforeEach(async () => {
+  setClock('2025-03-05T12:00:00Z')
+  ada = await server.reader('ada', { settings: { favouriteGenres: ['crime'] } })
+})
+
+const work = (title: string, genres: Genre[], author = title, more = {}) =>
+  addWork(server.db, title, { genres, authors: [`Author of ${author}`], ...more })
+
+const feed = (query = '') => ada.get<DiscoverPage>(`/discover?season=winter&lang=en${query}`)
+const titles = (tips: DiscoverTip[]) => tips.map(tip => tip.book.title)
+const why = (tips: DiscoverTip[]) => tips.map(({ book, reason }) =>
+  [book.title, reason?.kind, reason?.work?.title ?? reason?.rating ?? reason?.genres?.join()])
+
+describe('tips', () => {
+  it('come by taste, two an author, never what is on a shelf or turned down', async () => {
+    await addBook(server.db, ada, { workId: await work('Own', ['crime', 'historical'], 'H'), rating: 5 })
+    for (const title of ['H1', 'H2', 'H3']) await work(title, ['poetry'], 'H')
+    await work('Alike', ['crime', 'historical'])
+    await work('Foreign', ['crime', 'historical'], 'F', { languages: ['pl'] })
+    await work('Crime', ['crime'])
+    await work('Poems', ['poetry'])
+    const turnedDown = await work('Not for me', ['crime'])
+    await ada.post('/discover/dismiss', { workId: turnedDown, kind: 'not_for_me' })
+
+    const page = await feed()
+    expect(why(page.forYou).map(([title, ...reason]) => [title?.toString().replace(/\d/, ''), ...reason])).toEqual([
+      ['Crime', 'genre', 'crime'], ['H', 'because_read', 'Own'], ['H', 'because_read', 'Own'],
+      ['Alike', 'because_read', 'Own'], ['Poems', undefined, undefined], ['Foreign', 'because_read', 'Own'],
+    ])
+    expect(titles(page.fromShelf)).toEqual(expect.arrayContaining(['H1', 'H2', 'H3', 'Alike', 'Foreign']))
+    expect(page).toMatchObject({ newReader: true, genres: ['crime'], similar: null, hasFriends: false, tbrCount: 0 })
+    expect(await feed()).toEqual(page)
+  })
+
+  it('follow a mood that readers named, else the genre', async () => {
+    await work('By genre', ['thriller'])
+    const funny = await work('Named otherwise', ['thriller'])
+    const dark = await work('Named so', ['poetry'])
+    const bo = await server.reader('bo')
+    for (const [workId, moods] of [[funny, ['funny']], [dark, ['dark']]] as const) {
+      const userBookId = await addBook(server.db, bo, { workId })
+      await server.db.insert(reviews).values({ userBookId, text: '', spoiler: false, visibility: 'friends', moods: [...moods] })
+    }
+    expect(titles((await feed('&mood=tense')).forYou).sort()).toEqual(['By genre', 'Named so'])
+  })
+
+  it('show a newcomer covers and some of everything', async () => {
+    const newcomer = await server.reader('newcomer')
+    const genres = ['romance', 'poetry', 'horror', 'scifi'] as const
+    for (const genre of genres) {
+      for (let number = 0; number < 70; number++) await work(`${genre} ${number}`, [genre])
+    }
+    const [picture] = await server.db.insert(pictures).values({ file: 'x.jpg', kind: 'cover' }).returning()
+    await work('With a cover', ['scifi'], 'C', { coverId: picture?.id })
+    const { forYou } = await newcomer.get<DiscoverPage>('/discover?season=winter&lang=en')
+    expect(titles(forYou)[0]).toBe('With a cover')
+    expect(new Set(titles(forYou).slice(1).map(title => title.split(' ')[0])).size).toBeGreaterThan(1)
+  })
+
+  it('name the season first, then have its genres, within the favourite ones', async () => {
+    await work('A winter murder', ['crime'])
+    await work('Snowed in', ['crime'], 'S', { description: 'A long winter in the north.' })
+    await work('Harvest', ['crime'])
+    await work('Winter poems', ['poetry'])
+    const { season } = await feed()
+    expect(titles(season.tips).slice(0, 2).sort()).toEqual(['A winter murder', 'Snowed in'])
+    expect(titles(season.tips).slice(2)).toEqual(['Harvest'])
+  })
+})
+
+test('readers alike and friends tell what they read, as far as they let it be seen', async () => {
+  const shared: string[] = []
+  for (let number = 0; number < 5; number++) shared.push(await work(`Shared ${number}`, ['poetry']))
+  const [loved, hidden, piled] = [await work('Loved', ['scifi']), await work('Hidden', ['scifi']), await work('Piled', ['horror'])]
+  for (const workId of shared) await addBook(server.db, ada, { workId })
+  for (const name of ['bo', 'cy', 'di']) {
+    const reader = await server.reader(name)
+    for (const workId of shared) await addBook(server.db, reader, { workId })
+    await addBook(server.db, reader, { workId: loved, rating: name === 'bo' ? 5 : 4 })
+    await addBook(server.db, reader, { workId: hidden, rating: 5, private: true })
+    if (name === 'bo') {
+      await befriend(server.db, ada, reader)
+      await addBook(server.db, reader, { workId: piled, status: 'tbr' })
+    }
+  }
+  const page = await feed()
+  expect(page.similar?.readers).toBe(3)
+  expect(why(page.similar?.tips ?? [])).toEqual([['Loved', 'readers_like_you', 4.3]])
+  expect(page.friends.map(({ book, friends }) => [book.title, friends[0]?.user.username, friends[0]?.kind]).sort())
+    .toEqual([['Loved', 'bo', 'rated'], ['Piled', 'bo', 'wants']])
+  expect(await ada.get<DiscoverWhy>(`/discover/why/${loved}`)).toMatchObject({
+    genres: [], resembles: null, friends: [{ kind: 'rated', rating: 5 }], readersLikeYou: { rating: 4.3, readers: 3 },
+  })
+})
+
+test('why a book: the own one most like it, and what they share', async () => {
+  await addBook(server.db, ada, { workId: await work('Own', ['crime', 'historical'], 'H'), rating: 4.5 })
+  const tip = await work('Tip', ['crime', 'poetry'], 'H')
+  expect(await ada.get<DiscoverWhy>(`/discover/why/${tip}`)).toMatchObject({
+    genres: ['crime'],
+    resembles: { work: { title: 'Own' }, myRating: 4.5, status: 'read', sameAuthor: true, sharedGenres: ['crime'] },
+    friends: [], readersLikeYou: null,
+  })
+})
+
+test('a quick rating becomes that of a book that was read without one, and adds no book', async () => {
+  const [read, rated, unknown] = [await work('Read', []), await work('Rated', []), await work('Unknown', [])]
+  await addBook(server.db, ada, { workId: read })
+  await addBook(server.db, ada, { workId: rated, rating: 2 })
+  for (const workId of [read, rated, unknown]) await ada.post('/discover/rate', { workId, rating: 4 })
+  const books = await ada.get<{ book: { title: string }, rating: number }[]>('/library')
+  expect(Object.fromEntries(books.map(({ book, rating }) => [book.title, rating]))).toEqual({ Read: 4, Rated: 2 })
+  expect((await feed()).rate).toEqual([])
+  expect(await ada.refusal('POST', '/discover/rate', { workId: read, rating: 6 })).toBe('invalid_body')
+})
+
+test('bestsellers are what most readers have put on their pile, and know what is new', async () => {
+  const books = await Promise.all(['A', 'B', 'C', 'D', 'E'].map(title => work(title, ['crime'])))
+  const readers = [await server.reader('bo'), await server.reader('cy')]
+  const pile = (reader: TestReader, workId: string, tbrOn: string) =>
+    addBook(server.db, reader, { workId, status: 'tbr', tbrOn })
+  for (const workId of books.slice(0, 4)) await pile(readers[0] ?? ada, workId, '2025-03-01')
+  await pile(readers[1] ?? ada, books[2] ?? '', '2025-03-01')
+  await rankBestsellers(server.services)
+  const lists = () => ada.get<BestsellerLists>('/discover/bestsellers?lang=en')
+  const [general] = (await lists()).lists
+  expect(general).toMatchObject({ genre: null, books: [{ rank: 1, new: false, genre: 'crime', book: { title: 'C' } }, {}, {}, {}] })
+
+  setClock('2025-03-12T00:10:00Z')
+  for (const reader of readers) await pile(reader, books[4] ?? '', '2025-03-11')
+  await addBook(server.db, ada, { workId: books[4], status: 'reading' })
+  await rankBestsellers(server.services)
+  await rankBestsellers(server.services)
+  const later = await lists()
+  expect(later).toMatchObject({ updatedOn: '2025-03-12', lists: [{ genre: 'crime' }] })
+  expect(later.lists[0]?.books.map(tip => [tip.book.title, tip.new, tip.myStatus]).slice(0, 2).sort())
+    .toEqual([['C', false, null], ['E', true, 'reading']])
+  expect((await feed()).bestsellers).toEqual(later)
+})

@@ -1,0 +1,35 @@
+import { and, eq, isNull } from 'drizzle-orm'
+import type { DismissKind } from '@contract/keys'
+import type { Id } from '@contract/records'
+import { now } from '../clock'
+import type { Db } from '../db'
+import { dismissals, quickRatings, userBooks, works } from '../db/schema'
+import { found } from '../http/errors'
+import { libraryWrite } from '../library/readings'
+
+async function requireWork(tx: Db, workId: Id) {
+  const [work] = await tx.select({ id: works.id }).from(works).where(eq(works.id, workId))
+  found(work)
+}
+
+/** The work is never suggested again. */
+export function dismiss(db: Db, reader: Id, workId: Id, kind: DismissKind): Promise<void> {
+  return db.transaction(async tx => {
+    await requireWork(tx, workId)
+    await tx.insert(dismissals).values({ userId: reader, workId, kind })
+      .onConflictDoUpdate({ target: [dismissals.userId, dismissals.workId], set: { kind } })
+  })
+}
+
+/** A rating in passing. It never adds a book, but gives one that was read without a rating its own. */
+export function rateQuickly(db: Db, reader: Id, workId: Id, rating: number): Promise<void> {
+  return libraryWrite(db, reader, async tx => {
+    await requireWork(tx, workId)
+    await tx.insert(quickRatings).values({ userId: reader, workId, rating })
+      .onConflictDoUpdate({ target: [quickRatings.userId, quickRatings.workId], set: { rating } })
+    await tx.update(userBooks).set({ rating, updatedAt: now() }).where(and(
+      eq(userBooks.userId, reader), eq(userBooks.workId, workId), eq(userBooks.newest, true),
+      eq(userBooks.status, 'read'), isNull(userBooks.rating),
+    ))
+  })
+}
