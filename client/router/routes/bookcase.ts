@@ -3,9 +3,9 @@ import { beingBuilt, page } from '../page'
 export const bookcaseRoutes = [
   page('/shelf', () => import('@/features/bookcase/page/BookcasePage.vue'), { layout: 'tabs' }),
   page('/shelf/list', () => import('@/features/bookcase/list/ShelfListPage.vue'), { layout: 'tabs' }),
-  page('/shelf/edit', beingBuilt),
-  page('/shelf/cases', beingBuilt),
-  page('/shelf/theme', beingBuilt),
+  page('/shelf/edit', () => import('@/features/bookcase/settings/ShelfSettingsPage.vue')),
+  page('/shelf/cases', () => import('@/features/bookcase/skins/SkinsPage.vue')),
+  page('/shelf/theme', () => import('@/features/bookcase/skins/ThemePage.vue')),
   page('/shelf/share', beingBuilt),
   page('/shelf/wheel', beingBuilt),
   page('/k/:token()', beingBuilt, { public: true, menu: true }),
