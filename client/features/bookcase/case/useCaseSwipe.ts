@@ -57,14 +57,14 @@ export function useCaseSwipe({ track, width, count, index, locked, turn }: CaseS
   watch(locked, isLocked => { if (isLocked) jump() })
   onBeforeUnmount(release)
 
-  function onPointerdown({ pointerId: id, clientX: x, clientY: y, timeStamp: time }: PointerEvent) {
+  function start({ pointerId: id, clientX: x, clientY: y, timeStamp: time }: PointerEvent) {
     moved = false
     if (locked() || count() < 2 || finger) return
     finger = { id, x, y }
     last = { x, time, speed: 0 }
   }
 
-  function onPointermove(event: PointerEvent) {
+  function move(event: PointerEvent) {
     if (event.pointerId !== finger?.id) return
     const { clientX: x, timeStamp: time } = event
     const [dx, dy] = [x - finger.x, event.clientY - finger.y]
@@ -87,7 +87,7 @@ export function useCaseSwipe({ track, width, count, index, locked, turn }: CaseS
     })
   }
 
-  function onPointerup(event: PointerEvent) {
+  function end(event: PointerEvent) {
     if (event.pointerId !== finger?.id) return
     const step = dragging ? stepOf(offset, last.speed) : 0
     release()
@@ -112,5 +112,5 @@ export function useCaseSwipe({ track, width, count, index, locked, turn }: CaseS
     event.preventDefault()
   }
 
-  return { swipe: { onPointerdown, onPointermove, onPointerup, onPointercancel: onPointerup }, swallowClick }
+  return { swipe: { pointerdown: start, pointermove: move, pointerup: end, pointercancel: end }, swallowClick }
 }
