@@ -14,7 +14,7 @@ test.for([
   [12, null, 'nth 12 2026'],
   [0, 24, ''],
 ] as const)('with %i books read and a goal of %s the line says "%s"', ([booksReadThisYear, booksGoal, line]) => {
-  expect(finishedLine({ booksReadThisYear, booksGoal }, 2026, translate)).toBe(line)
+  expect(finishedLine({ booksReadThisYear, booksGoal }, 2026, translate).join(' ')).toBe(line)
 })
 
 const emma = {

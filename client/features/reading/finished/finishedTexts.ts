@@ -1,14 +1,14 @@
 import type { HomeData } from '@contract/records'
 import type { TranslateText } from '@/utils/textLabels'
 
-/** Which book of the year it is, and how far the year's goal still is. */
+/** Which book of the year it is, and how far the year's goal still is: a sentence each. */
 export function finishedLine(
   { booksReadThisYear: read, booksGoal: goal }: Pick<HomeData, 'booksReadThisYear' | 'booksGoal'>,
   year: number,
   translate: TranslateText,
-): string {
-  if (!(read > 0)) return ''
+): string[] {
+  if (!(read > 0)) return []
   const nth = translate('finished.nth', { n: read, year })
-  if (!goal) return nth
-  return `${nth} ${goal > read ? translate('finished.toGoal', { n: goal - read }) : translate('finished.goalReached', {})}`
+  if (!goal) return [nth]
+  return [nth, goal > read ? translate('finished.toGoal', { n: goal - read }) : translate('finished.goalReached', {})]
 }

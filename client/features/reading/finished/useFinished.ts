@@ -5,7 +5,7 @@ import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { finishedLine } from './finishedTexts'
 
-/** A book that has just been finished: the how manieth of the year it is, and what it earned. */
+/** A book that has just been finished: which one of the year it is, and what it earned. */
 export function useFinished(userBookId: Id) {
   const { t } = useTranslate()
   const ui = useUiStore()
@@ -19,7 +19,7 @@ export function useFinished(userBookId: Id) {
   const year = new Date().getFullYear()
   const counted = ref(false)
   /** Before the books have been counted anew it only keeps its place: it would be one too low. */
-  const line = computed(() => library.home ? finishedLine(library.home, year, t) : '')
+  const line = computed(() => library.home ? finishedLine(library.home, year, t) : [])
 
   async function open() {
     try {
