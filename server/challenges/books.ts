@@ -54,12 +54,11 @@ const isNightRead = sql`exists (
   select from ${readingLog} join users on users.id = ${readingLog.userId}
   where ${readingLog.userBookId} = ${userBooks.id} and ${isNight})`
 
-const isNewAuthor = sql`exists (select from work_authors where work_id = ${works.id}) and not exists (
-  select from work_authors author
-    join work_authors other on other.author_id = author.author_id and other.place = 0
-    join user_books earlier on earlier.work_id = other.work_id and earlier.user_id = ${userBooks.userId}
-  where author.work_id = ${works.id} and author.place = 0 and earlier.status = 'read' and earlier.id <> ${userBooks.id}
-    and (earlier.finished_on is null or (earlier.finished_on, earlier.id) < (${userBooks.finishedOn}, ${userBooks.id})))`
+/** Looked up once for the whole library: asking for each book what else its author wrote takes far longer. */
+const isNewAuthor = (reader: Id) => sql`${userBooks.id} in (
+  select distinct on (author_id) read.id
+  from user_books read join work_authors on work_authors.work_id = read.work_id and place = 0
+  where read.user_id = ${reader} and read.status = 'read' order by author_id, read.finished_on nulls first, read.id)`
 
 function finishedIn(periods: readonly Period[]): SQL {
   const conditions = periods.map(({ from, to }) => sql`${userBooks.finishedOn} between ${from} and ${to}`)
@@ -91,7 +90,7 @@ export async function boardBooks(
     wasOnPile: onCard(wasOnPile),
     isFriendTip: onCard(isFriendTip),
     isNightRead: onCard(isNightRead),
-    isNewAuthor: onCard(isNewAuthor),
+    isNewAuthor: onCard(isNewAuthor(reader)),
   })
   const books = await jsonList<StoredBook>(db, sql`
     select ${book} as record from ${booksSeenBy(reader)}
