@@ -6,7 +6,7 @@ import { measure } from './bench/measure.ts'
 import { databaseVersion } from './support/preparedData.ts'
 
 // How long each call takes, with 100,000 works and 200 readers.
-// `npm run bench -- /home /library/:id` takes only these, and explains the slowest query of each.
+// `npm run bench -- /home /library/:id` takes only these, and explains their slow queries.
 
 const [first, ...others] = process.argv.slice(2)
 const folder = `data-bench/${await databaseVersion()}`

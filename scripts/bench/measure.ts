@@ -33,7 +33,7 @@ export async function measure(folder: string, readers: string[], only: string[])
       const answer = await ask()
       const heard = await queries.during(ask)
       const [whole, below] = await sideBySide(ask, async () => { for (const query of heard) await query.run() })
-      if (only.length) await explainSlowest(heard)
+      if (only.length) await explainSlow(heard)
       table[name] = {
         kB: +(answer.byteLength / 1000).toFixed(1), median: share(whole, 0.5), '99 %': share(whole, 0.99),
         queries: share(below, 0.5), above: +(share(whole, 0.5) - share(below, 0.5)).toFixed(1),
@@ -105,9 +105,12 @@ function listenIn(db: Db) {
   }
 }
 
-async function explainSlowest(queries: Query[]) {
-  const times = await sideBySide(...queries.map(({ run }) => run))
-  const medians = times.map(each => share(each, 0.5))
-  console.log(`\nIts queries take ${medians.join(', ')} ms. The slowest:`)
-  console.log(await queries[medians.indexOf(Math.max(...medians))]?.explain())
+const slow = 10
+
+async function explainSlow(queries: Query[]) {
+  const medians = (await sideBySide(...queries.map(({ run }) => run))).map(times => share(times, 0.5))
+  console.log(`\nIts queries take ${medians.join(', ')} ms.`)
+  for (const [index, query] of queries.entries()) {
+    if ((medians[index] ?? 0) >= slow) console.log(`\n${medians[index]} ms: ${await query.explain()}`)
+  }
 }
