@@ -2,8 +2,8 @@ import type { HomeBlockKey } from '@contract/keys'
 import type { HomeBlock, Id, UserBook } from '@contract/records'
 
 /** The blocks of the home screen. The date is none: it only has its switch among them. */
-type BlockKey = Exclude<HomeBlockKey, 'date'>
-type Block = HomeBlock & { key: BlockKey }
+export type BlockKey = Exclude<HomeBlockKey, 'date'>
+export type Block = HomeBlock & { key: BlockKey }
 
 const blockKeys: readonly BlockKey[] = ['continue', 'goals', 'stamps', 'recap', 'buddy', 'readalong']
 

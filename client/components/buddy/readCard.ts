@@ -1,0 +1,56 @@
+import type { Locale } from '@contract/keys'
+import type { CardReader, ReadCard } from '@contract/records'
+import { formatDayMonth } from '@/utils/dateTexts'
+import { joinNames } from '@/utils/joinNames'
+import type { TranslateText } from '@/utils/textLabels'
+
+/** One reader, or all of a club taken together. */
+export interface CardRow {
+  name: string
+  /** The part of the book that is read, from 0 to 1. */
+  progress: number
+  chapter: number
+  /** How far that is, in a word. */
+  label: string
+}
+
+export const readCardPath = ({ kind, clubId, id }: ReadCard): string =>
+  kind === 'club' ? `/buddy/club/${clubId}` : `/buddy/read/${id}`
+
+/** Who reads together. */
+export function readCardHeading(t: TranslateText, locale: Locale, { kind, clubName, partners }: ReadCard): string {
+  if (kind === 'club') return t('social.card.readAlong', { club: clubName ?? '' })
+  if (!partners.length) return t('social.g6.title', {})
+  return t('home.buddyWith', { name: joinNames(partners.map(({ displayName }) => displayName), locale) })
+}
+
+/** What this week asks for. */
+export function readCardWeek(t: TranslateText, locale: Locale, card: ReadCard): string {
+  const { kind, week, weeks, startsOn, weekFrom, weekTo, targetChapter, targetPage } = card
+  if (week === 0) return t('social.card.starts', { date: formatDayMonth(startsOn, locale) })
+  if (kind === 'club') return t('social.card.clubWeek', { week, weeks, from: weekFrom, to: weekTo })
+  if (targetChapter === null) return t('social.card.free', {})
+  if (targetPage === null) return t('social.card.weekNoPage', { chapter: targetChapter })
+  return t('home.buddyWeek', { chapter: targetChapter, page: targetPage })
+}
+
+/** Everybody in a buddy read; in a club the reader, and the others as one. */
+export function readCardRows(t: TranslateText, card: ReadCard): CardRow[] {
+  const { kind, readers, averageFraction, averageChapter } = card
+  const isClub = kind === 'club'
+  const labelOf = ({ finished, reached, chapter }: CardReader) => {
+    if (finished) return t('social.card.done', {})
+    return isClub && reached ? t('social.card.reached', {}) : t('home.buddyChapter', { n: chapter })
+  }
+  const rows = readers.filter(({ me }) => me || !isClub).map(reader => ({
+    name: reader.me ? t('social.you', {}) : reader.person.displayName,
+    progress: reader.fraction,
+    chapter: reader.chapter,
+    label: labelOf(reader),
+  }))
+  if (!isClub) return rows
+
+  const chapter = Math.round(averageChapter ?? 0)
+  const label = t('social.card.average', { n: chapter })
+  return [...rows, { name: t('social.card.club', {}), progress: averageFraction ?? 0, chapter, label }]
+}

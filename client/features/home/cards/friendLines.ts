@@ -1,0 +1,18 @@
+import { daysBetween } from '@contract/days'
+import type { FriendLine } from '@contract/records'
+import { badgeFamilyTitle, badgeTitle } from '@/utils/badgeTexts'
+import { dayKey } from '@/utils/dates'
+import { translateSeasonLabel, type TranslateText } from '@/utils/textLabels'
+
+/** The family of a badge with levels, and the level that was reached. */
+export function friendBadgeLabel(translate: TranslateText, badge: NonNullable<FriendLine['badge']>): string {
+  return [badgeFamilyTitle(badge) ?? [], badgeTitle(badge)].flat()
+    .map(label => translateSeasonLabel(translate, label))
+    .join(' · ')
+}
+
+/** How many calendar days ago it was: yesterday evening is one, however few hours have passed. */
+export function friendLineAge({ finishedOn, earnedAt }: FriendLine, now = new Date()): number {
+  const day = finishedOn ?? dayKey(earnedAt ? new Date(earnedAt) : now)
+  return Math.max(0, daysBetween(day, dayKey(now)))
+}

@@ -1,0 +1,36 @@
+import { computed, ref, watch } from 'vue'
+import type { TodayStatus } from '@contract/records'
+import { latestCall } from '@/core/latest'
+import { useRecapStore } from '@/stores/recap'
+import { recapPeriodKey, recapPeriodStart, type RecapKind } from '@/utils/recap'
+
+/** The recap of the period that the reader looks at. */
+export function useRecapCard(today: () => TodayStatus) {
+  const recaps = useRecapStore()
+  const period = ref<RecapKind>('today')
+  const hidden = ref(false)
+
+  const date = computed(() => today().date)
+  const from = computed(() => recapPeriodStart(period.value, date.value))
+  const recap = computed(() => recaps.days[recapPeriodKey(from.value, date.value)] ?? null)
+
+  const takeTurn = latestCall()
+
+  async function load() {
+    const isNewest = takeTurn()
+    const isToday = from.value === date.value
+    try {
+      await recaps.load(date.value, date.value, from.value)
+      if (isNewest()) hidden.value = false
+    } catch {
+      // The reader may look at another period by now, and that one is fine.
+      if (!isNewest()) return
+      period.value = 'today'
+      hidden.value = isToday && !recap.value
+    }
+  }
+
+  watch([from, date, () => today().minutes], load, { immediate: true })
+
+  return { period, recap, hidden }
+}

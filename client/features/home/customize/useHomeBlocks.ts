@@ -1,0 +1,62 @@
+import { computed } from 'vue'
+import type { UserSettings } from '@contract/records'
+import { ApiError } from '@/core/api'
+import { latestCall } from '@/core/latest'
+import { useAuthStore } from '@/stores/auth'
+import { useUiStore } from '@/stores/ui'
+import { defaultHomeBlocks, isDateBlockVisible, normalizeHomeBlocks, type Block } from '@/utils/homeBlocks'
+import { moveListItem } from '@/utils/lists'
+import { useDragReorder } from '../reorder/useDragReorder'
+
+/** The order of the home screen, and what it shows. */
+export function useHomeBlocks() {
+  const auth = useAuthStore()
+  const ui = useUiStore()
+  const saved = computed(() => auth.settings?.homeBlocks)
+
+  const drag = useDragReorder(() => blocks.value.length, move)
+
+  /** While the reader holds a block, nothing else moves. */
+  const blocks = computed<Block[]>(shown =>
+    drag.dragIndex.value !== null && shown ? shown : normalizeHomeBlocks(saved.value))
+
+  const takeTurn = latestCall()
+
+  async function save(next: readonly Block[], date = dateVisible.value) {
+    const isNewest = takeTurn()
+    const homeBlocks: UserSettings['homeBlocks'] = [...next.map(block => ({ ...block })), { key: 'date', visible: date }]
+    try {
+      await auth.patchSettings({ homeBlocks })
+    } catch (fault) {
+      if (!isRefused(fault)) return ui.apiError(fault)
+      // A server that doesn't know the recap refuses the whole list for it. A newer list speaks for itself.
+      if (isNewest()) await change({ homeBlocks: homeBlocks.filter(({ key }) => key !== 'recap') })
+    }
+  }
+
+  const change = (patch: Partial<UserSettings>) => auth.patchSettings(patch).catch(ui.apiError)
+
+  function move(from: number, to: number) {
+    void save(moveListItem(blocks.value, from, to))
+  }
+
+  const show = (key: Block['key'], visible: boolean) =>
+    save(blocks.value.map(block => block.key === key ? { key, visible } : block))
+
+  const dateVisible = computed({
+    get: () => isDateBlockVisible(saved.value),
+    set: visible => { void save(blocks.value, visible) },
+  })
+
+  const motion = computed({
+    get: () => auth.settings?.motion !== false,
+    set: motion => { void change({ motion }) },
+  })
+
+  const reset = () => save(defaultHomeBlocks, true)
+
+  return { blocks, drag, move, show, dateVisible, motion, reset }
+}
+
+/** The server has understood the request and doesn't like what is in it. */
+const isRefused = (fault: unknown) => fault instanceof ApiError && fault.status >= 400 && fault.status < 500

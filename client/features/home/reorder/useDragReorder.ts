@@ -1,0 +1,107 @@
+import { computed, onScopeDispose, ref, shallowReactive } from 'vue'
+
+const holdTime = 220
+/** How far a finger may tremble while it holds. */
+const slack = 8
+const usualPitch = 70
+
+interface Press {
+  timer: ReturnType<typeof setTimeout>
+  x: number
+  y: number
+}
+
+export type DragReorder = ReturnType<typeof useDragReorder>
+
+/** Rows of a short list follow the pointer to a new place: at once from their handle, elsewhere after a long press. */
+export function useDragReorder(count: () => number, onMove: (from: number, to: number) => void) {
+  /** The rows on the page, in their order. */
+  const rowEls = shallowReactive<(HTMLElement | null)[]>([])
+  /** The row that is lifted. */
+  const dragIndex = ref<number | null>(null)
+  const way = ref(0)
+  /** From the top of one row to that of the next. */
+  const pitch = ref(usualPitch)
+  let startY = 0
+  let press: Press | null = null
+
+  /** Where the row would land now. */
+  const target = computed(() => {
+    if (dragIndex.value === null) return null
+    const place = Math.round(dragIndex.value + way.value / pitch.value)
+    return Math.min(count() - 1, Math.max(0, place))
+  })
+
+  /** By how many pixels a row stands away from its place. */
+  function offset(index: number): number {
+    const [from, to] = [dragIndex.value, target.value]
+    if (from === null || to === null) return 0
+    if (index === from) return way.value
+    if (index > from && index <= to) return -pitch.value
+    return index < from && index >= to ? pitch.value : 0
+  }
+
+  function lift(index: number, y: number, pointerId: number, element?: Element | null) {
+    const top = (row?: HTMLElement | null) => row?.getBoundingClientRect().top
+    const own = top(rowEls[index])
+    const next = top(rowEls[index + 1] ?? rowEls[index - 1])
+    if (own !== undefined && next !== undefined && own !== next) pitch.value = Math.abs(next - own)
+    way.value = 0
+    startY = y
+    dragIndex.value = index
+    element?.setPointerCapture(pointerId)
+  }
+
+  const down = (index: number, event: PointerEvent, element?: Element) =>
+    lift(index, event.clientY, event.pointerId, element ?? event.currentTarget as Element | null)
+
+  function move(event: PointerEvent) {
+    if (dragIndex.value !== null) way.value = event.clientY - startY
+  }
+
+  function up() {
+    const [from, to] = [dragIndex.value, target.value]
+    dragIndex.value = null
+    way.value = 0
+    if (from !== null && to !== null && from !== to) onMove(from, to)
+  }
+
+  function forgetPress() {
+    clearTimeout(press?.timer)
+    press = null
+  }
+
+  function rowDown(index: number, event: PointerEvent) {
+    if (event.pointerType === 'mouse' && event.button !== 0) return
+    if ((event.target as Element).closest('button, a, input, select, textarea, label, [role="switch"]')) return
+    forgetPress()
+    const { clientX: x, clientY: y, pointerId } = event
+    const row = event.currentTarget as Element | null
+    const timer = setTimeout(() => {
+      press = null
+      lift(index, y, pointerId, row)
+      navigator.vibrate?.(8)
+    }, holdTime)
+    press = { timer, x, y }
+  }
+
+  /** Who moves on before the row is lifted wants to scroll. */
+  function rowMove(event: PointerEvent) {
+    if (!press) return move(event)
+    if (Math.hypot(event.clientX - press.x, event.clientY - press.y) > slack) forgetPress()
+  }
+
+  function rowUp() {
+    forgetPress()
+    up()
+  }
+
+  /** The page, or the sheet around the list, stays where it is. */
+  function holdScroll(event: TouchEvent) {
+    if (dragIndex.value !== null && event.cancelable) event.preventDefault()
+  }
+
+  onScopeDispose(forgetPress)
+
+  return { rowEls, dragIndex, target, offset, down, move, up, rowDown, rowMove, rowUp, holdScroll }
+}
