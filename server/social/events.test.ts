@@ -1,6 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { randomUUID } from 'node:crypto'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Created } from '@contract/errors'
 import type { Club, UserBook } from '@contract/records'
+import { announce } from '../live'
 import { addWork, befriend, setClock, useServer } from '../testing'
 import type { TestReader } from '../testing'
 
@@ -35,6 +37,8 @@ beforeEach(async () => {
   const founded = await ada.post<Created>('/social/clubs', { ...plan, name: 'Owls', visibility: 'public', memberIds: friends })
   club = `/social/clubs/${founded.id}`
 
+  listeners = []
+  await allHeard()
   heard = []
   listeners = [ada, bo, cy, dan, eve].map(({ id, username }) => server.services.live.add({
     readerId: id,
@@ -49,9 +53,18 @@ beforeEach(async () => {
 
 afterEach(() => listeners.forEach(remove => remove()))
 
-/** News travels through the database, so it may take a moment. */
-const expectNews = (lines: string[]) =>
-  vi.waitFor(() => expect([...new Set(heard)].sort()).toEqual([...new Set(lines)].sort()))
+/** News travels in its order through the database: when a last word has arrived, all before it has. */
+async function allHeard(): Promise<string[]> {
+  const listener = randomUUID()
+  await new Promise<void>(resolve => {
+    const hear = () => resolve()
+    listeners.push(server.services.live.add({ readerId: listener, sessionId: listener, end: () => {}, hear }))
+    void server.db.transaction(tx => announce(tx, { kind: 'update', to: [listener] }))
+  })
+  return [...new Set(heard)].sort()
+}
+
+const expectNews = async (lines: string[]) => expect(await allHeard()).toEqual([...new Set(lines)].sort())
 
 const ownBook = async (reader: TestReader) => `/library/${(await reader.get<UserBook[]>('/library'))[0]?.id}`
 const everybodyReading = ['ada update read', 'bo update read', 'cy update read']

@@ -20,8 +20,9 @@ export async function lockRead(tx: Db, readId: Id): Promise<Read | undefined> {
 export async function joinRead(tx: Db, reader: Id, read: Read, today: Day, role: MemberRole = 'member') {
   const fellows = await tx.select({ id: readMembers.userId }).from(readMembers)
     .where(and(eq(readMembers.readId, read.id), eq(readMembers.status, 'joined')))
-  const readers = [reader, ...fellows.map(({ id }) => id)]
-  await lockReaders(tx, readers)
+  // The first partner makes a buddy read what it is, for whoever waited, too.
+  const rewarded = [reader, ...read.kind === 'buddy' && fellows.length === 1 ? fellows.map(({ id }) => id) : []]
+  await lockReaders(tx, rewarded)
 
   await tx.insert(readMembers).values({ readId: read.id, userId: reader, role, status: 'joined', joinedAt: now() })
     .onConflictDoUpdate({
@@ -30,7 +31,7 @@ export async function joinRead(tx: Db, reader: Id, read: Read, today: Day, role:
       set: { status: 'joined', joinedAt: sql`coalesce(${readMembers.joinedAt}, excluded.joined_at)`, leftAt: null },
     })
   await addBook(tx, reader, { workId: read.workId, status: today < read.startsOn ? 'tbr' : 'reading', localDate: today })
-  for (const each of readers) await awardBadges(tx, each, { today })
+  for (const each of rewarded) await awardBadges(tx, each, { today })
 }
 
 /** Invites people to a read in the order of the list; who is in it or invited already is passed over. */

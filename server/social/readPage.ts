@@ -4,7 +4,7 @@ import type { Db } from '../db'
 import { groupReads } from '../db/schema'
 import { ApiError, found } from '../http/errors'
 import { readCard } from './cards'
-import { targetOn, timeline, topicsOf } from './schedule'
+import { targetOn, timeline } from './schedule'
 import { memberOf, sharedReads, type Member, type SharedRead } from './sharedReads'
 import { talkOf, talkTopics } from './talk'
 
@@ -26,8 +26,7 @@ export async function groupRead(db: Db, reader: Id, readId: Id, today: Day): Pro
   const [general, ...topics] = talkTopics(read, own.chapter, await talkOf(db, reader, readId))
   const open = topics.filter(topic => topic.open)
   const locked = topics.filter(topic => !topic.open)
-  const ownTopic = topicsOf(read).findLast(({ opensAt, topic }) => opensAt <= own.chapter && (
-    read.kind === 'club' || topic <= own.chapter))?.topic
+  const ownTopic = read.kind === 'club' ? open.at(-1)?.topic : own.chapter
   return {
     ...page,
     lockedFrom: locked[0]?.topic ?? null,
