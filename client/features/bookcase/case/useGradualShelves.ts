@@ -4,7 +4,10 @@ import { shelfOfSlot } from '@/utils/bookcasePlaces'
 
 const allShelves = 3
 
-/** Draws the picture first and then a shelf a frame, so that a case which comes into being beside another never holds up what moves there. */
+/**
+ * Draws the picture first and then a shelf a frame, so that a case which comes into being beside another never holds up
+ * what moves there.
+ */
 export function useGradualShelves(books: () => PlacedBook[], isGradual: boolean): ComputedRef<PlacedBook[]> {
   const shelves = ref(isGradual ? -1 : allShelves)
   let frame = 0

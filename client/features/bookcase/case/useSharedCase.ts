@@ -46,7 +46,8 @@ export function useSharedCase(source: MaybeRefOrGetter<SharedCaseSource | null |
   })
   const plates = computed(() => platesOf(pages.value, { tab: tab.value, sort: 'date', locale: locale.value, t }))
 
-  const label = (shelf: ShelfEntry) => shelf.key === 'custom' ? shelf.name ?? '' : t(`kast.tabs.${shelf.key}`)
-
-  return { tab, caseIndex, skin, pages, plates, label }
+  return { tab, caseIndex, skin, pages, plates, label: (shelf: ShelfEntry) => shelfLabel(shelf, t) }
 }
+
+export const shelfLabel = ({ key, name }: ShelfEntry, t: ReturnType<typeof useTranslate>['t']): string =>
+  key === 'custom' ? name ?? '' : t(`kast.tabs.${key}`)

@@ -56,6 +56,8 @@ export function usePlacing(
 
     const done = await rearrange(() => shelf.place(key, id, target, next, isKnown ? undefined : before))
     if (!done) return
+    // Of several moves in a row the last can be taken back; one such message is enough.
+    for (const toast of ui.toasts) if (toast.key === 'kast.move.moved') ui.dismiss(toast.id)
     ui.toast(sort === 'manual' ? 'kast.move.moved' : 'kast.move.manual', 'info', {}, {
       key: 'kast.move.undo',
       run: () => void rearrange(() => {
