@@ -9,11 +9,12 @@ export function mixColors(a: Colour, b: Colour, t: number): Colour {
 
 /** How light a colour looks, 0 to 1, by the formula of WCAG 2. */
 export function relativeLuminance(colour: Colour): number {
-  const [r, g, b] = hexToRgb(colour).map(linear) as Rgb
+  const [r, g, b] = hexToRgb(colour).map(linearLight) as Rgb
   return 0.2126 * r + 0.7152 * g + 0.0722 * b
 }
 
-function linear(channel: number): number {
+/** How much light a channel of 0 to 255 stands for, 0 to 1. */
+export function linearLight(channel: number): number {
   const c = channel / 255
   return c <= 0.03928 ? c / 12.92 : ((c + 0.055) / 1.055) ** 2.4
 }

@@ -1,0 +1,54 @@
+import type { UserBook } from '@contract/records'
+import { readStored, writeStored } from '@/utils/storage'
+import { colourCard, letterCard, tarotCardId, tarotDeckCards, type TarotCard, type TarotDeck } from './cards'
+import { bookTarotColour, tarotColourKeys } from './colours'
+import { randomIndex, type RandomIndex } from './randomIndex'
+import { titleInitial } from './titles'
+
+/** So many cards are out of the game before one comes back. */
+const cardsRemembered = 5
+const storageKey = 'ruvo.tarotRecent'
+
+/** The ids of the latest cards of each deck, the oldest first. */
+function storedDraws(): Partial<Record<TarotDeck, unknown>> {
+  const stored = readStored<object>(storageKey)
+  return stored && typeof stored === 'object' && !Array.isArray(stored) ? stored : {}
+}
+
+export function readTarotRecent(deck: TarotDeck): string[] {
+  const recent = storedDraws()[deck]
+  return Array.isArray(recent) ? recent : []
+}
+
+export function writeTarotRecent(deck: TarotDeck, ids: readonly string[]) {
+  writeStored(storageKey, { ...storedDraws(), [deck]: ids })
+}
+
+export const rememberTarotDraw = (recent: readonly string[], card: TarotCard): string[] =>
+  [...recent.filter(id => id !== tarotCardId(card)), tarotCardId(card)].slice(-cardsRemembered)
+
+export function drawTarotCard(
+  deck: TarotDeck, recent: readonly string[], random: RandomIndex = randomIndex,
+): TarotCard {
+  const resting = recent.slice(-cardsRemembered)
+  return pick(tarotDeckCards(deck).filter(card => !resting.includes(tarotCardId(card))), random)
+}
+
+const possibleInitials = [...'ABCDEFGHIJKLMNOPRSTW']
+
+/** Gives the two bonus cards that need one their letter or colour: one that the reader's own books can answer. */
+export function fillTarotValue(
+  card: TarotCard, tbrBooks: readonly UserBook[], random: RandomIndex = randomIndex,
+): TarotCard {
+  const choose = (valueOf: (book: UserBook) => string | null, otherwise: readonly string[]) => {
+    const own = [...new Set(tbrBooks.map(valueOf))].filter(value => value !== null)
+    return { ...card, v: pick(own.length ? own : otherwise, random) }
+  }
+  switch (tarotCardId(card)) {
+    case letterCard: return choose(titleInitial, possibleInitials)
+    case colourCard: return choose(bookTarotColour, tarotColourKeys)
+    default: return card
+  }
+}
+
+const pick = <Item>(items: readonly Item[], random: RandomIndex) => items[random(items.length)] as Item
