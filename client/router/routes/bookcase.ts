@@ -6,7 +6,7 @@ export const bookcaseRoutes = [
   page('/shelf/edit', () => import('@/features/bookcase/settings/ShelfSettingsPage.vue')),
   page('/shelf/cases', () => import('@/features/bookcase/skins/SkinsPage.vue')),
   page('/shelf/theme', () => import('@/features/bookcase/skins/ThemePage.vue')),
-  page('/shelf/share', beingBuilt),
+  page('/shelf/share', () => import('@/features/bookcase/sharing/SharePage.vue')),
   page('/shelf/wheel', beingBuilt),
   page('/k/:token()', beingBuilt, { public: true, menu: true }),
 ]

@@ -42,9 +42,7 @@ export function paintThemeBackground(
   const { accent } = colours
   const unit = width / unitsAcross
   ctx.save()
-  paintSky(ctx, width, height, colours)
-  paintGlow(ctx, width, height, accent, { x: 0.85, y: 0.08, reach: 0.42, alpha: 0.28 })
-  paintGlow(ctx, width, height, accent, { x: 0.1, y: 0.92, reach: 0.38, alpha: 0.16 })
+  paintEveningSky(ctx, width, height, colours)
 
   const isFree = (x: number, y: number, clearance: number) => !boxes.some(box =>
     x + clearance > box.x && x - clearance < box.x + box.w && y + clearance > box.y && y - clearance < box.y + box.h)
@@ -64,6 +62,13 @@ export function paintThemeBackground(
   ctx.lineWidth = Math.max(1, unit)
   ctx.stroke()
   ctx.restore()
+}
+
+/** The ground alone, without stars and frame. */
+export function paintEveningSky(ctx: Context, width: number, height: number, colours: ShareThemeColors) {
+  paintSky(ctx, width, height, colours)
+  paintGlow(ctx, width, height, colours.accent, { x: 0.85, y: 0.08, reach: 0.42, alpha: 0.28 })
+  paintGlow(ctx, width, height, colours.accent, { x: 0.1, y: 0.92, reach: 0.38, alpha: 0.16 })
 }
 
 export function paintShareBackground(

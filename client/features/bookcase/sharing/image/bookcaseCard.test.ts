@@ -1,0 +1,54 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ShelfSort } from '@contract/keys'
+import type { UserBook } from '@contract/records'
+import type { ShareFormat } from '@/components/share/engine/formats'
+import { placeCases } from './cardLayout'
+import { casesToShare, type CaseChoice } from './sharedCases'
+
+test.each<[ShareFormat, number, string]>([
+  ['story', 1, '864 x 1395'], ['post', 1, '511 x 825'], ['square', 1, '344 x 555'],
+  ['story', 2, '449 x 725'], ['square', 2, '344 x 555'], ['post', 4, '243 x 392'],
+  ['story', 6, '286 x 462'], ['square', 5, '159 x 257'], ['post', 9, '154 x 248'],
+])('a %s with %i cases draws them %s pixels large, all inside the picture', (format, count, expected) => {
+  const places = placeCases(format, count)
+  const { width } = places[0] ?? { width: 0 }
+  expect(`${Math.round(width)} x ${Math.round(width * 1130 / 700)}`).toBe(expected)
+  expect(places).toHaveLength(count)
+  expect(Math.min(...places.map(({ x }) => x))).toBeGreaterThan(70)
+  expect(Math.max(...places.map(({ x }) => x + width))).toBeLessThan(1010)
+})
+
+test('a last row that is not full begins under the first case', () => {
+  const places = placeCases('square', 5)
+  expect(places.slice(3).map(({ x }) => x)).toEqual(places.slice(0, 2).map(({ x }) => x))
+})
+
+beforeEach(() => { vi.useFakeTimers({ now: new Date(2026, 4, 20) }) })
+afterEach(() => { vi.useRealTimers() })
+
+/** 40 books, every second of them finished in this quarter, arranged one after the other. */
+const books = Array.from({ length: 40 }, (_, place) => ({
+  id: `b${place}`, position: place, finishedOn: place % 2 ? '2026-04-02' : '2026-01-02', updatedAt: '', book: { title: '' },
+}) as unknown as UserBook)
+
+const choose = (sort: ShelfSort, packed: boolean, caseOrder: 'newest' | 'oldest' = 'newest'): CaseChoice => ({
+  tab: 'read', period: 'quarter', settings: { sort, caseOrder, showDecor: true }, skin: 'basis', locale: 'en', packed,
+})
+const sizes = (choice: CaseChoice) => casesToShare(books, choice).pages.map(page => page.books.length)
+
+test('an arranged bookcase keeps the places of other periods free, or closes up', () => {
+  expect(sizes(choose('date', false))).toEqual([15, 5])
+  expect(sizes(choose('manual', false))).toEqual([7, 8, 5])
+  expect(sizes(choose('manual', true))).toEqual([15, 5])
+})
+
+test('packed, the reader still sees the case that holds the books they came from, in their own order', () => {
+  const { pages, placeOf } = casesToShare(books, choose('manual', true, 'oldest'))
+  expect([0, 1, 2, 7].map(placeOf)).toEqual([0, 0, 1, 0])
+  expect(pages[0]?.books[0]?.book.id).toBe('b1')
+})
+
+test('a case that the picture does not have is its last', () => {
+  expect(casesToShare(books, choose('date', false)).placeOf(7)).toBe(1)
+  expect(casesToShare([], choose('date', false)).placeOf(3)).toBe(0)
+})

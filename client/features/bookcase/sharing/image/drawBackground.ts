@@ -1,0 +1,36 @@
+import { paintEveningSky, drawSparkle } from '@/components/share/engine/background'
+import { fillDisc, hexToRgba, roundedRectPath, type Context } from '@/components/share/engine/canvas'
+import type { ShareThemeColors } from '@/components/share/engine/themes'
+import { unitOf } from './cardLayout'
+
+/** The evening around the bookcase; every picture of a format has the same stars. */
+export function drawBackground(ctx: Context, width: number, height: number, colours: ShareThemeColors) {
+  const { accent } = colours
+  paintEveningSky(ctx, width, height, colours)
+
+  const draw = drawsFrom(11)
+  for (let star = 0; star < 8; star++) {
+    const [x, y, size, alpha] = [draw() * width, draw() * height, 0.025 + draw() * 0.035, 0.45 + draw() * 0.35]
+    drawSparkle(ctx, x, y, size * width, hexToRgba(accent, alpha))
+  }
+  for (let dot = 0; dot < 12; dot++) {
+    const [alpha, x, y, radius] = [0.35 + draw() * 0.25, draw() * width, draw() * height, 0.004 + draw() * 0.004]
+    fillDisc(ctx, x, y, radius * width, hexToRgba(accent, alpha))
+  }
+
+  const line = Math.max(2, unitOf(width))
+  roundedRectPath(ctx, line / 2, line / 2, width - line, height - line, 0.056 * width)
+  ctx.strokeStyle = hexToRgba(accent, 0.3)
+  ctx.lineWidth = line
+  ctx.stroke()
+}
+
+/** Numbers between 0 and 1 that look like chance and are the same for a seed. */
+export function drawsFrom(seed: number) {
+  const modulus = 2147483647
+  let state = seed
+  return () => {
+    state = state * 16807 % modulus
+    return state / modulus
+  }
+}

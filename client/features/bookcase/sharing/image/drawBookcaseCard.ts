@@ -1,0 +1,75 @@
+import { canvasToPng, createShareCanvas, loadImage, type Context } from '@/components/share/engine/canvas'
+import { displayFont, loadFonts, textFont } from '@/components/share/engine/fonts'
+import { shareFormats, type ShareFormat } from '@/components/share/engine/formats'
+import { drawLogoMark } from '@/components/share/engine/logo'
+import type { ShareThemeColors } from '@/components/share/engine/themes'
+import type { CasePage } from '@/utils/bookcaseCases'
+import { caseImageUrl } from '@/utils/bookcaseGeometry'
+import { sampleCaseColors } from '../../case/sampleCaseColors'
+import { placeCases, unitOf } from './cardLayout'
+import { drawBackground } from './drawBackground'
+import { drawCase, type CaseLook } from './drawCase'
+
+export interface Figure {
+  value: string
+  label: string
+}
+
+export interface BookcaseCard extends CaseLook {
+  format: ShareFormat
+  palette: ShareThemeColors
+  pages: CasePage[]
+  /** What stands under the shelves of each case. */
+  plates: (string | null)[][]
+  /** The period that the picture tells of. */
+  label: string
+  figures: Figure[]
+}
+
+/** The picture as a file. Should a cover keep the canvas from being read, all covers are drawn instead. */
+export async function renderBookcaseCard(card: BookcaseCard): Promise<Blob> {
+  const canvas = await drawBookcaseCard(card)
+  return canvasToPng(canvas).catch(async () => canvasToPng(await drawBookcaseCard({ ...card, realCovers: false })))
+}
+
+async function drawBookcaseCard(card: BookcaseCard): Promise<HTMLCanvasElement> {
+  const { format, palette, skin, pages, plates, label, figures } = card
+  const { width, height } = shareFormats[format]
+  const unit = unitOf(width)
+  const { canvas, ctx } = createShareCanvas(width, height)
+  const [art, walls] = await Promise.all([
+    loadImage(caseImageUrl(skin)),
+    sampleCaseColors(skin).catch(() => null),
+    loadFonts([displayFont(40), displayFont(40, '700'), textFont(40, 500), textFont(40, 600)]),
+  ])
+
+  drawBackground(ctx, width, height, palette)
+  await drawLogoMark(ctx, 14 * unit, 12 * unit, 20 * unit, palette.accent)
+  ctx.textAlign = 'right'
+  ctx.textBaseline = 'middle'
+  ctx.font = textFont(12 * unit, 600)
+  ctx.fillStyle = palette.accent
+  ctx.fillText(label, width - 14 * unit, 22 * unit)
+
+  for (const [index, place] of placeCases(format, pages.length).entries()) {
+    const page = pages[index]
+    if (page) await drawCase(ctx, place, page, plates[index] ?? [], { ...card, art, walls })
+  }
+  drawFigures(ctx, width, height, figures, palette.light)
+  return canvas
+}
+
+function drawFigures(ctx: Context, width: number, height: number, figures: Figure[], colour: string) {
+  const unit = unitOf(width)
+  ctx.fillStyle = colour
+  ctx.textBaseline = 'alphabetic'
+  figures.forEach(({ value, label }, index) => {
+    const isLast = index === figures.length - 1
+    ctx.textAlign = index === 0 ? 'left' : isLast ? 'right' : 'center'
+    const x = index === 0 ? 14 * unit : isLast ? width - 14 * unit : width / 2
+    ctx.font = displayFont(24 * unit)
+    ctx.fillText(value, x, height - 32 * unit)
+    ctx.font = textFont(11 * unit, 500)
+    ctx.fillText(label, x, height - 12 * unit)
+  })
+}

@@ -1,0 +1,117 @@
+import { bookcaseSkins, type Box, type SkinId } from '@contract/bookcases'
+import type { ShelfDisplay } from '@contract/keys'
+import type { Colour } from '@contract/records'
+import { castShadow, hexToRgba, roundedRectPath, type Context } from '@/components/share/engine/canvas'
+import { loadCoverImage } from '@/components/share/engine/covers'
+import { displayFont } from '@/components/share/engine/fonts'
+import type { CasePage, PlacedBook } from '@/utils/bookcaseCases'
+import { caseAspectRatio, plateInk, referenceCaseWidth, usableSlots } from '@/utils/bookcaseGeometry'
+import { coverArtSpec } from '@/utils/coverArt'
+import { drawCoverArt, drawCoverGloss } from '@/utils/drawCoverArt'
+import type { CasePlace } from './cardLayout'
+
+export interface CaseLook {
+  skin: SkinId
+  decor: boolean
+  display: ShelfDisplay
+  /** False draws every cover, also where there is a picture. */
+  realCovers: boolean
+}
+
+/** What all cases of a picture share. */
+export interface CaseMaterial extends CaseLook {
+  art: HTMLImageElement
+  /** Behind each slot; null where the art doesn't tell. */
+  walls: Colour[] | null
+}
+
+/** One case as it stands on the screen, with the light and the shade that it has there. */
+export async function drawCase(
+  ctx: Context, { x, y, width }: CasePlace, page: CasePage, plates: (string | null)[], material: CaseMaterial,
+) {
+  const { skin, decor, art, walls } = material
+  const covers = await Promise.all(page.books.map(placed => coverOf(placed, material)))
+  const { slots, plates: signs } = bookcaseSkins[skin]
+  const scale = width / referenceCaseWidth
+  const height = width * caseAspectRatio
+  const onCanvas = (box: Box): Box => ({
+    x: x + box.x / 100 * width, y: y + box.y / 100 * height, w: box.w / 100 * width, h: box.h / 100 * height,
+  })
+
+  ctx.save()
+  roundedRectPath(ctx, x, y, width, height, 0.059 * width)
+  ctx.clip()
+  ctx.drawImage(art, x, y, width, height)
+
+  const taken = new Set(page.books.map(({ slot }) => slot))
+  for (const slot of usableSlots(bookcaseSkins[skin], decor)) {
+    const [box, wall] = [slots[slot], walls?.[slot]]
+    if (!box || !wall || taken.has(slot)) continue
+    drawEmptyPlace(ctx, onCanvas({ x: box.x - 0.5, y: box.y - 0.3, w: box.w + 1, h: box.h + 0.6 }), wall, scale)
+  }
+
+  page.books.forEach((placed, index) => {
+    const box = slots[placed.slot]
+    if (box) drawBook(ctx, onCanvas(box), placed, covers[index] ?? null, material, scale)
+  })
+
+  ctx.fillStyle = plateInk
+  ctx.textAlign = 'center'
+  ctx.textBaseline = 'middle'
+  ctx.font = displayFont(Math.round(9 * scale), '700')
+  signs.forEach((sign, shelf) => {
+    const text = plates[shelf]
+    if (!text) return
+    const box = onCanvas(sign)
+    ctx.fillText(text, box.x + box.w / 2, box.y + box.h / 2, 1.15 * box.w)
+  })
+  ctx.restore()
+}
+
+const coverOf = ({ book }: PlacedBook, { realCovers }: CaseLook) =>
+  realCovers && book.book.coverUrl ? loadCoverImage(book.book.coverUrl) : null
+
+/** The bare wall, and the outline of the book that it waits for. */
+function drawEmptyPlace(ctx: Context, { x, y, w, h }: Box, wall: Colour, scale: number) {
+  roundedRectPath(ctx, x, y, w, h, 3 * scale)
+  ctx.fillStyle = hexToRgba(wall, 0.86)
+  ctx.fill()
+  const shade = ctx.createLinearGradient(0, y, 0, y + 0.4 * h)
+  shade.addColorStop(0, 'rgb(0 0 0 / 18%)')
+  shade.addColorStop(1, 'rgb(0 0 0 / 0%)')
+  ctx.fillStyle = shade
+  ctx.fill()
+
+  const inset = 3.5 * scale
+  roundedRectPath(ctx, x + inset, y + inset, w - 2 * inset, h - 2 * inset, 2 * scale)
+  ctx.save()
+  ctx.setLineDash([2.5 * scale, 2 * scale])
+  ctx.strokeStyle = 'rgb(255 245 225 / 28%)'
+  ctx.lineWidth = scale
+  ctx.stroke()
+  ctx.restore()
+}
+
+function drawBook(
+  ctx: Context, { x, y, w, h }: Box, { book }: PlacedBook, cover: HTMLImageElement | null,
+  { skin, display }: CaseLook, scale: number,
+) {
+  roundedRectPath(ctx, x, y, w, h, 3 * scale)
+  ctx.save()
+  castShadow(ctx, '#00000073', 4 * scale, scale)
+  ctx.fillStyle = '#000'
+  ctx.fill()
+  ctx.restore()
+
+  ctx.save()
+  ctx.clip()
+  if (cover) {
+    const fill = Math.max(w / cover.naturalWidth, h / cover.naturalHeight)
+    const [width, height] = [fill * cover.naturalWidth, fill * cover.naturalHeight]
+    ctx.drawImage(cover, x + (w - width) / 2, y + (h - height) / 2, width, height)
+    if (display === 'spines') drawCoverGloss(ctx, x, y, w, h)
+  } else {
+    drawCoverArt(ctx, coverArtSpec(book.book.title, book.book.authors[0]?.name, book.coverColor, skin), x, y, w, h)
+  }
+  ctx.restore()
+}

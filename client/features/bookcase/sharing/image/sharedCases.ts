@@ -1,0 +1,57 @@
+import type { SkinId } from '@contract/bookcases'
+import type { Locale } from '@contract/keys'
+import type { ShelfSettings, UserBook } from '@contract/records'
+import { buildCases, splitIntoCases, type CasePage } from '@/utils/bookcaseCases'
+import { caseSlots } from '@/utils/bookcasePlaces'
+import { filterByPeriod, type ShelfPeriod } from '@/utils/shelfPeriods'
+import { sortShelfBooks } from '@/utils/shelfSorting'
+
+export const imagePeriods = ['month', 'quarter', 'year'] as const satisfies ShelfPeriod[]
+export type ImagePeriod = typeof imagePeriods[number]
+
+export interface CaseChoice {
+  tab: string
+  period: ImagePeriod
+  settings: Pick<ShelfSettings, 'sort' | 'caseOrder' | 'showDecor'>
+  skin: SkinId
+  locale: Locale
+  /** In a bookcase arranged by hand, books of other periods leave no gaps. */
+  packed: boolean
+}
+
+interface SharedCases {
+  /** Those of the period. */
+  books: UserBook[]
+  pages: CasePage[]
+  /** Where the case that the reader came from has gone. */
+  placeOf: (caseIndex: number) => number
+}
+
+/** What the picture can show of a tab. */
+export function casesToShare(all: UserBook[], choice: CaseChoice): SharedCases {
+  const { tab, period, settings: { sort, caseOrder, showDecor }, skin, locale, packed } = choice
+  const books = sortShelfBooks(filterByPeriod(all, tab, period), sort, tab, skin, locale)
+  if (sort !== 'manual') {
+    const pages = splitIntoCases(books, skin, showDecor, caseOrder, sort)
+    return { books, pages, placeOf: caseIndex => within(pages, caseIndex) }
+  }
+
+  const ids = new Set(books.map(({ id }) => id))
+  const arranged = buildCases(all, books, skin, showDecor, caseOrder, sort).map(page => ({
+    ...page,
+    books: page.books.filter(({ book }) => ids.has(book.id)),
+    shelves: page.shelves.map(shelf => shelf.filter(({ id }) => ids.has(id))),
+  }))
+  if (!packed) return { books, pages: arranged, placeOf: caseIndex => within(arranged, caseIndex) }
+
+  // Neither order of the cases applies to what the reader has arranged.
+  const pages = splitIntoCases(books, skin, showDecor, 'newest', 'manual')
+  const placeOf = (caseIndex: number) => {
+    const first = arranged[caseIndex]?.books[0]?.book.id
+    const place = books.findIndex(({ id }) => id === first)
+    return within(pages, Math.floor(Math.max(0, place) / caseSlots(skin, showDecor).length))
+  }
+  return { books, pages, placeOf }
+}
+
+const within = (pages: readonly CasePage[], index: number) => Math.min(index, pages.length - 1)

@@ -1,0 +1,91 @@
+import { storeToRefs } from 'pinia'
+import { computed, ref, watchEffect } from 'vue'
+import { useRoute } from 'vue-router'
+import type { ShareFormat } from '@/components/share/engine/formats'
+import { shareThemes } from '@/components/share/engine/themes'
+import { useShareTheme } from '@/components/share/useShareTheme'
+import { useTranslate } from '@/i18n'
+import { useShelfStore } from '@/stores/shelf'
+import { useUiStore } from '@/stores/ui'
+import { shelfTotals } from '@/utils/bookcaseCases'
+import { capitalizeFirst } from '@/utils/capitals'
+import { formatMonth } from '@/utils/dateTexts'
+import { formatCount } from '@/utils/numbers'
+import { firstQueryValue } from '@/utils/query'
+import { periodStart } from '@/utils/shelfPeriods'
+import { platesOf } from '../../case/plates'
+import type { BookcaseCard } from './drawBookcaseCard'
+import { casesToShare, imagePeriods, type ImagePeriod } from './sharedCases'
+
+/** What the picture shows, and the choices that the reader has about it. */
+export function useBookcaseImage() {
+  const shelf = useShelfStore()
+  const ui = useUiStore()
+  const { tabs, current, skin } = storeToRefs(shelf)
+  const { t, locale } = useTranslate()
+  const { theme } = useShareTheme()
+  const { query } = useRoute()
+  shelf.initPeriod()
+
+  const tab = firstQueryValue(query.tab) ?? shelf.tab
+  const caseIndex = Math.max(0, Math.floor(Number(firstQueryValue(query.case))) || 0)
+  const format = ref<ShareFormat>('story')
+  const period = ref<ImagePeriod>(imagePeriods.find(key => key === shelf.period) ?? 'quarter')
+  const which = ref<'one' | 'all'>('one')
+  const layout = ref<'asis' | 'packed'>('asis')
+
+  /** The first picture waits for its books; should they not come, it shows what is there. */
+  const ready = ref(false)
+  Promise.all([shelf.settings ?? shelf.loadSettings(), shelf.loadTab(tab)])
+    .catch(ui.apiError)
+    .finally(() => { ready.value = true })
+
+  const cases = computed(() => casesToShare(tabs.value[tab] ?? [], {
+    tab,
+    period: period.value,
+    settings: current.value,
+    skin: skin.value,
+    locale: locale.value,
+    packed: layout.value === 'packed',
+  }))
+  const caseCount = computed(() => cases.value.pages.length)
+  watchEffect(() => { if (caseCount.value === 1) which.value = 'one' })
+
+  const label = computed(() => {
+    const start = periodStart(period.value) ?? ''
+    const [year, month] = start.split('-')
+    if (period.value === 'month') return capitalizeFirst(formatMonth(start, locale.value), locale.value)
+    return period.value === 'year' ? year ?? '' : t('kast.shareScreen.quarter', { q: Math.ceil(Number(month) / 3), year })
+  })
+
+  const figures = computed(() => {
+    const { books, pages, hours } = shelfTotals(cases.value.books)
+    return [
+      { value: formatCount(books, locale.value), label: t('kast.shareScreen.statBooks', books) },
+      { value: formatCount(pages, locale.value), label: t('kast.shareScreen.statPages', pages) },
+      { value: formatCount(hours, locale.value), label: t('kast.shareScreen.statHours') },
+    ]
+  })
+
+  const card = computed<BookcaseCard | null>(() => {
+    if (!ready.value) return null
+    const { pages: all, placeOf } = cases.value
+    const place = placeOf(caseIndex)
+    const pages = which.value === 'all' ? all : all.slice(place, place + 1)
+    return {
+      format: format.value,
+      palette: shareThemes[theme.value],
+      skin: skin.value,
+      decor: current.value.showDecor,
+      display: current.value.display,
+      realCovers: true,
+      pages,
+      plates: platesOf(pages, { tab, sort: current.value.sort, locale: locale.value, t }),
+      label: label.value,
+      figures: figures.value,
+    }
+  })
+
+  const isArranged = computed(() => current.value.sort === 'manual')
+  return { format, period, which, layout, isArranged, caseCount, skin, theme, card }
+}

@@ -1,0 +1,69 @@
+import { computed, ref, shallowRef } from 'vue'
+import type { ShelfShareLink } from '@contract/records'
+import { ApiError, apiRequest } from '@/core/api'
+import { shareLink } from '@/core/phone/sharing'
+import { publicCaseUrls } from '@/core/shareLinks'
+import { useTranslate } from '@/i18n'
+import { useUiStore } from '@/stores/ui'
+
+/** The link under which anybody can look at the reader's public shelves. */
+export function usePublicCaseLink() {
+  const ui = useUiStore()
+  const { t } = useTranslate()
+
+  const link = shallowRef<ShelfShareLink | null>(null)
+  const busy = ref(false)
+  /** The clipboard has refused the address: it must be there to be marked and copied by hand. */
+  const copyRefused = ref(false)
+
+  const urls = computed(() => link.value?.active && link.value.token ? publicCaseUrls(link.value.token) : null)
+
+  async function load() {
+    try {
+      link.value = await apiRequest<ShelfShareLink>('/share-link')
+    } catch (error) {
+      ui.apiError(error)
+    }
+  }
+
+  async function send(method: 'POST' | 'DELETE', done?: string) {
+    if (busy.value) return
+    busy.value = true
+    try {
+      link.value = await apiRequest<ShelfShareLink>('/share-link', { method })
+      copyRefused.value = false
+      if (done) ui.toast(done, 'info')
+    } catch (error) {
+      if (error instanceof ApiError && error.code === 'nothing_public') ui.toast('sharecase.link.nothingPublic', 'info')
+      else ui.apiError(error)
+    } finally {
+      busy.value = false
+    }
+  }
+
+  const active = computed({
+    get: () => link.value?.active ?? false,
+    set: on => { void send(on ? 'POST' : 'DELETE') },
+  })
+  const renew = () => send('POST', 'sharecase.link.renewed')
+
+  async function copy() {
+    if (!urls.value) return ui.toast('sharecase.link.noToken', 'info')
+    try {
+      await navigator.clipboard.writeText(urls.value.url)
+      ui.toast('sharecase.link.copied', 'info')
+    } catch {
+      copyRefused.value = true
+      ui.toast('social.g2.copyFailed')
+    }
+  }
+
+  async function share() {
+    if (!urls.value) return
+    const title = t('sharecase.caseOf', { name: link.value?.firstName ?? '' })
+    const outcome = await shareLink({ title, text: t('sharecase.link.shareText'), url: urls.value.url })
+    if (outcome === 'unavailable') await copy()
+  }
+
+  return { link, busy, active, urls, copyRefused, load, renew, copy, share }
+}
