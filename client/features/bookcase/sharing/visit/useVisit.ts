@@ -1,0 +1,49 @@
+import { onScopeDispose, ref, shallowRef } from 'vue'
+import type { MemberCase, PublicCase } from '@contract/records'
+import { ApiError, apiRequest } from '@/core/api'
+import { shareTokenPattern } from '@/core/shareLinks'
+import { useAuthStore } from '@/stores/auth'
+import { useUiStore } from '@/stores/ui'
+
+/** The bookcase behind a link, as a guest or as a fellow reader sees it. */
+export function useVisit(token: string) {
+  const auth = useAuthStore()
+  const ui = useUiStore()
+
+  const status = ref<'loading' | 'gone' | 'shared' | 'public' | 'error'>('loading')
+  const memberCase = shallowRef<MemberCase | null>(null)
+  const publicCase = shallowRef<PublicCase | null>(null)
+
+  async function load() {
+    if (!shareTokenPattern.test(token)) {
+      status.value = 'gone'
+      return
+    }
+    status.value = 'loading'
+    try {
+      if (auth.signedIn) {
+        memberCase.value = await apiRequest<MemberCase>(`/k/${token}`)
+        status.value = 'shared'
+      } else {
+        publicCase.value = await apiRequest<PublicCase>(`/public/k/${token}`)
+        status.value = 'public'
+      }
+    } catch (error) {
+      const isGone = error instanceof ApiError && error.status === 404
+      status.value = isGone ? 'gone' : 'error'
+      if (!isGone) ui.apiError(error)
+    }
+  }
+  void load()
+
+  return { status, memberCase, publicCase, load }
+}
+
+/** A shared bookcase is for those who were given its link, not for search engines. */
+export function useUnlisted() {
+  const robots = document.createElement('meta')
+  robots.name = 'robots'
+  robots.content = 'noindex, nofollow'
+  document.head.append(robots)
+  onScopeDispose(() => robots.remove())
+}

@@ -1,0 +1,34 @@
+import { ref } from 'vue'
+import type { Book, BookDetail } from '@contract/records'
+import { apiRequest } from '@/core/api'
+import { useLibraryStore } from '@/stores/library'
+import { useUiStore } from '@/stores/ui'
+
+/** A book in somebody else's bookcase: what it is about, and whether the visitor has it too. */
+export function useVisitedBook(book: Book) {
+  const library = useLibraryStore()
+  const ui = useUiStore()
+
+  const description = ref<string | null>()
+  apiRequest<BookDetail>(`/books/${book.id}`).then(detail => { description.value = detail.description }, () => {})
+
+  const status = ref(book.myStatus)
+  const adding = ref(false)
+
+  async function add() {
+    adding.value = true
+    try {
+      const added = await library.add(book.id, 'tbr')
+      // Picked again, it says so at once.
+      Object.assign(book, { myStatus: added.status, myUserBookId: added.id })
+      status.value = added.status
+      ui.toast('sharecase.book.added', 'info')
+    } catch (error) {
+      ui.apiError(error)
+    } finally {
+      adding.value = false
+    }
+  }
+
+  return { description, status, adding, add }
+}
