@@ -1,8 +1,8 @@
-import { beingBuilt, page } from '../page'
+import { page } from '../page'
 
 export const homeRoutes = [
   page('/home', () => import('@/features/home/HomePage.vue'), { layout: 'tabs', darkTop: true }),
   page('/home/customize', () => import('@/features/home/customize/CustomizePage.vue')),
-  page('/goals', beingBuilt),
-  page('/streak', beingBuilt),
+  page('/goals', () => import('@/features/home/goals/GoalsPage.vue')),
+  page('/streak', () => import('@/features/home/streak/StreakPage.vue')),
 ]
