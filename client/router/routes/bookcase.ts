@@ -8,5 +8,5 @@ export const bookcaseRoutes = [
   page('/shelf/theme', () => import('@/features/bookcase/skins/ThemePage.vue')),
   page('/shelf/share', () => import('@/features/bookcase/sharing/SharePage.vue')),
   page('/shelf/wheel', beingBuilt),
-  page('/k/:token()', beingBuilt, { public: true, menu: true }),
+  page('/k/:token()', () => import('@/features/bookcase/sharing/visit/VisitPage.vue'), { public: true, menu: true }),
 ]
