@@ -39,7 +39,10 @@ test('the log keeps the last ten, and no more than it needs of each', () => {
   expect(toasted()[0]).toHaveLength(160)
 })
 
-test('failed calls and harmless complaints leave no trace', () => {
+test('failed calls, missing code and harmless complaints leave no trace', () => {
+  const gone = new TypeError('Failed to fetch dynamically imported module')
+  window.dispatchEvent(Object.assign(new Event('vite:preloadError'), { payload: gone }))
+  crash(gone)
   crash(new ApiError(500, 'internal'))
   crash(new Error('ResizeObserver loop completed with undelivered notifications.'))
   expect(logged()).toEqual([])

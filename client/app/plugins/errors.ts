@@ -1,5 +1,6 @@
 import type { App } from 'vue'
 import { crashMessage, logCrash } from '@/app/crashLog'
+import { isMissingCode } from '@/app/missingCode'
 import { useUiStore } from '@/stores/ui'
 
 const quietTime = 3000
@@ -14,6 +15,8 @@ export function errors(app: App) {
     // Failed calls carry a code, and the screens report them themselves. The observer's complaint is harmless.
     if (typeof thrown === 'object' && thrown !== null && 'code' in thrown) return
     if (message.startsWith('ResizeObserver loop')) return
+    // Pages that can't be fetched are reported already, and without its snow a page is still whole.
+    if (isMissingCode(thrown)) return
 
     console.error('[ruvo]', thrown)
     logCrash(thrown)

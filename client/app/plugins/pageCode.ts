@@ -1,3 +1,4 @@
+import { isMissingCode } from '@/app/missingCode'
 import { ApiError } from '@/core/api'
 import { router } from '@/router'
 import { useUiStore } from '@/stores/ui'
@@ -8,11 +9,9 @@ const patience = 10_000
 /** Deals with pages whose code can't be fetched when they are first opened. */
 export function pageCode() {
   const ui = useUiStore()
-  let missing: unknown
-  window.addEventListener('vite:preloadError', ({ payload }) => { missing = payload })
 
   router.onError((fault, to) => {
-    if (fault !== missing) return
+    if (!isMissingCode(fault)) return
     // An updated server no longer has the pages of the build that runs here: the app starts anew at the page wanted.
     if (navigator.onLine && !justReloaded()) window.location.assign(to.fullPath)
     else ui.apiError(new ApiError(0, 'offline'))
