@@ -2,7 +2,7 @@ import { createEventHook, useEventListener } from '@vueuse/core'
 import { onMounted, onUnmounted, readonly, ref } from 'vue'
 import type { ChatMessage, Id, LiveUpdate } from '@contract/records'
 import { parseEventStream } from '@/utils/eventStream'
-import { authHeaders, credentialsMode, getApiBase } from './api'
+import { authHeaders, credentialsMode, getApiBase, serverAnswered } from './api'
 
 // What friends do reaches the app over one long answer of the server, as long as a page listens.
 
@@ -77,6 +77,7 @@ async function* receiveEvents(signal: AbortSignal) {
     credentials: credentialsMode(),
     signal,
   }).catch(() => null)
+  if (response) void serverAnswered.trigger()
   if (!response?.ok || !response.body) return
 
   const reader = response.body.getReader()
