@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { catalogFiles } from './catalogs'
+import { supportedLocales } from './locales'
 
 const sources = import.meta.glob<string>('../locales/*/*.json', { query: '?raw', import: 'default', eager: true })
 
@@ -42,6 +44,11 @@ test.each(catalogs)('$language/$file is sound', ({ source, messages }) => {
     return plain.trim() === '' || /[{}@|]/.test(plain)
   }))
   expect(unsound).toEqual([])
+})
+
+test('every language has all files', () => {
+  const expected = supportedLocales.flatMap(language => catalogFiles.map(file => `${language}/${file}`))
+  expect(catalogs.map(({ language, file }) => `${language}/${file}`).sort()).toEqual(expected.sort())
 })
 
 test('no two files hold the same key', () => {
