@@ -1,4 +1,4 @@
-import { beingBuilt, page } from '../page'
+import { page } from '../page'
 
 export const readingRoutes = [
   page('/reading/:id()/session', () => import('@/features/reading/session/SessionPage.vue'), { darkTop: true, menu: false }),
