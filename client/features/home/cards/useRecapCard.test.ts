@@ -1,0 +1,64 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test } from 'vitest'
+import { effectScope, nextTick, reactive } from 'vue'
+import type { RecapDay, TodayStatus } from '@contract/records'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { useRecapCard } from './useRecapCard'
+
+const friday = '2025-03-07'
+const monday = '2025-03-03'
+const address = (from = '') => `GET /recap?date=${friday}&today=${friday}${from && `&from=${from}`}`
+const recapOf = (from: string, minutes: number) => ({ date: friday, from, minutes }) as RecapDay
+
+function openCard() {
+  setActivePinia(createPinia())
+  const server = fakeServer()
+  const today = reactive({ date: friday, minutes: 5 } as TodayStatus)
+  const card = effectScope().run(() => useRecapCard(() => today))
+  if (!card) throw new Error('no scope')
+  const choose = (period: typeof card.period.value) => { card.period.value = period; return nextTick() }
+  return { server, today, ...card, choose }
+}
+
+test('a late failure concerns only its own period', async () => {
+  const { server, period, recap, hidden, choose } = openCard()
+  server.call(address()).answer(recapOf(friday, 5))
+  await choose('week')
+  const week = server.call(address(monday))
+  await choose('month')
+  week.refuse('internal', 500)
+  server.call(address('2025-03-01')).answer(recapOf('2025-03-01', 300))
+  await settled()
+  expect([period.value, recap.value?.minutes, hidden.value]).toEqual(['month', 300, false])
+
+  await choose('week')
+  // A server that knows no periods answers for the day.
+  server.call(address(monday)).answer(recapOf(friday, 5))
+  await settled()
+  expect([period.value, recap.value?.minutes, hidden.value]).toEqual(['today', 5, false])
+})
+
+test('reading on asks anew, and the answer to the earlier question no longer counts', async () => {
+  const { server, today, recap, hidden } = openCard()
+  const first = server.call(address())
+  today.minutes = 20
+  await nextTick()
+  server.call(address()).answer(recapOf(friday, 20))
+  await settled()
+  first.answer(recapOf(friday, 5))
+  await settled()
+  expect([recap.value?.minutes, hidden.value]).toEqual([20, false])
+})
+
+test('a day without any recap has no card', async () => {
+  const { server, today, hidden } = openCard()
+  server.call(address()).cut()
+  await settled()
+  expect(hidden.value).toBe(true)
+  today.minutes = 6
+  await nextTick()
+  server.call(address()).answer(recapOf(friday, 6))
+  await settled()
+  expect(hidden.value).toBe(false)
+})

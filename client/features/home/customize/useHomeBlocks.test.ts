@@ -1,0 +1,58 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test } from 'vitest'
+import { effectScope } from 'vue'
+import type { CurrentUser, UserSettings } from '@contract/records'
+import { useAuthStore } from '@/stores/auth'
+import { useUiStore } from '@/stores/ui'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { useHomeBlocks } from './useHomeBlocks'
+
+function openPage() {
+  setActivePinia(createPinia())
+  const server = fakeServer()
+  useAuthStore().me = { settings: { homeBlocks: [], motion: true } as unknown as UserSettings } as CurrentUser
+  const page = effectScope().run(useHomeBlocks)
+  if (!page) throw new Error('no scope')
+  const patch = () => server.call('PATCH /me/settings')
+  return {
+    ...page,
+    server,
+    patch,
+    sent: () => (patch().body as UserSettings).homeBlocks.map(({ key, visible }) => visible ? key : `(${key})`).join(' '),
+    shown: () => page.blocks.value.map(({ key, visible }) => visible ? key : `(${key})`).join(' '),
+    toasts: () => useUiStore().toasts.map(({ key }) => key),
+  }
+}
+
+const usual = 'continue goals stamps recap buddy readalong'
+const withoutRecap = 'continue goals stamps (recap) buddy readalong'
+
+test('a hidden recap comes back only with a word, unless the server refuses to know it', async () => {
+  const { show, patch, server, sent, shown, toasts } = openPage()
+  void show('recap', false)
+  expect([shown(), sent()]).toEqual([withoutRecap, `${withoutRecap} date`])
+  patch().refuse('unavailable', 503)
+  await settled()
+  expect([shown(), toasts(), server.calls.length]).toEqual([usual, ['errors.unavailable'], 1])
+
+  void show('recap', false)
+  patch().refuse('invalid', 400)
+  await settled()
+  expect([sent(), server.calls.length]).toEqual(['continue goals stamps buddy readalong date', 3])
+  patch().answer(patch().body)
+  await settled()
+  expect([shown(), toasts()]).toEqual([usual, ['errors.unavailable']])
+})
+
+test('a refused list is not sent again over a newer one', async () => {
+  const { show, move, dateVisible, patch, server, sent, shown } = openPage()
+  void show('recap', false)
+  const first = patch()
+  dateVisible.value = false
+  move(0, 2)
+  expect(sent()).toBe('goals stamps continue (recap) buddy readalong (date)')
+  first.refuse('invalid', 400)
+  await settled()
+  expect([shown(), server.calls.length]).toEqual(['goals stamps continue (recap) buddy readalong', 3])
+})

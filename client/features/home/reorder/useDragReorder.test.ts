@@ -1,0 +1,64 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { useDragReorder } from './useDragReorder'
+
+beforeEach(() => { vi.useFakeTimers() })
+afterEach(() => { vi.useRealTimers() })
+
+/** Four rows, 50 pixels apart. */
+function openList() {
+  const moved = vi.fn()
+  const drag = effectScope().run(() => useDragReorder(() => 4, moved))
+  if (!drag) throw new Error('no scope')
+  for (const index of [0, 1, 2, 3]) {
+    const row = document.createElement('div')
+    row.getBoundingClientRect = () => ({ top: index * 50 }) as DOMRect
+    drag.rowEls[index] = row
+  }
+  const at = (clientY: number, target: Element = document.createElement('p')) =>
+    ({ clientX: 0, clientY, target, currentTarget: null, pointerType: 'touch' }) as unknown as PointerEvent
+  return { drag, moved, at, offsets: () => [0, 1, 2, 3].map(drag.offset) }
+}
+
+test.for([
+  { way: 74, offsets: [0, 74, -50, 0], move: [1, 2] },
+  { way: 75, offsets: [0, 75, -50, -50], move: [1, 3] },
+  { way: 900, offsets: [0, 900, -50, -50], move: [1, 3] },
+  { way: -900, offsets: [50, -900, 0, 0], move: [1, 0] },
+  { way: -25, offsets: [0, -25, 0, 0], move: null },
+])('the second row, dragged by $way pixels', ({ way, offsets: expected, move }) => {
+  const { drag, moved, at, offsets } = openList()
+  drag.down(1, at(300))
+  drag.move(at(300 + way))
+  expect(offsets()).toEqual(expected)
+  drag.up()
+  expect(moved.mock.calls).toEqual(move ? [move] : [])
+  expect(offsets()).toEqual([0, 0, 0, 0])
+})
+
+test('a long press lifts a row; whoever scrolls, lets go or presses a control does not', () => {
+  const { drag, moved, at } = openList()
+  const scrolling = new Event('touchmove', { cancelable: true }) as TouchEvent
+
+  drag.rowDown(0, at(10))
+  vi.advanceTimersByTime(200)
+  drag.rowMove(at(19))
+  vi.advanceTimersByTime(500)
+  drag.rowDown(0, at(10))
+  drag.rowUp()
+  vi.advanceTimersByTime(500)
+  drag.rowDown(0, at(10, document.createElement('button')))
+  vi.advanceTimersByTime(500)
+  drag.holdScroll(scrolling)
+  expect([drag.dragIndex.value, scrolling.defaultPrevented]).toEqual([null, false])
+
+  drag.rowDown(0, at(10))
+  drag.rowMove(at(18))
+  vi.advanceTimersByTime(220)
+  drag.rowMove(at(60))
+  drag.holdScroll(scrolling)
+  expect([drag.target.value, scrolling.defaultPrevented]).toEqual([1, true])
+  drag.rowUp()
+  expect(moved.mock.calls).toEqual([[0, 1]])
+})

@@ -1,0 +1,89 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { signUp } from './support/reader'
+import { road } from './support/road'
+
+const day = (date: Date) => date.toLocaleDateString('sv')
+
+type Call = Awaited<ReturnType<typeof signUp>>
+
+async function startReading(call: Call, title: string): Promise<string> {
+  const { results: [{ id: bookId }] } = await call('GET', `/books/search?q=${encodeURIComponent(title)}&defer=true`)
+  const { id } = await call('POST', '/library', { bookId, status: 'reading', localDate: day(new Date()) })
+  return id
+}
+
+const titles = (page: Page) => page.getByTestId('home-book').getByRole('heading').allTextContents()
+
+road('one tap from home leads on in the book, and two books share the place', async ({ page }) => {
+  const call = await signUp(page, 'homebody')
+  await page.goto('/home')
+  await page.getByRole('link', { name: 'Find a book' }).click()
+  await page.waitForURL('/search')
+
+  const emma = await startReading(call, 'Emma')
+  await page.goto('/home')
+  await page.getByRole('link', { name: 'Start reading session' }).click()
+  await page.waitForURL(`/reading/${emma}/session`)
+
+  await startReading(call, 'Dracula')
+  await page.goto('/home')
+  await page.getByTestId('home-choose').click()
+  for (const title of ['Emma', 'Dracula']) {
+    const box = page.getByRole('checkbox', { name: `${title} on Home` })
+    // The book that Home shows by itself is ticked already: once more makes it the reader's choice.
+    await box.click()
+    await expect.poll(() => call('GET', '/home/books').then(({ chosen }) => chosen.length)).toBe(title === 'Emma' ? 1 : 2)
+  }
+  await page.getByRole('button', { name: 'Move Dracula' }).press('ArrowUp')
+  await page.getByTestId('home-books-done').click()
+  await expect.poll(() => titles(page)).toEqual(['Dracula', 'Emma'])
+  await page.getByTestId('home-book').last().getByRole('link', { name: 'Emma', exact: true }).click()
+  await page.waitForURL(`/reading/${emma}/progress`)
+})
+
+road('home takes the order and the blocks that the reader gives it', async ({ page }) => {
+  await signUp(page, 'mover')
+  await page.goto('/home')
+  await page.getByTestId('home-customize').click()
+  const rows = page.getByTestId('customize-blocks').getByRole('listitem')
+  const handle = page.getByRole('button', { name: 'Move Your day' })
+  await handle.press('ArrowUp')
+  expect(await handle.evaluate('document.activeElement.ariaLabel')).toBe('Move Your day')
+
+  const from = await handle.boundingBox()
+  const to = await rows.first().boundingBox()
+  if (!from || !to) throw new Error('The rows are not on the page.')
+  await page.mouse.move(from.x + 20, from.y + 20)
+  await page.mouse.down()
+  await page.mouse.move(from.x + 20, to.y, { steps: 4 })
+  await page.mouse.up()
+  await rows.first().getByText('Your day').waitFor()
+  await page.getByRole('switch', { name: 'Show Continue reading' }).click()
+  const saved = page.waitForResponse(/\/me\/settings$/)
+  await page.getByRole('switch', { name: 'Date' }).click()
+  await saved
+
+  await page.goto('/home')
+  const recap = await page.getByTestId('home-recap').boundingBox()
+  const today = await page.getByTestId('home-today').boundingBox()
+  expect(recap?.y).toBeLessThan(today?.y ?? 0)
+  expect(await page.getByTestId('home-empty').or(page.getByTestId('home-date')).count()).toBe(0)
+})
+
+road('a home that lies open over midnight turns to the new day', async ({ page }) => {
+  await signUp(page, 'nightowl')
+  const evening = new Date()
+  evening.setDate(evening.getDate() - 1)
+  evening.setHours(23, 50, 0, 0)
+  await page.clock.install({ time: evening })
+  await page.goto('/home')
+  await page.getByTestId('home-today').waitFor()
+  const before = await page.getByTestId('home-date').textContent()
+
+  const morning = page.waitForResponse(response => response.url().endsWith(`/home?date=${day(new Date())}`))
+  await page.clock.fastForward(11 * 60_000)
+  expect((await morning).ok()).toBe(true)
+  expect(await page.getByTestId('home-date').textContent()).not.toBe(before)
+  await page.getByRole('heading', { name: 'Hello, nightowl' }).waitFor()
+})
