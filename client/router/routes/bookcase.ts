@@ -1,4 +1,4 @@
-import { beingBuilt, page } from '../page'
+import { page } from '../page'
 
 export const bookcaseRoutes = [
   page('/shelf', () => import('@/features/bookcase/page/BookcasePage.vue'), { layout: 'tabs' }),
@@ -7,6 +7,6 @@ export const bookcaseRoutes = [
   page('/shelf/cases', () => import('@/features/bookcase/skins/SkinsPage.vue')),
   page('/shelf/theme', () => import('@/features/bookcase/skins/ThemePage.vue')),
   page('/shelf/share', () => import('@/features/bookcase/sharing/SharePage.vue')),
-  page('/shelf/wheel', beingBuilt),
+  page('/shelf/wheel', () => import('@/features/bookcase/wheel/WheelPage.vue'), { darkTop: true }),
   page('/k/:token()', () => import('@/features/bookcase/sharing/visit/VisitPage.vue'), { public: true, menu: true }),
 ]

@@ -1,0 +1,118 @@
+import { useTimeoutFn } from '@vueuse/core'
+import { computed, ref, shallowRef, watch } from 'vue'
+import type { UserBook } from '@contract/records'
+import { useMotion } from '@/components/composables/useMotion'
+import { putDownCard, tarotCardId, type TarotCard, type TarotDeck } from '../tarot/cards'
+import { drawTarotCard, fillTarotValue, readTarotRecent, rememberTarotDraw, writeTarotRecent } from '../tarot/draw'
+import { matchTarotCard } from '../tarot/match'
+import { tarotCardPrompt } from '../tarot/prompt'
+import { randomIndex } from '../tarot/randomIndex'
+import { rotationTo } from './spin'
+import { useToBeRead } from './useToBeRead'
+
+export const wheelModes = ['books', 'tarot'] as const
+export type WheelMode = typeof wheelModes[number]
+
+export interface ChosenBook {
+  userBook: UserBook
+  /** What the card asked for; null from the wheel. */
+  prompt: string | null
+}
+
+/** Longer than any spin or shuffle. */
+const patience = 6_500
+
+/** What do I read next? The wheel or a card says it, out of the books that are still to be read. */
+export function useReadingWheel() {
+  const { books, putDown, loadPutDown, ...list } = useToBeRead()
+  const motion = useMotion()
+
+  const mode = ref<WheelMode>('books')
+  const deck = ref<TarotDeck>('fantasy')
+  const phase = ref<'idle' | 'spinning' | 'card'>('idle')
+  const spinning = computed(() => phase.value === 'spinning')
+  const chosen = shallowRef<ChosenBook | null>(null)
+
+  /** In degrees. It only ever grows, so that the wheel never turns back. */
+  const rotation = ref(0)
+  /** The books of the latest spin: a list that changes meanwhile must not move them from under the pin. */
+  const spun = shallowRef<{ books: UserBook[], index: number } | null>(null)
+  const wheelBooks = computed(() => spun.value?.books ?? books.value)
+
+  const card = shallowRef<TarotCard | null>(null)
+  const choosingSelf = ref(false)
+  const match = computed(() =>
+    card.value && matchTarotCard(card.value, books.value, putDown.value, new Date().getFullYear()))
+  watch(card, () => { choosingSelf.value = false })
+
+  // An animation that is taken from the screen never reports its end.
+  const lost = useTimeoutFn(() => mode.value === 'books' ? landed() : shuffled(), patience, { immediate: false })
+
+  function begin() {
+    phase.value = 'spinning'
+    lost.start()
+  }
+
+  function end(next: 'idle' | 'card') {
+    lost.stop()
+    phase.value = next
+  }
+
+  function spin() {
+    if (spinning.value || !books.value.length) return
+    const index = randomIndex(books.value.length)
+    spun.value = { books: [...books.value], index }
+    rotation.value = rotationTo(index, books.value.length, rotation.value)
+    begin()
+  }
+
+  function landed() {
+    if (!spinning.value) return
+    end('idle')
+    const userBook = spun.value?.books[spun.value.index]
+    if (userBook) chosen.value = { userBook, prompt: null }
+  }
+
+  function draw() {
+    if (spinning.value) return
+    const recent = readTarotRecent(deck.value)
+    const drawn = fillTarotValue(drawTarotCard(deck.value, recent), books.value)
+    writeTarotRecent(deck.value, rememberTarotDraw(recent, drawn))
+    if (tarotCardId(drawn) === putDownCard) void loadPutDown()
+    card.value = drawn
+    begin()
+  }
+
+  function shuffled() {
+    if (spinning.value) end('card')
+  }
+
+  function reset() {
+    end('idle')
+    card.value = null
+    spun.value = null
+    rotation.value = 0
+  }
+  watch([mode, deck], reset)
+
+  function choose(userBook: UserBook) {
+    chosen.value = { userBook, prompt: card.value && tarotCardPrompt(card.value) }
+  }
+
+  /** Back to the wheel as it stands, or to the card. */
+  function unchoose() {
+    chosen.value = null
+    spun.value = null
+  }
+
+  function again() {
+    unchoose()
+    reset()
+    if (mode.value === 'tarot') draw()
+  }
+
+  return {
+    ...list, books, motion, mode, deck, phase, spinning, chosen, rotation, wheelBooks, card, match, choosingSelf,
+    spin, landed, draw, shuffled, reset, choose, unchoose, again,
+  }
+}

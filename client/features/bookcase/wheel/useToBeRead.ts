@@ -1,0 +1,38 @@
+import { computed, ref } from 'vue'
+import type { UserBook } from '@contract/records'
+import { useShelfStore } from '@/stores/shelf'
+import { useUiStore } from '@/stores/ui'
+
+/** The books among which fate chooses, and what is said about the one before. */
+export function useToBeRead() {
+  const shelf = useShelfStore()
+  const ui = useUiStore()
+
+  const books = computed(() => shelf.tabs.tbr ?? [])
+  const putDown = computed(() =>
+    [...shelf.tabs.dnf ?? [], ...(shelf.tabs.reading ?? []).filter(({ status }) => status === 'paused')])
+
+  const lastFinished = computed(() => (shelf.tabs.read ?? []).reduce<UserBook | null>((latest, book) =>
+    book.finishedOn && book.finishedOn > (latest?.finishedOn ?? '') ? book : latest, null))
+
+  const loading = ref(!shelf.tabs.tbr)
+  const failed = ref(false)
+
+  async function load() {
+    failed.value = false
+    loading.value = !shelf.tabs.tbr
+    shelf.loadTab('read').catch(() => {}) // Then the next book is simply a lovely start.
+    try {
+      await shelf.loadTab('tbr')
+    } catch (error) {
+      failed.value = !shelf.tabs.tbr
+      ui.apiError(error)
+    } finally {
+      loading.value = false
+    }
+  }
+
+  const loadPutDown = () => Promise.all([shelf.loadTab('dnf'), shelf.loadTab('reading')]).catch(ui.apiError)
+
+  return { books, putDown, lastFinished, loading, failed, load, loadPutDown }
+}
