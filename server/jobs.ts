@@ -2,6 +2,7 @@ import { sql } from 'drizzle-orm'
 import { endBackground, inBackground } from './background'
 import { ago, dayLength, hour, minute, now } from './clock'
 import { firstRow, type Db } from './db'
+import { tidyTables } from './db/tidy'
 import { eraseAccounts } from './account/erasure'
 import { lookUpAddedCovers } from './books/outside/lookUp'
 import { rankBestsellers } from './discover/bestsellers'
@@ -28,6 +29,7 @@ const jobs: Job[] = [
   { name: 'forget old notices', every: dayLength, run: forgetOldNotices },
   { name: 'send reminders', every: minute, run: sendReminders },
   { name: 'send news', every: 10 * minute, run: sendNews },
+  { name: 'tidy tables', every: dayLength, run: tidyTables },
 ]
 
 export async function runDueJobs(services: Services) {

@@ -5,6 +5,7 @@ import { loadStarterCatalogue } from '../../server/books/starter'
 import { openDatabase } from '../../server/db'
 import type { Db } from '../../server/db'
 import { migrate } from '../../server/db/migrate'
+import { tidyTables } from '../../server/db/tidy'
 import { addCollection } from './collection'
 import { arrange, setGoals, startBoards } from './extras'
 import { fillLibrary } from './library'
@@ -26,6 +27,7 @@ export async function makeDemo(folder: string) {
   await migrate(database)
   await loadStarterCatalogue(database.db)
   await database.db.transaction(tx => fill(tx, localToday()))
+  await tidyTables({ db: database.db, config: {} })
   await database.close()
 }
 
