@@ -31,7 +31,9 @@ export async function tasteOf(db: Db, reader: Id): Promise<Taste> {
         full join (select * from work_ratings where user_id = ${reader}) rated on rated.work_id = own.work_id
         full join (select * from dismissals where user_id = ${reader}) dismissed
           on dismissed.work_id = coalesce(own.work_id, rated.work_id)
-        join works on ${works.id} = coalesce(own.work_id, rated.work_id, dismissed.work_id)
+        -- The limit keeps the planner from reading the whole catalogue for a large library.
+        cross join lateral (
+          select * from works where id = coalesce(own.work_id, rated.work_id, dismissed.work_id) limit 1) works
     ) as known
     from reader_settings where user_id = ${reader}`))
   return new Taste(favourites, (JSON.parse(known) as StoredWork<KnownWork>[]).map(withAuthorIds))

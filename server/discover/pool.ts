@@ -105,10 +105,9 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
         json_build_object('rating', alike_ratings.rating, 'readers', alike_ratings.readers) end`,
       friendAt: instant(sql`friends.at`),
     })} as record
-    from (select distinct id from gathered) gathered join works on ${works.id} = gathered.id
+    from (select id from gathered except select work_id from excluded) gathered join works on ${works.id} = gathered.id
       left join alike_ratings on alike_ratings.work_id = ${works.id}
-      left join friends on friends.work_id = ${works.id}
-    where ${works.id} not in (select work_id from excluded)`)
+      left join friends on friends.work_id = ${works.id}`)
   return candidates.parse().map(withAuthorIds)
 }
 
