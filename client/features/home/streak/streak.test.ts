@@ -1,0 +1,39 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test } from 'vitest'
+import type { StreakStatus } from '@contract/records'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { dayKey } from '@/utils/dates'
+import { useStreak } from './useStreak'
+
+const today = dayKey()
+const saved: StreakStatus = {
+  current: 12, longest: 19, kind: 'daily', threshold: 'goal', freezes: true, freezesLeft: 1, stampsInMonth: 20, today,
+  reminderEnabled: true, reminderTime: '20:30',
+}
+
+test('neither an answer nor a failure touches what the reader has changed since', async () => {
+  setActivePinia(createPinia())
+  const server = fakeServer({ [`GET /streak?today=${today}`]: saved })
+  const { status, load, change, remind } = useStreak()
+  await load()
+
+  void change({ kind: 'weekly' })
+  void change({ threshold: 'page' })
+  void remind(false)
+  void change({ kind: 'daily' })
+  await settled()
+  server.call('PATCH /streak').answer({ ...saved, kind: 'weekly', current: 4 })
+  await settled()
+  expect(status.value).toEqual({ ...saved, threshold: 'page', reminderEnabled: false, current: 4 })
+
+  server.call('PATCH /streak').refuse('internal', 500)
+  await settled()
+  expect(status.value).toEqual({ ...saved, reminderEnabled: false, current: 4 })
+
+  server.call('PATCH /me/notifications').answer({ reminderEnabled: false, reminderTime: '21:00', achievements: true })
+  await settled()
+  expect(server.call('PATCH /streak').body).toEqual({ kind: 'daily', today })
+  server.call('PATCH /streak').cut()
+  await settled()
+  expect(status.value).toEqual({ ...saved, reminderEnabled: false, reminderTime: '21:00', kind: 'weekly', current: 4 })
+})
