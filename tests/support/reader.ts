@@ -12,3 +12,11 @@ export async function signUp(page: Page, username: string) {
   await call('PATCH', '/me/settings', { onboarded: true })
   return call
 }
+
+type Call = Awaited<ReturnType<typeof signUp>>
+
+/** Puts the first book that is found under a title on the reader's shelf. */
+export async function addBook(call: Call, title: string, fields: object) {
+  const { results: [book] } = await call('GET', `/books/search?q=${encodeURIComponent(title)}&defer=true`)
+  return call('POST', '/library', { bookId: book.id, localDate: new Date().toLocaleDateString('sv'), ...fields })
+}
