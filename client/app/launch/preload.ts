@@ -49,6 +49,8 @@ export function laterLoads(): (() => unknown)[] {
   return [
     ...['read', 'reading', 'tbr', 'dnf'].map(key => () => loadTab(key)),
     () => preloadCaseCovers(1, 'low'),
+    // Whoever signs out without a connection must not be left on their own page.
+    () => loadPages(router.resolve('/welcome').matched),
   ]
 }
 

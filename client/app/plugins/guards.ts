@@ -40,6 +40,6 @@ export function guards() {
   readerChanged.on(() => {
     const current = router.currentRoute.value
     const redirect = current !== START_LOCATION && guardRedirect(current.meta, auth.signedIn)
-    if (redirect) void router.replace(redirect)
+    if (redirect) router.replace(redirect).catch(() => window.location.replace(redirect))
   })
 }
