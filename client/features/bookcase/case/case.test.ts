@@ -1,0 +1,103 @@
+// @vitest-environment happy-dom
+import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { afterEach, expect, test } from 'vitest'
+import { nextTick, shallowRef } from 'vue'
+import type { Rgb } from '@contract/colours'
+import type { ShelfEntry, UserBook } from '@contract/records'
+import type { CasePage } from '@/utils/bookcaseCases'
+import CasePager from './CasePager.vue'
+import { wallColours } from './sampleCaseColors'
+import { useSharedCase, type SharedCaseSource } from './useSharedCase'
+
+enableAutoUnmount(afterEach)
+
+const book = (id: string, fields: Partial<UserBook> = {}) => ({
+  id, status: 'read', finishedOn: '2026-03-01', createdAt: '2026-03-01T12:00:00Z', updatedAt: '2026-03-01T12:00:00Z',
+  coverColor: null, book: { title: id, authors: [], coverUrl: null, coverTint: null }, ...fields,
+}) as unknown as UserBook
+
+test('a shelf has the colour that most of its wall has, and a dark picture has none', () => {
+  const [lamp, oak, wall, leaf]: Rgb[] = [[255, 240, 200], [120, 80, 40], [90, 60.4, 30], [20, 60, 10]]
+  const shelf = [lamp, wall, oak, wall, leaf] as Rgb[]
+  expect(wallColours([...shelf, ...shelf, ...shelf])).toEqual(Array(15).fill('#5a3c1e'))
+  expect(() => wallColours(Array<Rgb>(15).fill([7, 7, 7]))).toThrow('unreadable')
+})
+
+function openPager(index: number) {
+  const pages: CasePage[] = ['a', 'b', 'c'].map((id, place) => ({
+    index: place, books: [{ book: book(id), slot: 0 }], shelves: [[book(id)], [], []],
+  }))
+  const pager = mount(CasePager, {
+    props: {
+      pages, plates: [], skin: 'basis', display: 'spines', decor: true, width: 300, modelValue: index,
+      'onUpdate:modelValue': value => void pager.setProps({ modelValue: value }),
+    },
+    attachTo: document.body,
+  })
+  const track = pager.get('.track').element as HTMLElement
+  track.setPointerCapture = () => {}
+  const send = (type: string, clientX: number, clientY: number, timeStamp: number) => {
+    const event = new PointerEvent(type, { pointerId: 1, clientX, clientY, bubbles: true })
+    Object.defineProperty(event, 'timeStamp', { value: timeStamp })
+    track.dispatchEvent(event)
+  }
+  /** Along a line in ten even steps. */
+  const swipe = (dx: number, dy: number, duration: number) => {
+    send('pointerdown', 150, 150, 0)
+    for (let i = 1; i <= 10; i++) send('pointermove', 150 + dx * i / 10, 150 + dy * i / 10, duration * i / 10)
+    send('pointerup', 150 + dx, 150 + dy, duration)
+  }
+  return { pager, swipe }
+}
+
+test.for([
+  ['far enough', 1, [-60, 0, 900], 2],
+  ['not far enough', 1, [-45, 0, 900], 1],
+  ['a quick flick', 1, [30, 0, 60], 0],
+  ['too short a flick', 1, [-20, 0, 20], 1],
+  ['beyond the end', 2, [-170, 0, 900], 2],
+  ['scrolling the page', 1, [-60, 90, 300], 1],
+] as const)('a swipe: %s', async ([, start, [dx, dy, duration], end]) => {
+  const { pager, swipe } = openPager(start)
+  swipe(dx, dy, duration)
+  await nextTick()
+  expect(pager.props('modelValue')).toBe(end)
+})
+
+test('the click that ends a swipe picks no book, the next one does', async () => {
+  const { pager, swipe } = openPager(1)
+  const shown = pager.get('[aria-hidden="false"] .book').element
+  const click = () => shown.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
+  swipe(-20, 0, 900)
+  click()
+  expect(pager.emitted('pick')).toBeUndefined()
+  click()
+  expect(pager.emitted('pick')).toHaveLength(1)
+  await pager.get('.pager').trigger('keydown', { key: 'ArrowRight' })
+  expect(pager.props('modelValue')).toBe(2)
+})
+
+test('a shared bookcase keeps the shelf while it exists, and shows the books that stand on it', async () => {
+  const shelf = (key: string, id?: string) => ({ key, id, name: id ?? null, count: 0 }) as ShelfEntry
+  const books = Array.from({ length: 30 }, (_, i) => book(`${i}`, { status: i < 28 ? 'read' : 'reading' }))
+  const source = shallowRef<SharedCaseSource | null>(null)
+  const { tab, caseIndex, skin, pages, plates } = useSharedCase(source)
+  expect([tab.value, skin.value, pages.value.length, plates.value]).toEqual(['', 'basis', 1, [[null, null, null]]])
+
+  const shared = { skin: 'roman', shelves: [shelf('read'), shelf('custom', 'own')], books, bookShelves: [[], ['own']] }
+  source.value = shared
+  await nextTick()
+  expect([tab.value, pages.value.map(page => page.books.length)]).toEqual(['read', [12, 12, 4]])
+
+  tab.value = 'own'
+  await nextTick()
+  expect(pages.value.map(page => page.books.map(placed => placed.book.id))).toEqual([['1']])
+  caseIndex.value = 2
+  source.value = { ...shared, skin: 'nothing we know' }
+  await nextTick()
+  expect([tab.value, caseIndex.value, skin.value]).toEqual(['own', 2, 'basis'])
+  source.value = { ...shared, shelves: [shelf('tbr')] }
+  await nextTick()
+  await nextTick()
+  expect([tab.value, caseIndex.value]).toEqual(['tbr', 0])
+})

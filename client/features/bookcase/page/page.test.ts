@@ -1,0 +1,85 @@
+// @vitest-environment happy-dom
+import { mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test } from 'vitest'
+import { ref } from 'vue'
+import type { UserBook } from '@contract/records'
+import { useShelfStore } from '@/stores/shelf'
+import { useUiStore } from '@/stores/ui'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { usePlacing } from './usePlacing'
+import { useShelfCases } from './useShelfCases'
+import { useShelfLoads } from './useShelfLoads'
+import { useShelfSheet } from './useShelfSheet'
+
+beforeEach(() => setActivePinia(createPinia()))
+
+const book = (id: string, position: number | null, finishedOn: string) => ({
+  id, position, finishedOn, status: 'read', rating: null, genres: [], coverColor: null,
+  createdAt: `${finishedOn}T12:00:00Z`, updatedAt: `${finishedOn}T12:00:00Z`, book: { title: id, authors: [] },
+}) as unknown as UserBook
+
+const shelfOf = (...books: UserBook[]) => ({ items: books, counts: {} })
+
+test('taking back a first move restores the order made by hand earlier, and the one on show', async () => {
+  const server = fakeServer()
+  const shelf = useShelfStore()
+  shelf.tabs.read = [book('old', 0, '2026-01-01'), book('mid', 1, '2026-01-02'), book('new', 2, '2026-01-03')]
+  const tab = ref('read')
+  const cases = useShelfCases(tab, ref('all'))
+  const { step } = usePlacing(tab, cases, ref(0))
+  const shown = () => cases.pages.value[0]?.books.map(placed => placed.book.id).join(' ')
+  expect(shown()).toBe('new mid old')
+
+  const moved = cases.all.value[2] as UserBook
+  step(moved, 'right')
+  expect([shown(), shelf.current.sort]).toEqual(['mid new old', 'manual'])
+  await settled()
+  expect(server.call('PUT /shelf/place').body).toMatchObject({ slot: 1, layout: ['new', 'mid', 'old'] })
+  server.call('PUT /shelf/place').answer({ layout: ['mid', 'new', 'old'] })
+  await settled()
+
+  useUiStore().toasts.at(-1)?.action?.run()
+  expect([shown(), shelf.current.sort]).toEqual(['new mid old', 'date'])
+  await settled()
+  expect(server.call('PUT /shelf/place').body).toMatchObject({ userBookId: 'new', slot: 2, layout: ['old', 'mid', 'new'] })
+  server.call('PUT /shelf/place').answer({ layout: ['old', 'mid', 'new'] })
+  await settled()
+  server.call('PATCH /shelf/settings').answer({ ...shelf.current, sort: 'date' })
+  await settled()
+  expect(shelf.tabs.read.map(({ position }) => position)).toEqual([0, 1, 2])
+})
+
+test('each shelf has its own failure', async () => {
+  const server = fakeServer({ 'GET /shelves': [], 'GET /shelf/settings': {}, 'GET /shelf/books?tab=read': shelfOf() })
+  const tab = ref('tbr')
+  const { vm } = mount({ setup: () => useShelfLoads(tab), render: () => null })
+  const state = () => [vm.loading, vm.loadFailed]
+  expect(state()).toEqual([true, false])
+  server.call('GET /shelf/books?tab=tbr').cut()
+  await settled()
+  expect([state(), useUiStore().toasts.length]).toEqual([[false, true], 1])
+
+  tab.value = 'reading'
+  expect(state()).toEqual([true, false])
+  tab.value = 'read'
+  await settled()
+  server.calls.find(({ name }) => name.endsWith('=reading'))?.cut()
+  await settled()
+  expect([state(), useUiStore().toasts.length]).toEqual([[false, false], 1])
+})
+
+test('a shelf can be saved only once its own books are known, and not those of another', async () => {
+  const rules = Object.fromEntries(['read', 'reading', 'tbr', 'dnf'].map(tab => [`GET /shelf/books?tab=${tab}`, shelfOf()]))
+  const server = fakeServer(rules)
+  const { open, chosen, ready } = useShelfSheet(() => {})
+  void open({ id: 'first', name: 'First', count: 1 })
+  void open({ id: 'second', name: 'Second', count: 1 })
+  await settled()
+  server.call('GET /shelf/books?tab=first').answer(shelfOf(book('a', null, '2026-01-01')))
+  await settled()
+  expect([ready.value, [...chosen.value]]).toEqual([false, []])
+  server.call('GET /shelf/books?tab=second').answer(shelfOf(book('b', null, '2026-01-01')))
+  await settled()
+  expect([ready.value, [...chosen.value]]).toEqual([true, ['b']])
+})

@@ -1,0 +1,95 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { addBook, signUp } from './support/reader'
+import { road } from './support/road'
+
+const shownBooks = (page: Page) => page.locator('.pager [aria-hidden="false"] [data-id]')
+
+/** The titles that stand in the case, place by place. */
+const places = (page: Page) => shownBooks(page).evaluateAll(books =>
+  Object.fromEntries(books.map(book => [book.getAttribute('data-slot'), book.getAttribute('aria-label')?.split(',')[0]])))
+
+const centre = async (page: Page, place: number) => {
+  const box = await shownBooks(page).nth(place).boundingBox()
+  if (!box) throw new Error(`No book stands in place ${place}`)
+  return { x: box.x + box.width / 2, y: box.y + box.height / 2 }
+}
+
+async function readerWithBooks(page: Page, name: string) {
+  const call = await signUp(page, name)
+  const today = new Date().toLocaleDateString('sv')
+  for (const title of ['Dracula', 'Emma', 'Persuasion']) {
+    await addBook(call, title, { status: 'read', finishedOn: today })
+  }
+  await page.goto('/shelf')
+  await shownBooks(page).nth(2).waitFor()
+  return call
+}
+
+road('a finger carries a book to another place, while the page stays still, and takes it back', async ({ page }) => {
+  const call = await readerWithBooks(page, 'carrier')
+  await page.setViewportSize({ width: 390, height: 500 })
+  const cdp = await page.context().newCDPSession(page)
+  await cdp.send('Emulation.setTouchEmulationEnabled', { enabled: true })
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number, y: number }[]) =>
+    cdp.send('Input.dispatchTouchEvent', { type, touchPoints })
+
+  const [from, to] = [await centre(page, 0), await centre(page, 2)]
+  await touch('touchStart', from)
+  await page.getByTestId('lift-hint').waitFor()
+  for (const part of [0.3, 0.6, 1]) {
+    await touch('touchMove', { x: from.x + (to.x - from.x) * part, y: from.y - 40 * Math.sin(part * Math.PI) })
+  }
+  await touch('touchEnd')
+
+  await page.getByText('Order now set to Own order').waitFor()
+  expect(await places(page)).toEqual({ 0: 'Dracula', 1: 'Emma', 2: 'Persuasion' })
+  expect(await page.getByRole('dialog').count(), 'the drop opens no book').toBe(0)
+  expect(await page.locator('.body').evaluate(body => body.scrollTop)).toBe(0)
+  expect(await call('GET', '/shelf/settings')).toMatchObject({ sort: 'manual' })
+
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await expect.poll(() => places(page)).toEqual({ 0: 'Persuasion', 1: 'Emma', 2: 'Dracula' })
+  await expect.poll(() => call('GET', '/shelf/settings')).toMatchObject({ sort: 'date' })
+})
+
+road('keys pick a book, move it a shelf down and say where it is, and it can leave for good', async ({ page }) => {
+  const call = await readerWithBooks(page, 'typist')
+  await shownBooks(page).nth(1).press('Enter')
+  const down = page.getByTestId('move-down')
+  await down.press('Enter')
+  await page.getByText('Emma is in case 1, on shelf 2, place 2').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  expect(await places(page)).toEqual({ 0: 'Persuasion', 2: 'Dracula', 6: 'Emma' })
+
+  await page.locator('[data-slot="6"]').and(shownBooks(page)).click()
+  await page.getByTestId('book-remove').click()
+  await page.getByTestId('book-remove-confirm').click()
+  await page.getByText('Emma was removed').waitFor()
+  expect(await places(page)).toEqual({ 0: 'Persuasion', 2: 'Dracula' })
+  expect(await call('GET', '/library')).toHaveLength(2)
+})
+
+road('an own shelf keeps its books when more are added', async ({ page }) => {
+  const call = await readerWithBooks(page, 'arranger')
+  const book = (title: string) => page.getByTestId('shelf-book').filter({ hasText: title })
+  await page.getByTestId('new-shelf').click()
+  await page.getByTestId('shelf-name').fill(' Summer ')
+  await book('Emma').click()
+  await page.getByTestId('shelf-save').click()
+  const tab = page.getByRole('tab', { name: 'Summer' })
+  await tab.and(page.locator('[aria-selected="true"]')).waitFor()
+
+  await tab.click()
+  await page.getByText('1 book chosen').waitFor()
+  await book('Dracula').click()
+  await page.getByTestId('shelf-save').click()
+  await shownBooks(page).nth(1).waitFor()
+  expect(await call('GET', '/shelves')).toMatchObject([{ name: 'Summer', count: 2 }])
+
+  await tab.click()
+  await page.getByTestId('shelf-delete').click()
+  await page.getByText('Shelf deleted').waitFor()
+  expect(await page.getByTestId('tab-read').getAttribute('aria-selected')).toBe('true')
+})
