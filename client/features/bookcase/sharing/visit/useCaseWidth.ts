@@ -7,5 +7,8 @@ import { useScreenClass } from '@/utils/screenClass'
 export function useCaseWidth(place: Readonly<Ref<HTMLElement | null>>, onPhones: number) {
   const screenClass = useScreenClass()
   const { width, height } = useElementSize(place)
-  return computed(() => screenClass.value === 'phone' || !place.value ? onPhones : caseSize(width.value, height.value).w)
+  return computed(() => {
+    const isMeasured = width.value > 0 && height.value > 0
+    return screenClass.value === 'phone' || !isMeasured ? onPhones : caseSize(width.value, height.value).w
+  })
 }

@@ -1,0 +1,25 @@
+import { beforeAll, expect, test } from 'vitest'
+import type { ShelfShareLink } from '@contract/records'
+import { loadFallbackTexts, translator } from '@/i18n'
+import { hiddenText, shownText } from './visitorTexts'
+
+beforeAll(loadFallbackTexts)
+
+const shelf = (key: 'read' | 'reading' | 'tbr' | 'custom', name: string | null = null) => ({ key, name, count: 1 })
+const link = (parts: Partial<ShelfShareLink>) => ({ shown: [], hidden: [], privateBooks: 0, ...parts }) as unknown as ShelfShareLink
+
+test.each([
+  [{}, 'Nothing stays hidden: every shelf is public'],
+  [{ hidden: [shelf('tbr')] }, 'TBR stays hidden and counts nowhere'],
+  [{ privateBooks: 1 }, '1 private book stays hidden and counts nowhere'],
+  [{ privateBooks: 3 }, '3 private books stay hidden and count nowhere'],
+  [{ hidden: [shelf('tbr')], privateBooks: 1 }, 'TBR and 1 private book stay hidden and count nowhere'],
+])('of %o a visitor is told: %s', (parts, text) => {
+  expect(hiddenText(link(parts), translator.t, 'en')).toBe(text)
+})
+
+test('the public shelves are named, own ones as their owner calls them', () => {
+  expect(shownText(link({ shown: [shelf('read'), shelf('reading'), shelf('custom', 'Lent out')] }), translator.t, 'en'))
+    .toBe('Only public shelves: Read, Reading and Lent out')
+  expect(shownText(link({}), translator.t, 'en')).toBeNull()
+})
