@@ -6,7 +6,8 @@ import { hiddenText, shownText } from './visitorTexts'
 beforeAll(loadFallbackTexts)
 
 const shelf = (key: 'read' | 'reading' | 'tbr' | 'custom', name: string | null = null) => ({ key, name, count: 1 })
-const link = (parts: Partial<ShelfShareLink>) => ({ shown: [], hidden: [], privateBooks: 0, ...parts }) as unknown as ShelfShareLink
+const link = (parts: Partial<ShelfShareLink>) =>
+  ({ shown: [], hidden: [], privateBooks: 0, ...parts }) as unknown as ShelfShareLink
 
 test.each([
   [{}, 'Nothing stays hidden: every shelf is public'],
