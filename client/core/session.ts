@@ -40,7 +40,7 @@ export async function forgetSessionToken() {
   }
 }
 
-const readerKey = 'ruvo.reader'
+export const readerKey = 'ruvo.reader'
 
 /** The id of the reader who was last signed in here, and has not signed out. */
 export const lastReader = () => readStored<string>(readerKey)

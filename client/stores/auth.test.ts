@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { CurrentUser } from '@contract/records'
 import { apiRequest } from '@/core/api'
+import { rememberReader } from '@/core/session'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { useAuthStore } from './auth'
 import { readerChanged } from './channel'
@@ -116,6 +117,14 @@ test('stores are emptied when a reader leaves, and not when a guest comes', asyn
   server.rules['GET /me'] = jonas
   await startPage().load()
   expect(left).toHaveBeenCalledTimes(2)
+})
+
+test('stores are emptied when another tab has signed somebody else in', async () => {
+  const { server, auth } = await signedIn()
+  rememberReader('jonas')
+  server.rules['GET /me'] = jonas
+  await auth.load(true)
+  expect(left).toHaveBeenCalledOnce()
 })
 
 test('a failed load leaves the reader signed in, and the next one asks no more', async () => {

@@ -31,7 +31,7 @@ export const useAuthStore = defineStore('auth', () => {
   let turn = 0
 
   function welcome(user: CurrentUser) {
-    const former = lastReader() ?? me.value?.id
+    const former = me.value?.id ?? lastReader()
     if (former && former !== user.id) clearDesk()
     rememberReader(user.id)
     me.value = user
@@ -39,7 +39,7 @@ export const useAuthStore = defineStore('auth', () => {
   }
 
   function seeOff() {
-    const former = lastReader() ?? me.value?.id
+    const former = me.value?.id ?? lastReader()
     setSessionToken(null)
     rememberReader(null)
     me.value = null

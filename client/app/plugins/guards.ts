@@ -1,5 +1,6 @@
 import { START_LOCATION, type RouteMeta } from 'vue-router'
 import { appError } from '@/app/appError'
+import { lastReader, readerKey } from '@/core/session'
 import { router } from '@/router'
 import { useAuthStore } from '@/stores/auth'
 import { readerChanged } from '@/stores/channel'
@@ -41,5 +42,10 @@ export function guards() {
     const current = router.currentRoute.value
     const redirect = current !== START_LOCATION && guardRedirect(current.meta, auth.signedIn)
     if (redirect) router.replace(redirect).catch(() => window.location.replace(redirect))
+  })
+
+  // All tabs of a browser share one sign-in. After a change in another, this one would show and write the wrong books.
+  window.addEventListener('storage', ({ key }) => {
+    if (key === readerKey && auth.me && auth.me.id !== lastReader()) window.location.reload()
   })
 }
