@@ -62,22 +62,96 @@ after update of shelves_visibility, read_level, reading_level, tbr_level, dnf_le
 for each row execute function shelf_levels_changed();
 --> statement-breakpoint
 
-create or replace function mark_newest_reading() returns trigger language plpgsql as $$
-declare
-  reader uuid := coalesce(new.user_id, old.user_id);
-  work uuid := coalesce(new.work_id, old.work_id);
+-- Readings come in thousands with an imported history, so all that follows from them is done once a statement. It is
+-- planned each time: a plan from when a library was small would look through all of it for every book.
+create or replace function mark_newest(readers uuid[], works uuid[]) returns void language plpgsql as $$
 begin
-  update user_books set newest = not newest
-  where user_id = reader and work_id = work and newest <> (reread_index = (
-    select max(reread_index) from user_books where user_id = reader and work_id = work));
+  execute $query$
+    update user_books set newest = not newest
+    from (select distinct reader, work from unnest($1, $2) as given (reader, work)) given cross join lateral (
+      select max(reread_index) as latest from user_books where user_id = reader and work_id = work) readings
+    where user_id = reader and work_id = work and newest <> (reread_index = latest)
+  $query$ using readers, works;
+end $$;
+--> statement-breakpoint
+create or replace function rate_works(readers uuid[], works uuid[]) returns void language plpgsql as $$
+begin
+  execute $query$
+    delete from work_ratings using unnest($1, $2) as given (reader, work) where work_id = work and user_id = reader
+  $query$ using readers, works;
+  execute $query$
+    insert into work_ratings (user_id, work_id, rating, counts)
+    select reader, work, rated.rating, rated.level <> 'private' and users.erasure_at is null
+    from (select distinct reader, work from unnest($1, $2) as given (reader, work)) given
+      join users on users.id = reader
+      cross join lateral (
+        select rating, level, reread_index from user_books
+        where user_id = reader and work_id = work and rating is not null
+        union all
+        select rating, coalesce(
+          (select level from user_books where user_id = reader and work_id = work and newest), 'everyone'), -1
+        from quick_ratings where user_id = reader and work_id = work
+        order by reread_index desc limit 1
+      ) rated
+  $query$ using readers, works;
+end $$;
+--> statement-breakpoint
+
+create or replace function readings_came_or_went() returns trigger language plpgsql as $$
+declare
+  readers uuid[] := array(select user_id from changed);
+  works uuid[] := array(select work_id from changed);
+begin
+  perform mark_newest(readers, works);
+  perform rate_works(readers, works);
   return null;
 end $$;
 --> statement-breakpoint
-create or replace trigger newest_reading after insert or delete on user_books
-for each row execute function mark_newest_reading();
+create or replace trigger readings_came after insert on user_books
+referencing new table as changed for each statement execute function readings_came_or_went();
+--> statement-breakpoint
+create or replace trigger readings_went after delete on user_books
+referencing old table as changed for each statement execute function readings_came_or_went();
 --> statement-breakpoint
 
--- The next ones run once a statement, since the catalogue and histories come in thousands of rows.
+create or replace function readings_changed() returns trigger language plpgsql as $$
+declare
+  readers uuid[];
+  works uuid[];
+begin
+  select array_agg(user_id), array_agg(work_id) into readers, works from (
+    select user_id, work_id, id, rating, newest, level = 'private' from after
+    except select user_id, work_id, id, rating, newest, level = 'private' from before
+  ) changed;
+  if readers is not null then perform rate_works(readers, works); end if;
+  return null;
+end $$;
+--> statement-breakpoint
+create or replace trigger readings_changed after update on user_books
+referencing old table as before new table as after for each statement execute function readings_changed();
+--> statement-breakpoint
+
+create or replace function work_rated() returns trigger language plpgsql as $$
+begin
+  perform rate_works(array[coalesce(new.user_id, old.user_id)], array[coalesce(new.work_id, old.work_id)]);
+  return null;
+end $$;
+--> statement-breakpoint
+create or replace trigger work_rated after insert or delete or update on quick_ratings
+for each row execute function work_rated();
+--> statement-breakpoint
+
+create or replace function erasure_changed() returns trigger language plpgsql as $$
+begin
+  perform rate_works(array_agg(user_id), array_agg(work_id)) from work_ratings where user_id = new.id;
+  return null;
+end $$;
+--> statement-breakpoint
+create or replace trigger erasure_changed after update of erasure_at on users
+for each row execute function erasure_changed();
+--> statement-breakpoint
+
+-- Once a statement, too, since the catalogue and histories come in thousands of rows.
 create or replace function sum_seconds_read() returns trigger language plpgsql as $$
 begin
   update user_books set seconds_read = (
@@ -94,46 +168,6 @@ referencing new table as changed for each statement execute function sum_seconds
 --> statement-breakpoint
 create or replace trigger seconds_read_delete after delete on reading_log
 referencing old table as changed for each statement execute function sum_seconds_read();
---> statement-breakpoint
-
-create or replace function rate_work(reader uuid, work uuid) returns void language plpgsql as $$
-begin
-  delete from work_ratings where user_id = reader and work_id = work;
-  insert into work_ratings (user_id, work_id, rating, counts)
-  select users.id, work, given.rating, given.level <> 'private' and users.erasure_at is null
-  from users cross join lateral (
-    select rating, level, reread_index from user_books
-    where user_id = reader and work_id = work and rating is not null
-    union all
-    select rating, coalesce(
-      (select level from user_books where user_id = reader and work_id = work and newest limit 1), 'everyone'), -1
-    from quick_ratings where user_id = reader and work_id = work
-    order by reread_index desc limit 1
-  ) given
-  where users.id = reader;
-end $$;
---> statement-breakpoint
-create or replace function rating_changed() returns trigger language plpgsql as $$
-begin
-  perform rate_work(coalesce(new.user_id, old.user_id), coalesce(new.work_id, old.work_id));
-  return null;
-end $$;
---> statement-breakpoint
-create or replace trigger book_rated after insert or delete or update of rating, status, private, level on user_books
-for each row execute function rating_changed();
---> statement-breakpoint
-create or replace trigger work_rated after insert or delete or update on quick_ratings
-for each row execute function rating_changed();
---> statement-breakpoint
-
-create or replace function erasure_changed() returns trigger language plpgsql as $$
-begin
-  perform rate_work(user_id, work_id) from work_ratings where user_id = new.id;
-  return null;
-end $$;
---> statement-breakpoint
-create or replace trigger erasure_changed after update of erasure_at on users
-for each row execute function erasure_changed();
 --> statement-breakpoint
 
 create or replace function set_work_cover() returns trigger language plpgsql as $$
