@@ -1,6 +1,6 @@
 import type { MaybeComputedElementRef } from '@vueuse/core'
 import { storeToRefs } from 'pinia'
-import { computed, nextTick, ref, shallowRef } from 'vue'
+import { computed, nextTick, ref, shallowRef, watch } from 'vue'
 import type { UserBook } from '@contract/records'
 import type { FlatLayout } from '@contract/shelfLayout'
 import { useShelfPrivacy } from '@/components/share/useShelfPrivacy'
@@ -49,9 +49,18 @@ export function useHandledBooks({ page, bookcase, receive }: HandledBooks) {
   })
   const dropSlot = computed(() => drag.liftedId.value === null ? null : view.slotOf(drag.liftedId.value))
 
+  /** The case that the column goes by: it waits until another one has glided in. */
+  const restingIndex = ref(caseIndex.value)
+  watch([caseIndex, shownPages], ([index, cases], [, before], onCleanup) => {
+    const rest = () => { restingIndex.value = index }
+    if (cases !== before) return rest()
+    const timer = setTimeout(rest, 300)
+    onCleanup(() => clearTimeout(timer))
+  })
+
   /** On wide screens a column always shows a book: until one is picked, the first of the case. */
   const columnBook = computed(() => picked.value ?? (isWide.value
-    ? shownPages.value[caseIndex.value]?.books.find(({ book }) => !dim.value?.has(book.id))?.book ?? null
+    ? shownPages.value[restingIndex.value]?.books.find(({ book }) => !dim.value?.has(book.id))?.book ?? null
     : null))
   const flown = ref(false)
 
