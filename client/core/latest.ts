@@ -27,3 +27,18 @@ export function answersInOrder() {
     }
   }
 }
+
+/**
+ * For loads that a change can overtake: an answer asked for before the change and arriving after it is out of date, and
+ * asked for anew. Whoever makes such a change calls `outdate()` when the server has dealt with it.
+ */
+export function freshAnswers() {
+  let changes = 0
+
+  async function ask<Answer>(load: () => Promise<Answer>): Promise<Answer> {
+    const known = changes
+    const answer = await load()
+    return known === changes ? answer : ask(load)
+  }
+  return { ask, outdate: () => { changes++ } }
+}

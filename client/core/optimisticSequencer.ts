@@ -21,6 +21,13 @@ export class OptimisticSequencer<Settings extends object> {
     return { id, before }
   }
 
+  /** The settings after they were loaded anew: what is being changed stays as it is. */
+  refresh(current: Settings, loaded: Settings): Settings {
+    const next = { ...loaded }
+    for (const key of this.pending.keys()) next[key] = current[key]
+    return next
+  }
+
   /** The settings after the server has answered the patch. */
   resolve(id: number, current: Settings, answer: Partial<Settings>): Settings {
     this.settle(id)

@@ -18,8 +18,11 @@ const keyPrefix = 'ruvo.unsent.'
 /** How long the reader waits for an answer, in milliseconds. One that comes later still counts. */
 const patience = 10_000
 
-/** Makes the function that saves sessions and their new end pages, in the order in which they were given. */
-export function sessionSender() {
+/**
+ * Makes the function that saves sessions and their new end pages, in the order in which they were given. `take` gets
+ * every answer, also one for which the reader no longer waits.
+ */
+export function sessionSender(take: (result: SessionResult) => void) {
   const inOrder = oneByOne()
 
   // The server counts each id once, so a session can always be sent again.
@@ -32,7 +35,10 @@ export function sessionSender() {
     }
 
     const saved = inOrder(() => apiRequest<SessionResult>('/sessions', { method: 'POST', body: session }))
-    saved.then(forget, error => { if (isBookGone(error)) forget() })
+    saved.then(result => {
+      forget()
+      take(result)
+    }, error => { if (isBookGone(error)) forget() })
     const tooLate = promiseTimeout(patience, true).catch(() => { throw new ApiError(0, 'offline') })
     return Promise.race([saved, tooLate as Promise<never>])
   }

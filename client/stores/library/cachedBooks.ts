@@ -46,16 +46,11 @@ export function useCachedBooks(remember: (book: UserBook) => UserBook) {
     }
   }
 
-  /** What the reader changes while the answer is on its way stays as it is. */
-  async function loadBook(id: Id, load: () => Promise<UserBook>): Promise<UserBook> {
-    const known = books.value[id]
-    if (!known) return remember(await load())
-    const { sequencer } = changesOf(id)
-    const { id: turn } = sequencer.begin(known, {})
-    const answer = await load()
-    const current = books.value[id]
-    return current ? remember(sequencer.resolve(turn, current, answer)) : answer
+  /** A book as the server tells it, but for what the reader is changing right now. */
+  function withChanges(book: UserBook): UserBook {
+    const known = books.value[book.id]
+    return known ? changesOf(book.id).sequencer.refresh(known, book) : book
   }
 
-  return { books, changeBook, loadBook, emptyBooks }
+  return { books, changeBook, withChanges, emptyBooks }
 }

@@ -1,24 +1,31 @@
 import { computed, ref, type Ref } from 'vue'
 import type { HomeBooks, HomeData, Id, TodayStatus, UserBook } from '@contract/records'
-import { apiRequest } from '@/core/api'
-import { latestCall } from '@/core/latest'
+import { answersInOrder } from '@/core/latest'
 import { dedupeDuringLaunch } from '@/core/launchLoads'
 import { oneByOne } from '@/core/oneByOne'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { patchOptimistically } from '@/core/patchOptimistically'
 import { dayKey } from '@/utils/dates'
 
+interface Library {
+  books: Ref<Record<Id, UserBook>>
+  withChanges: (book: UserBook) => UserBook
+  load: <Answer>(path: string) => Promise<Answer>
+  write: <Answer>(path: string, method: string, body?: object) => Promise<Answer>
+}
+
 /** The part of the library that the home screen shows. */
-export function useHome(books: Ref<Record<Id, UserBook>>) {
+export function useHome({ books, withChanges, load, write }: Library) {
   const home = ref<HomeData | null>(null)
   const homeBooks = ref<HomeBooks | null>(null)
-  const homeLoading = ref(false)
+  const loads = ref(0)
+  const homeLoading = computed(() => loads.value > 0)
 
   const reading = computed(() => (home.value?.reading ?? [])
     .map(book => books.value[book.id] ?? book)
     .filter(book => book.status === 'reading'))
 
-  const takeTurn = latestCall()
+  const takeTurn = answersInOrder()
   const choice = computed<HomeBooks>({
     get: () => homeBooks.value ?? { automatic: null, chosen: [] },
     set: next => { homeBooks.value = next },
@@ -29,34 +36,30 @@ export function useHome(books: Ref<Record<Id, UserBook>>) {
   function emptyHome() {
     home.value = null
     homeBooks.value = null
-    homeLoading.value = false
+    loads.value = 0
     choices = new OptimisticSequencer()
     inOrder = oneByOne()
   }
 
   const loadHome = (date = dayKey()) => dedupeDuringLaunch(`home:${date}`, async () => {
-    const isNewest = takeTurn()
-    const { id: load } = choices.begin(choice.value, {})
-    homeLoading.value = true
+    const isNews = takeTurn()
+    loads.value++
     try {
-      const [data, chosen] = await Promise.all([
-        apiRequest<HomeData>(`/home?date=${date}`),
-        apiRequest<HomeBooks>('/home/books'),
-      ])
-      if (isNewest()) {
+      const [data, chosen] = await Promise.all([load<HomeData>(`/home?date=${date}`), load<HomeBooks>('/home/books')])
+      if (isNews()) {
         home.value = data
-        choice.value = choices.resolve(load, choice.value, chosen)
-        for (const book of data.reading) books.value[book.id] = book
+        choice.value = choices.refresh(choice.value, chosen)
+        for (const book of data.reading) books.value[book.id] = withChanges(book)
       }
       return data
     } finally {
-      if (isNewest()) homeLoading.value = false
+      loads.value--
     }
   })
 
   /** Chooses up to two books for the home screen. */
   const setHomeBooks = (chosen: Id[]) => patchOptimistically(choices, choice, { chosen }, () =>
-    inOrder(() => apiRequest<HomeBooks>('/home/books', { method: 'PUT', body: { chosen } })))
+    inOrder(() => write<HomeBooks>('/home/books', 'PUT', { chosen })))
 
   function setToday(today: TodayStatus) {
     if (!home.value) return

@@ -5,6 +5,7 @@ import type {
   ChangedUserBook, Day, EarnedBadge, Id, ProgressResult, ReadingSession, SessionResult, UserBook,
 } from '@contract/records'
 import { apiRequest } from '@/core/api'
+import { freshAnswers } from '@/core/latest'
 import { isBookGone, sessionSender, unsentSessions } from '@/core/sendSession'
 import { dayKey } from '@/utils/dates'
 import { sessionRecord, type StoppedSession } from '@/utils/readingSession'
@@ -25,20 +26,25 @@ export type BookChanges = Partial<Pick<
 
 /** The reader's own books: the only place where one is added, changed, read or removed. */
 export const useLibraryStore = defineStore('library', () => {
-  const { books, changeBook, loadBook, emptyBooks } = useCachedBooks(remember)
-  const { showOnHome, dropFromHome, emptyHome, ...home } = useHome(books)
+  const { ask, outdate } = freshAnswers()
+  const load = <Answer>(path: string) => ask(() => apiRequest<Answer>(path))
+  const write = <Answer>(path: string, method: string, body?: object) =>
+    apiRequest<Answer>(path, { method, body }).finally(outdate)
+
+  const { books, changeBook, withChanges, emptyBooks } = useCachedBooks(remember)
+  const { showOnHome, dropFromHome, emptyHome, ...home } = useHome({ books, withChanges, load, write })
   /** Awards for books just finished; the page that celebrates takes its entry. */
   const finishBadges = ref<Record<Id, EarnedBadge[]>>({})
   /** Answers to sessions just saved; the summary takes its entry. */
   const stopped = ref<Record<Id, SessionResult>>({})
-  let sendSession = sessionSender()
+  let sendSession = sessionSender(takeSession)
 
   readerChanged.on(() => {
     emptyBooks()
     emptyHome()
     finishBadges.value = {}
     stopped.value = {}
-    sendSession = sessionSender()
+    sendSession = sessionSender(takeSession)
   })
 
   function remember(book: UserBook): UserBook {
@@ -49,23 +55,30 @@ export const useLibraryStore = defineStore('library', () => {
 
   async function get(id: Id, force = false): Promise<UserBook> {
     const known = books.value[id]
-    return known && !force ? known : loadBook(id, () => apiRequest<UserBook>(`/library/${id}`))
+    if (known && !force) return known
+    try {
+      return remember(withChanges(await load<UserBook>(`/library/${id}`)))
+    } catch (error) {
+      // The reader has removed it meanwhile.
+      if (known && !(id in books.value)) return known
+      throw error
+    }
   }
 
   async function list(status?: Status): Promise<UserBook[]> {
-    const found = await apiRequest<UserBook[]>(status ? `/library?status=${status}` : '/library')
-    for (const book of found) books.value[book.id] = book
+    const found = await load<UserBook[]>(status ? `/library?status=${status}` : '/library')
+    for (const book of found) books.value[book.id] = withChanges(book)
     return found
   }
 
   async function add(bookId: Id, status: Status = 'reading', scanned = false, details: NewBookDetails = {}) {
     const body = { bookId, status, localDate: dayKey(), ...(scanned && { scanned }), ...details }
-    return remember(await apiRequest<UserBook>('/library', { method: 'POST', body }))
+    return remember(await write<UserBook>('/library', 'POST', body))
   }
 
   async function patch(id: Id, fields: BookChanges): Promise<UserBook> {
     const body = { ...fields, localDate: dayKey() }
-    const send = () => apiRequest<ChangedUserBook>(`/library/${id}`, { method: 'PATCH', body })
+    const send = () => write<ChangedUserBook>(`/library/${id}`, 'PATCH', body)
     const answer = await changeBook(id, fields, send, withoutBadges)
     if (fields.status === 'read') finishBadges.value[id] = answer.newBadges
     return books.value[id] ?? withoutBadges(answer)
@@ -83,7 +96,7 @@ export const useLibraryStore = defineStore('library', () => {
 
   /** Takes a book out of the library, but only when the server has agreed: its history goes with it. */
   async function remove(id: Id, workId = books.value[id]?.book.id) {
-    await apiRequest(`/library/${id}`, { method: 'DELETE' })
+    await write(`/library/${id}`, 'DELETE')
     delete books.value[id]
     dropFromHome(id)
     bookRemoved.trigger({ userBookId: id, workId: workId ?? null })
@@ -93,21 +106,21 @@ export const useLibraryStore = defineStore('library', () => {
   /** A percentage counts only for a book without any page total. */
   async function progress(id: Id, page: number, minutes: number, percent?: number): Promise<ProgressResult> {
     const body = { page, minutes, percent, localDate: dayKey() }
-    const send = () => apiRequest<ProgressResult>(`/library/${id}/progress`, { method: 'POST', body })
+    const send = () => write<ProgressResult>(`/library/${id}/progress`, 'POST', body)
     const result = await changeBook(id, { progressPage: page }, send, answer => answer.userBook)
     home.setToday(result.today)
     return result
   }
 
-  async function deliver(readerId: Id, session: ReadingSession): Promise<SessionResult> {
-    const result = await sendSession(readerId, session)
-    remember(result.userBook)
-    home.setToday(result.today)
-    return result
+  function takeSession({ userBook, today }: SessionResult) {
+    outdate()
+    remember(withChanges(userBook))
+    home.setToday(today)
   }
 
   /** Saves a stopped session, or another end page of it. A failure loses nothing: the device keeps the session. */
-  const saveSession = (state: StoppedSession, endPage: number) => deliver(state.readerId, sessionRecord(state, endPage))
+  const saveSession = (state: StoppedSession, endPage: number) =>
+    sendSession(state.readerId, sessionRecord(state, endPage))
 
   /** Sends what the device still keeps of a reader. Yields the sessions given up because their book is gone. */
   async function sendUnsentSessions(readerId: Id): Promise<ReadingSession[]> {
@@ -115,12 +128,12 @@ export const useLibraryStore = defineStore('library', () => {
     for (const { id } of unsentSessions(readerId)) {
       // Meanwhile it may have arrived, or been given another end page.
       const session = unsentSessions(readerId).find(unsent => unsent.id === id)
-      if (session) await deliver(readerId, session).catch(error => { if (isBookGone(error)) lost.push(session) })
+      if (session) await sendSession(readerId, session).catch(error => { if (isBookGone(error)) lost.push(session) })
     }
     return lost
   }
 
-  const reread = async (id: Id) => remember(await apiRequest<UserBook>(`/library/${id}/reread`, { method: 'POST' }))
+  const reread = async (id: Id) => remember(await write<UserBook>(`/library/${id}/reread`, 'POST'))
 
   return {
     books, finishBadges, stopped, ...home,

@@ -92,6 +92,40 @@ test('an answer that was asked for before a change doesn\'t undo it', async () =
   expect(library.books.emma?.rating).toBe(4)
 })
 
+test('a load that knows nothing of a change yet leaves all to its answer', async () => {
+  const { server, library } = await openLibrary()
+  const finishing = library.patch('emma', { status: 'read' })
+  const loading = library.get('emma', true)
+  await settled()
+  server.call('GET /library/emma').answer(userBook('emma', { finishedOn: null }))
+  await loading
+  expect(library.books.emma?.status).toBe('read')
+  const finished = userBook('emma', { status: 'read', finishedOn: today })
+  server.call('PATCH /library/emma').answer({ ...finished, newBadges: [] })
+  await finishing
+  expect(library.books.emma).toEqual(finished)
+})
+
+test('a home that a change has overtaken is asked for anew', async () => {
+  const { server, library } = await openLibrary()
+  const homeCall = `GET /home?date=${today}`
+  delete server.rules[homeCall]
+  const loading = library.loadHome()
+  const older = server.call(homeCall)
+  const reading = library.progress('emma', 30, 20)
+  await settled()
+  const now = { ...home().today, minutes: 20 }
+  server.call('POST /library/emma/progress').answer({ userBook: userBook('emma', { progressPage: 30 }), today: now })
+  await reading
+
+  older.answer(home())
+  await settled()
+  expect([library.home?.today.minutes, library.reading[0]?.progressPage]).toEqual([20, 30])
+  server.call(homeCall).answer({ ...home(), reading: [userBook('emma', { progressPage: 30 })], today: now })
+  await loading
+  expect([library.home?.today.minutes, library.reading[0]?.progressPage]).toEqual([20, 30])
+})
+
 test('a book leaves only when the server agrees', async () => {
   const { server, library } = await openLibrary()
   const removed = vi.fn()
@@ -157,6 +191,6 @@ test('nothing of a reader stays for the next one', async () => {
   const { library } = await openLibrary()
   await readerChanged.trigger()
   expect(library.$state).toEqual({
-    books: {}, home: null, homeBooks: null, homeLoading: false, finishBadges: {}, stopped: {},
+    books: {}, home: null, homeBooks: null, finishBadges: {}, stopped: {},
   })
 })
