@@ -8,7 +8,7 @@ export async function callsOf(db: Db, username: string): Promise<Record<string, 
   const [year, month] = [today.slice(0, 4), today.slice(0, 7)]
   const ids = await firstRow<Record<string, string>>(db, sql`
     select
-      (select id from user_books where user_id = users.id and status = 'reading' order by id limit 1) as book,
+      (select id from user_books where user_id = users.id order by status = 'reading' desc, id limit 1) as book,
       (select work_id from user_books where user_id = users.id and status = 'read' order by id limit 1) as work,
       (select id from works where id not in (select work_id from user_books where user_id = users.id)
         order by cover_id, id limit 1) as unread,

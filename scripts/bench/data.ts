@@ -4,6 +4,7 @@ import { loadStarterCatalogue } from '../../server/books/starter'
 import { openDatabase, type Db } from '../../server/db'
 import { migrate } from '../../server/db/migrate'
 import { tidyTables } from '../../server/db/tidy'
+import { rankBestsellers } from '../../server/discover/bestsellers'
 import { addReadingTogether, addSocialLife } from './society'
 
 export const size = { works: 100_000, readers: 200, books: 5000, sessions: 10_000 }
@@ -20,6 +21,7 @@ export async function makeCrowd(folder: string) {
   for (const add of [addWorks, addReaders, addLibraries, addSessions, addSocialLife, addReadingTogether]) {
     await database.db.transaction(add)
   }
+  await rankBestsellers(database)
   await tidyTables({ db: database.db, config: {} })
   await database.close()
 }

@@ -6,6 +6,7 @@ import { openDatabase } from '../../server/db'
 import type { Db } from '../../server/db'
 import { migrate } from '../../server/db/migrate'
 import { tidyTables } from '../../server/db/tidy'
+import { rankBestsellers } from '../../server/discover/bestsellers'
 import { addCollection } from './collection'
 import { arrange, setGoals, startBoards } from './extras'
 import { fillLibrary } from './library'
@@ -27,6 +28,7 @@ export async function makeDemo(folder: string) {
   await migrate(database)
   await loadStarterCatalogue(database.db)
   await database.db.transaction(tx => fill(tx, localToday()))
+  await rankBestsellers(database)
   await tidyTables({ db: database.db, config: {} })
   await database.close()
 }

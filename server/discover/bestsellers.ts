@@ -15,7 +15,7 @@ const [longest, shortest, listsShown] = [10, 4, 6]
 const [wantedDays, rememberedDays] = [90, 7]
 
 /** Works out the lists of a day once: what most readers have put on their pile lately. */
-export async function rankBestsellers({ db }: Services) {
+export async function rankBestsellers({ db }: Pick<Services, 'db'>) {
   const day = utcDay()
   await db.transaction(async tx => {
     await tx.delete(bestsellers).where(lt(bestsellers.day, addDays(day, -rememberedDays)))
