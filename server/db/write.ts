@@ -1,4 +1,5 @@
-import { eq } from 'drizzle-orm'
+import { eq, getTableColumns, is, SQL, sql } from 'drizzle-orm'
+import type { PgTable } from 'drizzle-orm/pg-core'
 import type { Db } from './index'
 import { readerSettings } from './schema'
 
@@ -13,4 +14,22 @@ export async function writeSettings(db: Db, userId: string, change: SettingsColu
 /** An update without any column is no SQL. */
 export function hasValues(change: object): boolean {
   return Object.values(change).some(value => value !== undefined)
+}
+
+/**
+ * Inserts thousands of rows with one statement. They travel as JSON, since a statement takes a limited number of
+ * parameters, and as many of them as it takes are slow.
+ */
+export async function insertMany<Table extends PgTable>(db: Db, table: Table, rows: Table['$inferInsert'][]) {
+  if (!rows.length) return
+  const columns = Object.entries(getTableColumns(table))
+    .filter(([key, column]) => column.defaultFn ?? rows.some(row => row[key as keyof typeof row] !== undefined))
+  const given = rows.map(row => Object.fromEntries(columns.map(([key, column]) => {
+    const value: unknown = row[key as keyof typeof row]
+    const standard: unknown = column.defaultFn?.() ?? (is(column.default, SQL) ? null : column.default)
+    return [column.name, value === undefined ? standard : value]
+  })))
+  const names = sql.join(columns.map(([, column]) => sql.identifier(column.name)), sql`, `)
+  await db.execute(sql`
+    insert into ${table} (${names}) select ${names} from json_populate_recordset(null::${table}, ${JSON.stringify(given)}::json)`)
 }

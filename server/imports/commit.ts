@@ -8,7 +8,7 @@ import { firstRow, list, rows, type Db } from '../db'
 import { importJobs, reviews, userBooks, works, type ImportedRow } from '../db/schema'
 import type { Reader } from '../http/access'
 import { dayIn } from '../http/days'
-import { hasValues } from '../db/write'
+import { hasValues, insertMany } from '../db/write'
 import { ApiError, found } from '../http/errors'
 import { libraryWrite, tellFellowReaders } from '../library/readings'
 import { merged, newReadings, whatIsMissing } from './readings'
@@ -94,12 +94,7 @@ async function putOnShelves(tx: Db, reader: Reader, books: Map<Id, ImportedRow>)
       committed.added++
     }
   }
-  await inPortions(added, portion => tx.insert(userBooks).values(portion))
-  await inPortions(written, portion => tx.insert(reviews).values(portion))
+  await insertMany(tx, userBooks, added)
+  await insertMany(tx, reviews, written)
   return committed
-}
-
-/** A statement takes a limited number of parameters. */
-async function inPortions<T>(items: T[], insert: (portion: T[]) => Promise<unknown>) {
-  for (let from = 0; from < items.length; from += 500) await insert(items.slice(from, from + 500))
 }
