@@ -21,6 +21,11 @@ export class OptimisticSequencer<Settings extends object> {
     return { id, before }
   }
 
+  /** Whether a change of this setting still waits for its answer. */
+  isPending(key: keyof Settings) {
+    return this.pending.has(key)
+  }
+
   /** The settings after they were loaded anew: what is being changed stays as it is. */
   refresh(current: Settings, loaded: Settings): Settings {
     const next = { ...loaded }

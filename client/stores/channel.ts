@@ -6,6 +6,9 @@ import type { Status } from '@contract/keys'
 /** Somebody signed out, signed in or was erased: whatever belongs to the former reader goes. */
 export const readerChanged = createEventHook<void>()
 
+/** The server has dealt with a change to the reader's books: what was asked for before may not know of it. */
+export const booksChanged = createEventHook<void>()
+
 export interface RemovedBook {
   userBookId: string
   /** Null when the book was never loaded here. */

@@ -3,11 +3,12 @@ import { ref } from 'vue'
 import type { DiscoverMood, DismissKind, Season } from '@contract/keys'
 import type { BestsellerLists, Book, DiscoverPage, DiscoverWhy, Id } from '@contract/records'
 import { apiRequest } from '@/core/api'
+import { freshAnswers } from '@/core/latest'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { patchOptimistically } from '@/core/patchOptimistically'
 import { isBookGone } from '@/core/sendSession'
 import { translator } from '@/i18n'
-import { bookRemoved, readerChanged, workMarked, type MarkedWork } from './channel'
+import { bookRemoved, booksChanged, readerChanged, workMarked, type MarkedWork } from './channel'
 import { useLibraryStore } from './library'
 import { useUiStore } from './ui'
 
@@ -32,6 +33,8 @@ export const useDiscoverStore = defineStore('discover', () => {
   /** Works on their way to the pile or off it. */
   const moving = new Set<Id>()
   let ratings = new OptimisticSequencer<typeof rated.value>()
+  const { ask, outdate } = freshAnswers()
+  booksChanged.on(outdate)
 
   readerChanged.on(() => {
     for (const marks of [pages, loading, failed, added, hidden, rated, why]) marks.value = {}
@@ -52,8 +55,9 @@ export const useDiscoverStore = defineStore('discover', () => {
     failed.value[mood] = false
     const params = new URLSearchParams({ season, lang: translator.locale.value, ...(mood && { mood }) })
     try {
-      const page = await apiRequest<DiscoverPage>(`/discover?${params}`)
+      const page = await ask(() => apiRequest<DiscoverPage>(`/discover?${params}`))
       pages.value[mood] = page
+      failed.value[mood] = false
       markOnList(page.bestsellers)
       return page
     } catch (error) {
@@ -65,7 +69,8 @@ export const useDiscoverStore = defineStore('discover', () => {
   }
 
   async function loadBestsellers(): Promise<BestsellerLists> {
-    const lists = await apiRequest<BestsellerLists>(`/discover/bestsellers?lang=${translator.locale.value}`)
+    const path = `/discover/bestsellers?lang=${translator.locale.value}`
+    const lists = await ask(() => apiRequest<BestsellerLists>(path))
     bestsellers.value = lists
     markOnList(lists)
     return lists

@@ -44,6 +44,17 @@ test('an answer that was overtaken changes nothing', async () => {
   expect(search.results).toHaveLength(2)
 })
 
+test('of a search made twice the later one counts', async () => {
+  void type('dune')
+  const first = server.call(local('dune'))
+  void type('dune')
+  server.call(local('dune')).answer(found(books(1, 2)))
+  await settled()
+  first.cut()
+  await settled()
+  expect(search).toMatchObject({ searched: 'dune', error: null, loading: false })
+})
+
 test('adds what the outside catalogue knows, up to forty', async () => {
   void type('dune')
   server.call(local('dune')).answer(found(books(1, 25), true))

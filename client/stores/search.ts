@@ -3,6 +3,7 @@ import { ref } from 'vue'
 import type { Genre, Status } from '@contract/keys'
 import type { Book, Id, SearchResponse } from '@contract/records'
 import { apiRequest } from '@/core/api'
+import { latestCall } from '@/core/latest'
 import { keepRecentSearches, readRecentSearches } from '@/core/recentSearches'
 import { addRecentSearch } from '@/utils/searchTexts'
 import { readerChanged, workMarked } from './channel'
@@ -25,6 +26,7 @@ export const useSearchStore = defineStore('search', () => {
   /** A corrected text that has results. */
   const suggestion = ref<string | null>(null)
   const remoteLoading = ref(false)
+  const takeTurn = latestCall()
 
   readerChanged.on(() => {
     query.value = ''
@@ -65,7 +67,8 @@ export const useSearchStore = defineStore('search', () => {
     if (!wanted) return showNothing()
 
     const params = paramsKey()
-    const isCurrent = () => query.value.trim() === wanted && paramsKey() === params
+    const isNewest = takeTurn()
+    const isCurrent = () => isNewest() && query.value.trim() === wanted && paramsKey() === params
     loading.value = true
     error.value = null
     remoteLoading.value = false

@@ -67,6 +67,28 @@ test('a failed move puts books and order back', async () => {
   expect([places(), shelf.current.sort]).toEqual([{ a: 0, b: 1, c: 2 }, 'alpha'])
 })
 
+test('a tab that loads meanwhile leaves a moved book where it is', async () => {
+  const { server, places, shelf, move } = await openShelf()
+  const tabCall = 'GET /shelf/books?tab=tbr'
+  const old = server.rules[tabCall]
+  delete server.rules[tabCall]
+  const moving = move('a', 2)
+  const loading = [shelf.loadTab('tbr')]
+  server.call(tabCall).answer(old)
+  await Promise.all(loading)
+  expect(places()).toEqual({ a: 2, b: 1, c: 0 })
+
+  loading.push(shelf.loadTab('tbr'))
+  const overtaken = server.call(tabCall)
+  server.call('PUT /shelf/place').answer({ layout: ['c', 'b', 'a'] })
+  await moving
+  overtaken.answer(old)
+  await settled()
+  server.call(tabCall).answer({ items: [book('a', 2), book('b', 1), book('c', 0)], counts: {} })
+  await Promise.all(loading)
+  expect(places()).toEqual({ a: 2, b: 1, c: 0 })
+})
+
 test('of overlapping settings the newest choice counts', async () => {
   const { server, shelf } = await openShelf()
   const changes = [shelf.patchSettings({ skin: 'cozy' }), shelf.patchSettings({ skin: 'horror' })]

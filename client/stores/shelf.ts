@@ -4,13 +4,14 @@ import { isSkinId, type SkinId } from '@contract/bookcases'
 import type { CustomShelf, Id, ShelfLayout, ShelfSettings, ShelfTabBooks, UserBook } from '@contract/records'
 import type { FlatLayout } from '@contract/shelfLayout'
 import { apiRequest } from '@/core/api'
+import { freshAnswers } from '@/core/latest'
 import { dedupeDuringLaunch } from '@/core/launchLoads'
 import { oneByOne } from '@/core/oneByOne'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { patchOptimistically } from '@/core/patchOptimistically'
 import { shelfPeriods, type ShelfPeriod } from '@/utils/shelfPeriods'
 import { readText, writeText } from '@/utils/storage'
-import { bookRemoved, readerChanged, readingStarted } from './channel'
+import { bookRemoved, booksChanged, readerChanged, readingStarted } from './channel'
 
 export const defaultShelfSettings: Readonly<ShelfSettings> = {
   sort: 'date', caseOrder: 'newest', display: 'spines', showStats: true, showDecor: true, skin: 'basis',
@@ -51,6 +52,8 @@ export const useShelfStore = defineStore('shelf', () => {
   let inOrder = oneByOne()
   let settingChanges = new OptimisticSequencer<ShelfSettings>()
   let moves = new OptimisticSequencer<Record<string, Places>>()
+  const { ask, outdate } = freshAnswers()
+  booksChanged.on(outdate)
 
   readerChanged.on(() => {
     settings.value = null
@@ -88,10 +91,15 @@ export const useShelfStore = defineStore('shelf', () => {
     inOrder(() => apiRequest<ShelfSettings>('/shelf/settings', { method: 'PATCH', body: patch })))
 
   const loadTab = (key: string) => dedupeDuringLaunch(`shelf:${key}`, async () => {
-    const answer = await apiRequest<ShelfTabBooks>(`/shelf/books?tab=${encodeURIComponent(key)}`)
-    tabs.value[key] = answer.items
-    counts.value = answer.counts
-    return answer.items
+    const { items, counts: booksIn } = await ask(() =>
+      apiRequest<ShelfTabBooks>(`/shelf/books?tab=${encodeURIComponent(key)}`))
+    const arrangement = arrangementOf(key)
+    const moved = moves.isPending(key) && arrangement.value
+    tabs.value[key] = items
+    counts.value = booksIn
+    // A book that has just been moved stays in its new place.
+    if (moved) arrangement.value = moved
+    return items
   })
 
   function dropFromTab(key: string, userBookId: Id): boolean {
@@ -120,18 +128,20 @@ export const useShelfStore = defineStore('shelf', () => {
   })
 
   const loadCustom = () => dedupeDuringLaunch('shelf:custom', async () => {
-    custom.value = await apiRequest<CustomShelf[]>('/shelves')
+    custom.value = await ask(() => apiRequest<CustomShelf[]>('/shelves'))
     return custom.value
   })
 
   async function createCustom(name: string, userBookIds: Id[]): Promise<CustomShelf> {
     const shelf = await apiRequest<CustomShelf>('/shelves', { method: 'POST', body: { name, userBookIds } })
-    custom.value.push(shelf)
+      .finally(outdate)
+    // A list that was loaded meanwhile may have it already.
+    custom.value = [...custom.value.filter(({ id }) => id !== shelf.id), shelf]
     return shelf
   }
 
   async function deleteCustom(id: Id) {
-    await apiRequest(`/shelves/${id}`, { method: 'DELETE' })
+    await apiRequest(`/shelves/${id}`, { method: 'DELETE' }).finally(outdate)
     custom.value = custom.value.filter(shelf => shelf.id !== id)
     delete tabs.value[id]
     if (tab.value === id) tab.value = 'read'
@@ -158,7 +168,8 @@ export const useShelfStore = defineStore('shelf', () => {
     const body = { tab: key, userBookId, slot: target, ...(before && { layout: idsOf(before) }) }
 
     const move = () => patchOptimistically(moves, arrangementOf(key), { [key]: placesIn(idsOf(layout)) }, async () => {
-      const answer = await inOrder(() => apiRequest<{ layout: ShelfLayout }>('/shelf/place', { method: 'PUT', body }))
+      const answer = await inOrder(() => apiRequest<{ layout: ShelfLayout }>('/shelf/place', { method: 'PUT', body })
+        .finally(outdate))
       return { [key]: placesIn(answer.layout) }
     })
     // The move itself makes the order manual on the server.

@@ -2,19 +2,19 @@ import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import type { Day, Id, Month, StampCollection, StampDay, StampMonth } from '@contract/records'
 import { apiRequest } from '@/core/api'
-import { latestCall } from '@/core/latest'
+import { freshAnswers } from '@/core/latest'
 import { dayKey, monthKey } from '@/utils/dates'
-import { bookRemoved, readerChanged } from './channel'
+import { bookRemoved, booksChanged, readerChanged } from './channel'
 
 /** The stamp card, month by month. */
 export const useStampsStore = defineStore('stamps', () => {
   const months = ref<Record<Month, StampMonth>>({})
   const collection = ref<StampCollection | null>(null)
 
-  /** Only the newest load of a month may fill it: an older one may not know of the latest choice. */
-  const turns: Record<Month, ReturnType<typeof latestCall>> = {}
+  const { ask, outdate } = freshAnswers()
+  booksChanged.on(outdate)
   /** Months that stay on show, but have changed since. */
-  const outdated = new Set<Month>()
+  const changed = new Set<Month>()
 
   const emptyMonths = () => { months.value = {} }
   bookRemoved.on(emptyMonths)
@@ -25,24 +25,20 @@ export const useStampsStore = defineStore('stamps', () => {
 
   async function loadMonth(month = monthKey(), force = false): Promise<StampMonth> {
     const known = months.value[month]
-    if (known && !force && !outdated.has(month)) return known
+    if (known && !force && !changed.has(month)) return known
 
-    const isNewest = (turns[month] ??= latestCall())()
-    const answer = await apiRequest<StampMonth>(`/stamps?month=${month}&today=${dayKey()}`)
-    if (isNewest()) {
-      months.value[month] = answer
-      outdated.delete(month)
-    }
-    return answer
+    const answer = await ask(() => apiRequest<StampMonth>(`/stamps?month=${month}&today=${dayKey()}`))
+    changed.delete(month)
+    return months.value[month] = answer
   }
 
   const day = (date: Day) => apiRequest<StampDay>(`/stamps/${date}`)
 
   /** Gives a day to one of its books. When only the card can't be loaded anew, the choice is saved all the same. */
   async function setDayBook(date: Day, userBookId: Id) {
-    await apiRequest(`/stamps/${date}`, { method: 'PATCH', body: { userBookId } })
+    await apiRequest(`/stamps/${date}`, { method: 'PATCH', body: { userBookId } }).finally(outdate)
     const month = date.slice(0, 7)
-    outdated.add(month)
+    changed.add(month)
     await loadMonth(month).catch(() => {})
   }
 

@@ -2,10 +2,11 @@ import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import type { BookBrief, Top5List, YearReview } from '@contract/records'
 import { apiRequest } from '@/core/api'
+import { freshAnswers } from '@/core/latest'
 import { oneByOne } from '@/core/oneByOne'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { dayKey } from '@/utils/dates'
-import { bookRemoved, readerChanged } from './channel'
+import { bookRemoved, booksChanged, readerChanged } from './channel'
 
 /** The reader's five favourites of each year, and the year in review that ends with them. */
 export const useTop5Store = defineStore('top5', () => {
@@ -13,6 +14,8 @@ export const useTop5Store = defineStore('top5', () => {
   const reviews = ref<Record<number, YearReview>>({})
   let changes: Record<number, OptimisticSequencer<Top5List>> = {}
   let inOrder = oneByOne()
+  const { ask, outdate } = freshAnswers()
+  booksChanged.on(outdate)
 
   function empty() {
     lists.value = {}
@@ -41,13 +44,13 @@ export const useTop5Store = defineStore('top5', () => {
 
   async function load(year: number, force = false): Promise<Top5List> {
     const known = lists.value[year]
-    return known && !force ? known : request(year, {}, () => apiRequest(`/top5/${year}`))
+    return known && !force ? known : request(year, {}, () => ask(() => apiRequest(`/top5/${year}`)))
   }
 
   async function save(year: number, books: BookBrief[]): Promise<Top5List> {
     const body = { userBookIds: books.map(book => book.userBookId) }
     const list = await request(year, { books, saved: true }, () =>
-      inOrder(() => apiRequest(`/top5/${year}`, { method: 'PUT', body })))
+      inOrder(() => apiRequest(`/top5/${year}`, { method: 'PUT', body }).finally(outdate)))
     delete reviews.value[year]
     return list
   }
@@ -55,7 +58,7 @@ export const useTop5Store = defineStore('top5', () => {
   async function loadReview(year: number, force = false): Promise<YearReview> {
     const known = reviews.value[year]
     if (known && !force) return known
-    return reviews.value[year] = await apiRequest(`/stats/year-review?year=${year}&today=${dayKey()}`)
+    return reviews.value[year] = await ask(() => apiRequest(`/stats/year-review?year=${year}&today=${dayKey()}`))
   }
 
   return { lists, reviews, load, save, loadReview }

@@ -9,7 +9,7 @@ import { freshAnswers } from '@/core/latest'
 import { isBookGone, sessionSender, unsentSessions } from '@/core/sendSession'
 import { dayKey } from '@/utils/dates'
 import { sessionRecord, type StoppedSession } from '@/utils/readingSession'
-import { bookRemoved, readerChanged, readingStarted, workMarked } from '../channel'
+import { bookRemoved, booksChanged, readerChanged, readingStarted, workMarked } from '../channel'
 import { useCachedBooks } from './cachedBooks'
 import { useHome } from './home'
 
@@ -27,9 +27,10 @@ export type BookChanges = Partial<Pick<
 /** The reader's own books: the only place where one is added, changed, read or removed. */
 export const useLibraryStore = defineStore('library', () => {
   const { ask, outdate } = freshAnswers()
+  booksChanged.on(outdate)
   const load = <Answer>(path: string) => ask(() => apiRequest<Answer>(path))
   const write = <Answer>(path: string, method: string, body?: object) =>
-    apiRequest<Answer>(path, { method, body }).finally(outdate)
+    apiRequest<Answer>(path, { method, body }).finally(() => { void booksChanged.trigger() })
 
   const { books, changeBook, withChanges, emptyBooks } = useCachedBooks(remember)
   const { showOnHome, dropFromHome, emptyHome, ...home } = useHome({ books, withChanges, load, write })
@@ -113,7 +114,7 @@ export const useLibraryStore = defineStore('library', () => {
   }
 
   function takeSession({ userBook, today }: SessionResult) {
-    outdate()
+    void booksChanged.trigger()
     remember(withChanges(userBook))
     home.setToday(today)
   }
