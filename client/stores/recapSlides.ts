@@ -5,6 +5,7 @@ import { badgeFamilyTitle, badgeTitle } from '@/utils/badgeTexts'
 import { topLevelPerFamily } from '@/utils/badges'
 import { capitalizeFirst } from '@/utils/capitals'
 import { monthNames } from '@/utils/monthNames'
+import { formatCount } from '@/utils/numbers'
 import { translateSeasonLabel } from '@/utils/textLabels'
 import {
   boldMark, peakMonths, recapSlideKeys, splitBold, yearOverYear,
@@ -14,7 +15,7 @@ import {
 /** The year in review, told slide by slide in the reader's language. */
 export function useRecapSlides(review: Ref<YearReview | null>, year: Ref<number>) {
   const { t, te, locale } = useTranslate()
-  const number = (n: number) => new Intl.NumberFormat(locale.value).format(n)
+  const number = (n: number) => formatCount(n, locale.value)
 
   function genreLabel(genre: string): string {
     if (genre === 'other') return t('wrapped.genres.other')

@@ -1,6 +1,7 @@
 import type { Season } from '@contract/keys'
 import type { Achievement, AchievementLevel, EarnedBadge } from '@contract/records'
 import { isTopLevel, latestEarnedLevel } from './badges'
+import { formatCount } from './numbers'
 import { translateSeasonLabel, type HasText, type TextLabel, type TranslateText } from './textLabels'
 
 interface OfSeason {
@@ -10,8 +11,6 @@ interface OfSeason {
 
 /** Their figure counts something else than their levels do, so it is always worth telling. */
 export const factAlwaysShown: readonly string[] = ['hours', 'genres']
-
-const formatted = (n: number, locale: string) => new Intl.NumberFormat(locale).format(n)
 
 /** The highest level reached of a badge with levels. */
 const reachedLevel = ({ season, level, levels }: Achievement): AchievementLevel | null =>
@@ -61,7 +60,7 @@ export function badgeReachedText(
   { key, family, target }: Pick<EarnedBadge, 'key' | 'family' | 'target'>,
 ): string {
   const reached = `challenges.reached.${family}`
-  if (target > 1 && hasText(reached)) return translate(reached, { n: formatted(target, locale) }, target)
+  if (target > 1 && hasText(reached)) return translate(reached, { n: formatCount(target, locale) }, target)
   return translateSeasonLabel(translate, badgeTitle({ key }))
 }
 
@@ -73,7 +72,7 @@ export function badgeFact(badge: Achievement, locale: string): TextLabel | null 
   const reached = reachedLevel(badge)
   if (key === 'streak') return reached && { key: `challenges.line.${reached.key}` }
   if (fact === null) return null
-  const n = formatted(fact, locale)
+  const n = formatCount(fact, locale)
   if (season) return { key: 'challenges.fact.season', params: { done: n, total: target }, n: target }
   if (!factAlwaysShown.includes(key) && fact <= (reached?.target ?? 0)) return null
   return { key: `challenges.fact.${key}`, params: { n }, n: fact }
