@@ -1,10 +1,14 @@
 import { sql } from 'drizzle-orm'
+import type { SQL } from 'drizzle-orm'
 import type { Id } from '@contract/records'
 import { withoutSubtitle } from '../books/works'
 import { rows, type Db } from '../db'
 import type { ImportedRow } from '../db/schema'
 
 export type Verdict = { state: 'found' | 'review', workId: Id | null } | { state: 'missing' | 'retrying', workId: null }
+
+/** Asked only of the works of an author: to look for a title among all works takes much longer. */
+const isTitled = (key: SQL) => sql`strpos(search_text, '| ' || ${key} || ' |') > 0`
 
 /**
  * The works of the catalogue that rows tell of, one for each row or null. `found`: the number is the same, or title and
@@ -21,18 +25,22 @@ export async function matchRows(db: Db, given: ImportedRow[]): Promise<(Verdict 
         array(select regexp_replace(search_key(name), '^.* ', '') from unnest(authors) as name) as surnames
       from json_to_recordset(${facts}::json)
         as facts (place int, title text, short_title text, authors text[], isbn text)
+    ), known as materialized (
+      select *, coalesce((select work_id from editions where isbn13 = isbn), (
+        select works.id from works join work_authors on work_id = works.id join authors on authors.id = author_id
+        where works.title_key = given.title_key and given.title_key <> '' and key = any(author_keys)
+        order by works.id limit 1)) as id
+      from given
     )
-    select work_id as "workId", sure from given left join lateral (
-      select work_id, true as sure, 1 as rank from editions where isbn13 = given.isbn
-      union all
-      select works.id, matched.sure, 2 from works
-        join work_authors on work_id = works.id join authors on authors.id = author_id
-        cross join lateral (select key = any(author_keys) and search_text like '%| ' || given.title_key || ' |%' as sure) matched
-      where given.short_key <> '' and regexp_replace(key, '^.* ', '') = any(surnames)
-        and (search_text like '%| ' || given.short_key || ' |%' or works.short_key = given.short_key
-          or search_text like '%| ' || given.title_key || ' |%')
-      order by rank, sure desc, work_id limit 1
-    ) match on true
+    select coalesce(known.id, alike.id) as "workId", known.id is not null or alike.sure as sure
+    from known left join lateral (
+      select works.id, key = any(author_keys) and ${isTitled(sql`known.title_key`)} as sure
+      from authors join work_authors on author_id = authors.id join works on works.id = work_id
+      where known.id is null and known.short_key <> '' and regexp_replace(key, '^.* ', '') = any(surnames)
+        and (${isTitled(sql`known.short_key`)} or works.short_key = known.short_key
+          or ${isTitled(sql`known.title_key`)})
+      order by sure desc, works.id limit 1
+    ) alike on true
     order by place`)
   return matches.map(({ workId, sure }) => workId ? { state: sure ? 'found' : 'review', workId } : null)
 }

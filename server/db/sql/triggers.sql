@@ -241,3 +241,7 @@ referencing old table as changed for each statement execute function editions_ch
 create index if not exists works_genre_sets on works (genres, id);
 --> statement-breakpoint
 create index if not exists works_tags on works using gin (tags);
+--> statement-breakpoint
+
+-- An import looks for the works of its authors by surname, since first names are often shortened.
+create index if not exists authors_surname on authors (regexp_replace(key, '^.* ', ''));
