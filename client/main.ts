@@ -2,6 +2,7 @@ import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import App from '@/app/App.vue'
 import { appError } from '@/app/appError'
+import { isMissingCode } from '@/app/missingCode'
 import { installStartPlugins } from '@/app/plugins'
 import '@/app/styles/index.css'
 import { i18n } from '@/i18n'
@@ -14,6 +15,11 @@ if (import.meta.env.DEV) {
 
 const app = createApp(App).use(createPinia()).use(i18n)
 await installStartPlugins(app).catch((fault: Error) => {
+  // Without its texts the app can't even say what is wrong. The start page knows what to do.
+  if (isMissingCode(fault)) {
+    document.querySelector('script[type="module"]')?.dispatchEvent(new Event('error'))
+    return new Promise(() => {})
+  }
   console.error('[ruvo]', fault)
   appError.value = { message: fault.message }
 })

@@ -18,6 +18,14 @@ road('the launch layer is painted before any script of the app has loaded', asyn
   await layer.waitFor({ state: 'detached' })
 })
 
+road('the app starts again when a piece of it got lost on the way', async ({ page }) => {
+  // The page's hint to fetch it early fails first, then the script itself.
+  await page.route('**/assets/pinia-*.js', route => route.abort('internetdisconnected'), { times: 2 })
+  await page.goto('/welcome')
+  await page.locator('#l0').waitFor({ state: 'detached' })
+  await page.getByTestId('welcome-start').waitFor()
+})
+
 road('the server answers with the contract that this client speaks', async ({ address }) => {
   const answer = await fetch(`${address}/api/version`)
   expect(await answer.json()).toMatchObject({ contract: 1 })

@@ -38,6 +38,13 @@ async function showPicture(picture: HTMLImageElement) {
   picture.classList.add('on')
 }
 
+/** Of an app that arrives in pieces one may get lost, and then none of it runs: the page is loaded again. */
+function startAgain() {
+  setTimeout(() => navigator.onLine ? location.reload() : startAgain(), 5000)
+}
+
+document.querySelector('script[type="module"]')?.addEventListener('error', startAgain)
+
 const picture = document.querySelector<HTMLImageElement>('#l0 .season')
 const line = document.querySelector('#l0 .longer')
 if (picture) void showPicture(picture)
