@@ -1,27 +1,26 @@
 import { useEventListener, useResizeObserver } from '@vueuse/core'
 import { nextTick, ref, watch, type Ref } from 'vue'
 
+/** Around the chips, inside the row: rings of focused ones need it. */
+export const room = 6
+
 /** A row that scrolls sideways shows no chip by half: gives the style that cuts such chips off. */
 export function useWholeChips(strip: Readonly<Ref<HTMLElement | null>>, chips: () => unknown) {
-  const clip = ref<string>()
+  const clipPath = ref<string>()
 
   function measure() {
-    const row = strip.value
-    if (!row) return
-    const { left: start, width } = row.getBoundingClientRect()
-    const whole = [...row.children]
+    const row = strip.value?.getBoundingClientRect()
+    if (!row || !strip.value) return
+    const [start, end] = [row.left + room, row.right - room]
+    const whole = [...strip.value.children]
       .map(chip => chip.getBoundingClientRect())
-      .map(({ left, right }) => ({ left: left - start, right: right - start }))
-      .filter(({ left, right }) => left >= -1 && right <= width + 1)
+      .filter(({ left, right }) => left >= start - 1 && right <= end + 1)
     const first = Math.min(...whole.map(({ left }) => left))
     const last = Math.max(...whole.map(({ right }) => right))
 
-    const cutLeft = whole.length > 0 && first > 1 ? first : null
-    const cutRight = last > 0 && last < width - 1 ? width - last : null
-    // Otherwise the ring around a focused chip stays whole.
-    clip.value = cutLeft === null && cutRight === null
-      ? undefined
-      : `inset(-4px ${cutRight ?? -4}px -4px ${cutLeft ?? -4}px)`
+    const left = whole.length && first > start + 1 ? first - row.left : 0
+    const right = whole.length && last < end - 1 ? row.right - last : 0
+    clipPath.value = left || right ? `inset(0 ${right}px 0 ${left}px)` : undefined
   }
 
   useEventListener(strip, 'scroll', measure, { passive: true })
@@ -31,5 +30,5 @@ export function useWholeChips(strip: Readonly<Ref<HTMLElement | null>>, chips: (
     requestAnimationFrame(measure)
   }, { immediate: true })
 
-  return clip
+  return clipPath
 }
