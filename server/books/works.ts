@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { sql } from 'drizzle-orm'
+import type { SQL } from 'drizzle-orm'
 import { genres as allGenres } from '@contract/keys'
 import type { Genre } from '@contract/keys'
 import { isValidIsbn, isbnForms } from '@contract/isbn'
@@ -79,6 +80,12 @@ export async function addWorks(tx: Db, facts: WorkFacts[]): Promise<string[]> {
   return ids
 }
 
+/**
+ * Whether a work has a title, by its key. To be asked of an author's works: looking for a title among all works takes
+ * much longer.
+ */
+export const isTitled = (key: SQL) => sql`strpos(search_text, '| ' || ${key} || ' |') > 0`
+
 /** Finds the works that the catalogue has already. */
 async function recognise(tx: Db, facts: WorkFacts[]): Promise<Recognised[]> {
   const given = facts.map((work, place) => ({
@@ -99,15 +106,12 @@ async function recognise(tx: Db, facts: WorkFacts[]): Promise<Recognised[]> {
     select title_key as "titleKey", author_keys as "authorKeys", coalesce(given.id,
       (select works.id from works where works.outside_key = given.outside_key),
       (select work_id from editions where isbn13 = any(isbns) limit 1),
-      (select works.id from works where works.title_key = given.title_key and title_key <> '' and ${sameAuthor} limit 1),
-      (select works.id from works where search_text like '%| ' || given.title_key || ' |%' and given.title_key <> ''
-        and ${sameAuthor} limit 1)
+      (select works.id from authors join work_authors on author_id = authors.id join works on works.id = work_id
+        where key = any(author_keys) and ${isTitled(sql`given.title_key`)}
+        order by works.title_key <> given.title_key, works.id limit 1)
     ) as "workId"
     from given order by place`)
 }
-
-const sameAuthor = sql`exists (
-  select from work_authors join authors on authors.id = author_id where work_id = works.id and key = any(author_keys))`
 
 /** Titles that the work is not yet found by, to stand before its `search_text`. */
 const newTitles = sql`(select coalesce(string_agg(distinct '| ' || key || ' ', ''), '')

@@ -1,14 +1,10 @@
 import { sql } from 'drizzle-orm'
-import type { SQL } from 'drizzle-orm'
 import type { Id } from '@contract/records'
-import { withoutSubtitle } from '../books/works'
+import { isTitled, withoutSubtitle } from '../books/works'
 import { rows, type Db } from '../db'
 import type { ImportedRow } from '../db/schema'
 
 export type Verdict = { state: 'found' | 'review', workId: Id | null } | { state: 'missing' | 'retrying', workId: null }
-
-/** Asked only of the works of an author: to look for a title among all works takes much longer. */
-const isTitled = (key: SQL) => sql`strpos(search_text, '| ' || ${key} || ' |') > 0`
 
 /**
  * The works of the catalogue that rows tell of, one for each row or null. `found`: the number is the same, or title and
