@@ -44,13 +44,13 @@ export const useTop5Store = defineStore('top5', () => {
 
   async function load(year: number, force = false): Promise<Top5List> {
     const known = lists.value[year]
-    return known && !force ? known : request(year, {}, () => ask(() => apiRequest(`/top5/${year}`)))
+    return known && !force ? known : request(year, {}, () => ask(() => apiRequest<Top5List>(`/top5/${year}`)))
   }
 
   async function save(year: number, books: BookBrief[]): Promise<Top5List> {
     const body = { userBookIds: books.map(book => book.userBookId) }
     const list = await request(year, { books, saved: true }, () =>
-      inOrder(() => apiRequest(`/top5/${year}`, { method: 'PUT', body }).finally(outdate)))
+      inOrder(() => apiRequest<Top5List>(`/top5/${year}`, { method: 'PUT', body }).finally(outdate)))
     delete reviews.value[year]
     return list
   }
