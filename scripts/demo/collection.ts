@@ -11,19 +11,16 @@ const books = 5000
 
 /** Old magazines, bound and numbered: what fills a collector's walls behind the novels. */
 const magazines = [
-  { title: 'The Strand Magazine', editor: 'Herbert Greenhough Smith', since: 1891, aYear: 12, issues: 480, pages: 120 },
-  { title: 'Household Words', editor: 'Charles Dickens', since: 1850, aYear: 52, issues: 479, pages: 24 },
-  { title: 'The Gentleman’s Magazine', editor: 'Edward Cave', since: 1731, aYear: 12, issues: 276, pages: 56 },
-  { title: 'Blackwood’s Magazine', editor: 'William Blackwood', since: 1817, aYear: 12, issues: 209, pages: 120 },
+  { title: 'The Strand Magazine', since: 1891, aYear: 12, issues: 480, pages: 120 },
+  { title: 'Household Words', since: 1850, aYear: 52, issues: 479, pages: 24 },
+  { title: 'The Gentleman’s Magazine', since: 1731, aYear: 12, issues: 276, pages: 56 },
+  { title: 'Blackwood’s Magazine', since: 1817, aYear: 12, issues: 209, pages: 120 },
 ]
 
-const issues = magazines.flatMap(({ title, editor, since, aYear, issues, pages }) =>
+// Without a genre or an author they are suggested to nobody.
+const issues = magazines.flatMap(({ title, since, aYear, issues, pages }) =>
   Array.from({ length: issues }, (_, index) => ({
-    title: `${title}, no. ${index + 1}`,
-    authors: [{ name: editor }],
-    firstPublished: since + Math.floor(index / aYear),
-    pages,
-    genres: ['classics' as const],
+    title: `${title}, no. ${index + 1}`, authors: [], firstPublished: since + Math.floor(index / aYear), pages,
     languages: ['en'],
   })))
 
@@ -41,7 +38,7 @@ export async function addCollection(tx: Db, userId: string, today: Day) {
       added_on, tbr_on, imported, created_at, updated_at)
     select ${userId}, id, status, 'paper', pages, case status when 'read' then pages else 0 end,
       case status when 'read' then 100 else 0 end,
-      case when status = 'read' and chance % 4 > 0 then 2 + chance % 7 / 2.0 end,
+      case when status = 'read' and chance % 4 = 0 then 3 + chance % 5 / 2.0 end,
       case when status = 'read' and chance % 5 > 0 then added_on end,
       added_on, case status when 'tbr' then added_on end, true, added_on + time '12:00', ${noonOf(importedOn).toISOString()}
     from (

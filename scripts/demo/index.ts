@@ -9,7 +9,7 @@ import { tidyTables } from '../../server/db/tidy'
 import { rankBestsellers } from '../../server/discover/bestsellers'
 import { addCollection } from './collection'
 import { arrange, setGoals, startBoards } from './extras'
-import { fillLibrary } from './library'
+import { fillLibrary, lookAtBadges } from './library'
 import { addPerson } from './people'
 import { readers } from './readers'
 import { augusta } from './readers/collector'
@@ -50,4 +50,5 @@ async function fill(tx: Db, today: Day) {
     if (reader === mara) await arrange(tx, id, reader, today)
     if (reader === augusta) await addCollection(tx, id, today)
   }
+  await lookAtBadges(tx, today)
 }

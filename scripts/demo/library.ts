@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { and, eq, lt } from 'drizzle-orm'
+import { lt } from 'drizzle-orm'
 import { addDays } from '@contract/days'
 import type { Day } from '@contract/records'
 import { awardBadges } from '../../server/badges/award'
@@ -98,7 +98,6 @@ export async function fillLibrary(tx: Db, { id: userId, reader }: Account, catal
   }
   await addUnread(tx, reader, (title, daysAgo) => book(title, addDays(today, -daysAgo)))
   setClock(null)
-  await lookAtBadges(tx, userId, today)
 }
 
 const isFinished = ({ finished }: Reading) => finished
@@ -163,8 +162,7 @@ async function addUnread(
 }
 
 /** All badges but the newest have had their applause. */
-async function lookAtBadges(tx: Db, userId: string, today: Day) {
-  const yesterday = noonOf(addDays(today, -2))
-  await tx.update(badgeLevels).set({ announcedAt: yesterday, seenAt: yesterday })
-    .where(and(eq(badgeLevels.userId, userId), lt(badgeLevels.earnedAt, yesterday)))
+export async function lookAtBadges(tx: Db, today: Day) {
+  const lately = noonOf(addDays(today, -2))
+  await tx.update(badgeLevels).set({ announcedAt: lately, seenAt: lately }).where(lt(badgeLevels.earnedAt, lately))
 }

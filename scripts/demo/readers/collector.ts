@@ -10,7 +10,7 @@ export const augusta: DemoReader = {
   joined: 200,
   minutes: 24,
   breaks: [[150, 143]],
-  goals: [20],
+  goals: [100],
   settings: { favouriteGenres: ['classics', 'crime', 'historical'], shelvesVisibility: 'everyone', shelfDisplay: 'spines' },
   tracks: [{
     pace: 34,

@@ -4,7 +4,7 @@ import type { DemoReader } from '../reader'
 
 const jonas: DemoReader = {
   username: 'jonas',
-  name: 'Jonas Weber',
+  name: 'Jonas',
   about: 'who reads crime on night trains',
   bio: 'Night trains, cold cases, strong tea. If the butler did it I want my money back.',
   portrait: true,
@@ -66,7 +66,7 @@ const jonas: DemoReader = {
 
 const ines: DemoReader = {
   username: 'ines',
-  name: 'Inês Carvalho',
+  name: 'Inês',
   about: 'who reads poems at the harbour',
   bio: 'Porto. Poemas ao pequeno-almoço, romances à noite.',
   instagram: 'ines.a.ler',

@@ -4,7 +4,7 @@ import { reviews } from './marasReviews'
 /** `demo`: three years of evenings with a book, most of them in another language than the evening before. */
 export const mara: DemoReader = {
   username: 'demo',
-  name: 'Mara Lindhout',
+  name: 'Mara',
   about: 'more than three years of reading',
   bio: 'Translator in Utrecht. Reads in seven languages, and still buys books for their covers.',
   instagram: 'mara.leest',

@@ -3,7 +3,7 @@ import type { DemoReader } from '../reader'
 /** `newcomer`: three evenings in, with a first book finished. */
 export const finn: DemoReader = {
   username: 'newcomer',
-  name: 'Finn Okafor',
+  name: 'Finn',
   about: 'who has just begun',
   bio: '',
   joined: 4,
