@@ -54,6 +54,17 @@ test('overlapping settings end on the last choice, whichever answer comes first'
   expect(auth.settings).toMatchObject({ theme: 'cozy', pageTurn: false })
 })
 
+test('an answer that was asked for before a setting was changed doesn\'t undo it', async () => {
+  const { server, auth } = await signedIn()
+  delete server.rules['GET /me']
+  const loading = auth.load(true)
+  server.rules['PATCH /me/settings'] = { ...settings, theme: 'roman' }
+  await auth.patchSettings({ theme: 'roman' })
+  server.call('GET /me').answer({ ...mara, settings: { ...settings, theme: 'basis' } })
+  await loading
+  expect(auth.settings?.theme).toBe('roman')
+})
+
 test('a sign-out that never reached the server is told before anybody is signed in again', async () => {
   const { server, auth } = await signedIn()
   const leaving = auth.logout()

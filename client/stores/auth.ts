@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import type { CurrentUser, SignedIn, UserSettings } from '@contract/records'
-import { ApiError, apiRequest, dropAnswersOnTheWay, setSessionToken } from '@/core/api'
+import { ApiError, apiRequest, dropAnswersOnTheWay, setSessionToken, type ApiOptions } from '@/core/api'
 import { dedupeDuringLaunch, forgetLaunchLoads } from '@/core/launchLoads'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { keepRecentSearches } from '@/core/recentSearches'
@@ -63,7 +63,7 @@ export const useAuthStore = defineStore('auth', () => {
       const asked = turn
       try {
         if (signOutIsUntold()) await tellSignOut()
-        const user = await apiRequest<CurrentUser>('/me', { anyReader: true })
+        const user = await askForMe({ anyReader: true })
         if (asked === turn) welcome(user)
       } catch (fault) {
         if (asked !== turn) return me.value
@@ -74,6 +74,15 @@ export const useAuthStore = defineStore('auth', () => {
       }
       return me.value
     })
+  }
+
+  /** The reader as the server knows them, but with the settings that were changed here since it was asked. */
+  async function askForMe(options: ApiOptions): Promise<CurrentUser> {
+    const sequencer = patches
+    const asked = me.value && sequencer.begin(me.value.settings, {})
+    const user = await apiRequest<CurrentUser>('/me', options)
+    if (!asked || me.value?.id !== user.id) return user
+    return { ...user, settings: sequencer.resolve(asked.id, me.value.settings, user.settings) }
   }
 
   const register = (body: Registration) => signIn('/auth/register', body)
@@ -123,7 +132,7 @@ export const useAuthStore = defineStore('auth', () => {
   }
 
   async function patchProfile(body: ProfileChange) {
-    me.value = await apiRequest<CurrentUser>('/me', { method: 'PATCH', body })
+    me.value = await askForMe({ method: 'PATCH', body })
   }
 
   return {
