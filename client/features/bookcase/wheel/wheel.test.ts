@@ -1,0 +1,84 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope, nextTick } from 'vue'
+import type { UserBook } from '@contract/records'
+import { useShelfStore } from '@/stores/shelf'
+import { fakeServer } from '@/testing/fakeServer'
+import { rotationTo } from './spin'
+import { useReadingWheel } from './useReadingWheel'
+
+let scope = effectScope()
+beforeEach(() => {
+  scope = effectScope()
+  setActivePinia(createPinia())
+  localStorage.clear()
+})
+afterEach(() => {
+  scope.stop()
+  vi.useRealTimers()
+})
+
+const books = (...titles: string[]) =>
+  titles.map(title => ({ id: title, status: 'tbr', genres: [], tags: [], book: { title, authors: [] } })) as unknown as UserBook[]
+
+function openWheel(...titles: string[]) {
+  useShelfStore().tabs.tbr = books(...titles)
+  return scope.run(() => useReadingWheel()) as ReturnType<typeof useReadingWheel>
+}
+
+test.each([1, 2, 60, 500, 5000])('with %i books the pin comes to rest well inside a slice', count => {
+  let rotation = 0
+  for (const index of [0, count >> 1, count - 1, 0]) {
+    for (const chance of [0, 0.5, 0.9999]) {
+      const next = rotationTo(index, count, rotation, chance)
+      expect(next - rotation).toBeGreaterThanOrEqual(1800)
+      expect(next - rotation).toBeLessThan(2160)
+      rotation = next
+      const underPin = (360 - rotation % 360) % 360 / (360 / count)
+      expect(Math.abs(underPin - index - 0.5)).toBeLessThan(0.301)
+    }
+  }
+})
+
+test('a list that changes during a spin moves no book from under the pin', async () => {
+  const wheel = openWheel('a', 'b', 'c')
+  vi.spyOn(crypto, 'getRandomValues').mockImplementation(values => { (values as Uint32Array).fill(1); return values })
+  wheel.spin()
+  useShelfStore().tabs.tbr = books('new', 'a', 'b', 'c')
+  await nextTick()
+  expect(wheel.wheelBooks.value.map(({ id }) => id)).toEqual(['a', 'b', 'c'])
+  wheel.landed()
+  expect(wheel.chosen.value?.userBook.id).toBe('b')
+  wheel.unchoose()
+  expect(wheel.wheelBooks.value).toHaveLength(4)
+})
+
+test('a spin or a shuffle whose end the screen never reports ends all the same', async () => {
+  vi.useFakeTimers()
+  const wheel = openWheel('a')
+  wheel.spin()
+  vi.advanceTimersByTime(10_000)
+  expect([wheel.phase.value, wheel.chosen.value?.userBook.id]).toEqual(['idle', 'a'])
+  wheel.unchoose()
+  wheel.mode.value = 'tarot'
+  await nextTick()
+  wheel.draw()
+  vi.advanceTimersByTime(10_000)
+  expect(wheel.phase.value).toBe('card')
+})
+
+test('only a reader without any list is told that it can\'t be loaded', async () => {
+  const { call } = fakeServer()
+  const wheel = scope.run(() => useReadingWheel()) as ReturnType<typeof useReadingWheel>
+  const fail = async () => {
+    const loading = wheel.load()
+    call('GET /shelf/books?tab=read').refuse('unknown', 500)
+    call('GET /shelf/books?tab=tbr').refuse('unknown', 500)
+    await loading
+    return [wheel.loading.value, wheel.failed.value]
+  }
+  expect(await fail()).toEqual([false, true])
+  useShelfStore().tabs.tbr = books('a')
+  expect(await fail()).toEqual([false, false])
+})
