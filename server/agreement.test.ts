@@ -1,0 +1,115 @@
+import { randomUUID } from 'node:crypto'
+import { expect, test } from 'vitest'
+import type {
+  AllTimeStats, Day, HomeData, ImportJob, SessionResult, StampMonth, StreakStatus, UserBook,
+} from '@contract/records'
+import { backgroundDone } from './background'
+import { addWork, befriend, setClock, useServer } from './testing'
+import { apart } from './testing/toldTwice'
+
+const server = useServer()
+
+const history = [
+  'Title,Author,My Rating,Date Read,Date Added,Exclusive Shelf,My Review',
+  'Tide,Eva Storm,5,2025/02/28,2025/01/02,read,"Wet, but fine"',
+  'Ebb,Eva Storm,3,2024/12/31,2024/01/02,read,',
+  'Undated,Jo Berg,0,,2025/01/03,read,',
+  'Later,Jo Berg,0,,2025/01/04,to-read,',
+].join('\n')
+
+// The server's day runs ahead of the one reader's every evening, and lags behind the other's every morning.
+test.each([
+  ['America/Los_Angeles', '-08:00'], ['Pacific/Auckland', '+13:00'],
+])('whatever two answers tell agrees, through weeks of reading in %s', async (timeZone, offset) => {
+  const ada = await server.reader('ada', { timeZone, settings: { shelvesVisibility: 'everyone' } })
+  const bo = await server.reader('bo', { timeZone })
+  await befriend(server.db, ada, bo)
+
+  let [today, now] = ['', new Date()]
+  const at = (day: Day, time: string) => {
+    [today, now] = [day, new Date(`${day}T${time}:00${offset}`)]
+    setClock(now)
+  }
+  const check = async (event: string) => expect(await apart(ada, bo, today), `${today}: ${event}`).toEqual({})
+
+  /** Saves a session that is stopped now, and once more with the page that the reader gives. */
+  const read = async (book: UserBook, minutes: number, startPage: number, endPage: number) => {
+    const session = {
+      id: randomUUID(), userBookId: book.id, startedAt: new Date(now.getTime() - minutes * 60_000).toISOString(),
+      durationS: minutes * 60 + 31, startPage, localDate: today,
+    }
+    await ada.post<SessionResult>('/sessions', { ...session, endPage: startPage })
+    const answer = await ada.post<SessionResult>('/sessions', { ...session, endPage })
+    expect(answer.today).toEqual((await ada.get<HomeData>(`/home?date=${today}`)).today)
+    expect(answer.userBook).toEqual(await ada.get(`/library/${book.id}`))
+  }
+  const add = async (title: string, status: string, pages: number, genres: ['crime' | 'poetry']) =>
+    ada.post<UserBook>('/library', { bookId: await addWork(server.db, title, { pages, genres }), status, localDate: today })
+  const change = (book: UserBook, fields: object) => ada.patch(`/library/${book.id}`, { ...fields, localDate: today })
+  const start = (kind: string, config = {}) =>
+    ada.post('/challenges', { kind, year: Number(today.slice(0, 4)), today, config })
+
+  at('2025-12-20', '07:30')
+  await check('nothing yet')
+  await ada.put('/goals/plan', { year: 2025, booksPerYear: 4, dailyMinutes: 15, pagesPerWeek: null, today })
+  const { id: job } = await ada.post<ImportJob>('/imports', { source: 'goodreads', csv: history })
+  await backgroundDone()
+  await ada.post(`/imports/${job}/commit`)
+  await start('abc')
+  await start('bingo', { template: 'season' })
+  await check('a history imported')
+
+  const harbour = await add('Harbour', 'tbr', 300, ['crime'])
+  const poems = await add('Poems', 'reading', 90, ['poetry'])
+  await change(harbour, { status: 'reading' })
+  await read(harbour, 20, 0, 30)
+  at('2025-12-21', '23:58')
+  await read(harbour, 40, 30, 70)
+  await ada.post(`/library/${poems.id}/progress`, { page: 20, minutes: 10, localDate: today })
+  await check('the last minutes of a day')
+  at('2025-12-24', '00:10')
+  await read(harbour, 25, 70, 100)
+  await check('a session over midnight, after two free days')
+
+  for (const day of ['2025-12-24', '2025-12-25', '2025-12-26', '2025-12-27', '2025-12-28', '2025-12-29', '2025-12-30']) {
+    at(day, '21:15')
+    await read(harbour, 47, 100, 120)
+  }
+  await change(harbour, { status: 'read', rating: 4 })
+  at('2025-12-31', '23:55')
+  await change(poems, { status: 'read', format: 'audio' })
+  await check('a book finished in the last minutes of the year')
+  at('2026-01-01', '00:20')
+  const again = await ada.post<UserBook>(`/library/${harbour.id}/reread`)
+  await read(again, 45, 0, 60)
+  await ada.put('/goals/plan', { year: 2026, booksPerYear: 12, dailyMinutes: 30, pagesPerWeek: null, today })
+  await check('a new year, a new goal, an old book')
+
+  at('2026-01-03', '22:00')
+  await ada.patch('/streak', { kind: 'weekly', today })
+  await ada.patch('/streak', { threshold: 'page', today })
+  await ada.post(`/library/${again.id}/progress`, { page: 75, minutes: 0, localDate: today })
+  await ada.put(`/library/${again.id}/review`, {
+    rating: 4.5, text: 'Better still.', spoiler: false, moods: ['sad'], pace: null, drivenBy: null, visibility: 'everyone',
+    warnings: [],
+  })
+  await change(again, { status: 'read', pageCount: 280 })
+  await ada.put('/top5/2026', { userBookIds: [again.id] })
+  await ada.post('/shelves', { name: 'By the sea', userBookIds: [again.id, harbour.id] })
+  await check('read once more, and better')
+
+  await change(poems, { finishedOn: '2026-01-02', startedOn: '2025-12-20' })
+  await check('a book that changes its year')
+  await change(again, { status: 'paused' })
+  await check('a finish taken back')
+  await ada.delete(`/library/${harbour.id}`)
+  await check('a book removed with its hours')
+
+  // Answers without any figure would agree as well.
+  expect(await ada.get<AllTimeStats>('/stats/all')).toMatchObject({
+    totals: { books: 4, pages: 90, hours: 0.9 }, perYear: [2024, 2025, 2026].map(year => ({ year, books: 1 })),
+  })
+  expect(await ada.get<StreakStatus>(`/streak?today=${today}`)).toMatchObject({ current: 3, stampsInMonth: 2, freezesLeft: 1 })
+  expect(await ada.get<StampMonth>(`/stamps?month=2025-12&today=${today}`))
+    .toMatchObject({ currentStreak: 2, longestStreak: 9, stampsInMonth: 9 })
+})
