@@ -3,7 +3,7 @@ import { mkdir, rename, rm } from 'node:fs/promises'
 import { spawnSync } from 'node:child_process'
 import { heaviest, makeCrowd, usual } from './bench/data.ts'
 import { measure } from './bench/measure.ts'
-import { databaseVersion } from './support/preparedData.ts'
+import { databaseVersion } from './support/version.ts'
 
 // How long each call takes, with 100,000 works and 200 readers.
 // `npm run bench -- /home /library/:id` takes only these, and explains their slow queries.

@@ -1,14 +1,19 @@
-import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { cp, mkdir, mkdtemp, readFile, readdir, rename, rm } from 'node:fs/promises'
+import { cp, mkdir, mkdtemp, readdir, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { localToday, makeDemo } from '../demo/index.ts'
+import { databaseVersion, versionOf } from './version.ts'
 
 const home = 'data-demo'
 
 /** Today's demo readers as they were made. No server ever runs on them: take a copy. */
 export function freshDemo(): Promise<string> {
-  return todays('fresh', makeDemo)
+  return todays('fresh', async folder => {
+    // Saves half the time, when there is one.
+    const empty = await emptyData()
+    if (existsSync(empty)) await cp(empty, folder, { recursive: true })
+    await makeDemo(folder)
+  })
 }
 
 /** The demo readers for playing with. What you change stays until tomorrow, when their days have moved on. */
@@ -16,8 +21,11 @@ export function keptDemo(): Promise<string> {
   return todays('kept', async folder => cp(await freshDemo(), folder, { recursive: true }))
 }
 
+/** Where the first run for guests leaves its database to the next ones. */
+export const emptyData = async () => join('shots', `.data-${await databaseVersion()}`)
+
 async function todays(name: string, make: (folder: string) => Promise<void>): Promise<string> {
-  const folder = join(home, `${name}-${localToday()}-${await version()}`)
+  const folder = join(home, `${name}-${localToday()}-${await databaseVersion()}-${await versionOf('scripts/demo')}`)
   if (existsSync(folder)) return folder
 
   await mkdir(home, { recursive: true })
@@ -28,15 +36,4 @@ async function todays(name: string, make: (folder: string) => Promise<void>): Pr
   const older = (await readdir(home)).filter(each => each.startsWith(`${name}-`) && !folder.endsWith(each))
   for (const each of older) await rm(join(home, each), { recursive: true, force: true })
   return folder
-}
-
-/** Changes with the tables, and with what is told of the readers. */
-async function version(): Promise<string> {
-  const hash = createHash('sha256')
-  for (const folder of ['server/db', 'scripts/demo']) {
-    const files = await readdir(folder, { recursive: true, withFileTypes: true })
-    const sources = files.filter(file => file.isFile() && (folder === 'scripts/demo' || file.name.endsWith('.sql')))
-    for (const file of sources) hash.update(await readFile(join(file.parentPath, file.name)))
-  }
-  return hash.digest('hex').slice(0, 8)
 }

@@ -1,0 +1,15 @@
+import { createHash } from 'node:crypto'
+import { readFile, readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+
+/** A name for the state of all files in a folder that have this ending. */
+export async function versionOf(folder: string, ending = ''): Promise<string> {
+  const hash = createHash('sha256')
+  const files = await readdir(folder, { recursive: true, withFileTypes: true })
+  for (const file of files.filter(file => file.isFile() && file.name.endsWith(ending))) {
+    hash.update(await readFile(join(file.parentPath, file.name)))
+  }
+  return hash.digest('hex').slice(0, 12)
+}
+
+export const databaseVersion = () => versionOf('server/db', '.sql')
