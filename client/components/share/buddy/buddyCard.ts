@@ -1,9 +1,10 @@
-import { drawSparkle, paintShareBackground, shareSparkles } from '../engine/background'
-import { createShareCanvas, hexToRgba, type Context } from '../engine/canvas'
+import { paintShareBackground, paintSparkles, type ExclusionBox } from '../engine/background'
+import { createShareCanvas, type Context } from '../engine/canvas'
 import { displayFont, loadFonts, textFont } from '../engine/fonts'
 import { shareFormats, type ShareFormat } from '../engine/formats'
 import { drawLogo } from '../engine/logo'
 import { writeFitting } from '../engine/text'
+import { recordTexts } from '../engine/textRecording'
 import { creamText, defaultSharePalette, type SharePalette } from '../engine/themes'
 import { drawAvatarRow, type CardPerson } from './avatars'
 import type { RichTextSegment } from './richText'
@@ -30,7 +31,6 @@ export function buddyCardLayout(format: ShareFormat, contentHeight: number, rese
 }
 
 export interface BuddyCard {
-  canvas: HTMLCanvasElement
   ctx: Context
   palette: SharePalette
   /** In points, as all that is drawn from here on. */
@@ -46,25 +46,26 @@ interface Head {
   avatarSize: number
 }
 
-export async function startBuddyCard(
+/** Draws a card on a layer of its own first: the stars behind it keep clear of its words. */
+export async function renderBuddyCard(
   { theme: palette = defaultSharePalette, format, label, people }: BuddyCardModel,
-  { scale, width, height }: ReturnType<typeof buddyCardLayout>, head: Head,
-): Promise<BuddyCard> {
+  { scale, width, height }: ReturnType<typeof buddyCardLayout>, head: Head, draw: (card: BuddyCard) => Promise<void>,
+): Promise<HTMLCanvasElement> {
   await loadFonts([displayFont(40), textFont(16, 500), textFont(16, 600), textFont(16, 700), textFont(16, 800)])
-  const size = shareFormats[format]
-  const { canvas, ctx } = createShareCanvas(size.width, size.height)
-  paintShareBackground(ctx, size.width, size.height, palette)
+  const { width: w, height: h } = shareFormats[format]
+  const output = createShareCanvas(w, h)
+  const { canvas: layer, ctx } = createShareCanvas(w, h)
+  const boxes: ExclusionBox[] = []
+  recordTexts(ctx, boxes)
   ctx.scale(scale, scale)
-  drawBuddySparkles(ctx, width, height, palette)
   const top = await drawBuddyHeader(ctx, width, label, people, palette, head)
-  return { canvas, ctx, palette, width, height, top }
-}
+  await draw({ ctx, palette, width, height, top })
 
-/** A second handful of stars beside those of the background. */
-function drawBuddySparkles(ctx: Context, width: number, height: number, { accent }: SharePalette) {
-  for (const { x, y, size, alpha } of shareSparkles) {
-    drawSparkle(ctx, x / 100 * width + size / 2, y / 100 * height + size / 2, size, hexToRgba(accent, alpha))
-  }
+  paintShareBackground(output.ctx, w, h, palette, boxes)
+  // Each star has a smaller one beside it.
+  paintSparkles(output.ctx, w, h, palette.accent, boxes, { scale, shift: 0.5 })
+  output.ctx.drawImage(layer, 0, 0)
+  return output.canvas
 }
 
 async function drawBuddyHeader(

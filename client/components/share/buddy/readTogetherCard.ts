@@ -3,7 +3,7 @@ import { displayFont, textFont } from '../engine/fonts'
 import { writeFitting } from '../engine/text'
 import { creamText } from '../engine/themes'
 import { drawInitialAvatar, type CardPerson } from './avatars'
-import { buddyCardLayout, drawDivider, startBuddyCard, type BuddyCard, type BuddyCardModel } from './buddyCard'
+import { buddyCardLayout, drawDivider, renderBuddyCard, type BuddyCard, type BuddyCardModel } from './buddyCard'
 import { drawRichText } from './richText'
 import { drawTiltedCover, type CardCover } from './tiltedCover'
 
@@ -24,13 +24,16 @@ const margin = 14
 const quotesHeight = 70
 
 /** A book that friends have read together. */
-export async function drawReadTogetherCard(model: ReadTogetherCardModel): Promise<HTMLCanvasElement> {
-  const { title, kicker, line, cover, quotes, format } = model
-  const foot = quotes ? quotesHeight : 0
-  const card = await startBuddyCard(
-    model, buddyCardLayout(format, 195 + foot, 60), { margin, fontSize: 11, avatarSize: 22 },
-  )
-  const { canvas, ctx, palette: { accent }, width, height } = card
+export function drawReadTogetherCard(model: ReadTogetherCardModel): Promise<HTMLCanvasElement> {
+  const layout = buddyCardLayout(model.format, 195 + footHeight(model), 60)
+  return renderBuddyCard(model, layout, { margin, fontSize: 11, avatarSize: 22 }, card => draw(card, model))
+}
+
+const footHeight = ({ quotes }: ReadTogetherCardModel) => quotes ? quotesHeight : 0
+
+async function draw(card: BuddyCard, model: ReadTogetherCardModel) {
+  const { title, kicker, line, cover, quotes } = model
+  const { ctx, palette: { accent }, width, height } = card
   const contentWidth = width - 2 * margin
 
   let y = card.top + 16
@@ -52,10 +55,9 @@ export async function drawReadTogetherCard(model: ReadTogetherCardModel): Promis
     width: contentWidth, size: 11.5, lineHeight: 1.45, boldColour: accent,
   })
 
-  const room = Math.min(110, height - margin - foot - 8 - y)
+  const room = Math.min(110, height - margin - footHeight(model) - 8 - y)
   if (room > 30) await drawCover(card, cover, y, room)
   if (quotes) drawQuotes(card, quotes)
-  return canvas
 }
 
 function drawCover({ ctx, width: cardWidth, palette }: BuddyCard, cover: CardCover, top: number, room: number) {

@@ -2,7 +2,7 @@ import { drawStarRow } from '../cards/stars'
 import { displayFont, textFont } from '../engine/fonts'
 import { writeFitting, writeText } from '../engine/text'
 import { creamText } from '../engine/themes'
-import { buddyCardLayout, drawDivider, startBuddyCard, type BuddyCard, type BuddyCardModel } from './buddyCard'
+import { buddyCardLayout, drawDivider, renderBuddyCard, type BuddyCard, type BuddyCardModel } from './buddyCard'
 import { drawRichText } from './richText'
 import { drawTiltedCover, type CardCover } from './tiltedCover'
 
@@ -24,17 +24,19 @@ export interface YearTogetherCardModel extends BuddyCardModel {
 }
 
 const margin = 13
-const footHeight = 34
 
 /** A year of reading with one friend. */
-export async function drawYearTogetherCard(model: YearTogetherCardModel): Promise<HTMLCanvasElement> {
-  const { format, kicker, count, unit, line, covers, favourite, longest } = model
-  const foot = favourite || longest ? footHeight : 0
-  const card = await startBuddyCard(
-    model, buddyCardLayout(format, 235 + foot, 50), { margin, fontSize: 10.5, avatarSize: 20 },
-  )
-  const { canvas, ctx, palette: { accent }, width, height } = card
+export function drawYearTogetherCard(model: YearTogetherCardModel): Promise<HTMLCanvasElement> {
+  const layout = buddyCardLayout(model.format, 235 + footHeight(model), 50)
+  return renderBuddyCard(model, layout, { margin, fontSize: 10.5, avatarSize: 20 }, card => draw(card, model))
+}
 
+const footHeight = ({ favourite, longest }: YearTogetherCardModel) => favourite || longest ? 34 : 0
+
+async function draw(card: BuddyCard, model: YearTogetherCardModel) {
+  const { kicker, count, unit, line, covers } = model
+  const { ctx, palette: { accent }, width, height } = card
+  const foot = footHeight(model)
   const contentWidth = width - 2 * margin
 
   let y = card.top + 18
@@ -56,8 +58,7 @@ export async function drawYearTogetherCard(model: YearTogetherCardModel): Promis
 
   const room = Math.min(100, height - margin - foot - 6 - y)
   if (room > 34) await drawFan(card, covers.slice(0, 5), y, room)
-  if (foot) drawFoot(card, favourite, longest)
-  return canvas
+  if (foot) drawFoot(card, model, height - margin - foot + 4)
 }
 
 /** Covers as a hand of cards, the middle one highest. */
@@ -81,9 +82,8 @@ async function drawFan({ ctx, width: cardWidth, palette }: BuddyCard, covers: Ca
   }
 }
 
-function drawFoot(card: BuddyCard, favourite: Favourite | null, longest: string | null) {
-  const { ctx, width, height } = card
-  const line = height - margin - footHeight + 4
+function drawFoot(card: BuddyCard, { favourite, longest }: YearTogetherCardModel, line: number) {
+  const { ctx, width } = card
   drawDivider(ctx, line, width, margin)
   ctx.textAlign = 'left'
   ctx.textBaseline = 'top'

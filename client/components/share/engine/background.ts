@@ -43,18 +43,12 @@ export function paintThemeBackground(
   const unit = width / unitsAcross
   ctx.save()
   paintEveningSky(ctx, width, height, colours)
-
-  const isFree = (x: number, y: number, clearance: number) => !boxes.some(box =>
-    x + clearance > box.x && x - clearance < box.x + box.w && y + clearance > box.y && y - clearance < box.y + box.h)
-
-  for (const sparkle of shareSparkles) {
-    const [x, y] = [sparkle.x / 100 * width, sparkle.y / 100 * height]
-    const size = ornamentScale * sparkle.size * unit
-    if (isFree(x, y, size / 2 + 4 * unit)) drawSparkle(ctx, x, y, size, hexToRgba(accent, sparkle.alpha))
-  }
+  paintSparkles(ctx, width, height, accent, boxes, { scale: ornamentScale * unit })
   for (const dot of shareDots) {
     const [x, y] = [dot.x / 100 * width, dot.y / 100 * height]
-    if (isFree(x, y, 3 * unit)) fillDisc(ctx, x, y, ornamentScale * dot.size * unit / 2, hexToRgba(accent, dot.alpha))
+    // Close behind a word it would be read as a full stop.
+    if (!isFree(boxes, x, y, 12 * unit, 3 * unit)) continue
+    fillDisc(ctx, x, y, ornamentScale * dot.size * unit / 2, hexToRgba(accent, dot.alpha))
   }
 
   roundedRectPath(ctx, unit / 2, unit / 2, width - unit, height - unit, 12 * unit)
@@ -63,6 +57,23 @@ export function paintThemeBackground(
   ctx.stroke()
   ctx.restore()
 }
+
+/** All stars that have room between the boxes; `shift` moves each by a part of its own size. */
+export function paintSparkles(
+  ctx: Context, width: number, height: number, colour: Colour, boxes: readonly ExclusionBox[],
+  { scale, shift = 0 }: { scale: number, shift?: number },
+) {
+  for (const sparkle of shareSparkles) {
+    const size = scale * sparkle.size
+    const [x, y] = [sparkle.x / 100 * width + shift * size, sparkle.y / 100 * height + shift * size]
+    const clearance = size / 2 + 4 * width / unitsAcross
+    if (isFree(boxes, x, y, clearance)) drawSparkle(ctx, x, y, size, hexToRgba(colour, sparkle.alpha))
+  }
+}
+
+/** Whether a point keeps so far from every box: `dx` to the sides, `dy` above and below. */
+const isFree = (boxes: readonly ExclusionBox[], x: number, y: number, dx: number, dy = dx) => !boxes.some(box =>
+  x + dx > box.x && x - dx < box.x + box.w && y + dy > box.y && y - dy < box.y + box.h)
 
 /** The ground alone, without stars and frame. */
 export function paintEveningSky(ctx: Context, width: number, height: number, colours: ShareThemeColors) {

@@ -74,6 +74,9 @@ test('stars and dots keep clear of the boxes', () => {
   expect(paint()).toEqual([8, 10])
   expect(paint({ x: 310, y: 80, w: 20, h: 20 })).toEqual([7, 10])
   expect(paint({ x: 0, y: 0, w: 360, h: 640 })).toEqual([0, 0])
+
+  const [word, under] = [{ x: 40, y: 600, w: 50, h: 16 }, { x: 80, y: 582, w: 50, h: 16 }]
+  expect([paint(word), paint(under)], 'a dot behind a word would end a sentence').toEqual([[8, 9], [8, 10]])
 })
 
 test('texts are wrapped and shortened', () => {

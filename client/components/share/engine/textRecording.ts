@@ -8,11 +8,25 @@ const isFigure = (run: string) => /^\d/.test(run)
 const isDisplayFace = (font: string) => /cormorant/i.test(font) && !/\bmanrope\b/i.test(font)
 const fontSize = (font: string) => Number(/([\d.]+)px/.exec(font)?.[1] ?? 16)
 
-/**
- * From now on the context notes where text goes, so that decoration can keep clear of it,
- * and sets the figures of serif titles in the text face, whose figures stand on the line.
- */
+/** Both at once, as cards want it. */
 export function textRecordingContext(ctx: Context, boxes: ExclusionBox[]): Context {
+  setFiguresInTextFace(ctx)
+  recordTexts(ctx, boxes)
+  return ctx
+}
+
+/** From now on the context notes where text goes, so that decoration can keep clear of it. */
+export function recordTexts(ctx: Context, boxes: ExclusionBox[]) {
+  const fill = ctx.fillText.bind(ctx)
+  ctx.fillText = (text, x, y, ...maxWidth) => {
+    const { width } = ctx.measureText(text)
+    boxes.push(onSurface(ctx, x - width * partBeforeAnchor(ctx.textAlign), y, width))
+    fill(text, x, y, ...maxWidth)
+  }
+}
+
+/** From now on the figures of serif titles are set in the text face, whose figures stand on the line. */
+function setFiguresInTextFace(ctx: Context) {
   const measure = ctx.measureText.bind(ctx)
   const fill = ctx.fillText.bind(ctx)
 
@@ -37,27 +51,17 @@ export function textRecordingContext(ctx: Context, boxes: ExclusionBox[]): Conte
     return Object.defineProperty(metrics, 'width', { value: width })
   }
 
-  ctx.fillText = (text, x, y, maxWidth) => {
-    const { width } = ctx.measureText(text)
-    const left = x - width * partBeforeAnchor(ctx.textAlign)
-    boxes.push(onSurface(ctx, left, y, width))
-
-    if (!needsFigureFont(text)) {
-      // An explicit `undefined` would count as a width of nothing.
-      if (maxWidth === undefined) fill(text, x, y)
-      else fill(text, x, y, maxWidth)
-      return
-    }
+  ctx.fillText = (text, x, y, ...maxWidth) => {
+    if (!needsFigureFont(text)) return fill(text, x, y, ...maxWidth)
     const align = ctx.textAlign
+    let pen = x - ctx.measureText(text).width * partBeforeAnchor(align)
     ctx.textAlign = 'left'
-    let pen = left
     eachRun(text, run => {
       fill(run, pen, y)
       pen += measure(run).width
     })
     ctx.textAlign = align
   }
-  return ctx
 }
 
 function partBeforeAnchor(align: CanvasTextAlign): number {
