@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { coverStyleForTitle, coverTitleLines, titleCoverArt, titleCoverStyles } from './titleCover'
+
+vi.mock('./textWidth', () => ({ textWidth: (text: string, font: string) => text.length * parseFloat(font) / 2 }))
 
 test('a title chooses its style', () => {
   expect([titleCoverStyles.indexOf(coverStyleForTitle('')), titleCoverStyles.indexOf(coverStyleForTitle('abc'))]).toEqual([5, 3])
@@ -25,4 +27,12 @@ test('texts find their height, and are never read as markup', () => {
   expect(heights('Emma', '')).toEqual([34])
   expect(heights('', 'Anonymous')).toEqual([34])
   expect(titleCoverArt('<script>', 'A & B')).toMatch(/>&lt;script&gt;<.*>A &amp; B</)
+})
+
+test('what would run into the frame is set smaller, the lines of a title alike', () => {
+  const sizes = (title: string, author: string) =>
+    [...titleCoverArt(title, author).matchAll(/font-size="([\d.]+)"/g)].map(([, size]) => Number(size))
+
+  expect(sizes('Emma', 'Jane Austen')).toEqual([15, 7])
+  expect(sizes('Die Weihnachtsgeschichte', 'Annette von Droste-Hülshoff')).toEqual([8.4, 8.4, 6.2])
 })

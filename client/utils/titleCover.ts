@@ -1,6 +1,7 @@
 import { drawnBackgrounds, fnv1a32 } from '@contract/colours'
 import type { Colour } from '@contract/records'
 import { escapeXml } from './escapeXml'
+import { textWidth } from './textWidth'
 
 export interface TitleCoverStyle {
   motif: 'rose' | 'moon' | 'hill'
@@ -49,20 +50,31 @@ const motifs: Record<TitleCoverStyle['motif'], (style: TitleCoverStyle) => strin
     + `<circle cx="68" cy="82" r="8" fill="${mark}"/>`,
 }
 
+const typeface = 'Georgia, serif'
+/** Between the sides of the frame. */
+const room = 84
+
+/** The usual size of texts, or a smaller one with which the widest of them stays inside the frame. */
+function fittingSize(texts: readonly string[], size: number): number {
+  const widest = Math.max(...texts.map(text => textWidth(text, `${size}px ${typeface}`)))
+  return widest > room ? Number((size * room / widest).toFixed(1)) : size
+}
+
 /** The drawn cover of a book: the inside of an SVG of 100 by 150. */
 export function titleCoverArt(title: string, author?: string | null): string {
   const style = coverStyleForTitle(title)
   const { bg, ink, motif } = style
   const lines = coverTitleLines(title)
   const firstLine = lines.length === 3 ? 26 : 34
+  const titleSize = fittingSize(lines, 15)
   const text = (words: string, y: number, size: number) => `<text x="50" y="${y}" font-size="${size}">${escapeXml(words)}</text>`
 
   return `<path d="M0 0H100V150H0Z" fill="${bg}"/>`
     + motifs[motif](style)
     + `<path d="M5 5H95V145H5Z" fill="none" stroke="${ink}" stroke-opacity=".45"/>`
-    + `<g font-family="Georgia, serif" text-anchor="middle" fill="${ink}">`
-    + lines.map((line, i) => text(line, firstLine + 17 * i, 15)).join('')
-    + (author ? text(author, firstLine + 17 * lines.length, 7) : '')
+    + `<g font-family="${typeface}" text-anchor="middle" fill="${ink}">`
+    + lines.map((line, i) => text(line, firstLine + 17 * i, titleSize)).join('')
+    + (author ? text(author, firstLine + 17 * lines.length, fittingSize([author], 7)) : '')
     + '</g>'
 }
 
