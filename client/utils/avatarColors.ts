@@ -12,24 +12,24 @@ interface AvatarPair extends AvatarColors {
   themed?: AvatarColors
 }
 
-const pairs: AvatarPair[] = [
-  { bg: '#B88AA8', ink: '#2A1228', themed: { bg: 'var(--c3)', ink: '#2A1228' } },
-  { bg: '#46233F', ink: '#FFFFFF', themed: { bg: 'var(--c1)', ink: 'var(--on)' } },
-  { bg: '#D9A957', ink: '#2A1228', themed: { bg: 'var(--c4)', ink: '#2A1228' } },
-  { bg: '#EBCB9C', ink: '#2A1228' },
-  { bg: '#7C3D6C', ink: '#FFFFFF', themed: { bg: 'var(--c2)', ink: 'var(--on)' } },
-  { bg: '#C9795A', ink: '#FFFFFF' },
-]
+const mauve: AvatarPair = { bg: '#B88AA8', ink: '#2A1228', themed: { bg: 'var(--c3)', ink: '#2A1228' } }
+const aubergine: AvatarPair = { bg: '#46233F', ink: '#FFFFFF', themed: { bg: 'var(--c1)', ink: 'var(--on)' } }
+const honey: AvatarPair = { bg: '#D9A957', ink: '#2A1228', themed: { bg: 'var(--c4)', ink: '#2A1228' } }
+const sand: AvatarPair = { bg: '#EBCB9C', ink: '#2A1228' }
+const plum: AvatarPair = { bg: '#7C3D6C', ink: '#FFFFFF', themed: { bg: 'var(--c2)', ink: 'var(--on)' } }
+const clay: AvatarPair = { bg: '#C9795A', ink: '#2A1228' }
 
 /** The colours behind a person's initial, always the same for a name. A canvas knows no theme: it asks for hex. */
 export function avatarColors(name: string, hex = false): AvatarColors {
-  const { themed, bg, ink } = byName(name, pairs)
+  const { themed, bg, ink } = byName(name, [mauve, aubergine, honey, sand, plum, clay])
   return hex || !themed ? { bg, ink } : themed
 }
 
-/** The colour of somebody whose username isn't known. */
-export const nameColor = (name: string) =>
-  byName(name, ['var(--c2)', 'var(--c4)', 'var(--c3)', 'var(--c1)', '#C9795A'])
+/** The colours of somebody whose username isn't known. */
+export function nameColors(name: string): AvatarColors {
+  const pair = byName(name, [plum, honey, mauve, aubergine, clay])
+  return pair.themed ?? pair
+}
 
 /** One of the choices, always the same for a name. */
 export function byName<Choice>(name: string, choices: readonly Choice[]): Choice {
