@@ -15,12 +15,16 @@ import { move, recount, unmoved } from './moves'
 import type { Change } from './moves'
 import { checkDates, libraryWrite, ownReading, saveReading, tellFellowReaders, userBook } from './readings'
 
+/** Last used first, but no older reading of a work before its newest (`mine`). */
+const lastUsedFirst = sql`least(
+    greatest(${userBooks.lastReadAt}, ${userBooks.updatedAt}), greatest(mine.last_read_at, mine.updated_at)) desc,
+  ${userBooks.rereadIndex} desc, ${userBooks.id}`
+
 export function userBookList(db: Db, reader: Id, status?: Status): Promise<JsonText<UserBook[]>> {
   return jsonList<UserBook>(db, sql`
     select ${userBookRecord()} as record from ${booksSeenBy(reader)}
     where ${userBooks.userId} = ${reader} ${status ? sql`and ${userBooks.status} = ${status}` : sql``}
-    order by greatest(${userBooks.lastReadAt}, ${userBooks.updatedAt}) desc, ${userBooks.rereadIndex} desc,
-      ${userBooks.id}`)
+    order by ${lastUsedFirst}`)
 }
 
 export interface NewBook {

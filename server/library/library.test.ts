@@ -104,6 +104,8 @@ test('reading a work again opens one new reading, and the first goes on counting
   })
   expect((await ada.post<UserBook>(`/library/${id}/reread`)).id).toBe(again.id)
   await ada.put(`/library/${id}/private`, { private: false })
+  setClock('2025-03-10T21:00:00Z')
+  await ada.patch(`/library/${id}`, { localDate, rating: 5 })
   expect((await ada.get<UserBook[]>('/library')).map(book => [book.rereadIndex, book.private, book.status]))
     .toEqual([[1, false, 'reading'], [0, false, 'read']])
   await ada.delete(`/library/${again.id}`)
