@@ -5,7 +5,7 @@ import { tasksDone, tasksNeeded } from '../challenges/season'
 import type { Db } from '../db'
 import { badgeLevels } from '../db/schema'
 import { asNews, badges, seasonKey } from './catalogue'
-import { badgeFigures } from './figures'
+import { badgeFigures, type Changed } from './figures'
 
 export { asNews } from './catalogue'
 
@@ -13,6 +13,8 @@ export { asNews } from './catalogue'
 export interface Cause {
   /** The reader's day of the write. */
   today: Day
+  /** All that it changed; left out: anything. */
+  changed?: readonly Changed[]
   /** The timed session, so that a repeated call can answer its levels again. */
   sessionId?: Id
   fromImport?: boolean
@@ -20,26 +22,29 @@ export interface Cause {
 
 /**
  * Compares the reader's figures with the levels not yet earned, stores those reached and answers them. Follows every
- * write that can change a figure, in its transaction.
+ * write that can change a figure, in its transaction, and looks up only what this one can have changed.
  */
 export async function awardBadges(tx: Db, reader: Id, cause: Cause): Promise<EarnedBadge[]> {
-  const earned = await tx.select({ key: badgeLevels.key }).from(badgeLevels).where(eq(badgeLevels.userId, reader))
-  const open = (await reachedLevels(tx, reader, cause.today)).filter(key => !earned.some(level => level.key === key))
-  if (!open.length) return []
+  const levels = await tx.select({ key: badgeLevels.key }).from(badgeLevels).where(eq(badgeLevels.userId, reader))
+  const reached = await newlyReached(tx, reader, new Set(levels.map(({ key }) => key)), cause)
+  if (!reached.length) return []
   const { sessionId, fromImport } = cause
   const added = await tx.insert(badgeLevels)
-    .values(open.map(key => ({ userId: reader, key, family: asNews(key).family, sessionId, fromImport })))
+    .values(reached.map(key => ({ userId: reader, key, family: asNews(key).family, sessionId, fromImport })))
     .onConflictDoNothing().returning({ key: badgeLevels.key })
   return added.map(({ key }) => asNews(key))
 }
 
-async function reachedLevels(db: Db, reader: Id, today: Day): Promise<string[]> {
-  const { figures } = await badgeFigures(db, reader)
+async function newlyReached(db: Db, reader: Id, earned: Set<string>, { today, changed }: Cause): Promise<string[]> {
+  const open = badges.map(({ key, levels }) => ({ key, levels: levels.filter(level => !earned.has(level.key)) }))
+    .filter(({ levels }) => levels.length)
+  const figures = await badgeFigures(db, reader, { keys: open.map(({ key }) => key), changed })
+  const reached = open.flatMap(({ key, levels }) => levels.filter(({ target }) => (figures[key] ?? 0) >= target))
+
   const season = seasonOf(today)
-  return [
-    ...badges.flatMap(({ key, levels }) => levels.filter(({ target }) => figures[key] >= target)).map(({ key }) => key),
-    ...(await tasksDone(db, reader, season, today) >= tasksNeeded ? [seasonKey(season)] : []),
-  ]
+  const isSeasonOpen = !earned.has(seasonKey(season)) && (!changed || changed.includes('books') || changed.includes('log'))
+  const isSeasonDone = isSeasonOpen && await tasksDone(db, reader, season, today) >= tasksNeeded
+  return [...reached.map(({ key }) => key), ...isSeasonDone ? [seasonKey(season)] : []]
 }
 
 /** The levels that one timed session earned, in whichever of its saves. */

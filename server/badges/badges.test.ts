@@ -84,6 +84,7 @@ test('the list: families, single badges, seasons, and what may be shared', async
   for (const day of ['2025-02-01', '2025-02-02', '2025-02-03']) {
     await addBook(server.db, ada, { title: day, finishedOn: day, startedFromTbrOn: day, pageCount: 10 })
   }
+  await award()
   const book = await addBook(server.db, ada, { status: 'reading' })
   setClock('2025-02-05T12:00:00Z')
   await ada.post(`/library/${book}/progress`, { page: 0, minutes: 600, localDate: '2025-02-05' })

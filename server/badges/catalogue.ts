@@ -52,9 +52,6 @@ export const badges = [
 
 export type BadgeKey = typeof badges[number]['key']
 
-/** The figure behind each badge, which its levels are compared with. */
-export type Figures = Record<BadgeKey, number>
-
 function ladder<Key extends string>(
   key: Key, icon: string, guard: Guard | null, targets: Record<string, number>, rare = false,
 ): Badge & { key: Key } {

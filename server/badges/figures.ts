@@ -1,4 +1,5 @@
 import { sql } from 'drizzle-orm'
+import type { SQL } from 'drizzle-orm'
 import type { ChallengeKind } from '@contract/keys'
 import type { Id } from '@contract/records'
 import { standings } from '../challenges/standing'
@@ -10,94 +11,108 @@ import { readingLog, userBooks, works } from '../db/schema'
 import { finished, minutesRead } from '../figures'
 import { found } from '../http/errors'
 import { daysTaken, pageTotal } from '../records/books'
-import type { BadgeKey, Figures } from './catalogue'
+import type { BadgeKey } from './catalogue'
 import { isEarly, isNight } from './hours'
 
-/** What a badge tells besides the figure that earns it. */
-export type Facts = Pick<Figures, 'hours' | 'genres'>
+/** What the most frequent writes change. */
+export type Changed = 'books' | 'log' | 'reviews'
 
-export interface BadgeFigures {
-  figures: Figures
-  facts: Facts
+/** The figures that earn badges, and two that their pages tell besides. */
+export type FigureKey = BadgeKey | 'timedSessions' | 'booksWithGenre'
+export type Figures = Partial<Record<FigureKey, number>>
+
+/** Figures that are found together. */
+interface Look {
+  /** Those of the frequent changes that they follow from. */
+  from: readonly Changed[]
+  keys: readonly FigureKey[]
+  find: (db: Db, reader: Id, wanted: readonly FigureKey[]) => Promise<Figures>
 }
 
-/** All that a reader's badges are earned by, as it stands now. */
-export async function badgeFigures(db: Db, reader: Id): Promise<BadgeFigures> {
-  const { booksWithGenre, ...books } = await bookFigures(db, reader)
-  const { timedSessions, ...log } = await logFigures(db, reader)
+/** One query, which works out only the figures that are wanted. */
+function query(from: readonly Changed[], figures: Partial<Record<FigureKey, SQL>>, rows: (reader: Id) => SQL): Look {
   return {
-    figures: {
-      ...books,
-      ...log,
-      ...await otherFigures(db, reader),
-      ...await boardFigures(db, reader),
-      streak: (await readingDays(db, reader)).longestStreak(),
-      hours: Math.floor(await minutesRead(db, { reader }) / 60),
+    from,
+    keys: Object.keys(figures) as FigureKey[],
+    async find(db, reader, wanted) {
+      const columns = wanted.flatMap(key => figures[key] ? [sql`(${figures[key]})::int as ${sql.identifier(key)}`] : [])
+      return found(await firstRow<Figures>(db, sql`select ${sql.join(columns, sql`, `)} from ${rows(reader)}`))
     },
-    facts: { hours: timedSessions, genres: booksWithGenre },
   }
 }
 
-type Some<Key extends BadgeKey> = Pick<Figures, Key>
-
-type BookFigures = Some<'books' | 'pages' | 'genres' | 'audiobook' | 'rereader' | 'speed_reader' | 'book_boss'
-  | 'cozy_book' | 'fantasy_book' | 'classic_book'> & { booksWithGenre: number }
-
-async function bookFigures(db: Db, reader: Id): Promise<BookFigures> {
-  return found(await firstRow<BookFigures>(db, sql`
-    select count(*)::int as books,
-      coalesce(sum(${pageTotal}), 0)::int as pages,
-      count(distinct ${works.genres}[1])::int as genres,
-      count(${works.genres}[1])::int as "booksWithGenre",
-      count(*) filter (where ${userBooks.format} = 'audio')::int as audiobook,
-      count(*) filter (where ${userBooks.rereadIndex} > 0)::int as rereader,
-      count(*) filter (where ${daysTaken} <= 2)::int as speed_reader,
-      count(*) filter (where ${pageTotal} >= 500)::int as book_boss,
-      count(*) filter (where 'cozy_fantasy' = any(${works.genres}))::int as cozy_book,
-      count(*) filter (where 'fantasy' = any(${works.genres}))::int as fantasy_book,
-      count(*) filter (where 'classics' = any(${works.genres}))::int as classic_book
-    from ${userBooks} join ${works} on ${works.id} = ${userBooks.workId} where ${finished({ reader }, {})}`))
-}
-
-type LogFigures = Some<'night_owl' | 'early_bird' | 'marathon' | 'weekend_warrior'> & { timedSessions: number }
-
 const marathonSeconds = 3 * 60 * 60
 
-async function logFigures(db: Db, reader: Id): Promise<LogFigures> {
-  return found(await firstRow<LogFigures>(db, sql`
-    select count(*) filter (where timed)::int as "timedSessions",
-      count(*) filter (where ${isNight})::int as night_owl,
-      count(*) filter (where ${isEarly})::int as early_bird,
-      count(*) filter (where timed and seconds >= ${marathonSeconds})::int as marathon,
-      exists (
-        select from reading_log saturday join reading_log sunday on sunday.user_id = saturday.user_id
-          and sunday.day = saturday.day + 1
-        where saturday.user_id = ${reader} and extract(isodow from saturday.day) = 6)::int as weekend_warrior
-    from ${readingLog} join users on users.id = ${readingLog.userId} where ${readingLog.userId} = ${reader}`))
-}
+const looks: Look[] = [
+  query(['books'], {
+    books: sql`count(*)`,
+    audiobook: sql`count(*) filter (where ${userBooks.format} = 'audio')`,
+    rereader: sql`count(*) filter (where ${userBooks.rereadIndex} > 0)`,
+    speed_reader: sql`count(*) filter (where ${daysTaken} <= 2)`,
+  }, reader => sql`${userBooks} where ${finished({ reader }, {})}`),
 
-type OtherFigures = Some<'reviews' | 'brave_dnf' | 'scanner' | 'goal_reached' | 'buddy' | 'club_founder'>
+  query(['books'], {
+    pages: sql`coalesce(sum(${pageTotal}), 0)`,
+    genres: sql`count(distinct ${works.genres}[1])`,
+    booksWithGenre: sql`count(${works.genres}[1])`,
+    book_boss: sql`count(*) filter (where ${pageTotal} >= 500)`,
+    cozy_book: sql`count(*) filter (where 'cozy_fantasy' = any(${works.genres}))`,
+    fantasy_book: sql`count(*) filter (where 'fantasy' = any(${works.genres}))`,
+    classic_book: sql`count(*) filter (where 'classics' = any(${works.genres}))`,
+  }, reader => sql`${userBooks} join ${works} on ${works.id} = ${userBooks.workId} where ${finished({ reader }, {})}`),
 
-async function otherFigures(db: Db, reader: Id): Promise<OtherFigures> {
-  return found(await firstRow<OtherFigures>(db, sql`select
-    (select count(*)::int from reviews join user_books on user_books.id = user_book_id where user_id = ${reader}) as reviews,
-    (select count(*)::int from user_books where user_id = ${reader} and status = 'dnf') as brave_dnf,
-    (select count(*)::int from user_books where user_id = ${reader} and scanned) as scanner,
-    (select count(*)::int from year_goals where user_id = ${reader} and books_per_year <= (
-      select count(*) from user_books where user_books.user_id = ${reader} and status = 'read'
-        and finished_on between make_date(year, 1, 1) and make_date(year, 12, 31))) as goal_reached,
-    (select count(*)::int from read_members mine join group_reads on group_reads.id = mine.read_id
-      where mine.user_id = ${reader} and mine.status = 'joined' and kind = 'buddy' and exists (
+  query(['books'], {
+    brave_dnf: sql`select count(*) from user_books where user_id = users.id and status = 'dnf'`,
+    scanner: sql`select count(*) from user_books where user_id = users.id and scanned`,
+    goal_reached: sql`select count(*) from year_goals where user_id = users.id and books_per_year <= (
+      select count(*) from user_books where user_books.user_id = users.id and status = 'read'
+        and finished_on between make_date(year, 1, 1) and make_date(year, 12, 31))`,
+  }, self),
+
+  query(['log'], {
+    timedSessions: sql`count(*) filter (where timed)`,
+    night_owl: sql`count(*) filter (where ${isNight})`,
+    early_bird: sql`count(*) filter (where ${isEarly})`,
+    marathon: sql`count(*) filter (where timed and seconds >= ${marathonSeconds})`,
+  }, reader => sql`${readingLog} join users on users.id = ${readingLog.userId} where ${readingLog.userId} = ${reader}`),
+
+  query(['log'], {
+    weekend_warrior: sql`exists (
+      select from reading_log saturday join reading_log sunday on sunday.user_id = saturday.user_id
+        and sunday.day = saturday.day + 1
+      where saturday.user_id = users.id and extract(isodow from saturday.day) = 6)`,
+  }, self),
+
+  query(['reviews'], {
+    reviews: sql`select count(*) from reviews join user_books on user_books.id = user_book_id where user_id = users.id`,
+  }, self),
+
+  query([], {
+    buddy: sql`select count(*) from read_members mine join group_reads on group_reads.id = mine.read_id
+      where mine.user_id = users.id and mine.status = 'joined' and kind = 'buddy' and exists (
         select from read_members other
-        where other.read_id = mine.read_id and other.user_id <> ${reader} and other.status = 'joined')) as buddy,
-    -- Who inherits a club has joined it later.
-    (select count(*)::int from club_members join clubs on clubs.id = club_id
-      where user_id = ${reader} and role = 'owner' and joined_at < created_at + interval '1 second') as club_founder`))
+        where other.read_id = mine.read_id and other.user_id <> users.id and other.status = 'joined')`,
+    // Who inherits a club has joined it later.
+    club_founder: sql`select count(*) from club_members join clubs on clubs.id = club_id
+      where user_id = users.id and role = 'owner' and joined_at < clubs.created_at + interval '1 second'`,
+  }, self),
+
+  {
+    from: ['log'], keys: ['streak'],
+    find: async (db, reader) => ({ streak: (await readingDays(db, reader)).longestStreak() }),
+  },
+  {
+    from: ['log'], keys: ['hours'],
+    find: async (db, reader) => ({ hours: Math.floor(await minutesRead(db, { reader }) / 60) }),
+  },
+  { from: ['books'], keys: ['abc_done', 'color_done', 'genre_done', 'bingo'], find: boardFigures },
+]
+
+function self(reader: Id): SQL {
+  return sql`users where users.id = ${reader}`
 }
 
-type BoardFigures = Some<'abc_done' | 'color_done' | 'genre_done' | 'bingo'>
-
-async function boardFigures(db: Db, reader: Id): Promise<BoardFigures> {
+async function boardFigures(db: Db, reader: Id): Promise<Figures> {
   const boards = await standings(db, reader, await storedChallenges(db, reader, sql`kind <> 'count'`))
   const complete = (kind: ChallengeKind) =>
     boards.filter(({ challenge, isComplete }) => challenge.kind === kind && isComplete).length
@@ -107,4 +122,22 @@ async function boardFigures(db: Db, reader: Id): Promise<BoardFigures> {
     genre_done: complete('genre'),
     bingo: Math.max(0, ...boards.map(({ lines }) => lines)),
   }
+}
+
+interface Wanted {
+  /** Left out: all. */
+  keys?: readonly FigureKey[]
+  /** Only what can have changed with these. */
+  changed?: readonly Changed[]
+}
+
+/** A reader's figures as they stand now. */
+export async function badgeFigures(db: Db, reader: Id, { keys, changed }: Wanted = {}): Promise<Figures> {
+  const figures: Figures = {}
+  for (const look of looks) {
+    if (changed && !changed.some(change => look.from.includes(change))) continue
+    const wanted = look.keys.filter(key => !keys || keys.includes(key))
+    if (wanted.length) Object.assign(figures, await look.find(db, reader, wanted))
+  }
+  return figures
 }

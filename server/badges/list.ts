@@ -32,18 +32,20 @@ export async function badgeList(db: Db, reader: Id, today: Day): Promise<Achieve
 }
 
 async function lastingBadges(db: Db, reader: Id, earned: Earned): Promise<Achievement[]> {
-  const { figures, facts } = await badgeFigures(db, reader)
+  const figures = await badgeFigures(db, reader)
+  const facts = { ...figures, hours: figures.timedSessions, genres: figures.booksWithGenre }
   const guards = found(await firstRow<Record<Guard, string>>(db, sql`
     select shelves_visibility as "shelvesVisibility", reviews_visibility as "reviewsVisibility",
       progress_visibility as "progressVisibility"
     from ${readerSettings} where ${readerSettings.userId} = ${reader}`))
   return badges.map(({ key, icon, guard, rare, levels }) => {
     const hasFact = levels.length > 1 && key !== 'streak'
+    const shown = levels.map((level, index) =>
+      ({ ...achievementLevel(earned, level), rare: rare && index === levels.length - 1 }))
     return {
-      ...standing(levels.map((level, index) =>
-        ({ ...achievementLevel(earned, level), rare: rare && index === levels.length - 1 })), earned, figures[key]),
+      ...standing(shown, earned, figures[key] ?? 0),
       key, family: key, icon, season: null, seasonYear: null,
-      fact: hasFact ? { ...figures, ...facts }[key] : null,
+      fact: hasFact ? facts[key] ?? 0 : null,
       shareable: guard === null || guards[guard] !== 'private',
     }
   })

@@ -62,7 +62,7 @@ export async function addBook(tx: Db, reader: Id, book: NewBook): Promise<Id | n
     scanned: book.scanned ?? false,
   }).returning({ id: userBooks.id })
   await tellFellowReaders(tx, reader, [book.workId])
-  await awardBadges(tx, reader, { today: book.localDate })
+  await awardBadges(tx, reader, { today: book.localDate, changed: ['books'] })
   return found(added).id
 }
 
@@ -86,8 +86,10 @@ export function changeBook(db: Db, reader: Id, id: Id, input: BookChange): Promi
     if (pageCount !== undefined) Object.assign(change, recount({ ...reading, ...change }, pageCount))
     checkDates(fields, { ...reading, ...change }, localDate)
 
-    const changed = await saveReading(tx, reading, change)
-    const newBadges = changed ? await awardBadges(tx, reader, { today: localDate }) : []
+    await saveReading(tx, reading, change)
+    // No badge asks for ratings.
+    const counts = Object.keys(change).some(key => key !== 'rating')
+    const newBadges = counts ? await awardBadges(tx, reader, { today: localDate, changed: ['books'] }) : []
     return { ...(await userBook(tx, reader, id)).parse(), newBadges }
   })
 }

@@ -1,6 +1,7 @@
 import type { Id, ProgressResult } from '@contract/records'
 import type { Progress } from '@contract/requests/library'
 import { awardBadges } from '../badges/award'
+import type { Changed } from '../badges/figures'
 import { now } from '../clock'
 import { calendar, earnStamp } from '../days'
 import type { Db } from '../db'
@@ -17,6 +18,11 @@ export function atPage({ pageTotal, percent }: Pick<Reading, 'pageTotal' | 'perc
 /** Reading takes a book off the pile, or up again. */
 export function takeUp(reading: Reading, today: string): Change {
   return reading.status === 'tbr' || reading.status === 'paused' ? move(reading, 'reading', today) : {}
+}
+
+/** The hour at which a finished book was read can fill a square of a bingo card. */
+export function changedByReading({ status }: Reading): Changed[] {
+  return status === 'read' ? ['log', 'books'] : ['log']
 }
 
 export function logProgress(db: Db, reader: Id, id: Id, input: Progress): Promise<ProgressResult> {
@@ -37,7 +43,7 @@ export function logProgress(db: Db, reader: Id, id: Id, input: Progress): Promis
       ...(reading.status !== 'read' && atPage({ ...reading, percent: percent ?? reading.percent }, page)),
       lastReadAt: now(),
     })
-    await awardBadges(tx, reader, { today: localDate })
+    await awardBadges(tx, reader, { today: localDate, changed: changedByReading(reading) })
     return progressResult(tx, reader, id, localDate)
   })
 }

@@ -10,7 +10,7 @@ import { readingLog } from '../db/schema'
 import { utcDay } from '../http/days'
 import { ApiError, found } from '../http/errors'
 import type { Reading } from './moves'
-import { atPage, progressResult, takeUp } from './progress'
+import { atPage, changedByReading, progressResult, takeUp } from './progress'
 import { libraryWrite, ownReading, saveReading } from './readings'
 
 const longestSession = dayLength / 1000
@@ -30,7 +30,9 @@ export function saveSession(db: Db, reader: Id, input: SessionInput): Promise<Se
       ? await replacePages(tx, reading, earlier, input)
       : await logSession(tx, reading, input)
 
-    await awardBadges(tx, reader, { today: input.localDate, sessionId: input.id })
+    await awardBadges(tx, reader, {
+      today: input.localDate, sessionId: input.id, changed: changedByReading(reading),
+    })
     return {
       ...await progressResult(tx, reader, reading.id, input.localDate),
       session: asSession(session),
