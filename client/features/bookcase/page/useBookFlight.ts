@@ -36,7 +36,7 @@ export function useBookFlight({ books, view, changes }: BookFlight) {
   const taken = shallowRef<UserBook | null>(null)
   /** The record that the case shows, also after the tab was loaded again; one that has left the tab stays as it was. */
   const picked = computed({
-    get: () => books.value.find(book => toRaw(book).id === taken.value?.id) ?? taken.value,
+    get: () => taken.value && (books.value.find(book => toRaw(book).id === taken.value?.id) ?? taken.value),
     set: book => { taken.value = book },
   })
   const flight = ref<Flight | null>(null)
