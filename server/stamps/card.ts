@@ -32,8 +32,10 @@ export async function stampDay(db: Db, reader: Reader, day: Day): Promise<StampD
   checkDay(day)
   const card = await calendar(db, reader.id, day)
   const { minutes, userBookId } = card.readingOn(day)
+  const today = dayIn(reader.timeZone)
   return {
-    kind: card.stamp(day, dayIn(reader.timeZone)).kind,
+    // A device may be a day ahead of the stored time zone, and its stamp is earned all the same.
+    kind: card.stamp(day, day > today ? day : today).kind,
     minutes,
     goalMet: card.goalMet(day),
     userBookId,

@@ -56,6 +56,13 @@ test('a stamp stays, whatever is set or removed later, and a softer threshold ea
   ])
 })
 
+test('a stamp earned while the device is a day ahead of the server shows at once', async () => {
+  const id = await addBook(server.db, ada, { status: 'reading' })
+  await ada.post(`/library/${id}/progress`, { page: 0, minutes: 25, localDate: '2025-03-04' })
+  expect((await ada.get<StampDay>('/stamps/2025-03-04')).kind).toBe('spring')
+  expect((await ada.get<StampDay>('/stamps/2025-03-05')).kind).toBeNull()
+})
+
 test('the reader chooses the book of a day among those that lay open', async () => {
   const long = await addBook(server.db, ada, { status: 'reading', title: 'Long', work: { genres: ['horror'] } })
   const short = await addBook(server.db, ada, { status: 'reading', title: 'Short', work: { genres: ['scifi'] } })
