@@ -152,6 +152,9 @@ async function ofBoards({ get }: TestReader, friend: TestReader, today: Day): Pr
     badges: [badges.earned, overview.badgesEarned],
     'levels of badges': [badges.levels, sum(badges.items.map(({ level }) => level))],
     'new badges': [badges.items.flatMap(({ levels }) => levels).filter(({ earnedAt }) => earnedAt).length, home.badges.new.length],
+    'levels reached but not earned': [
+      badges.items.filter(({ level, levels, progress, target }) => level < levels.length && progress >= target), [],
+    ],
     'finished books, as badges count them': [badge('books')?.fact, all.totals.books],
     'pages, as badges count them': [badge('pages')?.fact, all.totals.pages],
   }
