@@ -245,3 +245,8 @@ create index if not exists works_tags on works using gin (tags);
 
 -- An import looks for the works of its authors by surname, since first names are often shortened.
 create index if not exists authors_surname on authors (regexp_replace(key, '^.* ', ''));
+--> statement-breakpoint
+
+-- The tasks of a season ask which books came off the pile.
+create index if not exists user_books_begun on user_books (user_id, started_from_tbr_on)
+where started_from_tbr_on is not null;
