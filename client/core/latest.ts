@@ -42,3 +42,5 @@ export function freshAnswers() {
   }
   return { ask, outdate: () => { changes++ } }
 }
+
+export type FreshAnswers = ReturnType<typeof freshAnswers>

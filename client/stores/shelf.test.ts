@@ -101,6 +101,21 @@ test('of overlapping settings the newest choice counts', async () => {
   expect(shelf.skin).toBe('cozy')
 })
 
+test('settings that load during a change don\'t undo it', async () => {
+  const { server, shelf } = await openShelf()
+  delete server.rules['GET /shelf/settings']
+  const changing = shelf.patchSettings({ skin: 'cozy' })
+  const loading = shelf.loadSettings()
+  const overtaken = server.call('GET /shelf/settings')
+  await settled()
+  server.call('PATCH /shelf/settings').answer({ ...defaultShelfSettings, skin: 'cozy' })
+  await changing
+  server.rules['GET /shelf/settings'] = { ...defaultShelfSettings, skin: 'cozy' }
+  overtaken.answer(defaultShelfSettings)
+  await loading
+  expect(shelf.skin).toBe('cozy')
+})
+
 test('a book that leaves the library leaves every shelf', async () => {
   const { shelf } = await openShelf()
   await bookRemoved.trigger({ userBookId: 'b', workId: null })

@@ -52,8 +52,9 @@ export const useShelfStore = defineStore('shelf', () => {
   let inOrder = oneByOne()
   let settingChanges = new OptimisticSequencer<ShelfSettings>()
   let moves = new OptimisticSequencer<Record<string, Places>>()
-  const { ask, outdate } = freshAnswers()
-  booksChanged.on(outdate)
+  const settingLoads = freshAnswers()
+  const bookLoads = freshAnswers()
+  booksChanged.on(bookLoads.outdate)
 
   readerChanged.on(() => {
     settings.value = null
@@ -81,17 +82,16 @@ export const useShelfStore = defineStore('shelf', () => {
   }
 
   const loadSettings = () => dedupeDuringLaunch('shelf:settings', async () => {
-    const { id } = settingChanges.begin(current.value, {})
-    const answer = await apiRequest<ShelfSettings>('/shelf/settings')
-    current.value = settingChanges.resolve(id, current.value, answer)
-    return current.value
+    const answer = await settingLoads.ask(() => apiRequest<ShelfSettings>('/shelf/settings'))
+    return current.value = settingChanges.refresh(current.value, answer)
   })
 
   const patchSettings = (patch: Partial<ShelfSettings>) => patchOptimistically(settingChanges, current, patch, () =>
-    inOrder(() => apiRequest<ShelfSettings>('/shelf/settings', { method: 'PATCH', body: patch })))
+    inOrder(() => apiRequest<ShelfSettings>('/shelf/settings', { method: 'PATCH', body: patch }))
+      .finally(settingLoads.outdate))
 
   const loadTab = (key: string) => dedupeDuringLaunch(`shelf:${key}`, async () => {
-    const { items, counts: booksIn } = await ask(() =>
+    const { items, counts: booksIn } = await bookLoads.ask(() =>
       apiRequest<ShelfTabBooks>(`/shelf/books?tab=${encodeURIComponent(key)}`))
     const arrangement = arrangementOf(key)
     const moved = moves.isPending(key) && arrangement.value
@@ -128,20 +128,20 @@ export const useShelfStore = defineStore('shelf', () => {
   })
 
   const loadCustom = () => dedupeDuringLaunch('shelf:custom', async () => {
-    custom.value = await ask(() => apiRequest<CustomShelf[]>('/shelves'))
+    custom.value = await bookLoads.ask(() => apiRequest<CustomShelf[]>('/shelves'))
     return custom.value
   })
 
   async function createCustom(name: string, userBookIds: Id[]): Promise<CustomShelf> {
     const shelf = await apiRequest<CustomShelf>('/shelves', { method: 'POST', body: { name, userBookIds } })
-      .finally(outdate)
+      .finally(bookLoads.outdate)
     // A list that was loaded meanwhile may have it already.
     custom.value = [...custom.value.filter(({ id }) => id !== shelf.id), shelf]
     return shelf
   }
 
   async function deleteCustom(id: Id) {
-    await apiRequest(`/shelves/${id}`, { method: 'DELETE' }).finally(outdate)
+    await apiRequest(`/shelves/${id}`, { method: 'DELETE' }).finally(bookLoads.outdate)
     custom.value = custom.value.filter(shelf => shelf.id !== id)
     delete tabs.value[id]
     if (tab.value === id) tab.value = 'read'
@@ -168,8 +168,11 @@ export const useShelfStore = defineStore('shelf', () => {
     const body = { tab: key, userBookId, slot: target, ...(before && { layout: idsOf(before) }) }
 
     const move = () => patchOptimistically(moves, arrangementOf(key), { [key]: placesIn(idsOf(layout)) }, async () => {
-      const answer = await inOrder(() => apiRequest<{ layout: ShelfLayout }>('/shelf/place', { method: 'PUT', body })
-        .finally(outdate))
+      const answer = await inOrder(() => apiRequest<{ layout: ShelfLayout }>('/shelf/place', { method: 'PUT', body }))
+        .finally(() => {
+          settingLoads.outdate()
+          bookLoads.outdate()
+        })
       return { [key]: placesIn(answer.layout) }
     })
     // The move itself makes the order manual on the server.

@@ -1,6 +1,7 @@
 import { computed, ref, type Ref } from 'vue'
 import type { HomeBooks, HomeData, Id, TodayStatus, UserBook } from '@contract/records'
-import { answersInOrder } from '@/core/latest'
+import { apiRequest } from '@/core/api'
+import { answersInOrder, type FreshAnswers } from '@/core/latest'
 import { dedupeDuringLaunch } from '@/core/launchLoads'
 import { oneByOne } from '@/core/oneByOne'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
@@ -10,12 +11,12 @@ import { dayKey } from '@/utils/dates'
 interface Library {
   books: Ref<Record<Id, UserBook>>
   withChanges: (book: UserBook) => UserBook
-  load: <Answer>(path: string) => Promise<Answer>
+  ask: FreshAnswers['ask']
   write: <Answer>(path: string, method: string, body?: object) => Promise<Answer>
 }
 
 /** The part of the library that the home screen shows. */
-export function useHome({ books, withChanges, load, write }: Library) {
+export function useHome({ books, withChanges, ask, write }: Library) {
   const home = ref<HomeData | null>(null)
   const homeBooks = ref<HomeBooks | null>(null)
   const loads = ref(0)
@@ -45,7 +46,10 @@ export function useHome({ books, withChanges, load, write }: Library) {
     const isNews = takeTurn()
     loads.value++
     try {
-      const [data, chosen] = await Promise.all([load<HomeData>(`/home?date=${date}`), load<HomeBooks>('/home/books')])
+      const [data, chosen] = await ask(() => Promise.all([
+        apiRequest<HomeData>(`/home?date=${date}`),
+        apiRequest<HomeBooks>('/home/books'),
+      ]))
       if (isNews()) {
         home.value = data
         choice.value = choices.refresh(choice.value, chosen)

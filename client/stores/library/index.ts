@@ -28,12 +28,11 @@ export type BookChanges = Partial<Pick<
 export const useLibraryStore = defineStore('library', () => {
   const { ask, outdate } = freshAnswers()
   booksChanged.on(outdate)
-  const load = <Answer>(path: string) => ask(() => apiRequest<Answer>(path))
   const write = <Answer>(path: string, method: string, body?: object) =>
     apiRequest<Answer>(path, { method, body }).finally(() => { void booksChanged.trigger() })
 
   const { books, changeBook, withChanges, emptyBooks } = useCachedBooks(remember)
-  const { showOnHome, dropFromHome, emptyHome, ...home } = useHome({ books, withChanges, load, write })
+  const { showOnHome, dropFromHome, emptyHome, ...home } = useHome({ books, withChanges, ask, write })
   /** Awards for books just finished; the page that celebrates takes its entry. */
   const finishBadges = ref<Record<Id, EarnedBadge[]>>({})
   /** Answers to sessions just saved; the summary takes its entry. */
@@ -58,7 +57,7 @@ export const useLibraryStore = defineStore('library', () => {
     const known = books.value[id]
     if (known && !force) return known
     try {
-      return remember(withChanges(await load<UserBook>(`/library/${id}`)))
+      return remember(withChanges(await ask(() => apiRequest<UserBook>(`/library/${id}`))))
     } catch (error) {
       // The reader has removed it meanwhile.
       if (known && !(id in books.value)) return known
@@ -67,7 +66,7 @@ export const useLibraryStore = defineStore('library', () => {
   }
 
   async function list(status?: Status): Promise<UserBook[]> {
-    const found = await load<UserBook[]>(status ? `/library?status=${status}` : '/library')
+    const found = await ask(() => apiRequest<UserBook[]>(status ? `/library?status=${status}` : '/library'))
     for (const book of found) books.value[book.id] = withChanges(book)
     return found
   }
