@@ -60,7 +60,9 @@ test('an answer that was asked for before a setting was changed doesn\'t undo it
   const loading = auth.load(true)
   server.rules['PATCH /me/settings'] = { ...settings, theme: 'roman' }
   await auth.patchSettings({ theme: 'roman' })
-  server.call('GET /me').answer({ ...mara, settings: { ...settings, theme: 'basis' } })
+  const overtaken = server.call('GET /me')
+  server.rules['GET /me'] = { ...mara, settings: { ...settings, theme: 'roman' } }
+  overtaken.answer({ ...mara, settings: { ...settings, theme: 'basis' } })
   await loading
   expect(auth.settings?.theme).toBe('roman')
 })

@@ -1,8 +1,9 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import type { CurrentUser, SignedIn, UserSettings } from '@contract/records'
-import { ApiError, apiRequest, dropAnswersOnTheWay, setSessionToken, type ApiOptions } from '@/core/api'
+import { ApiError, apiRequest, dropAnswersOnTheWay, setSessionToken } from '@/core/api'
 import { dedupeDuringLaunch, forgetLaunchLoads } from '@/core/launchLoads'
+import { freshAnswers } from '@/core/latest'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { keepRecentSearches } from '@/core/recentSearches'
 import {
@@ -27,6 +28,7 @@ export const useAuthStore = defineStore('auth', () => {
   const settings = computed(() => me.value?.settings ?? null)
 
   let patches = new OptimisticSequencer<UserSettings>()
+  const { ask, outdate } = freshAnswers()
   /** Moves on with every sign-in and sign-out: what `/me` answered before no longer counts. */
   let turn = 0
 
@@ -63,8 +65,8 @@ export const useAuthStore = defineStore('auth', () => {
       const asked = turn
       try {
         if (signOutIsUntold()) await tellSignOut()
-        const user = await askForMe({ anyReader: true })
-        if (asked === turn) welcome(user)
+        const user = await ask(() => apiRequest<CurrentUser>('/me', { anyReader: true }))
+        if (asked === turn) welcome(withChanges(user))
       } catch (fault) {
         if (asked !== turn) return me.value
         if (!(fault instanceof ApiError && fault.status === 401)) throw fault
@@ -76,13 +78,10 @@ export const useAuthStore = defineStore('auth', () => {
     })
   }
 
-  /** The reader as the server knows them, but with the settings that were changed here since it was asked. */
-  async function askForMe(options: ApiOptions): Promise<CurrentUser> {
-    const sequencer = patches
-    const asked = me.value && sequencer.begin(me.value.settings, {})
-    const user = await apiRequest<CurrentUser>('/me', options)
-    if (!asked || me.value?.id !== user.id) return user
-    return { ...user, settings: sequencer.resolve(asked.id, me.value.settings, user.settings) }
+  /** The reader as the server knows them, but for the settings that are being changed right now. */
+  function withChanges(user: CurrentUser): CurrentUser {
+    if (me.value?.id !== user.id) return user
+    return { ...user, settings: patches.refresh(me.value.settings, user.settings) }
   }
 
   const register = (body: Registration) => signIn('/auth/register', body)
@@ -123,7 +122,7 @@ export const useAuthStore = defineStore('auth', () => {
     const { id, before } = patches.begin(me.value.settings, patch)
     Object.assign(me.value.settings, patch)
     try {
-      const answer = await apiRequest<UserSettings>('/me/settings', { method: 'PATCH', body: patch })
+      const answer = await apiRequest<UserSettings>('/me/settings', { method: 'PATCH', body: patch }).finally(outdate)
       if (me.value) me.value.settings = patches.resolve(id, me.value.settings, answer)
     } catch (fault) {
       if (me.value) me.value.settings = patches.reject(id, me.value.settings, before)
@@ -132,7 +131,9 @@ export const useAuthStore = defineStore('auth', () => {
   }
 
   async function patchProfile(body: ProfileChange) {
-    me.value = await askForMe({ method: 'PATCH', body })
+    const user = await apiRequest<CurrentUser>('/me', { method: 'PATCH', body }).finally(outdate)
+    // The settings have a call of their own.
+    me.value = { ...user, settings: me.value?.settings ?? user.settings }
   }
 
   return {
