@@ -108,6 +108,11 @@ describe('malformed input', () => {
       const answer = await reader.send(route.method, `${pathWith(route, someId)}?${query}`)
       if (!answer.ok) await expectRefusal(answer, value)
     }
+    for (const day of ['0001-01-01', '0002-01-01', '9998-12-31', '9999-12-31']) {
+      const query = `today=${day}&date=${day}&month=${day.slice(0, 7)}&year=2025&a=year:2025&b=period:${day}..${day}&from=${day}`
+      const answer = await reader.send(route.method, `${pathWith(route, someId)}?${query}`)
+      if (!answer.ok) await expectRefusal(answer, day)
+    }
   })
 
   it('refuses a body above the limit', async () => {

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { isDay, isMonth } from '../days'
 import type { ErrorCode } from '../errors'
 import type { Colour, Day, Id, Instant, Month, TimeOfDay } from '../records/values'
 
@@ -7,16 +8,13 @@ export const code = (name: ErrorCode): ErrorCode => name
 
 export const id = z.stringFormat('id', /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/) satisfies z.ZodType<Id>
 
-function isDay(text: string): boolean {
-  if (!/^\d{4}-\d\d-\d\d$/.test(text) || text.startsWith('0000')) return false
-  const date = new Date(`${text}T00:00:00Z`)
-  return !Number.isNaN(date.getTime()) && date.toISOString().startsWith(text)
-}
+/** From the first and the last year a week or a season could reach days that have no four-digit year. */
+const isWithinReach = (text: string) => text >= '0002' && text < '9999'
 
 /** A day that the calendar has. */
-export const day = z.string().refine(isDay) satisfies z.ZodType<Day>
+export const day = z.string().refine(text => isDay(text) && isWithinReach(text)) satisfies z.ZodType<Day>
 
-export const month = z.string().refine(text => isDay(`${text}-01`)) satisfies z.ZodType<Month>
+export const month = z.string().refine(text => isMonth(text) && isWithinReach(text)) satisfies z.ZodType<Month>
 
 /** 00:00 to 23:59 */
 export const timeOfDay = z.string(code('invalid_time'))
