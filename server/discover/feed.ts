@@ -9,7 +9,7 @@ import { bookRecord, seenBy } from '../records/books'
 import { isFriend, knows } from '../visibility'
 import { bestsellerLists } from './bestsellers'
 import { friendEntries } from './friendEntries'
-import { readersAlike, tasteOf } from './known'
+import { alikeReaders, tasteOf } from './known'
 import { gatherPool, type Candidate } from './pool'
 import { fitsMood, seasonGenres, share, type Taste } from './taste'
 
@@ -20,8 +20,10 @@ const [firstBooks, fewestAlike] = [5, 3]
 export async function discover(db: Db, reader: Id, query: FeedQuery): Promise<DiscoverPage> {
   const taste = await tasteOf(db, reader)
   const newReader = taste.works.filter(({ status, rating }) => status === 'read' || rating !== null).length < firstBooks
-  const pool = await gatherPool(db, reader, taste, { ...query, newReader })
+  const readers = await alikeReaders(db, reader)
+  const pool = await gatherPool(db, reader, taste, { ...query, newReader, readersAlike: readers })
 
+  const known = new Set(taste.works.map(({ id }) => id))
   const scores = new Map(pool.map(work => [work.id, taste.score(work, work.average)]))
   const score = (work: Candidate) => scores.get(work.id) ?? 0
   const ranked = pool
@@ -37,7 +39,7 @@ export async function discover(db: Db, reader: Id, query: FeedQuery): Promise<Di
       .sort(by(fitsLanguage, work => work.alike?.rating ?? 0, work => work.alike?.readers ?? 0))
       .slice(0, length.similar),
     season: seasonTips(ranked, query.season, taste.favourites).slice(0, length.season),
-    rate: pool.filter(work => !taste.works.some(known => known.id === work.id))
+    rate: pool.filter(work => !known.has(work.id))
       .sort(by(fitsLanguage, work => work.readers, work => Number(work.hasCover)))
       .slice(0, length.rate),
   }
@@ -47,13 +49,12 @@ export async function discover(db: Db, reader: Id, query: FeedQuery): Promise<Di
   const tips = (candidates: Candidate[], reasonOf: (work: Candidate) => Reason | null) =>
     candidates.flatMap(work => asTip(books.get(work.id), reasonOf(work), entries.get(work.id)))
 
-  const { alikeCount, ...counts } = await readerCounts(db, reader)
   return {
-    ...counts,
+    ...await readerCounts(db, reader),
     forYou: tips(lists.forYou, work => reason(work, taste, query.season)),
     fromShelf: tips(lists.fromShelf, work => likeOwn(work, taste)),
     friends: tips(lists.friends, work => reason(work, taste, query.season)),
-    similar: alikeCount >= fewestAlike ? { readers: alikeCount, tips: tips(lists.similar, byAlike) } : null,
+    similar: readers.length >= fewestAlike ? { readers: readers.length, tips: tips(lists.similar, byAlike) } : null,
     season: { tips: tips(lists.season, () => ({ kind: 'season' })) },
     bestsellers: await bestsellerLists(db, reader, query.lang),
     rate: lists.rate.flatMap(work => books.get(work.id) ?? []),
@@ -113,11 +114,10 @@ export async function booksById(db: Db, reader: Id, ids: readonly Id[]): Promise
   return new Map(books.parse().map(book => [book.id, book]))
 }
 
-type Counts = Pick<DiscoverPage, 'hasFriends' | 'tbrCount'> & { alikeCount: number }
+type Counts = Pick<DiscoverPage, 'hasFriends' | 'tbrCount'>
 
 async function readerCounts(db: Db, reader: Id): Promise<Counts> {
   return found(await firstRow<Counts>(db, sql`select
     exists (select from users where ${isFriend(reader, sql`users.id`)} and ${knows(reader, sql`users.id`)}) as "hasFriends",
-    (select count(*)::int from user_books where user_id = ${reader} and status = 'tbr') as "tbrCount",
-    (select count(*)::int from (${readersAlike(reader)}) alike) as "alikeCount"`))
+    (select count(*)::int from user_books where user_id = ${reader} and status = 'tbr') as "tbrCount"`))
 }

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import type { Genre } from '@contract/keys'
 import type { AuthorRef, Id } from '@contract/records'
-import { firstRow, type Db } from '../db'
+import { firstRow, rows, type Db } from '../db'
 import { works } from '../db/schema'
 import { found } from '../http/errors'
 import { record } from '../records/record'
@@ -45,3 +45,7 @@ export const readersAlike = (reader: Id) => sql`
   where own.user_id = ${reader} and own.newest and theirs.user_id <> ${reader} and theirs.level <> 'private'
     and theirs.user_id not in (select id from users where erasure_at is not null)
   group by theirs.user_id having count(*) >= 5`
+
+export async function alikeReaders(db: Db, reader: Id): Promise<Id[]> {
+  return (await rows<{ user_id: Id }>(db, readersAlike(reader))).map(alike => alike.user_id)
+}

@@ -8,7 +8,7 @@ import { works } from '../db/schema'
 import { averageRating } from '../records/books'
 import { instant, record } from '../records/record'
 import { isFriend, seesBook } from '../visibility'
-import { readersAlike, withAuthorIds, type StoredWork } from './known'
+import { withAuthorIds, type StoredWork } from './known'
 import { moodsOf, seasonGenres, share, type Taste, type Traits } from './taste'
 
 /** A work that may become a tip. */
@@ -19,7 +19,7 @@ export interface Candidate extends Traits {
   /** Published in the reader's language, as far as anybody knows. */
   fitsLanguage: boolean
   hasCover: boolean
-  /** Moods that readers named. */
+  /** Moods that readers named; looked up only when a mood is asked for. */
   moods: Mood[]
   /** Whether title, subjects or description name the season. */
   namesSeason: boolean
@@ -35,6 +35,7 @@ interface Wanted {
   season: Season
   /** Sees works with covers first. */
   newReader: boolean
+  readersAlike: readonly Id[]
 }
 
 /** As many as the longest list shows, and some for those that a filter takes away. */
@@ -56,10 +57,9 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
     with excluded as materialized (
       select work_id from user_books where user_id = ${reader}
       union select work_id from dismissals where user_id = ${reader}
-    ), alike as materialized (${readersAlike(reader)}),
-    alike_ratings as materialized (
+    ), alike_ratings as materialized (
       select work_id, round(avg(rating)::numeric, 1)::real as rating, count(*)::int as readers
-      from work_ratings where counts and user_id in (select user_id from alike) group by work_id
+      from work_ratings where counts and user_id = any(${list(wanted.readersAlike, 'uuid')}) group by work_id
     ), friends as materialized (
       select work_id, max(at) as at from (
         select work_id, greatest(last_read_at, updated_at) as at from user_books
@@ -96,9 +96,7 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
       readers: sql`(select count(*) from user_books where work_id = ${works.id} and newest and level <> 'private')`,
       fitsLanguage,
       hasCover: sql`${works.coverFile} is not null`,
-      moods: sql`array(
-        select distinct unnest(moods) from user_books join reviews on user_book_id = user_books.id
-        where work_id = ${works.id} and level <> 'private' and visibility <> 'private')`,
+      moods: mood ? namedMoods : sql`'{}'::text[]`,
       namesSeason: sql`concat_ws(' ', ${works.title}, array_to_string(${works.tags}, ' '), ${works.description})
         ~* ${asWords(names)}`,
       alike: sql`case when alike_ratings.rating is not null then
@@ -110,6 +108,10 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
       left join friends on friends.work_id = ${works.id}`)
   return candidates.parse().map(withAuthorIds)
 }
+
+const namedMoods = sql`array(
+  select distinct unnest(moods) from user_books join reviews on user_book_id = user_books.id
+  where work_id = ${works.id} and level <> 'private' and visibility <> 'private')`
 
 interface ScoredSet {
   genres: Genre[]

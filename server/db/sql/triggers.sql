@@ -238,7 +238,7 @@ referencing old table as changed for each statement execute function editions_ch
 --> statement-breakpoint
 
 -- With these, tips are found among a hundred thousand works without reading them all.
-create index if not exists works_genre_sets on works (genres, id);
+create index if not exists works_of_genres on works (genres, id) include (languages, cover_file);
 --> statement-breakpoint
 create index if not exists works_tags on works using gin (tags);
 --> statement-breakpoint
