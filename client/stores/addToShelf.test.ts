@@ -10,9 +10,9 @@ beforeEach(() => setActivePinia(createPinia()))
 
 test('a book shows its shelf at once, and its old one when that fails', async () => {
   const server = fakeServer()
-  const [added, marked] = [vi.fn(), vi.fn()]
+  const marked = vi.fn()
   workMarked.on(marked)
-  const { target, open, pick } = useAddToShelf(added)
+  const { target, open, pick } = useAddToShelf()
   const book = { id: 'work', myStatus: null, myUserBookId: null } as unknown as Book
 
   open(book)
@@ -23,7 +23,6 @@ test('a book shows its shelf at once, and its old one when that fails', async ()
   await failing
   expect(book).toMatchObject({ myStatus: null, myUserBookId: null })
   expect(useUiStore().toasts).toMatchObject([{ key: 'errors.internal' }])
-  expect(added).not.toHaveBeenCalled()
 
   open(book)
   const adding = pick('read', { finishedOn: '2025-03-07' })
@@ -34,5 +33,4 @@ test('a book shows its shelf at once, and its old one when that fails', async ()
   await settled()
   expect(book).toMatchObject({ myStatus: 'read', myUserBookId: 'mine' })
   expect(marked).toHaveBeenLastCalledWith({ workId: 'work', status: 'read', userBookId: 'mine' })
-  expect(added).toHaveBeenCalledOnce()
 })

@@ -1,12 +1,12 @@
 import { ref } from 'vue'
 import type { Status } from '@contract/keys'
-import type { Book, UserBook } from '@contract/records'
+import type { Book } from '@contract/records'
 import { workMarked } from './channel'
 import { useLibraryStore, type NewBookDetails } from './library'
 import { useUiStore } from './ui'
 
 /** The sheet that asks on which shelf a work goes. It is open while there is a target. */
-export function useAddToShelf(onAdded?: (book: UserBook) => void, scanned = false) {
+export function useAddToShelf({ scanned = false } = {}) {
   const library = useLibraryStore()
   const ui = useUiStore()
   const target = ref<Book | null>(null)
@@ -29,7 +29,6 @@ export function useAddToShelf(onAdded?: (book: UserBook) => void, scanned = fals
     try {
       const added = await library.add(book.id, status, scanned, details)
       mark({ status: added.status, userBookId: added.id })
-      onAdded?.(added)
     } catch (error) {
       mark(before)
       ui.apiError(error)

@@ -2,8 +2,9 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import type { BookDetail, UserBook } from '@contract/records'
+import type { Book, BookDetail, UserBook } from '@contract/records'
 import { loadFallbackTexts, translator } from '@/i18n'
+import { useAddToShelf } from '@/stores/addToShelf'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer } from '@/testing/fakeServer'
@@ -90,4 +91,29 @@ test('without the latest reading, an earlier one is the reader\'s again', async 
   showRemoved()
   await flushPromises()
   expect([ownBook.value, failed.value]).toEqual([null, false])
+})
+
+test('a book that is put on a shelf while its page opens has its place there', async () => {
+  const emma = { id: 'w1', title: 'Emma', myBook: null }
+  const server = fakeServer()
+  const { detail, load } = useBook('w1')
+  const { open, pick } = useAddToShelf()
+  open(emma as unknown as Book)
+  const adding = pick('tbr')
+  const loading = load()
+  const early = server.call('GET /books/w1')
+  server.call('POST /library').answer({ id: 'mine', status: 'tbr', book: emma })
+  await adding
+  early.answer(emma)
+  await vi.waitFor(() => expect(server.call('GET /books/w1')).not.toBe(early))
+  server.call('GET /books/w1').answer({ ...emma, myBook: { id: 'mine' } })
+  await loading
+  expect(detail.value?.myBook?.id).toBe('mine')
+
+  Object.assign(detail.value ?? {}, emma)
+  open(emma as unknown as Book)
+  const addingLate = pick('reading')
+  server.call('POST /library').answer({ id: 'other', status: 'reading', book: emma })
+  await addingLate
+  expect(detail.value?.myBook?.id).toBe('other')
 })

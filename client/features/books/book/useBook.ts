@@ -1,11 +1,11 @@
 import { computed, ref } from 'vue'
-import type { BookCover, BookDetail, Id, UserBook } from '@contract/records'
+import type { BookCover, Id } from '@contract/records'
 import { useCoverPatcher } from '@/components/book/useCoverPatcher'
-import { apiRequest } from '@/core/api'
 import { useLibraryStore } from '@/stores/library'
 import { useShelfStore } from '@/stores/shelf'
 import { useUiStore } from '@/stores/ui'
 import { titlePastel } from './bookTexts'
+import { useBookDetail } from './useBookDetail'
 
 /** One work with all that is known of it, and until that arrives, what the reader's own shelves know. */
 export function useBook(id: Id) {
@@ -14,13 +14,13 @@ export function useBook(id: Id) {
   const library = useLibraryStore()
   const patchCover = useCoverPatcher()
 
-  const detail = ref<BookDetail | null>(null)
+  const { detail, load: loadDetail } = useBookDetail()
   const failed = ref(false)
 
   async function load() {
     failed.value = false
     try {
-      detail.value = await apiRequest<BookDetail>(`/books/${encodeURIComponent(id)}`)
+      detail.value = await loadDetail(id)
     } catch (error) {
       failed.value = true
       ui.apiError(error)
@@ -32,10 +32,6 @@ export function useBook(id: Id) {
     : [...Object.values(shelf.tabs).flat(), ...Object.values(library.books)].find(({ book }) => book.id === id) ?? null)
   const book = computed(() => detail.value ?? ownBook.value?.book ?? null)
   const colour = computed(() => book.value && (ownBook.value?.coverColor ?? titlePastel(book.value.title)))
-
-  function showAdded(added: UserBook) {
-    if (detail.value) detail.value.myBook = added
-  }
 
   function showRemoved() {
     const removed = detail.value?.myBook
@@ -51,5 +47,5 @@ export function useBook(id: Id) {
     patchCover(cover)
   }
 
-  return { detail, failed, load, ownBook, book, colour, showAdded, showRemoved, showCover }
+  return { detail, failed, load, ownBook, book, colour, showRemoved, showCover }
 }
