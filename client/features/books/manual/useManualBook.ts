@@ -2,7 +2,7 @@ import { computed, reactive, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { UserBook } from '@contract/records'
 import { ApiError, apiRequest } from '@/core/api'
-import { workMarked } from '@/stores/channel'
+import { booksChanged, workMarked } from '@/stores/channel'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { encodePhotoJpeg } from '@/utils/encodeImage'
@@ -56,6 +56,7 @@ export function useManualBook() {
     saving.value = true
     try {
       const added = await apiRequest<UserBook>('/books/manual', { method: 'POST', body: manualBookRequest(form) })
+        .finally(() => { void booksChanged.trigger() })
       library.remember(added)
       workMarked.trigger({ workId: added.book.id, status: added.status, userBookId: added.id })
       ui.toast('find.manual.saved', 'info', { title: added.book.title })
