@@ -25,9 +25,25 @@ function mailService(smtpUrl: string, from: string): Mailer {
   const transport = createTransport(smtpUrl)
   return {
     async send({ to, ...message }) {
-      // As an object it is one address, whatever characters it holds.
-      await transport.sendMail({ ...message, from, to: { name: '', address: to } })
+      try {
+        // As an object it is one address, whatever characters it holds.
+        await transport.sendMail({ ...message, from, to: { name: '', address: to } })
+      } catch (error) {
+        throw new MailFault(error)
+      }
     },
+  }
+}
+
+/** A message that did not go out. The service may have repeated its address or its link, so only the codes are kept. */
+export class MailFault extends Error {
+  /** The answer of the service, from 500 on a refusal for good; null when it gave none. */
+  readonly answer: number | null
+
+  constructor(fault: unknown) {
+    const { code = '', responseCode = null } = fault as { code?: string, responseCode?: number | null }
+    super(`A mail did not go out: ${[code, responseCode].filter(Boolean).join(' ')}`)
+    this.answer = responseCode
   }
 }
 

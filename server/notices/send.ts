@@ -2,6 +2,7 @@ import { eq, lt } from 'drizzle-orm'
 import type { NotificationSwitch } from '@contract/keys'
 import { ago, dayLength, now } from '../clock'
 import { notices } from '../db/schema'
+import { MailFault } from '../mail'
 import type { Services } from '../services'
 import { offLink } from './offLink'
 import type { Recipient } from './recipients'
@@ -50,7 +51,7 @@ export async function sendNotice(services: Services, reader: Recipient, { kind, 
 }
 
 /** One address that takes no mail must not keep the others from theirs. */
-const isRefused = (error: unknown) => error instanceof Error && 'responseCode' in error && Number(error.responseCode) >= 500
+const isRefused = (error: unknown) => error instanceof MailFault && Number(error.answer) >= 500
 
 /** Longer than any round looks back. */
 export async function forgetOldNotices({ db }: Services) {
