@@ -8,6 +8,7 @@ import { lookUpAddedCovers } from './books/outside/lookUp'
 import { rankBestsellers } from './discover/bestsellers'
 import { forgetOldCounts } from './http/limits'
 import { resumeImports } from './imports/matching'
+import { describeFault } from './log'
 import { sendNews } from './notices/news'
 import { sendReminders } from './notices/reminders'
 import { forgetOldNotices } from './notices/send'
@@ -34,7 +35,9 @@ const jobs: Job[] = [
 
 export async function runDueJobs(services: Services) {
   for (const job of jobs) {
-    if (await takeTurn(services.db, job)) await job.run(services)
+    if (!await takeTurn(services.db, job)) continue
+    // While the mail service is away, everything else goes on.
+    await job.run(services).catch((error: unknown) => console.error(describeFault(error)))
   }
 }
 
