@@ -28,9 +28,9 @@ account.open('POST /auth/register', { body: input.signUp }, async call => {
 
 account.open('POST /auth/login', { body: input.signIn }, call => signIn(call, call, call.body))
 
-account.open('POST /auth/logout', {}, async ({ db, reader, http }) => {
+account.open('POST /auth/logout', {}, async ({ db, config, reader, http }) => {
   if (reader) await endSession(db, reader.id, reader.sessionId)
-  clearCookie(http)
+  clearCookie(config, http)
 })
 
 account.open('GET /auth/username-available', { query: input.usernameQuery, limit: 'usernameCheck' },
@@ -85,5 +85,5 @@ account.reader('DELETE /me/sessions', {}, ({ db, reader }) =>
 account.reader('POST /me/delete', { body: input.deletion }, async call => {
   await confirmPassword(call, call.reader.id, call.address, call.body.password)
   await markForErasure(call.db, call.reader.id)
-  clearCookie(call.http)
+  clearCookie(call.config, call.http)
 })

@@ -15,8 +15,8 @@ interface From { http: Context, address: string }
 
 export async function signUp(services: Services, { http }: From, { password, ...names }: SignUp): Promise<SignedIn> {
   const passwordHash = await hashPassword(password)
-  const userId = await uniqueNames(() => services.db.transaction(tx => addAccount(tx, { ...names, passwordHash })))
-  return enter(services, http, userId)
+  return uniqueNames(() => services.db.transaction(async tx =>
+    enter({ ...services, db: tx }, http, await addAccount(tx, { ...names, passwordHash }))))
 }
 
 type Account = Pick<typeof users.$inferInsert, 'email' | 'username' | 'displayName' | 'passwordHash' | 'createdAt'>

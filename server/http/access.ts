@@ -50,19 +50,23 @@ export async function startSession(db: Db, config: Config, http: Context, userId
   await db.insert(sessions).values({ userId, tokenHash: hashToken(token), label, lastSeenAt: now() })
   if (isNative(http)) return { token }
 
-  const otherSite = http.req.header('Sec-Fetch-Site') === 'cross-site'
-  setCookie(http, cookieName, token, {
-    httpOnly: true,
-    path: '/',
-    maxAge: sessionLength / 1000,
-    sameSite: otherSite ? 'None' : 'Lax',
-    secure: otherSite || isSecure(config, http),
-  })
+  setCookie(http, cookieName, token, { ...cookieOptions(config, http), maxAge: sessionLength / 1000 })
   return {}
 }
 
-export function clearCookie(http: Context) {
-  if (getCookie(http, cookieName) !== undefined) deleteCookie(http, cookieName, { path: '/' })
+export function clearCookie(config: Config, http: Context) {
+  if (getCookie(http, cookieName) !== undefined) deleteCookie(http, cookieName, cookieOptions(config, http))
+}
+
+/** The same for setting and clearing: from another site a browser takes neither without them. */
+function cookieOptions(config: Config, http: Context) {
+  const otherSite = http.req.header('Sec-Fetch-Site') === 'cross-site'
+  return {
+    httpOnly: true,
+    path: '/',
+    sameSite: otherSite ? 'None' : 'Lax',
+    secure: otherSite || isSecure(config, http),
+  } as const
 }
 
 function isSecure(config: Config, http: Context): boolean {
