@@ -40,7 +40,8 @@ async function circleOf(tx: Db, userId: string): Promise<string[]> {
 /** Deletes what belongs to accounts whose time is up. Feedback stays, without a name. */
 export async function eraseAccounts({ db }: Services) {
   await db.transaction(async tx => {
-    const due = await tx.select({ id: users.id }).from(users).where(lt(users.erasureAt, ago(grace)))
+    // Held, since a sign-in at this very moment may bring an account back.
+    const due = await tx.select({ id: users.id }).from(users).where(lt(users.erasureAt, ago(grace))).for('update')
     for (const { id } of due) {
       await tx.update(feedback).set({ email: null }).where(eq(feedback.userId, id))
       await tx.delete(users).where(eq(users.id, id))
