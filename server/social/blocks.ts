@@ -27,12 +27,13 @@ export function blockReader(db: Db, reader: Id, person: Id): Promise<void> {
       .where(and(eq(users.id, person), sql`${users.erasureAt} is null`))
     found(known)
     for (const { id } of await readsOfJustTwo(tx, reader, person)) await leaveRead(tx, reader, id)
+    // Invitations before people, the order in which they are accepted too: neither then waits for the other for ever.
+    await withdraw(tx, reader, person)
     await lockReaders(tx, [reader, person])
     const added = await tx.insert(blocks).values({ userId: reader, blockedId: person })
       .onConflictDoNothing().returning()
     if (!added.length) return
     await partFriends(tx, reader, person)
-    await withdraw(tx, reader, person)
     await tellPeople(tx, [reader, person])
   })
 }

@@ -74,6 +74,8 @@ export function enterClub(db: Db, reader: Id, clubId: Id): Promise<void> {
 /** Leaves the club with its current book, or declines the invitation to both. */
 export function leaveClub(db: Db, reader: Id, clubId: Id): Promise<void> {
   return db.transaction(async tx => {
+    // Two who leave at once go one after the other, so that the club doesn't pass to somebody who has just left.
+    await tx.select({ id: clubs.id }).from(clubs).where(eq(clubs.id, clubId)).for('update')
     const read = await currentRead(tx, clubId)
     if (read) await leaveRead(tx, reader, read.id)
     const [left] = await tx.delete(clubMembers)

@@ -52,7 +52,7 @@ export function acceptRead(db: Db, reader: Id, readId: Id, today: Day): Promise<
   return db.transaction(async tx => {
     const read = found(await lockRead(tx, readId))
     const [own] = await tx.select({ status: readMembers.status }).from(readMembers)
-      .where(and(eq(readMembers.readId, readId), eq(readMembers.userId, reader)))
+      .where(and(eq(readMembers.readId, readId), eq(readMembers.userId, reader))).for('update')
     if (own?.status === 'joined') return
     const isInClub = read.clubId !== null && await joinClub(tx, reader, read.clubId)
     if (read.endedAt || (!isInClub && own?.status !== 'invited')) throw new ApiError('not_found')
