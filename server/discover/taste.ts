@@ -45,19 +45,24 @@ function likenesses({ genres, authors }: Traits): string[] {
   return [...authors, ...genres.flatMap((a, index) => genres.slice(index + 1).map(b => [a, b].sort().join(' ')))]
 }
 
+interface Comparable {
+  work: KnownWork
+  likenesses: readonly string[]
+}
+
 /** Finds the first of some works that another one is like, however many there are. */
 class Resemblance {
   private readonly places = new Map<string, number>()
 
-  constructor(private readonly works: readonly KnownWork[]) {
-    works.forEach((work, place) => {
-      for (const likeness of likenesses(work)) if (!this.places.has(likeness)) this.places.set(likeness, place)
+  constructor(private readonly works: readonly Comparable[]) {
+    works.forEach(({ likenesses }, place) => {
+      for (const likeness of likenesses) if (!this.places.has(likeness)) this.places.set(likeness, place)
     })
   }
 
   firstLike(work: Traits): KnownWork | null {
     const places = likenesses(work).flatMap(likeness => this.places.get(likeness) ?? [])
-    return this.works[Math.min(...places)] ?? null
+    return this.works[Math.min(...places)]?.work ?? null
   }
 }
 
@@ -76,9 +81,10 @@ export class Taste {
     for (const work of works) this.weigh(work)
     const onShelf = works.filter(({ status }) => status).sort((a, b) =>
       (b.rating ?? 0) - (a.rating ?? 0) || statusOrder.indexOf(a.status) - statusOrder.indexOf(b.status))
+      .map(work => ({ work, likenesses: likenesses(work) }))
     this.shelf = new Resemblance(onShelf)
-    this.read = new Resemblance(onShelf.filter(({ status }) => status === 'read'))
-    this.pile = new Resemblance(onShelf.filter(({ status }) => status === 'tbr'))
+    this.read = new Resemblance(onShelf.filter(({ work }) => work.status === 'read'))
+    this.pile = new Resemblance(onShelf.filter(({ work }) => work.status === 'tbr'))
   }
 
   private weigh({ genres, authors, status, rating, lessLike }: KnownWork) {
