@@ -1,7 +1,9 @@
-/** The open overlays, the latest on top. Each has a token of its own: any object or symbol. */
-export const modalStack: (object | symbol)[] = []
+import { shallowReactive } from 'vue'
 
-type ModalToken = typeof modalStack[number]
+type ModalToken = object | symbol
+
+/** The open overlays, the latest on top. Each has a token of its own: any object or symbol. */
+export const modalStack = shallowReactive<ModalToken[]>([])
 
 const lowestLayer = 20
 
