@@ -8,6 +8,7 @@ import { dayBooks, readingLog, userBooks, works } from '../db/schema'
 import type { Reader } from '../http/access'
 import { dayIn } from '../http/days'
 import { ApiError } from '../http/errors'
+import { libraryWrite } from '../library/readings'
 import { booksSeenBy, coverTint, coverUrl } from '../records/books'
 
 export async function stampMonth(db: Db, reader: Id, month: Month, today: Day): Promise<StampMonth> {
@@ -69,9 +70,11 @@ function candidates(db: Db, reader: Id, day: Day, bookOfDay: Id | null): Promise
 }
 
 /** The stamp of a day follows the book that the reader chooses for it. */
-export async function chooseDayBook(db: Db, reader: Reader, day: Day, userBookId: Id) {
-  const { candidates } = await stampDay(db, reader, day)
-  if (!candidates.some(candidate => candidate.userBookId === userBookId)) throw new ApiError('not_found')
-  await db.insert(dayBooks).values({ userId: reader.id, day, userBookId })
-    .onConflictDoUpdate({ target: [dayBooks.userId, dayBooks.day], set: { userBookId } })
+export function chooseDayBook(db: Db, reader: Reader, day: Day, userBookId: Id): Promise<void> {
+  return libraryWrite(db, reader.id, async tx => {
+    const { candidates } = await stampDay(tx, reader, day)
+    if (!candidates.some(candidate => candidate.userBookId === userBookId)) throw new ApiError('not_found')
+    await tx.insert(dayBooks).values({ userId: reader.id, day, userBookId })
+      .onConflictDoUpdate({ target: [dayBooks.userId, dayBooks.day], set: { userBookId } })
+  })
 }
