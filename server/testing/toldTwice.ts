@@ -25,7 +25,8 @@ export async function apart(reader: TestReader, friend: TestReader, today: Day):
     others.some(other => !isDeepStrictEqual(other, first))))
 }
 
-async function ofDays({ get }: TestReader, friend: TestReader, today: Day): Promise<Told> {
+async function ofDays(reader: TestReader, friend: TestReader, today: Day): Promise<Told> {
+  const { get } = reader
   const month = today.slice(0, 7)
   const [first, last] = [`${month}-01`, `${month}-${daysInMonth(month)}`]
   const home = await get<HomeData>(`/home?date=${today}`)
@@ -36,7 +37,7 @@ async function ofDays({ get }: TestReader, friend: TestReader, today: Day): Prom
   const { settings } = await get<CurrentUser>('/me')
   const plan = await get<GoalPlan>(`/goals/plan?today=${today}`)
   const overview = await get<ChallengeOverview>(`/challenges?today=${today}`)
-  const profile = await friend.get<PersonProfile>(`/social/users/ada?today=${today}`)
+  const profile = await friend.get<PersonProfile>(`/social/users/${reader.username}?today=${today}`)
   const minutes = sum(card.days.map(day => day.minutes))
 
   const told: Told = {
@@ -61,10 +62,11 @@ async function ofDays({ get }: TestReader, friend: TestReader, today: Day): Prom
   return told
 }
 
-async function ofYears({ get }: TestReader, friend: TestReader, today: Day): Promise<Told> {
+async function ofYears(reader: TestReader, friend: TestReader, today: Day): Promise<Told> {
+  const { get } = reader
   const year = Number(today.slice(0, 4))
   const all = await get<AllTimeStats>('/stats/all')
-  const profile = await friend.get<PersonProfile>(`/social/users/ada?today=${today}`)
+  const profile = await friend.get<PersonProfile>(`/social/users/${reader.username}?today=${today}`)
   const home = await get<HomeData>(`/home?date=${today}`)
   const told: Told = { 'books this year': [home.booksReadThisYear, profile.booksThisYear] }
   for (const of of [year - 1, year]) {
@@ -75,7 +77,7 @@ async function ofYears({ get }: TestReader, friend: TestReader, today: Day): Pro
     const top5 = await get<Top5List>(`/top5/${of}`)
     const next = await get<GoalPlan>(`/goals/plan?year=${of + 1}&today=${today}`)
     const { a } = await get<StatsComparison>(`/stats/compare?a=year:${of}&b=period:${from}..${to}&today=${today}`)
-    const { b } = await friend.get<StatsComparison>(`/stats/compare?a=year:${of}&b=friend:ada&today=${today}`)
+    const { b } = await friend.get<StatsComparison>(`/stats/compare?a=year:${of}&b=friend:${reader.username}&today=${today}`)
     const recap = await get<RecapDay>(`/recap?date=${to}&from=${from}&today=${today}`)
     const months = await Promise.all(stats.perMonth.map(async (books, index) => books
       ? (await get<MonthStats>(`/stats/month?month=${of}-${pad(index + 1)}&today=${today}`)).totals
@@ -130,7 +132,8 @@ async function ofBooks({ get }: TestReader): Promise<Told> {
   return told
 }
 
-async function ofBoards({ get }: TestReader, friend: TestReader, today: Day): Promise<Told> {
+async function ofBoards(reader: TestReader, friend: TestReader, today: Day): Promise<Told> {
+  const { get } = reader
   const overview = await get<ChallengeOverview>(`/challenges?today=${today}`)
   const season = await get<SeasonChallenge>(`/challenges/season?today=${today}`)
   const badges = await get<AchievementList>(`/achievements?today=${today}`)
@@ -145,13 +148,15 @@ async function ofBoards({ get }: TestReader, friend: TestReader, today: Day): Pr
 
   const told: Told = {
     season: [overview.season, { season: key, done, total, daysLeft }],
-    'season tasks': [done, seasonBadge?.progress, friends[0]?.done ?? 0],
+    'season tasks': [done, seasonBadge?.progress, friends.find(({ user }) => user.id === reader.id)?.done ?? 0],
     'season badge': [season.badgeEarned, seasonBadge?.earned],
     'books of the season': [season.books.length, task('books')?.progress, inSeason.totals.books],
     'hours of the season': [hours(task('minutes')?.progress ?? 0), inSeason.totals.hours],
     badges: [badges.earned, overview.badgesEarned],
     'levels of badges': [badges.levels, sum(badges.items.map(({ level }) => level))],
-    'new badges': [badges.items.flatMap(({ levels }) => levels).filter(({ earnedAt }) => earnedAt).length, home.badges.new.length],
+    'news of badges that are not earned': [
+      home.badges.new.filter(({ key, family }) => !badge(family)?.levels.some(level => level.key === key && level.earnedAt)), [],
+    ],
     'levels reached but not earned': [
       badges.items.filter(({ level, levels, progress, target }) => level < levels.length && progress >= target), [],
     ],
