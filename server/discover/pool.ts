@@ -5,7 +5,6 @@ import type { Id, Instant } from '@contract/records'
 import { seasonWords } from '../challenges/titles'
 import { firstRow, jsonList, list, type Db } from '../db'
 import { works } from '../db/schema'
-import { averageRating } from '../records/books'
 import { instant, record } from '../records/record'
 import { isFriend, seesBook } from '../visibility'
 import { withAuthorIds, type StoredWork } from './known'
@@ -41,6 +40,7 @@ interface Wanted {
 /** As many as the longest list shows, and some for those that a filter takes away. */
 const most = {
   bySet: 250, authors: 60, byAuthor: 300, wellRated: 100, wellRead: 50, bySeason: 50, byMood: 200, byFriends: 200,
+  byAlike: 50,
 }
 
 /**
@@ -53,13 +53,15 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
   const sets = await bestSets(db, taste, wanted)
   const fitsLanguage = sql`(${works.languages} = '{}' or ${lang} = any(${works.languages}))`
   const authors = taste.likedAuthors.slice(0, most.authors)
+  const isAlike = sql`user_id = any(${list(wanted.readersAlike, 'uuid')})`
   const candidates = await jsonList<StoredWork<Candidate>>(db, sql`
     with excluded as materialized (
       select work_id from user_books where user_id = ${reader}
       union select work_id from dismissals where user_id = ${reader}
-    ), alike_ratings as materialized (
-      select work_id, round(avg(rating)::numeric, 1)::real as rating, count(*)::int as readers
-      from work_ratings where counts and user_id = any(${list(wanted.readersAlike, 'uuid')}) group by work_id
+    ), rated as materialized (
+      select work_id, avg(rating) as average, count(*) as readers,
+        avg(rating) filter (where ${isAlike}) as by_alike, count(*) filter (where ${isAlike}) as alike
+      from work_ratings where counts group by work_id
     ), friends as materialized (
       select work_id, max(at) as at from (
         select work_id, greatest(last_read_at, updated_at) as at from user_books
@@ -77,12 +79,11 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
       select id from fitting
       union (select id from ${ofSets(sets.best, wanted)} others where (select count(*) from fitting) < ${most.bySet})
       union (select work_id from work_authors where author_id = any(${list(authors, 'uuid')}) limit ${most.byAuthor})
-      union (select work_id from work_ratings where counts
-        group by work_id order by avg(rating) desc, count(*) desc limit ${most.wellRated})
+      union (select work_id from rated order by average desc, readers desc limit ${most.wellRated})
       union (select work_id from user_books group by work_id order by count(*) desc, work_id limit ${most.wellRead})
       union (select id from works where ${works.searchText} ~ ${asWords(names.map(withoutAccents))} limit ${most.bySeason})
       union (select id from works where ${works.tags} && ${list(names, 'text')} limit ${most.bySeason})
-      union (select work_id from alike_ratings where rating >= 4 and readers >= 2 order by rating desc limit 50)
+      union (select work_id from rated where alike >= 2 order by by_alike desc limit ${most.byAlike})
       union (select work_id from friends)
       ${mood ? sql`union (
         select work_id from reviews join user_books on user_books.id = user_book_id
@@ -92,19 +93,19 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
       id: works.id,
       genres: works.genres,
       authors: works.authorRefs,
-      average: averageRating,
+      average: sql`round(rated.average::numeric, 1)`,
       readers: sql`(select count(*) from user_books where work_id = ${works.id} and newest and level <> 'private')`,
       fitsLanguage,
       hasCover: sql`${works.coverFile} is not null`,
       moods: mood ? namedMoods : sql`'{}'::text[]`,
       namesSeason: sql`concat_ws(' ', ${works.title}, array_to_string(${works.tags}, ' '), ${works.description})
         ~* ${asWords(names)}`,
-      alike: sql`case when alike_ratings.rating is not null then
-        json_build_object('rating', alike_ratings.rating, 'readers', alike_ratings.readers) end`,
+      alike: sql`case when rated.alike > 0 then
+        json_build_object('rating', round(by_alike::numeric, 1), 'readers', rated.alike) end`,
       friendAt: instant(sql`friends.at`),
     })} as record
     from (select id from gathered except select work_id from excluded) gathered join works on ${works.id} = gathered.id
-      left join alike_ratings on alike_ratings.work_id = ${works.id}
+      left join rated on rated.work_id = ${works.id}
       left join friends on friends.work_id = ${works.id}`)
   return candidates.parse().map(withAuthorIds)
 }
