@@ -30,9 +30,15 @@ export function useReadingSession(userBookId: Id) {
   const goal = computed(() => today.value?.goalMinutes ?? auth.settings?.dailyGoalMinutes ?? usualGoal)
   const reached = computed(() => sessionGoalFraction(elapsed.value, today.value?.minutes ?? 0, goal.value))
 
+  const page = getCurrentScope()
+  const stopping = ref(false)
+
   async function open() {
     try {
-      start((await library.get(userBookId)).progressPage)
+      const { progressPage } = await library.get(userBookId)
+      // The evening may be over before its book has arrived.
+      if (stopping.value || !page?.active) return
+      start(progressPage)
       await requestNotificationPermission()
       if (today.value?.date !== dayKey()) await library.loadHome()
     } catch (error) {
@@ -40,8 +46,6 @@ export function useReadingSession(userBookId: Id) {
     }
   }
 
-  const page = getCurrentScope()
-  const stopping = ref(false)
   async function stopAndSave() {
     stopping.value = true
     const session = stop()
