@@ -35,11 +35,18 @@ export function useSessionSummary(userBookId: Id) {
     turned: session !== null && place.page.value > session.startPage,
   }))
 
+  async function send(session: StoppedSession, endPage: number) {
+    saved.value = await library.saveSession(session, endPage)
+  }
+
   async function open() {
     try {
-      await library.get(userBookId)
-      if (library.home?.today.date !== dayKey()) await library.loadHome()
-      if (counted && !saved.value) saved.value = await library.saveSession(counted, place.page.value)
+      // The session is kept even if nothing else can be had.
+      await Promise.all([
+        counted && !saved.value && send(counted, place.page.value),
+        library.get(userBookId),
+        library.home?.today.date !== dayKey() && library.loadHome(),
+      ])
     } catch (error) {
       if (counted && isBookGone(error)) giveUp()
       else ui.apiError(error)
@@ -58,7 +65,7 @@ export function useSessionSummary(userBookId: Id) {
     const endPage = place.page.value
     if (saved.value?.session.endPage === endPage) return true
     try {
-      saved.value = await library.saveSession(session, endPage)
+      await send(session, endPage)
       return true
     } catch (error) {
       if (isBookGone(error)) throw error
