@@ -59,7 +59,10 @@ test.for([
   expect(closed()).toBe(0)
   vi.advanceTimersByTime(200)
   expect(closed()).toBe(closes ? 1 : 0)
-  if (!closes) expect(sheet.element.style).toMatchObject({ transform: '', transition: '' })
+
+  // Whoever opened it didn't let it go after all.
+  if (closes) vi.advanceTimersByTime(1000)
+  expect(sheet.element.style).toMatchObject({ transform: '', transition: '' })
 })
 
 test('what is scrolled, typed in or dragged itself keeps the sheet in place; its grip does not', () => {
