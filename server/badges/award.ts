@@ -13,6 +13,8 @@ export { asNews } from './catalogue'
 export interface Cause {
   /** The reader's day of the write. */
   today: Day
+  /** The finish that it entered, perhaps one of a season that is over. */
+  finishedOn?: Day | null
   /** All that it changed; left out: anything. */
   changed?: readonly Changed[]
   /** The timed session, so that a repeated call can answer its levels again. */
@@ -35,13 +37,14 @@ export async function awardBadges(tx: Db, reader: Id, cause: Cause): Promise<Ear
   return added.map(({ key }) => asNews(key))
 }
 
-async function newlyReached(db: Db, reader: Id, earned: Set<string>, { today, changed }: Cause): Promise<string[]> {
+async function newlyReached(db: Db, reader: Id, earned: Set<string>, cause: Cause): Promise<string[]> {
+  const { today, finishedOn, changed } = cause
   const open = badges.map(({ key, levels }) => ({ key, levels: levels.filter(level => !earned.has(level.key)) }))
     .filter(({ levels }) => levels.length)
   const figures = await badgeFigures(db, reader, { keys: open.map(({ key }) => key), changed })
   const reached = open.flatMap(({ key, levels }) => levels.filter(({ target }) => (figures[key] ?? 0) >= target))
 
-  const season = seasonOf(today)
+  const season = seasonOf(finishedOn ?? today)
   const isSeasonOpen = !earned.has(seasonKey(season)) && (!changed || changed.includes('books') || changed.includes('log'))
   const isSeasonDone = isSeasonOpen && await tasksDone(db, reader, season, today) >= tasksNeeded
   return [...reached.map(({ key }) => key), ...isSeasonDone ? [seasonKey(season)] : []]

@@ -79,6 +79,19 @@ test('a level stays when its books go, and a finished book answers what it earne
   })
 })
 
+test('a finish that is entered later still completes its season', async () => {
+  for (const finishedOn of ['2025-02-01', '2025-02-02']) {
+    await addBook(server.db, ada, { title: finishedOn, finishedOn, startedFromTbrOn: finishedOn })
+  }
+  const book = await addBook(server.db, ada, { status: 'reading' })
+  setClock('2025-02-28T12:00:00Z')
+  await ada.post(`/library/${book}/progress`, { page: 0, minutes: 600, localDate: '2025-02-28' })
+  setClock('2025-03-01T12:00:00Z')
+  const { newBadges } = await ada.patch<ChangedUserBook>(
+    `/library/${book}`, { status: 'read', finishedOn: '2025-02-28', localDate: '2025-03-01' })
+  expect(newBadges.map(({ key }) => key)).toContain('season_winter_2024')
+})
+
 test('the list: families, single badges, seasons, and what may be shared', async () => {
   await ada.patch('/me/privacy', { progressVisibility: 'private' })
   for (const day of ['2025-02-01', '2025-02-02', '2025-02-03']) {

@@ -3,6 +3,7 @@ import type { Format, Status } from '@contract/keys'
 import type { ChangedUserBook, Day, Id, UserBook } from '@contract/records'
 import type { BookChange } from '@contract/requests/library'
 import { awardBadges } from '../badges/award'
+import type { Cause } from '../badges/award'
 import { now } from '../clock'
 import { jsonList } from '../db'
 import type { Db, JsonText } from '../db'
@@ -62,7 +63,7 @@ export async function addBook(tx: Db, reader: Id, book: NewBook): Promise<Id | n
     scanned: book.scanned ?? false,
   }).returning({ id: userBooks.id })
   await tellFellowReaders(tx, reader, [book.workId])
-  await awardBadges(tx, reader, { today: book.localDate, changed: ['books'] })
+  await awardBadges(tx, reader, { today: book.localDate, finishedOn: book.finishedOn, changed: ['books'] })
   return found(added).id
 }
 
@@ -89,7 +90,8 @@ export function changeBook(db: Db, reader: Id, id: Id, input: BookChange): Promi
     await saveReading(tx, reading, change)
     // No badge asks for ratings.
     const counts = Object.keys(change).some(key => key !== 'rating')
-    const newBadges = counts ? await awardBadges(tx, reader, { today: localDate, changed: ['books'] }) : []
+    const cause: Cause = { today: localDate, finishedOn: change.finishedOn, changed: ['books'] }
+    const newBadges = counts ? await awardBadges(tx, reader, cause) : []
     return { ...(await userBook(tx, reader, id)).parse(), newBadges }
   })
 }
