@@ -141,6 +141,7 @@ async function ofBoards(reader: TestReader, friend: TestReader, today: Day): Pro
   const all = await get<AllTimeStats>('/stats/all')
   const inSeason = await get<AllTimeStats>(`/stats/all?from=${season.start}&to=${season.end}`)
   const { friends } = await friend.get<SeasonChallenge>(`/challenges/season?today=${today}`)
+  const earned = badges.items.flatMap(({ levels }) => levels.filter(({ earnedAt }) => earnedAt)).map(({ key }) => key)
   const badge = (key: string) => badges.items.find(item => item.key === key)
   const task = (key: string) => season.tasks.find(task => task.key === key)
   const { season: key, done, total, daysLeft } = season
@@ -154,9 +155,7 @@ async function ofBoards(reader: TestReader, friend: TestReader, today: Day): Pro
     'hours of the season': [hours(task('minutes')?.progress ?? 0), inSeason.totals.hours],
     badges: [badges.earned, overview.badgesEarned],
     'levels of badges': [badges.levels, sum(badges.items.map(({ level }) => level))],
-    'news of badges that are not earned': [
-      home.badges.new.filter(({ key, family }) => !badge(family)?.levels.some(level => level.key === key && level.earnedAt)), [],
-    ],
+    'news of badges that are not earned': [home.badges.new.filter(({ key }) => !earned.includes(key)), []],
     'levels reached but not earned': [
       badges.items.filter(({ level, levels, progress, target }) => level < levels.length && progress >= target), [],
     ],
