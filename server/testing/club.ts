@@ -10,14 +10,14 @@ interface NewClub {
 /** A private club of one reader, with a book, a message and a poll; answers their ids. */
 export async function addClub(db: Db, { owner, workId, otherWorkId }: NewClub) {
   const member = { userId: owner.id, status: 'joined', role: 'owner', joinedAt: new Date() } as const
-  const clubId = idOf(await db.insert(clubs).values({ name: 'Hers', visibility: 'private' }).returning())
+  const clubId = idOf(await db.insert(clubs).values({ name: 'Her club', visibility: 'private' }).returning())
   await db.insert(clubMembers).values({ clubId, ...member })
   const readId = idOf(await db.insert(groupReads).values({
     kind: 'club', clubId, workId, chapterCount: 10, chaptersPerWeek: 5, paceEnabled: true, lockChapters: true,
     startsOn: '2025-03-03',
   }).returning())
   await db.insert(readMembers).values({ readId, ...member })
-  const message = { readId, topic: 0, authorId: owner.id, body: 'Hers' }
+  const message = { readId, topic: 0, authorId: owner.id, body: 'Her message' }
   const pollId = idOf(await db.insert(polls).values({ clubId }).returning())
   const options = [workId, otherWorkId].map((workId, place) => ({ pollId, workId, place }))
   return {

@@ -1,39 +1,56 @@
 import { randomUUID } from 'node:crypto'
 import { eq } from 'drizzle-orm'
+import sharp from 'sharp'
 import { addAccount } from '../account/signIn'
 import type { Db } from '../db'
-import { challenges, customShelves, importJobs, sessions } from '../db/schema'
+import {
+  challenges, customShelves, importJobs, passwordResets, pictures, reviews, sessions, shareLinks, shelfBooks,
+  workAuthors, works,
+} from '../db/schema'
+import { hashToken } from '../http/access'
 import { utcDay } from '../http/days'
 import { addBook, addWork } from './books'
 import { addClub } from './club'
-import { befriend, type TestReader } from './people'
+import { befriend, password, type TestReader } from './people'
 
 const today = utcDay()
+const year = today.slice(0, 4)
+const resetToken = 'a token from a mail'
+const linkToken = 'AbCdEfGhIjKlMnOpQrStUv'
+const photo = sharp({ create: { width: 8, height: 12, channels: 3, background: '#3B5BA5' } }).jpeg()
+const image = (await photo.toBuffer()).toString('base64')
+
+/** A good value for every part of a path that is no id, and for the fields of queries. */
+export const values: Record<string, string> = {
+  today, date: today, from: today, to: today, month: today.slice(0, 7), year, username: 'owner', token: linkToken,
+  index: '0', key: 'H', q: 'owner', tab: 'reading', topic: '0', season: 'winter', lang: 'en', a: `year:${year}`,
+  b: 'friend:owner',
+}
 
 /**
- * A good body for every call that takes one; a function when it names records. The trust test sends each of them as a
- * stranger, and with every field broken in turn. A new call needs a line here.
+ * A good body for every call that takes one; a function when it names records. The trust test sends each of them as its
+ * owner, as a stranger, and with every field broken in turn. A new call needs a line here.
  */
 export const samples: Record<string, object | ((own: OwnRecords) => object)> = {
   'POST /auth/register': { email: 'new@example.org', username: 'new', displayName: 'New', password: 'long enough' },
-  'POST /auth/login': { login: 'new', password: 'long enough' },
+  'POST /auth/login': { login: 'owner', password },
   'POST /auth/password-reset': { email: 'new@example.org' },
-  'POST /auth/password-reset/confirm': { token: 'x', password: 'long enough' },
+  'POST /auth/password-reset/confirm': { token: resetToken, password: 'long enough' },
   'PATCH /me': { displayName: 'New', username: 'new', bio: 'x', instagram: 'x', goodreads: 'x' },
   'PATCH /me/settings': {
     locale: 'nl', theme: 'dark', favouriteGenres: ['crime'], reminderTime: '08:00', dailyGoalMinutes: 30,
     homeBlocks: [{ key: 'goals', visible: true }],
   },
   'PUT /me/time-zone': { timeZone: 'Europe/Amsterdam' },
-  'PUT /me/avatar': { image: 'AAAA' },
-  'POST /me/email': { email: 'new@example.org', password: 'x' },
-  'POST /me/password': { currentPassword: 'x', newPassword: 'long enough' },
-  'POST /me/delete': { password: 'x' },
+  'PUT /me/avatar': { image },
+  'POST /me/email': { email: 'new@example.org', password },
+  'POST /me/password': { currentPassword: password, newPassword: 'long enough' },
+  'POST /me/delete': { password },
   'PATCH /me/notifications': { reminderTime: '08:00', quietFrom: '22:00', streakRisk: true },
   'PATCH /me/privacy': { shelvesVisibility: 'friends', discoverableByContacts: true },
   'PATCH /me/warning-prefs': { display: 'tap', avoidTopics: ['war'], warnOnAdd: true, markInSearch: true },
-  'POST /library': ({ workId }) => ({
-    bookId: workId, status: 'read', localDate: today, scanned: true, format: 'audio', startedOn: today, finishedOn: today,
+  'POST /library': ({ otherWorkId }) => ({
+    bookId: otherWorkId, status: 'read', localDate: today, scanned: true, format: 'audio', startedOn: today, finishedOn: today,
   }),
   'PATCH /library/:id': {
     localDate: today, status: 'read', startedOn: today, finishedOn: today, format: 'ebook', pageCount: 300, rating: 4.5,
@@ -53,16 +70,16 @@ export const samples: Record<string, object | ((own: OwnRecords) => object)> = {
   'PUT /goals/plan': { year: 2025, booksPerYear: 12, dailyMinutes: 20, pagesPerWeek: 100, today },
   'PUT /me/goals': { year: 2025, booksPerYear: 12, dailyMinutes: 20 },
   'PATCH /streak': { kind: 'weekly', threshold: 'page', freezes: false, today },
-  'PATCH /stamps/:date': ({ userBookId }) => ({ userBookId }),
-  'PUT /top5/:year': ({ userBookId }) => ({ userBookIds: [userBookId] }),
+  'PATCH /stamps/:date': ({ finishedId }) => ({ userBookId: finishedId }),
+  'PUT /top5/:year': ({ finishedId }) => ({ userBookIds: [finishedId] }),
   'PATCH /shelf/settings': { sort: 'alpha', caseOrder: 'oldest', display: 'covers', showStats: false, skin: 'cozy' },
   'PUT /shelf/place': ({ userBookId }) => ({ tab: 'reading', userBookId, slot: 2, layout: [null, userBookId] }),
   'POST /shelves': ({ userBookId }) => ({ name: 'x', userBookIds: [userBookId] }),
   'PUT /shelves/:id/books': ({ userBookId }) => ({ userBookIds: [userBookId] }),
   'PUT /privacy/shelves': ({ shelfId }) => ({ shelf: 'custom', id: shelfId, level: 'private' }),
-  'POST /challenges': { kind: 'abc', year: Number(today.slice(0, 4)), today, config: {} },
+  'POST /challenges': { kind: 'color', year: Number(year), today, config: {} },
   'PATCH /challenges/:id': { skipArticles: false, status: 'archived', today },
-  'PUT /challenges/:id/slots/:key': ({ userBookId }) => ({ userBookId, today }),
+  'PUT /challenges/:id/slots/:key': ({ finishedId }) => ({ userBookId: finishedId, today }),
   'POST /achievements/seen': { keys: ['first_book'], shown: true },
   'POST /social/contacts': { hashes: ['a'.repeat(64)] },
   'POST /social/friends': ({ friendId }) => ({ userId: friendId }),
@@ -95,22 +112,30 @@ export const samples: Record<string, object | ((own: OwnRecords) => object)> = {
     localDate: today,
   },
   'PUT /books/:id/cover-choice': { choice: 'plain' },
-  'PUT /books/:id/cover-photo': { image: 'AAAA' },
+  'PUT /books/:id/cover-photo': { image },
   'POST /books/:id/cover-report': { reason: 'wrong_book', note: 'x', plain: true },
   'PUT /authors/:id/follow': { following: true, notify: true },
   'POST /imports': { source: 'goodreads', csv: 'Title,Author\nx,y' },
 }
 
 /**
- * Calls that answer a stranger although an id stands in their path, each with its reason. For all others a record of
- * somebody else is `not_found`.
+ * Calls that answer a stranger although they name a record, each with its reason. For all others a record of somebody
+ * else is `not_found`.
  */
 export const openToStrangers: Record<string, string> = {
+  'GET /authors/:id': 'Authors belong to everybody.',
+  'PUT /authors/:id/follow': 'Authors belong to everybody.',
   'GET /books/:id': 'Works belong to everybody.',
   'GET /books/:id/covers': 'Works belong to everybody.',
   'PUT /books/:id/cover-choice': 'The choice is the stranger’s own.',
   'PUT /books/:id/cover-photo': 'The photo is the stranger’s own.',
+  'POST /books/:id/cover-report': 'Everybody sees the cover.',
+  'POST /library': 'Works belong to everybody.',
+  'POST /discover/dismiss': 'Works belong to everybody.',
+  'POST /discover/rate': 'Works belong to everybody.',
   'GET /discover/why/:workId': 'Works belong to everybody.',
+  'POST /social/friends': 'Everybody may ask.',
+  'POST /me/blocks': 'Everybody may block.',
   'DELETE /social/friends/:id': 'Nothing is between the two, so nothing ends.',
   'DELETE /me/blocks/:userId': 'Nothing is between the two, so nothing ends.',
   'POST /social/reads/:id/decline': 'Whoever is not in has left already.',
@@ -122,6 +147,9 @@ export const openToStrangers: Record<string, string> = {
 export async function ownRecords(db: Db, owner: TestReader) {
   const workId = await addWork(db, 'Hers alone')
   const otherWorkId = await addWork(db, 'Another')
+  const [cover] = await db.insert(pictures).values({ file: 'cover.jpg', kind: 'cover' }).returning({ id: pictures.id })
+  await db.update(works).set({ coverId: cover?.id }).where(eq(works.id, workId))
+  const [credit] = await db.select({ id: workAuthors.authorId }).from(workAuthors).where(eq(workAuthors.workId, workId))
   const friendId = await addAccount(db, {
     email: 'friend@example.org', username: 'friend', displayName: 'Friend', passwordHash: '',
   })
@@ -129,18 +157,26 @@ export async function ownRecords(db: Db, owner: TestReader) {
   const [session] = await db.select({ id: sessions.id }).from(sessions).where(eq(sessions.userId, owner.id))
   const [importJob] = await db.insert(importJobs).values({ userId: owner.id, source: 'goodreads' })
     .returning({ id: importJobs.id })
-  const [shelf] = await db.insert(customShelves).values({ userId: owner.id, name: 'Hers' })
+  const [shelf] = await db.insert(customShelves).values({ userId: owner.id, name: 'Her shelf' })
     .returning({ id: customShelves.id })
-  const [challenge] = await db.insert(challenges).values({ userId: owner.id, kind: 'abc', year: 2025 })
+  const [challenge] = await db.insert(challenges).values({ userId: owner.id, kind: 'abc', year: Number(year) })
     .returning({ id: challenges.id })
+  await db.insert(passwordResets).values({ userId: owner.id, tokenHash: hashToken(resetToken) })
+  await db.insert(shareLinks).values({ userId: owner.id, token: linkToken })
+  const shelfId = shelf?.id ?? ''
+  const userBookId = await addBook(db, owner, { workId, status: 'reading', progressPage: 4321, percent: 41.25 })
+  await db.insert(shelfBooks).values({ shelfId, userBookId, place: 0 })
+  await db.insert(reviews).values({ userBookId, text: 'Her review', spoiler: false, visibility: 'everyone' })
   return {
     userId: owner.id,
     workId,
     sessionId: session?.id ?? '',
-    userBookId: await addBook(db, owner, { workId, status: 'reading' }),
+    authorId: credit?.id ?? '',
+    userBookId,
+    finishedId: await addBook(db, owner, { title: 'Her last', startedOn: today, finishedOn: today }),
     importId: importJob?.id ?? '',
     challengeId: challenge?.id ?? '',
-    shelfId: shelf?.id ?? '',
+    shelfId,
     ...await addClub(db, { owner, workId, otherWorkId }),
     otherWorkId,
     friendId,
