@@ -52,7 +52,7 @@ test('the answer holds the session, the book and the day with its stamp', async 
   const userBookId = await newBook()
   const answer = await ada.post<SessionResult>('/sessions', { ...stopped, endPage: 48, userBookId })
   expect(answer.session).toEqual({ ...stopped, endPage: 48, userBookId })
-  expect(answer.userBook).toMatchObject({ progressPage: 48, percent: 24, lastReadAt: '2025-03-11T00:30:00.000Z' })
+  expect(answer.userBook).toMatchObject({ progressPage: 48, percent: 24, lastReadAt: '2025-03-10T20:12:00.000Z' })
   expect(answer.today).toEqual({
     date: '2025-03-10', minutes: 12, goalMinutes: 20, minutesLeft: 0, stamped: true, currentStreak: 1,
   })
@@ -84,6 +84,8 @@ test('what was read since the session keeps its page', async () => {
   await ada.post(`/library/${userBookId}/progress`, { page: 90, minutes: 0, localDate: '2025-03-11' })
   const { userBook } = await ada.post<SessionResult>('/sessions', { ...stopped, endPage: 50, userBookId })
   expect(userBook.progressPage).toBe(90)
+  const late = await ada.post<SessionResult>('/sessions', { ...stopped, id: otherId, userBookId })
+  expect(late.userBook.lastReadAt).toBe('2025-03-11T00:30:00.000Z')
 })
 
 test('a session belongs to one reader and one book, and to a day that has been', async () => {

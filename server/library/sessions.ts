@@ -52,7 +52,7 @@ async function logSession(tx: Db, reading: Reading, input: SessionInput): Promis
   await saveReading(tx, reading, {
     ...takeUp(reading, localDate),
     ...(endPage !== startPage && await pageReached(tx, reading, session)),
-    lastReadAt: now(),
+    lastReadAt: new Date(Math.max(Number(reading.lastReadAt), Number(stoppedAt(session)))),
   })
   return session
 }
@@ -72,12 +72,16 @@ function pagesOf(startPage: number, endPage: number) {
   return { startPage, endPage, pages: Math.max(0, endPage - startPage) }
 }
 
+/** A session may arrive days later; a device's clock may run ahead. */
+function stoppedAt({ at, seconds }: LogEntry): Date {
+  return new Date(Math.min(at.getTime() + seconds * 1000, now().getTime()))
+}
+
 /** The session's last page becomes the book's, unless the book is closed or has moved on since. */
 async function pageReached(tx: Db, reading: Reading, session: LogEntry) {
   if (reading.status === 'read' || reading.status === 'dnf') return {}
-  const stopped = new Date(session.at.getTime() + session.seconds * 1000)
   const [later] = await tx.select({ id: readingLog.id }).from(readingLog).where(and(
-    eq(readingLog.userBookId, reading.id), gte(readingLog.at, stopped), ne(readingLog.id, session.id),
+    eq(readingLog.userBookId, reading.id), gte(readingLog.at, stoppedAt(session)), ne(readingLog.id, session.id),
     ne(readingLog.endPage, readingLog.startPage),
   )).limit(1)
   return later ? {} : atPage(reading, session.endPage)
