@@ -107,7 +107,8 @@ export const useLibraryStore = defineStore('library', () => {
   async function progress(id: Id, page: number, minutes: number, percent?: number): Promise<ProgressResult> {
     const body = { page, minutes, percent, localDate: dayKey() }
     const send = () => write<ProgressResult>(`/library/${id}/progress`, 'POST', body)
-    const result = await changeBook(id, { progressPage: page }, send, answer => answer.userBook)
+    const place = { progressPage: page, ...(percent !== undefined && { percent }) }
+    const result = await changeBook(id, place, send, answer => answer.userBook)
     home.setToday(result.today)
     return result
   }
