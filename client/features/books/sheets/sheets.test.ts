@@ -87,6 +87,15 @@ test('the answer to an older text never takes the place of what is offered', asy
   await answer('dune')
   expect(offered()).toEqual(['Own'])
 
+  await type('qqq')
+  server.call('GET /books/search?q=qqq').answer({ results: [] })
+  await flushPromises()
+  expect(sheet.text()).toContain('No books found.')
+  await type('emma')
+  server.call('GET /books/search?q=emma').cut()
+  await flushPromises()
+  expect(offered(), 'a search that failed has not found nothing').toEqual(['Own'])
+
   await sheet.get('[data-testid="picker-book"]').trigger('click')
   expect(sheet.emitted('pick')).toMatchObject([[{ id: 'Own', _status: 'tbr' }]])
   expect(sheet.emitted('close')).toHaveLength(1)

@@ -52,7 +52,10 @@ export function useBookPicker(options: BookPickerOptions) {
       const { results } = await apiRequest<SearchResponse>(`/books/search?q=${encodeURIComponent(query.value.trim())}`)
       if (isNewest()) found.value = results
     } catch (error) {
-      if (isNewest()) ui.toast(socialErrorKey(error))
+      if (!isNewest()) return
+      // That nothing was found for another text says nothing about this one.
+      if (!found.value?.length) found.value = null
+      ui.toast(socialErrorKey(error))
     } finally {
       if (isNewest()) searching.value = false
     }
