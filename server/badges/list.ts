@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import type { Achievement, AchievementLevel, AchievementList, Day, Id, Instant } from '@contract/records'
 import { seasonOf } from '@contract/seasons'
-import { ownTasks, tasksNeeded } from '../challenges/season'
+import { taskCount, tasksNeeded, tasksOfSeasons } from '../challenges/season'
 import { now } from '../clock'
 import { firstRow, list, rows } from '../db'
 import type { Db } from '../db'
@@ -55,19 +55,17 @@ async function lastingBadges(db: Db, reader: Id, earned: Earned): Promise<Achiev
 async function seasonBadges(db: Db, reader: Id, earned: Earned, today: Day): Promise<Achievement[]> {
   const keys = new Set([seasonKey(seasonOf(today)), ...earned.keys()])
   const spans = [...keys].flatMap(key => seasonOfKey(key) ?? []).sort((a, b) => a.start < b.start ? 1 : -1)
-  const items: Achievement[] = []
-  for (const span of spans) {
+  const tasks = await tasksOfSeasons(db, reader, spans, today)
+  return spans.map((span, index) => {
     const key = seasonKey(span)
-    const tasks = await ownTasks(db, reader, span, today)
-    const done = tasks.filter(task => task.done).length
-    const target = earned.has(key) ? tasks.length : tasksNeeded
-    items.push({
+    const done = tasks[index]?.filter(task => task.done).length ?? 0
+    const target = earned.has(key) ? taskCount : tasksNeeded
+    return {
       ...standing([achievementLevel(earned, { key, target })], earned, done),
       key, family: key, icon: seasonIcon, season: span.season, seasonYear: span.year, shareable: true,
       progress: done, target, fact: done,
-    })
-  }
-  return items
+    }
+  })
 }
 
 function achievementLevel(earned: Earned, { key, target }: { key: string, target: number }): AchievementLevel {

@@ -19,7 +19,7 @@ import { seasonFacts } from './seasonFacts'
 import type { SeasonFacts } from './seasonFacts'
 
 const targets: Record<SeasonTaskKey, number> = { streak: 7, start_tbr: 1, books: 3, minutes: 600, together: 1 }
-const taskCount = Object.keys(targets).length
+export const taskCount = Object.keys(targets).length
 /** So many tasks earn the season's badge. */
 export const tasksNeeded = 3
 
@@ -59,10 +59,17 @@ function minutesReached(days: SeasonFacts['minutes']): Reached {
 
 const countDone = (tasks: readonly SeasonTask[]) => tasks.filter(({ done }) => done).length
 
-/** A reader's own tasks of a season. */
+/** A reader's own tasks of some seasons, in their order. */
+export async function tasksOfSeasons(
+  db: Db, reader: Id, spans: readonly SeasonSpan[], today: Day,
+): Promise<SeasonTask[][]> {
+  const facts = await seasonFacts(db, reader, sql`${users.id} = ${reader}`, spans, today)
+  const days = await readingDays(db, reader)
+  return spans.map(span => seasonTasks(found(facts.find(({ start }) => start === span.start)), days, span))
+}
+
 export async function ownTasks(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<SeasonTask[]> {
-  const [facts] = await seasonFacts(db, reader, sql`${users.id} = ${reader}`, span, today)
-  return seasonTasks(found(facts), await readingDays(db, reader), span)
+  return found((await tasksOfSeasons(db, reader, [span], today))[0])
 }
 
 export async function tasksDone(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<number> {
@@ -103,7 +110,7 @@ const noDays = new ReadingDays([], [])
 
 async function friendsTakingPart(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<SeasonChallenge['friends']> {
   const active: { id: Id, done: number }[] = []
-  for (const facts of await seasonFacts(db, reader, isFriend(reader, users.id), span, today)) {
+  for (const facts of await seasonFacts(db, reader, isFriend(reader, users.id), [span], today)) {
     // Too few stamps can't make the streak, however they lie.
     const days = facts.stamps < targets.streak ? noDays : await readingDays(db, facts.reader)
     const done = countDone(seasonTasks(facts, days, span))

@@ -3,7 +3,7 @@ import type { SQL } from 'drizzle-orm'
 import type { Day, Id } from '@contract/records'
 import type { SeasonSpan } from '@contract/seasons'
 import { dayMinutes } from '../days'
-import { rows } from '../db'
+import { list, rows } from '../db'
 import type { Db } from '../db'
 import { readingLog, stamps, userBooks, users, works } from '../db/schema'
 import { seesBook, seesProgress } from '../visibility'
@@ -16,6 +16,8 @@ interface BookDay {
 /** What a reader did in a season, as far as its tasks ask, each list in the order of its days. */
 export interface SeasonFacts {
   reader: Id
+  /** The first day of the season. */
+  start: Day
   stamps: number
   started: BookDay[]
   finished: BookDay[]
@@ -36,28 +38,30 @@ const sharedReads = sql`read_members mine join group_reads on group_reads.id = m
 const finishedSince = sql`${userBooks.status} = 'read'
   and ${userBooks.finishedOn} >= (mine.joined_at at time zone ${users.timeZone})::date`
 
+const inSeason = (day: SQL) => sql`${day} between season.start and season."end"`
+
 /**
- * The facts of the readers that a condition on `users` and `reader_settings` names, as far as the viewer may know them:
- * a friend's private book counts for nobody else.
+ * The facts of the readers that a condition on `users` and `reader_settings` names, season by season, as far as the
+ * viewer may know them: a friend's private book counts for nobody else.
  */
 export function seasonFacts(
-  db: Db, viewer: Id, whom: SQL, { start, end }: SeasonSpan, today: Day,
+  db: Db, viewer: Id, whom: SQL, seasons: readonly SeasonSpan[], today: Day,
 ): Promise<SeasonFacts[]> {
   const bookDays = (day: SQL, condition: SQL) => sql`(
     select coalesce(json_agg(json_build_object('day', ${day}, 'title', ${works.title}) order by ${day}, ${userBooks.id}), '[]')
     from ${userBooks} join ${works} on ${works.id} = ${userBooks.workId}
-    where ${userBooks.userId} = ${users.id} and ${day} between ${start} and ${end}
+    where ${userBooks.userId} = ${users.id} and ${inSeason(day)}
       and ${condition} and ${seesBook(viewer)})`
   return rows(db, sql`
-    select ${users.id} as reader,
+    select ${users.id} as reader, season.start::text as start,
       (select count(*)::int from ${stamps}
-        where ${stamps.userId} = ${users.id} and day between ${start} and ${end}) as stamps,
+        where ${stamps.userId} = ${users.id} and ${inSeason(sql`day`)}) as stamps,
       ${bookDays(sql`${userBooks.startedFromTbrOn}`, sql`true`)} as started,
       ${bookDays(sql`${userBooks.finishedOn}`, sql`${userBooks.status} = 'read'`)} as finished,
       (select coalesce(json_agg(json_build_object('day', day, 'minutes', minutes) order by day), '[]') from (
         select day, ${dayMinutes(sql`sum(seconds)`)} as minutes
         from ${readingLog} join ${userBooks} on ${userBooks.id} = ${readingLog.userBookId}
-        where ${readingLog.userId} = ${users.id} and day between ${start} and ${end} and ${seesBook(viewer)}
+        where ${readingLog.userId} = ${users.id} and ${inSeason(sql`day`)} and ${seesBook(viewer)}
         group by day) days) as minutes,
       ${bookDays(sql`${userBooks.finishedOn}`, sql`exists (
         select from ${sharedReads}
@@ -69,5 +73,8 @@ export function seasonFacts(
           where ${userBooks.userId} = ${users.id} and ${userBooks.workId} = group_reads.work_id and ${finishedSince})
       ) as "isTogether"
     from ${users} join reader_settings on reader_settings.user_id = ${users.id}
+      cross join unnest(
+        ${list(seasons.map(({ start }) => start), 'date')}, ${list(seasons.map(({ end }) => end), 'date')}
+      ) as season (start, "end")
     where ${whom} and ${seesProgress(viewer)}`)
 }

@@ -27,6 +27,6 @@ export async function jsonList<T>(db: Db, query: SQL): Promise<JsonText<T[]>> {
 }
 
 /** A list from outside as one parameter of an array type, for `= any(...)`. */
-export function list(values: readonly (string | number)[], type: 'uuid' | 'text' | 'int'): SQL {
+export function list(values: readonly (string | number)[], type: 'uuid' | 'text' | 'int' | 'date'): SQL {
   return sql`${sql.param([...values])}::${sql.raw(type)}[]`
 }
