@@ -64,6 +64,8 @@ export async function startImport(
       from json_array_elements(${JSON.stringify(imported)}::json) with ordinality as given ("row", place)`)
     return found(job).id
   })
+  // So many rows at once: until the planner knows of them, each step would read them all.
+  await asking.db.execute(sql`analyze import_rows`)
   const job = await importJob(asking.db, reader, id)
   await startMatching(asking, id)
   return job
