@@ -13,6 +13,9 @@ const path = (relative: string) => join(root, relative)
 
 export const alias = { '@contract': path('contract'), '@': path('client') }
 
+/** It waits for the first page, which in turn waits for the file of all that the app starts with. */
+const firstModule = /client\/(index\.html|main\.ts)$/
+
 /** The client. `--mode native` builds it for the phone apps. */
 export default defineConfig(({ mode }) => ({
   root: path('client'),
@@ -28,6 +31,10 @@ export default defineConfig(({ mode }) => ({
     outDir: path(mode === 'native' ? 'dist/native' : 'dist/client'),
     emptyOutDir: true,
     chunkSizeWarningLimit: 1000,
-    rolldownOptions: { checks: { pluginTimings: false } },
+    rolldownOptions: {
+      checks: { pluginTimings: false },
+      // All that the app starts with comes in one file: dozens of small ones compress worse and take turns on the way.
+      output: { codeSplitting: { groups: [{ name: 'start', tags: ['$initial'], test: id => !firstModule.test(id) }] } },
+    },
   },
 }))

@@ -1,3 +1,4 @@
+import type { Request } from 'playwright-core'
 import { expect } from 'vitest'
 import { road } from './support/road'
 
@@ -20,10 +21,23 @@ road('the launch layer is painted before any script of the app has loaded', asyn
 
 road('the app starts again when a piece of it got lost on the way', async ({ page }) => {
   // The page's hint to fetch it early fails first, then the script itself.
-  await page.route('**/assets/pinia-*.js', route => route.abort('internetdisconnected'), { times: 2 })
+  await page.route('**/assets/start-*.js', route => route.abort('internetdisconnected'), { times: 2 })
   await page.goto('/welcome')
   await page.locator('#l0').waitFor({ state: 'detached' })
   await page.getByTestId('welcome-start').waitFor()
+})
+
+road('a guest waits for little code', async ({ page }) => {
+  const scripts: Request[] = []
+  page.on('requestfinished', request => {
+    const isCode = /\/assets\/(?!en-)[^/]+\.js$/.test(request.url()) // English texts are code too, by their form.
+    if (isCode) scripts.push(request)
+  })
+  await page.goto('/welcome', { waitUntil: 'networkidle' })
+  const sizes = await Promise.all(scripts.map(async request => (await request.sizes()).responseBodySize))
+  const bytes = sizes.reduce((sum, size) => sum + size, 0)
+  expect(bytes).toBeGreaterThan(50_000) // Else it has looked past them.
+  expect(bytes).toBeLessThan(120_000)
 })
 
 road('the server answers with the contract that this client speaks', async ({ address }) => {
