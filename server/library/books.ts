@@ -63,7 +63,10 @@ export async function addBook(tx: Db, reader: Id, book: NewBook): Promise<Id | n
     scanned: book.scanned ?? false,
   }).returning({ id: userBooks.id })
   await tellFellowReaders(tx, reader, [book.workId])
-  await awardBadges(tx, reader, { today: book.localDate, finishedOn: book.finishedOn, changed: ['books'] })
+  // No badge asks for books that wait to be read or are being read.
+  if (book.scanned || book.status === 'read' || book.status === 'dnf') {
+    await awardBadges(tx, reader, { today: book.localDate, finishedOn: book.finishedOn, changed: ['books'] })
+  }
   return found(added).id
 }
 
