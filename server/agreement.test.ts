@@ -1,10 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
+import type { Status } from '@contract/keys'
 import type {
-  AllTimeStats, Day, HomeData, ImportJob, SessionResult, StampMonth, StreakStatus, UserBook,
+  AllTimeStats, CustomShelf, Day, HomeData, ImportJob, MemberCase, SessionResult, ShelfShareLink, StampMonth,
+  StreakStatus, UserBook,
 } from '@contract/records'
 import { backgroundDone } from './background'
-import { addWork, befriend, setClock, useServer } from './testing'
+import { addBook, addWork, befriend, setClock, useServer } from './testing'
+import { apartForOthers } from './testing/toldToOthers'
 import { apart } from './testing/toldTwice'
 
 const server = useServer()
@@ -112,4 +115,31 @@ test.each([
   expect(await ada.get<StreakStatus>(`/streak?today=${today}`)).toMatchObject({ current: 3, stampsInMonth: 2, freezesLeft: 1 })
   expect(await ada.get<StampMonth>(`/stamps?month=2025-12&today=${today}`))
     .toMatchObject({ currentStreak: 2, longestStreak: 9, stampsInMonth: 9 })
+})
+
+test('whatever two answers tell others agrees, however much is hidden', async () => {
+  const today = '2025-03-10'
+  setClock(`${today}T20:00:00Z`)
+  const ada = await server.reader('ada', { settings: { shelvesVisibility: 'everyone' } })
+  const bo = await server.reader('bo')
+  await befriend(server.db, ada, bo)
+  const book = (title: string, status: Status) =>
+    addBook(server.db, ada, { title, status, pageCount: 100, finishedOn: status === 'read' ? '2025-02-01' : null })
+  const [harbour, tide] = [await book('Harbour', 'read'), await book('Tide', 'read')]
+  await Promise.all([book('Salt', 'read'), book('Wreck', 'paused'), book('Ebb', 'tbr')])
+  const { id } = await ada.post<CustomShelf>('/shelves', { name: 'By the sea', userBookIds: [harbour, tide] })
+  const { token } = await ada.post<ShelfShareLink>('/share-link')
+
+  const hide: [() => Promise<unknown>, number][] = [
+    [() => ada.post(`/library/${harbour}/reread`), 6],
+    [() => ada.put(`/library/${harbour}/private`, { private: true }), 4],
+    [() => ada.put('/privacy/shelves', { shelf: 'custom', id, level: 'friends' }), 3],
+    [() => ada.put('/privacy/shelves', { shelf: 'read', id: null, level: 'private' }), 2],
+    [() => ada.patch('/me/privacy', { shelvesVisibility: 'friends' }), 0],
+  ]
+  for (const [step, left] of hide) {
+    await step()
+    expect(await apartForOthers(ada, bo, today)).toEqual({})
+    expect((await bo.get<MemberCase>(`/k/${token}`)).totals.books).toBe(left)
+  }
 })

@@ -8,19 +8,22 @@ import type {
 import type { TestReader } from './people'
 
 /** Every figure that more than one answer tells, with what each of them says. */
-type Told = Record<string, unknown[]>
+export type Told = Record<string, unknown[]>
 
 const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0)
 const hours = (minutes: number) => Math.round(minutes / 6) / 10
 
 /** The figures on which the reader's answers for one day are apart; `friend` sees all that the reader does not hide. */
 export async function apart(reader: TestReader, friend: TestReader, today: Day): Promise<Told> {
-  const told = {
+  return differing({
     ...await ofDays(reader, friend, today),
     ...await ofYears(reader, friend, today),
     ...await ofBooks(reader),
     ...await ofBoards(reader, friend, today),
-  }
+  })
+}
+
+export function differing(told: Told): Told {
   return Object.fromEntries(Object.entries(told).filter(([, [first, ...others]]) =>
     others.some(other => !isDeepStrictEqual(other, first))))
 }
