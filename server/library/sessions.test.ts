@@ -78,12 +78,15 @@ test('a repeated save answers again the badges that the first one earned', async
   expect(await badges(otherId)).toEqual([])
 })
 
-test('what was read since the session keeps its page', async () => {
+test.each([
+  ['what was read since the session keeps its page', 90, 90],
+  ['a page given in a pause of the session is behind its last one', 45, 50],
+])('%s', async (_, given, page) => {
   const userBookId = await newBook()
   await ada.post('/sessions', { ...stopped, userBookId })
-  await ada.post(`/library/${userBookId}/progress`, { page: 90, minutes: 0, localDate: '2025-03-11' })
+  await ada.post(`/library/${userBookId}/progress`, { page: given, minutes: 0, localDate: '2025-03-11' })
   const { userBook } = await ada.post<SessionResult>('/sessions', { ...stopped, endPage: 50, userBookId })
-  expect(userBook.progressPage).toBe(90)
+  expect(userBook.progressPage).toBe(page)
   const late = await ada.post<SessionResult>('/sessions', { ...stopped, id: otherId, userBookId })
   expect(late.userBook.lastReadAt).toBe('2025-03-11T00:30:00.000Z')
 })

@@ -1,4 +1,4 @@
-import { and, eq, gte, ne } from 'drizzle-orm'
+import { and, eq, gt, gte, ne } from 'drizzle-orm'
 import { addDays } from '@contract/days'
 import type { Id, ReadingSession, SessionResult } from '@contract/records'
 import type { SessionInput } from '@contract/requests/library'
@@ -77,12 +77,15 @@ function stoppedAt({ at, seconds }: LogEntry): Date {
   return new Date(Math.min(at.getTime() + seconds * 1000, now().getTime()))
 }
 
-/** The session's last page becomes the book's, unless the book is closed or has moved on since. */
+/**
+ * The session's last page becomes the book's, unless the book is closed or has moved further on since. A page behind it
+ * may have been given during a pause, of which a session tells nothing.
+ */
 async function pageReached(tx: Db, reading: Reading, session: LogEntry) {
   if (reading.status === 'read' || reading.status === 'dnf') return {}
   const [later] = await tx.select({ id: readingLog.id }).from(readingLog).where(and(
     eq(readingLog.userBookId, reading.id), gte(readingLog.at, stoppedAt(session)), ne(readingLog.id, session.id),
-    ne(readingLog.endPage, readingLog.startPage),
+    ne(readingLog.endPage, readingLog.startPage), gt(readingLog.endPage, session.endPage),
   )).limit(1)
   return later ? {} : atPage(reading, session.endPage)
 }
