@@ -11,6 +11,7 @@ export async function hapticTap() {
   }
 }
 
+/** Browsers refuse it, and complain, as long as the reader hasn't touched the page. */
 function vibrate() {
-  navigator.vibrate?.(40)
+  if (navigator.userActivation?.hasBeenActive !== false) navigator.vibrate?.(40)
 }
