@@ -4,7 +4,7 @@ import type { Id, UserBook } from '@contract/records'
 import { manualSlotOrder, type FlatLayout } from '@contract/shelfLayout'
 import { caseSlots, shelfOfSlot } from './bookcasePlaces'
 import { capitalizeFirst } from './capitals'
-import { parseDayKey } from './dates'
+import { monthName } from './dateTexts'
 import { shelfDateKey } from './shelfPeriods'
 
 /** A book in one of the fifteen places of a case. */
@@ -105,8 +105,7 @@ export function caseDateLabel(
   if (!first || !last || sort !== 'date') return null
 
   const monthOf = (item: UserBook) => shelfDateKey(item, tab).slice(0, 7)
-  const nameOf = (item: UserBook, month: 'long' | 'short') =>
-    parseDayKey(monthOf(item)).toLocaleDateString(locale, { month }).replace('.', '')
+  const nameOf = (item: UserBook, style: 'long' | 'short') => monthName(monthOf(item), locale, style)
   const label = monthOf(first) === monthOf(last)
     ? nameOf(first, 'long')
     : `${nameOf(first, 'short')} – ${nameOf(last, 'short')}`

@@ -4,11 +4,23 @@ import type { Day, Instant, Month } from '@contract/records'
 import { capitalizeFirst } from './capitals'
 import { dayKey, parseDayKey } from './dates'
 
+const formats = new Map<string, Intl.DateTimeFormat>()
+
+/** Making a format takes far longer than using it. Kept ones know no time zone: the reader's may change meanwhile. */
+function formatFor(locale: string, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
+  const key = locale + JSON.stringify(options)
+  const format = formats.get(key) ?? new Intl.DateTimeFormat(locale, { ...options, timeZone: 'UTC' })
+  formats.set(key, format)
+  return format
+}
+
+const sameDayInUtc = (date: Date) => Date.UTC(date.getFullYear(), date.getMonth(), date.getDate())
+
 const dateText = (date: Date, locale: string, options: Intl.DateTimeFormatOptions) =>
-  new Intl.DateTimeFormat(locale, options).format(date)
+  formatFor(locale, options).format(sameDayInUtc(date))
 
 const dateParts = (date: Date, locale: string, options: Intl.DateTimeFormatOptions) =>
-  new Intl.DateTimeFormat(locale, options).formatToParts(date)
+  formatFor(locale, options).formatToParts(sameDayInUtc(date))
 
 /** In these two languages the weekday stands before the date without a comma: Friday 7 March. */
 const plainDates: Partial<Record<Locale, string>> = { nl: 'nl-NL', en: 'en-GB' }
@@ -40,13 +52,12 @@ export const formatMonth = (month: Month, locale: Locale): string =>
 
 export const formatShortDay = (day: Day, locale: Locale): string => formatShortDate(parseDayKey(day), locale)
 
-export const formatFullDate = (day: Day, locale: Locale): string => fullDateFormat(locale)(day)
+export const formatFullDate = (day: Day, locale: Locale): string => capitalizeFirst(
+  dateText(parseDayKey(day), locale, { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' }), locale)
 
-/** For many days at once: making a format takes far longer than using it. */
-export function fullDateFormat(locale: Locale): (day: Day) => string {
-  const format = new Intl.DateTimeFormat(locale, { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' })
-  return day => capitalizeFirst(format.format(parseDayKey(day)), locale)
-}
+/** The name of a day's month by itself, without the full stop of short ones. */
+export const monthName = (day: Day | Month, locale: Locale, month: 'long' | 'short'): string =>
+  dateText(parseDayKey(day), locale, { month }).replace('.', '')
 
 /** Today, yesterday, 5 days ago, 3 weeks ago: counted in calendar days, not in hours. */
 export function timeAgo(date: Date | Day | Instant, locale: Locale, now = new Date()): string {

@@ -1,5 +1,4 @@
-import type { BookBrief, Day, Id } from '@contract/records'
-import { parseDayKey } from './dates'
+import type { BookBrief, Id } from '@contract/records'
 
 export { moveListItem } from './lists'
 
@@ -37,6 +36,3 @@ export function parseYearParam(value: unknown): number | null {
   const year = typeof text === 'string' && /^\d{4}$/.test(text) ? Number(text) : 0
   return year >= 1900 && year <= 2200 ? year : null
 }
-
-export const shortMonthName = (day: Day, locale: string): string =>
-  new Intl.DateTimeFormat(locale, { month: 'short' }).format(parseDayKey(day)).replace(/\.$/, '')
