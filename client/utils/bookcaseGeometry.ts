@@ -20,6 +20,9 @@ export function usableSlots({ slots }: SkinGeometry, showDecor: boolean): number
   return [...slots.keys()].filter(index => !showDecor || !slots[index]?.hidden)
 }
 
+/** Places differ a little. One width for all lets the covers that were fetched ahead fit each of them. */
+export const caseCoverWidth = (caseWidth: number) => Math.ceil(0.14 * caseWidth)
+
 export function caseSize(maxWidth: number, maxHeight?: number) {
   const limit = maxHeight === undefined ? widestFreeCase : maxHeight / caseAspectRatio
   const w = Math.max(0, Math.floor(Math.min(limit, maxWidth)))

@@ -10,7 +10,7 @@ import { useLibraryStore } from '@/stores/library'
 import { useShelfStore } from '@/stores/shelf'
 import { useSocialStore } from '@/stores/social'
 import { useStampsStore } from '@/stores/stamps'
-import { caseImageUrl, caseWidthForWindow } from '@/utils/bookcaseGeometry'
+import { caseCoverWidth, caseImageUrl, caseWidthForWindow } from '@/utils/bookcaseGeometry'
 import { buildCases } from '@/utils/bookcaseCases'
 import { homePickBooks } from '@/utils/homeBlocks'
 import { seasonImages, seasonOfMonth } from '@/utils/seasons'
@@ -19,8 +19,6 @@ import { sortShelfBooks } from '@/utils/shelfSorting'
 import { preloadImage } from './preloadImage'
 
 const homeCoverWidth = 40
-/** How much of a bookcase's width a cover takes. */
-const coverShare = 0.14
 const mostCovers = 15
 
 /** Gets ready what a reader sees first, so that the app opens complete. What fails, its page loads itself. */
@@ -82,7 +80,7 @@ async function preloadCaseCovers(index: number, priority: 'high' | 'low') {
   const visible = filterByPeriod(sorted, tab, period)
   const shown = buildCases(books, visible, skin, showDecor, caseOrder, sort)[index]
 
-  const width = Math.ceil(coverShare * caseWidthForWindow(window.innerWidth, window.innerHeight))
+  const width = caseCoverWidth(caseWidthForWindow(window.innerWidth, window.innerHeight))
   await preloadCovers(shown?.books.map(({ book }) => book.book.coverUrl) ?? [], width, mostCovers, priority)
 }
 

@@ -13,8 +13,6 @@ export interface Flight {
   from: string
   /** Away from the case, or back. */
   out: boolean
-  /** How wide it was in the case. */
-  seenAt: number
 }
 
 interface BookFlight {
@@ -66,7 +64,7 @@ export function useBookFlight({ books, view, changes }: BookFlight) {
     dockTop.value = isTablet && page.height >= 720 ? Math.round(page.top + top + size.height + 24) : null
 
     picked.value = book
-    flight.value = { ...size, top, from: '', out: false, seenAt: Math.ceil(view.placeOf(book.id)?.width ?? size.width) }
+    flight.value = { ...size, top, from: '', out: false }
     flight.value.from = transformTo(book.id)
     sheetTimer = setTimeout(() => { sheetOpen.value = true }, sheetDelay)
     await nextTick()
