@@ -75,6 +75,16 @@ const cases: Case[] = [
     await turnTo(page, '62')
     await done(page)
   }, progressPage: 62 },
+  { name: 'the connection returns under the sum', evening: async page => {
+    await page.context().setOffline(true)
+    await stop(page)
+    const sum = page.getByText('12 minutes read · 8 more minutes to your stamp')
+    await sum.waitFor()
+    await page.context().setOffline(false)
+    await expect.poll(() => page.evaluate('Object.keys(localStorage).join()')).not.toContain('unsent')
+    expect(await sum.isVisible()).toBe(true)
+    await done(page)
+  } },
   { name: 'two sessions, the first without a connection', evening: async page => {
     await page.context().setOffline(true)
     await stop(page)

@@ -35,7 +35,7 @@ export const useLibraryStore = defineStore('library', () => {
   const { showOnHome, dropFromHome, emptyHome, ...home } = useHome({ books, withChanges, ask, write })
   /** Awards for books just finished; the page that celebrates takes its entry. */
   const finishBadges = ref<Record<Id, EarnedBadge[]>>({})
-  /** Answers to sessions just saved; the summary takes its entry. */
+  /** The latest answer to a session with each book; the summary takes its entry. */
   const stopped = ref<Record<Id, SessionResult>>({})
   let sendSession = sessionSender(takeSession)
 
@@ -113,10 +113,11 @@ export const useLibraryStore = defineStore('library', () => {
     return result
   }
 
-  function takeSession({ userBook, today }: SessionResult) {
+  function takeSession(result: SessionResult) {
     void booksChanged.trigger()
-    remember(withChanges(userBook))
-    home.setToday(today)
+    stopped.value[result.userBook.id] = result
+    remember(withChanges(result.userBook))
+    home.setToday(result.today)
   }
 
   /** Saves a stopped session, or another end page of it. A failure loses nothing: the device keeps the session. */

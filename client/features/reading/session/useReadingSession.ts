@@ -49,11 +49,8 @@ export function useReadingSession(userBookId: Id) {
   async function stopAndSave() {
     stopping.value = true
     const session = stop()
-    if (session && sessionCounts(session)) {
-      // Without an answer the device keeps the session, and the summary sends it again.
-      await library.saveSession(session, session.startPage)
-        .then(answer => { library.stopped[userBookId] = answer }, () => {})
-    }
+    // Without an answer the device keeps the session, and the summary sends it again.
+    if (session && sessionCounts(session)) await library.saveSession(session, session.startPage).catch(() => {})
     // Whoever goes back from the summary mustn't begin a new session by it.
     if (page?.active) await router.replace(`/reading/${userBookId}/session-done`)
   }

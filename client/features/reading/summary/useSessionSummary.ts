@@ -1,6 +1,6 @@
-import { computed, getCurrentScope, ref } from 'vue'
+import { computed, getCurrentScope, onScopeDispose, ref } from 'vue'
 import { useRouter } from 'vue-router'
-import type { Id, SessionResult } from '@contract/records'
+import type { Id } from '@contract/records'
 import { useWayBack } from '@/components/layout/useWayBack'
 import { isBookGone } from '@/core/sendSession'
 import { loadSessionState, saveSessionState } from '@/core/sessionStorage'
@@ -24,8 +24,12 @@ export function useSessionSummary(userBookId: Id) {
   const counted = session && sessionCounts(session) ? session : null
   const minutes = session ? Math.round(sessionElapsedMs(session) / 60_000) : 0
 
-  const saved = ref<SessionResult | null>(library.stopped[userBookId] ?? null)
-  delete library.stopped[userBookId]
+  /** The server's answer, also when the device has sent the session by itself as soon as it was online again. */
+  const saved = computed(() => {
+    const answer = library.stopped[userBookId]
+    return answer && answer.session.id === counted?.sessionId ? answer : null
+  })
+  onScopeDispose(() => { delete library.stopped[userBookId] })
 
   const book = computed(() => library.books[userBookId])
   const place = usePlaceInBook(() => book.value, session?.startPage)
@@ -35,15 +39,11 @@ export function useSessionSummary(userBookId: Id) {
     turned: session !== null && place.page.value > session.startPage,
   }))
 
-  async function send(session: StoppedSession, endPage: number) {
-    saved.value = await library.saveSession(session, endPage)
-  }
-
   async function open() {
     try {
       // The session is kept even if nothing else can be had.
       await Promise.all([
-        counted && !saved.value && send(counted, place.page.value),
+        counted && !saved.value && library.saveSession(counted, place.page.value),
         library.get(userBookId),
         library.home?.today.date !== dayKey() && library.loadHome(),
       ])
@@ -65,7 +65,7 @@ export function useSessionSummary(userBookId: Id) {
     const endPage = place.page.value
     if (saved.value?.session.endPage === endPage) return true
     try {
-      await send(session, endPage)
+      await library.saveSession(session, endPage)
       return true
     } catch (error) {
       if (isBookGone(error)) throw error
