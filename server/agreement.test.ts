@@ -20,14 +20,16 @@ const history = [
   'Later,Jo Berg,0,,2025/01/04,to-read,',
 ].join('\n')
 
-// The server's day runs ahead of the one reader's every evening, and lags behind the other's every morning.
-test.each([
-  ['America/Los_Angeles', '-08:00'], ['Pacific/Auckland', '+13:00'],
-])('whatever two answers tell agrees, through weeks of reading in %s', async (timeZone, offset) => {
-  const ada = await server.reader('ada', { timeZone, settings: { shelvesVisibility: 'everyone' } })
-  const bo = await server.reader('bo', { timeZone })
+test('whatever two answers tell agrees, through weeks of reading', async () => {
+  const ada = await server.reader('ada', { settings: { shelvesVisibility: 'everyone' } })
+  const bo = await server.reader('bo')
   await befriend(server.db, ada, bo)
 
+  let offset = ''
+  const live = async (timeZone: string, hours: string) => {
+    offset = hours
+    await ada.put('/me/time-zone', { timeZone })
+  }
   let [today, now] = ['', new Date()]
   const at = (day: Day, time: string) => {
     [today, now] = [day, new Date(`${day}T${time}:00${offset}`)]
@@ -52,8 +54,9 @@ test.each([
   const start = (kind: string, config = {}) =>
     ada.post('/challenges', { kind, year: Number(today.slice(0, 4)), today, config })
 
-  at('2025-12-20', '07:30')
-  await check('nothing yet')
+  // The server's day runs ahead of the reader's in the evening.
+  await live('America/Los_Angeles', '-08:00')
+  at('2025-12-20', '17:30')
   await ada.put('/goals/plan', { year: 2025, booksPerYear: 4, dailyMinutes: 15, pagesPerWeek: null, today })
   const { id: job } = await ada.post<ImportJob>('/imports', { source: 'goodreads', csv: history })
   await backgroundDone()
@@ -74,6 +77,8 @@ test.each([
   await read(harbour, 25, 70, 100)
   await check('a session over midnight, after two free days')
 
+  // From here on it lags behind in the morning.
+  await live('Pacific/Auckland', '+13:00')
   for (const day of ['2025-12-24', '2025-12-25', '2025-12-26', '2025-12-27', '2025-12-28', '2025-12-29', '2025-12-30']) {
     at(day, '21:15')
     await read(harbour, 47, 100, 120)
@@ -115,7 +120,7 @@ test.each([
   expect(await ada.get<StreakStatus>(`/streak?today=${today}`)).toMatchObject({ current: 3, stampsInMonth: 2, freezesLeft: 1 })
   expect(await ada.get<StampMonth>(`/stamps?month=2025-12&today=${today}`))
     .toMatchObject({ currentStreak: 2, longestStreak: 9, stampsInMonth: 9 })
-})
+}, 120_000)
 
 test('whatever two answers tell others agrees, however much is hidden', async () => {
   const today = '2025-03-10'

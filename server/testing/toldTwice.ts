@@ -15,12 +15,29 @@ const hours = (minutes: number) => Math.round(minutes / 6) / 10
 
 /** The figures on which the reader's answers for one day are apart; `friend` sees all that the reader does not hide. */
 export async function apart(reader: TestReader, friend: TestReader, today: Day): Promise<Told> {
+  const [own, others] = [askingOnce(reader), askingOnce(friend)]
   return differing({
-    ...await ofDays(reader, friend, today),
-    ...await ofYears(reader, friend, today),
-    ...await ofBooks(reader),
-    ...await ofBoards(reader, friend, today),
+    ...await ofDays(own, others, today),
+    ...await ofYears(own, others, today),
+    ...await ofBooks(own),
+    ...await ofBoards(own, others, today),
   })
+}
+
+type Asking = Pick<TestReader, 'id' | 'username' | 'get'>
+
+/** Many figures come from the same answer. */
+function askingOnce({ id, username, get }: TestReader): Asking {
+  const answers = new Map<string, Promise<unknown>>()
+  return {
+    id,
+    username,
+    get: <T>(path: string) => {
+      const answer = answers.get(path) ?? get(path)
+      answers.set(path, answer)
+      return answer as Promise<T>
+    },
+  }
 }
 
 export function differing(told: Told): Told {
@@ -28,7 +45,7 @@ export function differing(told: Told): Told {
     others.some(other => !isDeepStrictEqual(other, first))))
 }
 
-async function ofDays(reader: TestReader, friend: TestReader, today: Day): Promise<Told> {
+async function ofDays(reader: Asking, friend: Asking, today: Day): Promise<Told> {
   const { get } = reader
   const month = today.slice(0, 7)
   const [first, last] = [`${month}-01`, `${month}-${daysInMonth(month)}`]
@@ -65,7 +82,7 @@ async function ofDays(reader: TestReader, friend: TestReader, today: Day): Promi
   return told
 }
 
-async function ofYears(reader: TestReader, friend: TestReader, today: Day): Promise<Told> {
+async function ofYears(reader: Asking, friend: Asking, today: Day): Promise<Told> {
   const { get } = reader
   const year = Number(today.slice(0, 4))
   const all = await get<AllTimeStats>('/stats/all')
@@ -107,7 +124,7 @@ async function ofYears(reader: TestReader, friend: TestReader, today: Day): Prom
   return told
 }
 
-async function ofBooks({ get }: TestReader): Promise<Told> {
+async function ofBooks({ get }: Asking): Promise<Told> {
   const library = await get<UserBook[]>('/library')
   const privacy = await get<ShelfPrivacy>('/privacy/shelves')
   const shelves = await get<CustomShelf[]>('/shelves')
@@ -135,7 +152,7 @@ async function ofBooks({ get }: TestReader): Promise<Told> {
   return told
 }
 
-async function ofBoards(reader: TestReader, friend: TestReader, today: Day): Promise<Told> {
+async function ofBoards(reader: Asking, friend: Asking, today: Day): Promise<Told> {
   const { get } = reader
   const overview = await get<ChallengeOverview>(`/challenges?today=${today}`)
   const season = await get<SeasonChallenge>(`/challenges/season?today=${today}`)
