@@ -1,6 +1,5 @@
 import { lt, sql } from 'drizzle-orm'
 import { addDays } from '@contract/days'
-import { genres } from '@contract/keys'
 import type { Genre, Locale } from '@contract/keys'
 import type { BestsellerLists, BestsellerTip, Day, Id } from '@contract/records'
 import { firstRow, list, rows, type Db } from '../db'
@@ -9,6 +8,7 @@ import { utcDay } from '../http/days'
 import { bookRecord, mainGenre, seenBy } from '../records/books'
 import type { Services } from '../services'
 import { friendEntries } from './friendEntries'
+import { tasteOf } from './known'
 
 const [longest, shortest, listsShown] = [10, 4, 6]
 /** How far back a book counts as wanted, and how long a list is remembered to tell what is new. */
@@ -42,10 +42,11 @@ export async function rankBestsellers({ db }: Pick<Services, 'db'>) {
 type StoredTip = Omit<BestsellerTip, 'friends' | 'reason'> & { listed: Genre | null, fits: boolean }
 
 /** One list for each genre the reader likes; for a reader without books the general one. Null without any list. */
-export async function bestsellerLists(db: Db, reader: Id, lang: Locale): Promise<BestsellerLists | null> {
+export async function bestsellerLists(
+  db: Db, reader: Id, lang: Locale, wanted: readonly Genre[],
+): Promise<BestsellerLists | null> {
   const latest = await firstRow<{ day: Day | null }>(db, sql`select max(day)::text as day from bestsellers`)
   if (!latest?.day) return null
-  const wanted = await likedGenres(db, reader)
   const tips = await rows<StoredTip>(db, sql`
     select bestsellers.genre as listed, rank, ${bookRecord} as book, nullif(${mainGenre}, 'other') as genre,
       mine.status as "myStatus", mine.id as "myUserBookId",
@@ -67,19 +68,7 @@ export async function bestsellerLists(db: Db, reader: Id, lang: Locale): Promise
   return lists.length ? { lists: lists.slice(0, listsShown), updatedOn: latest.day } : null
 }
 
-/** Favourites and the main genres of own books, most books first; none for a reader without books. */
-async function likedGenres(db: Db, reader: Id): Promise<Genre[]> {
-  const liked = await rows<{ genre: Genre }>(db, sql`
-    select genre from (
-      select ${mainGenre} as genre, 1 as books from user_books join works on ${works.id} = work_id
-      where user_id = ${reader} and newest
-      union all select unnest(favourite_genres), 0 from reader_settings where user_id = ${reader}
-    ) each
-    where genre <> 'other' and exists (select from user_books where user_id = ${reader})
-    group by genre order by sum(books) desc, array_position(${list(genres, 'text')}, genre)`)
-  return liked.map(({ genre }) => genre)
-}
-
 export async function allBestsellers(db: Db, reader: Id, lang: Locale): Promise<BestsellerLists> {
-  return await bestsellerLists(db, reader, lang) ?? { lists: [], updatedOn: utcDay() }
+  const { shelfGenres } = await tasteOf(db, reader)
+  return await bestsellerLists(db, reader, lang, shelfGenres) ?? { lists: [], updatedOn: utcDay() }
 }

@@ -56,7 +56,7 @@ export async function discover(db: Db, reader: Id, query: FeedQuery): Promise<Di
     friends: tips(lists.friends, work => reason(work, taste, query.season)),
     similar: readers.length >= fewestAlike ? { readers: readers.length, tips: tips(lists.similar, byAlike) } : null,
     season: { tips: tips(lists.season, () => ({ kind: 'season' })) },
-    bestsellers: await bestsellerLists(db, reader, query.lang),
+    bestsellers: await bestsellerLists(db, reader, query.lang, taste.shelfGenres),
     rate: lists.rate.flatMap(work => books.get(work.id) ?? []),
     newReader,
     genres: [...taste.favourites],

@@ -1,3 +1,4 @@
+import { genres as allGenres } from '@contract/keys'
 import type { DiscoverMood, Genre, Mood, Season, Status } from '@contract/keys'
 import type { Id } from '@contract/records'
 
@@ -107,6 +108,15 @@ export class Taste {
   /** The authors that raise a work most, best first. */
   get likedAuthors(): Id[] {
     return [...this.authors].filter(([, weight]) => weight > 0).sort((a, b) => b[1] - a[1]).map(([author]) => author)
+  }
+
+  /** Main genres of own books, most books first, then favourites; none for a reader without books. */
+  get shelfGenres(): Genre[] {
+    const own = this.works.filter(({ status }) => status)
+    if (!own.length) return []
+    const books = new Map<Genre, number>(this.favourites.map(genre => [genre, 0]))
+    add(books, own.flatMap(({ genres }) => genres.slice(0, 1)), 1)
+    return allGenres.filter(genre => books.has(genre)).sort((a, b) => (books.get(b) ?? 0) - (books.get(a) ?? 0))
   }
 
   /** The own book most like a work: best rated, then read, reading, on the pile. */
