@@ -21,7 +21,6 @@ export interface SlotBox extends Box {
 }
 
 export interface SkinGeometry {
-  alt: string
   /** Fifteen places, shelf by shelf from the top, each from the left. */
   slots: readonly SlotBox[]
   /** The name plate of each shelf. */
@@ -30,7 +29,6 @@ export interface SkinGeometry {
 
 // The scenes that the pictures are rendered from build their shelves from the same file.
 interface SkinRecord {
-  alt: string
   placeholder: string
   shelves: { y: number, h: number, slots: number[][], hidden?: number[], plate: number[] }[]
 }
@@ -40,8 +38,7 @@ function perSkin<T>(value: (record: SkinRecord) => T) {
   return Object.fromEntries(skinIds.map(skin => [skin, value(records[skin])])) as Readonly<Record<SkinId, T>>
 }
 
-export const bookcaseSkins = perSkin<SkinGeometry>(({ alt, shelves }) => ({
-  alt,
+export const bookcaseSkins = perSkin<SkinGeometry>(({ shelves }) => ({
   slots: shelves.flatMap(({ y, h, slots, hidden = [] }) =>
     slots.map(([x = 0, w = 0], place) => ({ x, y, w, h, ...(hidden.includes(place) && { hidden: true as const }) })),
   ),
