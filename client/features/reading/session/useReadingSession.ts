@@ -1,3 +1,4 @@
+import { whenever } from '@vueuse/core'
 import { computed, getCurrentScope, ref } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
@@ -33,12 +34,14 @@ export function useReadingSession(userBookId: Id) {
   const page = getCurrentScope()
   const stopping = ref(false)
 
+  // Home may know the book before it has been asked for by itself. And the evening may be over before it arrives.
+  whenever(book, ({ progressPage }) => {
+    if (!stopping.value) start(progressPage)
+  }, { immediate: true, once: true })
+
   async function open() {
     try {
-      const { progressPage } = await library.get(userBookId)
-      // The evening may be over before its book has arrived.
-      if (stopping.value || !page?.active) return
-      start(progressPage)
+      await library.get(userBookId)
       await requestNotificationPermission()
       if (today.value?.date !== dayKey()) await library.loadHome()
     } catch (error) {
