@@ -1,4 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
+import { chmod, mkdir } from 'node:fs/promises'
 import { PGlite } from '@electric-sql/pglite'
 import { pg_trgm } from '@electric-sql/pglite/contrib/pg_trgm'
 import { unaccent } from '@electric-sql/pglite/contrib/unaccent'
@@ -25,6 +26,7 @@ export interface Embedded extends Database {
 
 /** PostgreSQL inside this process. */
 export async function openEmbedded({ folder, copy }: Start): Promise<Embedded> {
+  if (folder) await keepToOwner(folder)
   const client = await PGlite.create({
     dataDir: folder, loadDataDir: copy, extensions: { pg_trgm, unaccent }, ...quickBytes,
   })
@@ -37,6 +39,12 @@ export async function openEmbedded({ folder, copy }: Start): Promise<Embedded> {
     close: () => client.close(),
     copy: () => client.dumpDataDir('none'),
   }
+}
+
+/** The files inside are made for anybody to read and write, so their folder lets nobody else in. */
+async function keepToOwner(folder: string) {
+  await mkdir(folder, { recursive: true })
+  await chmod(folder, 0o700)
 }
 
 /**
