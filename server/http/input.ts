@@ -13,11 +13,11 @@ export function checked<T>(schema: z.ZodType<T>, value: unknown): T {
 }
 
 export async function readJson(request: Request, limit: number): Promise<unknown> {
-  const bytes = await readBytes(request, limit)
   try {
-    return JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(bytes))
-  } catch {
-    throw new ApiError('invalid_body')
+    return JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(await readBytes(request, limit)))
+  } catch (error) {
+    // It is no JSON, or its sender has gone halfway.
+    throw error instanceof ApiError ? error : new ApiError('invalid_body')
   }
 }
 
