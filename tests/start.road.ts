@@ -17,6 +17,7 @@ road('the launch layer is painted before any script of the app has loaded', asyn
 
   letScriptsThrough()
   await layer.waitFor({ state: 'detached' })
+  expect(await page.getByTestId('welcome-start').isVisible()).toBe(true)
 })
 
 road('the app starts again when a piece of it got lost on the way', async ({ page }) => {

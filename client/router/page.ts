@@ -18,6 +18,8 @@ declare module 'vue-router' {
     /** False cross-fades to and from this page. */
     pageTurn?: boolean
     middleware?: RouteMiddleware[]
+    /** The page that almost everybody opens from here. */
+    next?: string
   }
 }
 

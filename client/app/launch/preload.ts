@@ -1,4 +1,3 @@
-import type { RouteRecordNormalized } from 'vue-router'
 import { preloadCovers } from '@/core/coverUrls'
 import { isNative } from '@/core/platform'
 import { translator } from '@/i18n'
@@ -16,6 +15,7 @@ import { homePickBooks } from '@/utils/homeBlocks'
 import { seasonImages, seasonOfMonth } from '@/utils/seasons'
 import { filterByPeriod } from '@/utils/shelfPeriods'
 import { sortShelfBooks } from '@/utils/shelfSorting'
+import { loadPage, loadPages } from './loadPages'
 import { preloadImage } from './preloadImage'
 
 const homeCoverWidth = 40
@@ -28,7 +28,7 @@ export function preloadFirstScreens() {
 
   return Promise.allSettled([
     // Before all else: a browser asks a server for only a few things at a time, and without its code no page opens.
-    ...[window.location.pathname, ...tabRootPaths].map(path => loadPages(router.resolve(path).matched)),
+    ...[window.location.pathname, ...tabRootPaths].map(loadPage),
     loadHome(),
     useSocialStore().load(),
     loadBookcase(),
@@ -48,7 +48,7 @@ export function laterLoads(): (() => unknown)[] {
     ...['read', 'reading', 'tbr', 'dnf'].map(key => () => loadTab(key)),
     () => preloadCaseCovers(1, 'low'),
     // Whoever signs out without a connection must not be left on their own page.
-    () => loadPages(router.resolve('/welcome').matched),
+    () => loadPage('/welcome'),
   ]
 }
 
@@ -94,10 +94,4 @@ function loadWholeApp(): Promise<unknown>[] {
     stamps.loadMonth(),
     stamps.loadCollection(),
   ]
-}
-
-/** A page that has not been opened yet is a function that fetches it. */
-function loadPages(routes: RouteRecordNormalized[]) {
-  const pages = routes.flatMap(({ components }) => Object.values(components ?? {}))
-  return Promise.all(pages.map(page => typeof page === 'function' && (page as () => unknown)()))
 }

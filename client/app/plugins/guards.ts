@@ -22,6 +22,8 @@ export function guards() {
       // Whether the server can't be reached is the launch screen's business.
       return true
     }
+    // The start page shows nothing: the launch layer stays until there is the page that it leads to.
+    if (to.path === '/') return { path: auth.signedIn ? '/home' : '/welcome', replace: true }
     return guardRedirect(to.meta, auth.signedIn) ?? true
   })
 

@@ -1,6 +1,7 @@
 import type { App } from 'vue'
 import { waitForLaunch, type LaunchOutcome } from '@/app/launch/gate'
 import { launchLayer } from '@/app/launch/layer'
+import { loadPage } from '@/app/launch/loadPages'
 import { runWhenIdle } from '@/app/launch/whenIdle'
 import { trackLaunch } from '@/core/launchLoads'
 import { isNative } from '@/core/platform'
@@ -30,6 +31,7 @@ function openGate(): Promise<LaunchOutcome> {
 
   // Whoever was here last is likely to be here again: it comes while the server still looks them up.
   if (lastReader()) loadPreload().catch(() => {})
+  else if (window.location.pathname === '/') loadPage('/welcome').catch(() => {})
 
   const auth = useAuthStore()
   const gate = waitForLaunch({

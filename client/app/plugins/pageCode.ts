@@ -1,3 +1,5 @@
+import { loadPage } from '@/app/launch/loadPages'
+import { runWhenIdle } from '@/app/launch/whenIdle'
 import { isMissingCode } from '@/app/missingCode'
 import { ApiError } from '@/core/api'
 import { router } from '@/router'
@@ -6,9 +8,13 @@ import { useUiStore } from '@/stores/ui'
 const storageKey = 'ruvo.reloadedAt'
 const patience = 10_000
 
-/** Deals with pages whose code can't be fetched when they are first opened. */
+/** Fetches the code of pages ahead of time where the way leads on, and deals with code that can't be fetched. */
 export function pageCode() {
   const ui = useUiStore()
+
+  router.afterEach(({ meta: { next } }) => {
+    if (next) void runWhenIdle([() => loadPage(next)])
+  })
 
   router.onError((fault, to) => {
     if (!isMissingCode(fault)) return

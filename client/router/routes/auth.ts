@@ -5,13 +5,23 @@ const guestOnly = { ...anybody, guestOnly: true }
 
 export const authRoutes = [
   page('/', () => import('@/features/auth/StartPage.vue'), { public: true }),
-  page('/welcome', () => import('@/features/auth/WelcomePage.vue'), guestOnly),
-  page('/login', () => import('@/features/auth/LoginPage.vue'), guestOnly),
+  page('/welcome', () => import('@/features/auth/WelcomePage.vue'), { ...guestOnly, next: '/onboarding/genres' }),
+  page('/login', () => import('@/features/auth/LoginPage.vue'), { ...guestOnly, next: '/home' }),
   page('/forgot-password', () => import('@/features/auth/ForgotPasswordPage.vue'), guestOnly),
   page('/reset-password', () => import('@/features/auth/ResetPasswordPage.vue'), anybody),
-  page('/onboarding/genres', () => import('@/features/auth/onboarding/GenresPage.vue'), anybody),
-  page('/onboarding/goal', () => import('@/features/auth/onboarding/GoalPage.vue'), anybody),
-  page('/onboarding/notifications', () => import('@/features/auth/onboarding/ReminderPage.vue'), anybody),
-  page('/onboarding/account', () => import('@/features/auth/onboarding/AccountPage.vue'), anybody),
-  page('/onboarding/import', () => import('@/features/auth/onboarding/ImportPage.vue'), { darkTop: true, menu: false }),
+  page('/onboarding/genres', () => import('@/features/auth/onboarding/GenresPage.vue'), {
+    ...anybody, next: '/onboarding/goal',
+  }),
+  page('/onboarding/goal', () => import('@/features/auth/onboarding/GoalPage.vue'), {
+    ...anybody, next: '/onboarding/notifications',
+  }),
+  page('/onboarding/notifications', () => import('@/features/auth/onboarding/ReminderPage.vue'), {
+    ...anybody, next: '/onboarding/account',
+  }),
+  page('/onboarding/account', () => import('@/features/auth/onboarding/AccountPage.vue'), {
+    ...anybody, next: '/onboarding/import',
+  }),
+  page('/onboarding/import', () => import('@/features/auth/onboarding/ImportPage.vue'), {
+    darkTop: true, menu: false, next: '/home',
+  }),
 ]
