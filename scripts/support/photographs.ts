@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import type { Browser, BrowserContext, Page, Request } from 'playwright-core'
+import type { Browser, BrowserContext, BrowserContextOptions, Page, Request } from 'playwright-core'
 import { complaintsOf } from './complaints.ts'
 
 const heights: Record<number, number> = { 390: 844, 820: 1180, 1280: 800 }
@@ -25,13 +25,16 @@ export interface Photograph {
 }
 
 /** A browser of one width, in which all pages share what has been loaded. */
-export async function openStudio(browser: Browser, address: string, width: number, { lang, theme, as }: Look) {
+export async function openStudio(
+  browser: Browser, address: string, width: number, { lang, theme, as }: Omit<Look, 'full'>, more?: BrowserContextOptions,
+) {
   const studio = await browser.newContext({
     baseURL: address,
     viewport: { width, height: heights[width] ?? 900 },
     deviceScaleFactor: width < 700 ? 2 : 1,
     locale: lang,
     reducedMotion: 'reduce',
+    ...more,
   })
   if (as) {
     await call(studio, 'POST', '/api/auth/login', { login: as, password: demoPassword })
@@ -73,7 +76,7 @@ function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
 }
 
 /** The launch is over, and nothing has been asked for in a while; the stream of live events never ends. */
-async function settled(page: Page) {
+export async function settled(page: Page) {
   const quietTime = 250
   const underWay = new Set<Request>()
   let lastChange = Date.now()
