@@ -148,7 +148,9 @@ describe('security', () => {
     const devices = await first.get<LoginSession[]>('/me/sessions')
     expect(devices.map(device => device.current)).toEqual([true, false])
     expect(await first.refusal('DELETE', `/me/sessions/${devices[0]?.id}`)).toBe('current_session')
-    await first.delete(`/me/sessions/${devices[1]?.id}`)
+    await (await server.reader('stranger')).delete(`/me/sessions/${devices[1]?.id}`)
+    await second.get('/me')
+    for (let time = 0; time < 2; time++) await first.delete(`/me/sessions/${devices[1]?.id}`)
     expect(await second.refusal('GET', '/me')).toBe('unauthorized')
 
     const { caller: third } = await phone('/auth/login', login)

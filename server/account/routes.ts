@@ -76,7 +76,7 @@ account.reader('GET /me/sessions', {}, ({ db, reader }) => loginSessions(db, rea
 
 account.reader('DELETE /me/sessions/:id', {}, async ({ db, reader, params }) => {
   if (params.id === reader.sessionId) throw new ApiError('current_session')
-  if (!await endSession(db, reader.id, params.id)) throw new ApiError('not_found')
+  await endSession(db, reader.id, params.id)
 })
 
 account.reader('DELETE /me/sessions', {}, ({ db, reader }) =>

@@ -1,4 +1,5 @@
 import { and, eq, ne, sql } from 'drizzle-orm'
+import type { SQL } from 'drizzle-orm'
 import type { LoginSession } from '@contract/records'
 import { ago } from '../clock'
 import { jsonList, type Db, type JsonText } from '../db'
@@ -21,19 +22,18 @@ export function loginSessions(db: Db, { id, sessionId }: Reader): Promise<JsonTe
     order by ${sessions.id} = ${sessionId} desc, last_seen_at desc, id`)
 }
 
-/** Ends one session, and tells whether there was one. Its streams close, and its next call finds nobody signed in. */
-export function endSession(db: Db, userId: string, sessionId: string): Promise<boolean> {
-  return db.transaction(async tx => {
-    const ended = await tx.delete(sessions).where(and(eq(sessions.id, sessionId), eq(sessions.userId, userId)))
-      .returning({ id: sessions.id })
-    await announce(tx, { kind: 'signedOut', sessions: [sessionId] })
-    return ended.length > 0
-  })
+/** Ends one session of an account; one that has ended already stays so. */
+export function endSession(db: Db, userId: string, sessionId: string): Promise<void> {
+  return db.transaction(tx => end(tx, and(eq(sessions.userId, userId), eq(sessions.id, sessionId))))
 }
 
 /** Ends all sessions of an account, but for the one that is to stay. */
-export async function endSessions(tx: Db, userId: string, staying?: string) {
-  const others = staying ? ne(sessions.id, staying) : undefined
-  const ended = await tx.delete(sessions).where(and(eq(sessions.userId, userId), others)).returning({ id: sessions.id })
+export function endSessions(tx: Db, userId: string, staying?: string): Promise<void> {
+  return end(tx, and(eq(sessions.userId, userId), staying ? ne(sessions.id, staying) : undefined))
+}
+
+/** Their streams close, and their next calls find nobody signed in. */
+async function end(tx: Db, which: SQL | undefined) {
+  const ended = await tx.delete(sessions).where(which).returning({ id: sessions.id })
   await announce(tx, { kind: 'signedOut', sessions: ended.map(session => session.id) })
 }

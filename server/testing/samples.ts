@@ -136,6 +136,7 @@ export const openToStrangers: Record<string, string> = {
   'GET /discover/why/:workId': 'Works belong to everybody.',
   'POST /social/friends': 'Everybody may ask.',
   'POST /me/blocks': 'Everybody may block.',
+  'DELETE /me/sessions/:id': 'Nobody but its owner has that session, so nothing ends.',
   'DELETE /social/friends/:id': 'Nothing is between the two, so nothing ends.',
   'DELETE /me/blocks/:userId': 'Nothing is between the two, so nothing ends.',
   'POST /social/reads/:id/decline': 'Whoever is not in has left already.',
