@@ -6,7 +6,7 @@ import { seasonWords } from '../challenges/titles'
 import { firstRow, jsonList, list, type Db } from '../db'
 import { works } from '../db/schema'
 import { instant, record } from '../records/record'
-import { isFriend, seesBook } from '../visibility'
+import { isFriend, knows, seesBook } from '../visibility'
 import { withAuthorIds, type StoredWork } from './known'
 import { moodsOf, seasonGenres, share, type Taste, type Traits } from './taste'
 
@@ -68,7 +68,7 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
         where ${isFriend(reader, sql`user_id`)} and ${seesBook(reader)}
           and newest and (status in ('reading', 'read', 'tbr') or rating is not null)
         union all select work_id, created_at from recommendations
-        where to_id = ${reader} and ${isFriend(reader, sql`from_id`)}
+        where to_id = ${reader} and ${isFriend(reader, sql`from_id`)} and ${knows(reader, sql`from_id`)}
       ) theirs
       where work_id not in (select work_id from excluded)
       group by work_id order by at desc limit ${most.byFriends}

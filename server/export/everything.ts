@@ -72,7 +72,7 @@ const message = whole(messages, { title: titleOf(sql`(select work_id from group_
 
 const recommendation = whole(recommendations, {
   title: titleOf(recommendations.workId),
-  to: sql`(select username from users where id = ${recommendations.toId})`,
+  to: sql`(select username from users where id = ${recommendations.toId} and erasure_at is null)`,
 })
 
 /** The lists of the file: each a query for the reader's own rows, in the order in which they came to be. */
