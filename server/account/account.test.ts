@@ -161,6 +161,18 @@ describe('security', () => {
     await first.get('/me')
   })
 
+  it('shuts a blocked account out at once, also from its open event stream', async () => {
+    const { caller, user } = await phone('/auth/register', ada)
+    const { body } = await caller.send('GET', '/social/stream')
+    const stream = body?.getReader()
+    await stream?.read()
+    await server.db.update(users).set({ blockedAt: new Date() })
+    expect((await stream?.read())?.done).toBe(true)
+    expect(await caller.refusal('GET', '/me')).toBe('unauthorized')
+    const login = { login: user.username, password: ada.password }
+    expect(await server.guest.refusal('POST', '/auth/login', login)).toBe('account_blocked')
+  })
+
   it('forgets a session after ninety days without use', async () => {
     setClock('2025-01-01T12:00:00Z')
     const reader = await server.reader('reader')

@@ -10,6 +10,7 @@ export type News =
   | { kind: 'message', to: string[], messageId: string }
   | { kind: 'signedOut', sessions: string[] }
 
+// Named in db/sql/triggers.sql, too.
 const channel = 'ruvo_news'
 // A payload holds at most 8,000 bytes.
 const idsInPayload = 150

@@ -250,3 +250,16 @@ create index if not exists authors_surname on authors (regexp_replace(key, '^.* 
 -- The tasks of a season ask which books came off the pile.
 create index if not exists user_books_begun on user_books (user_id, started_from_tbr_on)
 where started_from_tbr_on is not null;
+--> statement-breakpoint
+
+-- The operator blocks an account by hand. That ends its sessions, and the event streams that are open on any server.
+create or replace function account_blocked() returns trigger language plpgsql as $$
+begin
+  perform pg_notify('ruvo_news', json_build_object('kind', 'signedOut', 'sessions', json_build_array(id))::text)
+  from sessions where user_id = new.id;
+  delete from sessions where user_id = new.id;
+  return null;
+end $$;
+--> statement-breakpoint
+create or replace trigger account_blocked after update of blocked_at on users
+for each row when (new.blocked_at is not null) execute function account_blocked();
