@@ -32,14 +32,14 @@ road('an audiobook goes on by percent, becomes a book of pages, and is finished 
   await page.goto(`/reading/${id}/progress`)
   await page.getByText('was 40%').waitFor()
   await page.getByRole('tab', { name: 'E-book' }).click()
-  await page.getByTestId('page-count').fill('250')
+  await page.getByTestId('page-count').fill('1.250')
   await page.keyboard.press('Enter')
-  await page.getByText('of 250 pages').waitFor()
+  await page.getByText('of 1250 pages').waitFor()
   await page.getByTestId('page-input').fill('120')
   await page.getByTestId('minutes-input').fill('30')
   await page.getByRole('button', { name: 'Finished the book' }).click()
   await page.waitForURL(`/reading/${id}/finished`)
-  expect(await progress()).toEqual([250, 100, 42, 'read'])
+  expect(await progress()).toEqual([1250, 100, 42, 'read'])
 })
 
 road('a session with an audiobook ends at a percentage', async ({ page }) => {
