@@ -70,8 +70,8 @@ it('takes a book that a reader describes, once', async () => {
   expect(own.book.coverUrl).toMatch(/^\/api\/cover-photos\//)
 
   expect(await ada.refusal('POST', '/books/manual', { ...manual, isbn: '9780306406157' })).toBe('already_in_library')
-  const hers = await bob.post<UserBook>('/books/manual', { ...manual, title: 'The number decides' })
-  expect(hers.book).toMatchObject({ id: own.book.id, title: 'Harbour', coverUrl: null })
+  const hers = await bob.post<UserBook>('/books/manual', { ...manual, title: 'The number decides', pages: 320 })
+  expect(hers).toMatchObject({ pageCount: 320, book: { id: own.book.id, title: 'Harbour', pages: 300, coverUrl: null } })
 })
 
 it.each([

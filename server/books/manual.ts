@@ -21,7 +21,7 @@ export async function addManualBook(db: Db, reader: Id, book: ManualBook): Promi
       editions: [{ isbn: book.isbn, pages: book.pages ?? undefined }],
     }])
     const { status, format, localDate } = book
-    const id = await addBook(tx, reader, { workId, status, format, localDate })
+    const id = await addBook(tx, reader, { workId, status, format, localDate, pageCount: book.pages })
     if (!id) throw new ApiError('already_in_library')
     if (photo) await choosePhoto(tx, reader, workId, photo)
     return userBook(tx, reader, id)

@@ -35,6 +35,8 @@ export interface NewBook {
   format?: Format | null
   startedOn?: Day | null
   finishedOn?: Day | null
+  /** Of the reader's copy, when it is known to differ from the work's. */
+  pageCount?: number | null
   scanned?: boolean
 }
 
@@ -44,7 +46,7 @@ export interface NewBook {
  */
 export async function addBook(tx: Db, reader: Id, book: NewBook): Promise<Id | null> {
   const [work] = await tx.select({ pages: works.pages }).from(works).where(eq(works.id, book.workId))
-  const { pages } = found(work)
+  const pages = book.pageCount ?? found(work).pages
   const [present] = await tx.select({ id: userBooks.id }).from(userBooks)
     .where(and(eq(userBooks.userId, reader), eq(userBooks.workId, book.workId))).limit(1)
   if (present) return null

@@ -68,7 +68,9 @@ test('contacts match only who wants to be found, for as long as they want it', a
 
 test('a profile tells what its owner lets each reader see', async () => {
   await befriend(server.db, ada, bo)
-  await addBook(server.db, ada, { title: 'Done', finishedOn: '2025-02-02' })
+  const workId = await addWork(server.db, 'Done')
+  await addBook(server.db, ada, { workId, finishedOn: '2025-02-02' })
+  await addBook(server.db, ada, { workId, rereadIndex: 1, status: 'tbr' })
   await addBook(server.db, ada, { title: 'Secret', finishedOn: '2025-02-03', private: true })
   await addBook(server.db, ada, { title: 'Now', status: 'reading', percent: 40 })
   expect(await profile(ada, 'ada')).toMatchObject({ relation: 'self', booksThisYear: 2, streak: 0 })

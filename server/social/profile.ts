@@ -68,13 +68,17 @@ const coversShown = 4
 export async function profileShare(db: Db, reader: Id): Promise<JsonText<ProfileShareData>> {
   const shown = sql`${userBooks.userId} = ${reader} and ${userBooks.status} = 'read' and ${userBooks.level} = 'everyone'`
   const from = sql`user_books join works on ${works.id} = ${userBooks.workId}`
+  // A book read twice has one cover.
+  const isLatest = sql`not exists (
+    select from user_books later where later.user_id = ${reader} and later.work_id = ${userBooks.workId}
+      and later.status = 'read' and later.reread_index > ${userBooks.rereadIndex})`
   return found(await jsonOf<ProfileShareData>(db, sql`select ${record<ProfileShareData>({
     books: sql`(select count(*) from user_books where ${shown})`,
     pages: sql`(select coalesce(sum(${pageTotal}), 0) from ${from} where ${shown})`,
     covers: sql`(
       select coalesce(json_agg(book order by finished_on desc nulls last, id), '[]') from (
         select ${bookRecord} as book, ${userBooks.finishedOn}, ${userBooks.id} from ${from} ${seenBy(reader)}
-        where ${shown} and ${userBooks.newest}
+        where ${shown} and ${isLatest}
         order by ${userBooks.finishedOn} desc nulls last, ${userBooks.id} limit ${coversShown}
       ) latest)`,
   })}`))
