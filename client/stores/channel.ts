@@ -9,6 +9,9 @@ export const readerChanged = createEventHook<void>()
 /** The server has dealt with a change to the reader's books: what was asked for before may not know of it. */
 export const booksChanged = createEventHook<void>()
 
+/** A reading history has come in: what is known of shelves, years and months holds no longer. */
+export const booksImported = createEventHook<void>()
+
 export interface RemovedBook {
   userBookId: string
   /** Null when the book was never loaded here. */

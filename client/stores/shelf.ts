@@ -11,7 +11,7 @@ import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { patchOptimistically } from '@/core/patchOptimistically'
 import { shelfPeriods, type ShelfPeriod } from '@/utils/shelfPeriods'
 import { readText, writeText } from '@/utils/storage'
-import { bookRemoved, booksChanged, readerChanged, readingStarted } from './channel'
+import { bookRemoved, booksChanged, booksImported, readerChanged, readingStarted } from './channel'
 
 export const defaultShelfSettings: Readonly<ShelfSettings> = {
   sort: 'date', caseOrder: 'newest', display: 'spines', showStats: true, showDecor: true, skin: 'basis',
@@ -55,6 +55,7 @@ export const useShelfStore = defineStore('shelf', () => {
   const settingLoads = freshAnswers()
   const bookLoads = freshAnswers()
   booksChanged.on(bookLoads.outdate)
+  booksImported.on(() => { tabs.value = {} })
 
   readerChanged.on(() => {
     settings.value = null

@@ -4,7 +4,7 @@ import type { Day, Id, Month, StampCollection, StampDay, StampMonth } from '@con
 import { apiRequest } from '@/core/api'
 import { freshAnswers } from '@/core/latest'
 import { dayKey, monthKey } from '@/utils/dates'
-import { bookRemoved, booksChanged, readerChanged } from './channel'
+import { bookRemoved, booksChanged, booksImported, readerChanged } from './channel'
 
 /** The stamp card, month by month. */
 export const useStampsStore = defineStore('stamps', () => {
@@ -18,6 +18,7 @@ export const useStampsStore = defineStore('stamps', () => {
 
   const emptyMonths = () => { months.value = {} }
   bookRemoved.on(emptyMonths)
+  booksImported.on(emptyMonths)
   readerChanged.on(() => {
     emptyMonths()
     collection.value = null

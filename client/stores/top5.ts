@@ -6,7 +6,7 @@ import { freshAnswers } from '@/core/latest'
 import { oneByOne } from '@/core/oneByOne'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { dayKey } from '@/utils/dates'
-import { bookRemoved, booksChanged, readerChanged } from './channel'
+import { bookRemoved, booksChanged, booksImported, readerChanged } from './channel'
 
 /** The reader's five favourites of each year, and the year in review that ends with them. */
 export const useTop5Store = defineStore('top5', () => {
@@ -25,6 +25,7 @@ export const useTop5Store = defineStore('top5', () => {
   }
   readerChanged.on(empty)
   bookRemoved.on(empty)
+  booksImported.on(empty)
 
   /** Takes in an answer, but for what has been changed since it was asked for. */
   async function request(year: number, change: Partial<Top5List>, send: () => Promise<Top5List>): Promise<Top5List> {

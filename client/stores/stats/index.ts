@@ -3,7 +3,7 @@ import { ref, shallowRef } from 'vue'
 import type { Day } from '@contract/records'
 import { apiRequest } from '@/core/api'
 import type { CompareChoice } from '@/utils/stats/urls'
-import { bookRemoved, readerChanged } from '../channel'
+import { bookRemoved, booksImported, readerChanged } from '../channel'
 
 /** What the reader last compared a year with. */
 export interface ComparePick {
@@ -25,6 +25,7 @@ export const useStatsStore = defineStore('stats', () => {
   const invalidate = () => { cache.value = {} }
 
   bookRemoved.on(invalidate)
+  booksImported.on(invalidate)
   readerChanged.on(() => {
     invalidate()
     pick.value = firstPick()

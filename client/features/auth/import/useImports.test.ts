@@ -64,12 +64,16 @@ test('books that were added are not offered again, also when the next import fai
   await pass()
   server.call('POST /imports/second/commit').refuse('internal', 500)
   expect(await failing).toBeNull()
+  await pass()
   expect([imports.toAdd.value, imports.committing.value]).toEqual([8, false])
 
-  server.rules['GET /imports'] = []
+  // Also when the server can't be asked what is left.
+  delete server.rules['GET /imports']
   const committed = imports.commit()
   server.call('POST /imports/second/commit').answer({ added: 8, updated: 0 })
   expect(await committed).toBe(8)
+  server.call('GET /imports').cut()
+  await pass()
   expect(imports.jobs.value).toEqual([])
 })
 

@@ -3,6 +3,7 @@ import { importSources, type ImportSource } from '@contract/keys'
 import type { ImportJob } from '@contract/records'
 import { apiRequest } from '@/core/api'
 import { latestCall } from '@/core/latest'
+import { booksChanged, booksImported } from '@/stores/channel'
 import { useUiStore } from '@/stores/ui'
 import { importAddCount, importPercent, importRetrySummary } from '@/utils/importChecks'
 
@@ -71,11 +72,12 @@ export function useImports() {
   }
 
   /** What the server has, and what was uploaded while it was asked. */
-  async function load() {
+  async function load(committed: string[] = []) {
     const before = jobs.value.map(({ id }) => id)
-    const stored = await apiRequest<ImportJob[]>('/imports').catch(() => null)
+    const stored = await apiRequest<ImportJob[]>('/imports')
+      .catch(() => jobs.value.filter(({ id }) => !committed.includes(id)))
     const isNew = (job: ImportJob) => !before.includes(job.id)
-    if (stored) jobs.value = oneOfEachSource([...jobs.value.filter(isNew), ...stored])
+    jobs.value = oneOfEachSource([...jobs.value.filter(isNew), ...stored])
     void follow()
   }
 
@@ -111,20 +113,23 @@ export function useImports() {
   async function commit(): Promise<number | null> {
     committing.value = true
     takeOver()
+    const committed: string[] = []
     try {
       let count = 0
       for (const { id } of jobs.value.filter(job => job.status === 'ready' || isRetrying(job))) {
         const { added, updated } = await apiRequest<Committed>(`/imports/${id}/commit`, { method: 'POST' })
         count += added + updated
+        committed.push(id)
       }
       return count
     } catch (fault) {
       ui.apiError(fault)
       return null
     } finally {
-      // What stands on the shelves now is not offered again.
-      await load()
-      committing.value = false
+      void booksChanged.trigger()
+      void booksImported.trigger()
+      // What stands on the shelves now is not offered again. Nobody waits for that.
+      void load(committed).then(() => { committing.value = false })
     }
   }
 
