@@ -23,8 +23,6 @@ const placeholdersOf = (text: string) => [...new Set(text.match(/\{\w+\}/g))].so
 const inflectedInPolish = new Set([
   'challenges.goals.booksUnit', 'challenges.goals.pagesUnit',
   'find.author.booksLabel',
-  'kast.statBooks', 'kast.statPages', 'kast.shareScreen.statBooks', 'kast.shareScreen.statPages',
-  'sharecase.case.statBooks', 'sharecase.case.statPages', 'sharecase.case.statShelves',
   'social.g5.chaptersUnit',
   'wrapped.totals.pages', 'wrapped.totals.hours', 'wrapped.records.thickestValue',
 ])

@@ -63,7 +63,7 @@ export function useBookcaseImage() {
     return [
       { value: formatCount(books, locale.value), label: t('kast.shareScreen.statBooks', books) },
       { value: formatCount(pages, locale.value), label: t('kast.shareScreen.statPages', pages) },
-      { value: formatCount(hours, locale.value), label: t('kast.shareScreen.statHours') },
+      { value: formatCount(hours, locale.value), label: t('kast.shareScreen.statHours', hours) },
     ]
   })
 
