@@ -4,6 +4,7 @@ import type { CoverChoiceRequest, CoverReport } from '@contract/requests/books'
 import { firstRow, isUniqueViolation, jsonOf, type Db, type JsonText } from '../db'
 import { coverChoices, coverReports, pictures, works } from '../db/schema'
 import { ApiError, found } from '../http/errors'
+import { libraryWrite } from '../library/readings'
 import { decodeJpeg } from '../pictures/decode'
 import { preparePicture, storePicture, type PreparedPicture } from '../pictures/store'
 import { coverTint, coverUrl, seenBy } from '../records/books'
@@ -70,7 +71,8 @@ export function chooseCover(db: Db, reader: Id, workId: Id, choice: CoverChoiceR
 
 export async function setCoverPhoto(db: Db, reader: Id, workId: Id, image: string): Promise<JsonText<BookCover>> {
   const photo = await preparePicture(await decodeJpeg(image), 'photo')
-  return db.transaction(async tx => {
+  // One after the other, so that of two photos sent at once the first doesn't stay behind.
+  return libraryWrite(db, reader, async tx => {
     found(await firstRow(tx, sql`select from works where id = ${workId}`))
     await choosePhoto(tx, reader, workId, photo)
     return bookCover(tx, reader, workId)
