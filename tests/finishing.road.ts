@@ -22,6 +22,7 @@ road('a finished book is celebrated, rated and reviewed', async ({ page }) => {
 
   await page.getByTestId('finished-write').click()
   await page.getByTestId('rating-value').getByText('4.0').waitFor()
+  expect(await page.evaluate('document.activeElement.textContent'), 'the page begins at its name').toBe('Review')
   await page.getByTestId('review-text').fill('🌙'.repeat(999))
   expect(await page.getByTestId('review-mood').isVisible()).toBe(true)
   await page.getByTestId('review-text').press('Control+Home')

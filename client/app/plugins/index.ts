@@ -7,6 +7,7 @@ import { live } from './live'
 import { locale } from './locale'
 import { native } from './native'
 import { pageCode } from './pageCode'
+import { pageFocus } from './pageFocus'
 import { pageTurn } from './pageTurn'
 import { theme } from './theme'
 import { timeZone } from './timeZone'
@@ -16,7 +17,7 @@ export type StartPlugin = (app: App) => void | Promise<void>
 
 /** The order matters: each has finished before the next begins, so that the phone's sign-in is there for the launch. */
 const startPlugins: StartPlugin[] = [
-  guards, pageCode, init, errors, locale, native, launch, pageTurn, theme, timeZone, live, unsentSessions,
+  guards, pageCode, init, errors, locale, native, launch, pageTurn, pageFocus, theme, timeZone, live, unsentSessions,
 ]
 
 export async function installStartPlugins(app: App) {
