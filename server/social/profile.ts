@@ -10,7 +10,7 @@ import { personRecord } from '../records/people'
 import { instant, record } from '../records/record'
 import { knows, seesBook, seesProgress, seesShelf } from '../visibility'
 import { relationTo } from './friends'
-import { memberOf, type SharedRead } from './sharedReads'
+import { isFinished, memberOf, type SharedRead } from './sharedReads'
 import { finishedTogether, readsOfBoth } from './together'
 
 type Facts = Pick<PersonProfile, 'person' | 'relation' | 'friendsSince' | 'bio' | 'instagram' | 'goodreads'>
@@ -50,8 +50,9 @@ async function booksInHand(
     from user_books join works on ${works.id} = ${userBooks.workId} ${seenBy(reader)}
     where ${userBooks.userId} = ${person} and ${userBooks.status} = 'reading' and ${seesBook(reader)}
     order by greatest(${userBooks.lastReadAt}, ${userBooks.createdAt}) desc, ${userBooks.id}`)
+  const running = reads.filter(read => !read.ended && !(read.kind === 'buddy' && isFinished(read)))
   return books.parse().map(({ book, percent }) => {
-    const read = reads.find(read => read.book.id === book.id && !read.ended)
+    const read = running.find(read => read.book.id === book.id)
     return {
       book,
       groupReadId: read?.id ?? null,

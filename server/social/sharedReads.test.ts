@@ -204,7 +204,9 @@ test('finished by both, a read can be shared, and a later re-reading takes nothi
     longest: { weeks: 5 }, latestReadId: path.split('/').at(-1),
   })
   expect(await bo.get(`/social/together/${ada.id}?year=2024`)).toMatchObject({ books: 0, latestReadId: null, longest: null })
-  expect(await bo.get('/social/users/ada?today=2025-03-09')).toMatchObject({ togetherCount: 1, together: [{ id: bookId }] })
+  expect(await bo.get('/social/users/ada?today=2025-03-09')).toMatchObject({
+    togetherCount: 1, together: [{ id: bookId }], reading: [{ book: { id: bookId }, groupReadId: null, chapter: null }],
+  })
 })
 
 test('a book finished long before counts for nothing until it is read again', async () => {
