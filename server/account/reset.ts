@@ -5,6 +5,7 @@ import { passwordResets, readerSettings, users } from '../db/schema'
 import { hashToken, newToken, type Reader } from '../http/access'
 import { ApiError } from '../http/errors'
 import { withinLimit } from '../http/limits'
+import { fill } from '../notices/texts'
 import type { Services } from '../services'
 import { hashPassword } from './passwords'
 import { setPassword } from './security'
@@ -53,7 +54,7 @@ export async function sendReset(services: Services, email: string) {
   await db.insert(passwordResets).values({ userId: user.id, tokenHash: hashToken(token) })
   const { subject, text } = texts[user.locale ?? 'en']
   const link = `${config.webOrigin}/reset-password?token=${token}`
-  await mail.send({ to: email, subject, text: text.replace('{name}', () => user.name).replace('{link}', link) })
+  await mail.send({ to: email, subject, text: fill(text, { name: user.name, link }) })
 }
 
 export async function confirmReset({ db }: Services, reader: Reader | null, token: string, password: string) {
