@@ -5,7 +5,7 @@ import { appError } from '@/app/appError'
 import { isMissingCode } from '@/app/missingCode'
 import { installStartPlugins } from '@/app/plugins'
 import '@/app/styles/index.css'
-import { i18n } from '@/i18n'
+import { i18n, languageSettled } from '@/i18n'
 import { router } from '@/router'
 
 if (import.meta.env.DEV) {
@@ -24,6 +24,7 @@ await installStartPlugins(app).catch((fault: Error) => {
   appError.value = { message: fault.message }
 })
 app.use(router)
-// The launch layer stays until there is a page beneath it.
+// The launch layer stays until there is a page beneath it, in the reader's language.
 if (!appError.value) await router.isReady().catch(() => {})
+await languageSettled()
 app.mount('#app')

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Request } from 'playwright-core'
 import { expect } from 'vitest'
 import { road } from './support/road'
@@ -26,6 +27,14 @@ road('the app starts again when a piece of it got lost on the way', async ({ pag
   await page.goto('/welcome')
   await page.locator('#l0').waitFor({ state: 'detached' })
   await page.getByTestId('welcome-start').waitFor()
+})
+
+road('the app opens in the language of the device, not before', async ({ page }) => {
+  await page.addInitScript({ content: 'Object.defineProperty(navigator, "languages", { value: ["de"] })' })
+  await page.route('**/assets/de-*.js', async route => { await wait(500); await route.continue() })
+  await page.goto('/welcome')
+  await page.locator('#l0').waitFor({ state: 'detached' })
+  expect(await page.getByTestId('welcome-start').textContent()).toContain('Los geht')
 })
 
 road('a guest waits for little code', async ({ page }) => {

@@ -1,2 +1,2 @@
 export { localeList, resolveLocale, supportedLocales, type Locale } from './locales'
-export { i18n, loadFallbackTexts, translator, useTranslate } from './translator'
+export { i18n, languageSettled, loadFallbackTexts, translator, useTranslate } from './translator'

@@ -51,12 +51,18 @@ async function prepare(language: Locale) {
 
 let wanted: Locale = defaultLocale
 
+let switching: Promise<unknown> = Promise.resolve()
+
 /** Switches as soon as all texts of the language are here. Of overlapping calls the latest wins. */
-async function setLocale(language: Locale) {
+function setLocale(language: Locale): Promise<void> {
   wanted = language
-  await prepare(language)
-  if (wanted === language) i18n.global.locale.value = language
+  const done = prepare(language).then(() => { if (wanted === language) i18n.global.locale.value = language })
+  switching = done.catch(() => {})
+  return done
 }
+
+/** Settles when no switch is under way, whether or not the texts came. */
+export const languageSettled = () => switching
 
 /** The translator for code outside components, which may also switch the language. */
 export const translator = { t, te, locale, setLocale }
