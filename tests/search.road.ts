@@ -14,6 +14,20 @@ road('from the first letters to a book on the shelf in two taps', async ({ page 
   await expect.poll(() => call('GET', '/library')).toMatchObject([{ status: 'reading', book: { title: 'Persuasion' } }])
 })
 
+road('the way back closes a sheet first, then leaves the page', async ({ page }) => {
+  await signUp(page, 'turner')
+  await page.goto('/home')
+  await page.getByTestId('nav-search').click()
+  await page.getByTestId('search-input').fill('persua')
+  await page.getByTestId('result-add').first().click()
+  await page.getByTestId('add-reading').waitFor()
+  await page.goBack()
+  await page.getByTestId('add-reading').waitFor({ state: 'detached' })
+  expect(page.url()).toMatch(/\/search\?q=persua$/)
+  await page.goBack()
+  await page.waitForURL('/home')
+})
+
 road('a text that was left at once is searched for on return, and filters hold', async ({ page }) => {
   await signUp(page, 'returner')
   await page.goto('/search')

@@ -2,6 +2,9 @@ import { shallowReactive } from 'vue'
 
 type ModalToken = object | symbol
 
+/** The token of an overlay that may be a whole page by itself: whoever turns back then leaves both. */
+export interface OverlayToken { isPage: boolean }
+
 /** The open overlays, the latest on top. Each has a token of its own: any object or symbol. */
 export const modalStack = shallowReactive<ModalToken[]>([])
 
@@ -21,3 +24,11 @@ export function popModal(token: ModalToken) {
 
 /** Only the top overlay answers the Escape key. */
 export const isTopModal = (token: ModalToken) => modalStack.at(-1) === token
+
+/** Closes the top overlay as the Escape key does. False when only the page itself is left. */
+export function closeTopModal(): boolean {
+  const top = modalStack.at(-1)
+  if (!top || (typeof top === 'object' && 'isPage' in top && top.isPage)) return false
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+  return true
+}

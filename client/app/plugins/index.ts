@@ -6,6 +6,7 @@ import { launch } from './launch'
 import { live } from './live'
 import { locale } from './locale'
 import { native } from './native'
+import { overlaysFirst } from './overlaysFirst'
 import { pageCode } from './pageCode'
 import { pageFocus } from './pageFocus'
 import { pageTurn } from './pageTurn'
@@ -17,7 +18,8 @@ export type StartPlugin = (app: App) => void | Promise<void>
 
 /** The order matters: each has finished before the next begins, so that the phone's sign-in is there for the launch. */
 const startPlugins: StartPlugin[] = [
-  guards, pageCode, init, errors, locale, native, launch, pageTurn, pageFocus, theme, timeZone, live, unsentSessions,
+  overlaysFirst, guards, pageCode, init, errors, locale, native, launch, pageTurn, pageFocus, theme, timeZone, live,
+  unsentSessions,
 ]
 
 export async function installStartPlugins(app: App) {

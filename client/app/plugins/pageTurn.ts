@@ -67,8 +67,9 @@ export function pageTurn() {
   }
 
   router.afterEach((_to, _from, failure) => {
-    position = historyPosition()
+    // A way back that was refused is still being undone in the browser's history.
     if (failure) return removeCopy()
+    position = historyPosition()
     if (!copy) return
     const waiting = copy
     setTimeout(() => { if (!waiting.className.includes('-leave-active')) removeCopy(waiting) }, copyLifetime)

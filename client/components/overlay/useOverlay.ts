@@ -1,10 +1,10 @@
 import { useEventListener } from '@vueuse/core'
 import { onBeforeUnmount, ref, watch } from 'vue'
-import { isTopModal, popModal, pushModal } from '@/stores/modals'
+import { isTopModal, popModal, pushModal, type OverlayToken } from '@/stores/modals'
 
 /** Gives an overlay its place above the others for as long as it is open. Escape closes the top one alone. */
-export function useOverlay(isOpen: () => boolean, close: () => void) {
-  const token = Symbol('overlay')
+export function useOverlay(isOpen: () => boolean, close: () => void, isPage = false) {
+  const token: OverlayToken = { isPage }
   const layer = ref(20)
   const isTop = () => isOpen() && isTopModal(token)
 
