@@ -64,8 +64,9 @@ road('keys pick a book, move it a shelf down and say where it is, and it can lea
   expect(await places(page)).toEqual({ 0: 'Persuasion', 2: 'Dracula', 6: 'Emma' })
 
   await page.locator('[data-slot="6"]').and(shownBooks(page)).click()
-  await page.getByTestId('book-remove').click()
-  await page.getByTestId('book-remove-confirm').click()
+  await page.getByTestId('book-remove').press('Enter')
+  await page.getByRole('alertdialog').locator(':focus').waitFor()
+  await page.getByTestId('book-remove-confirm').press('Enter')
   await page.getByText('Emma was removed').waitFor()
   expect(await places(page)).toEqual({ 0: 'Persuasion', 2: 'Dracula' })
   expect(await call('GET', '/library')).toHaveLength(2)

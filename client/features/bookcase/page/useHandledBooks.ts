@@ -76,6 +76,12 @@ export function useHandledBooks({ page, bookcase, receive }: HandledBooks) {
     if (from && flown.value) receive(from)
   }
 
+  async function removed() {
+    sheet.drop()
+    await nextTick()
+    view.takeLostFocus()
+  }
+
   /** What the sheet and the column say of a book, and what they may do with it. */
   const sheetOf = (book: UserBook) => ({
     book,
@@ -84,7 +90,7 @@ export function useHandledBooks({ page, bookcase, receive }: HandledBooks) {
     steps: picked.value ? stepsOf(book) : undefined,
     moveStatus: moveStatus.value,
     onStep: (direction: Direction) => step(book, direction),
-    onRemoved: sheet.drop,
+    onRemoved: removed,
     // It may leave this shelf for another, but not the column.
     onStart: (started: UserBook) => { if (isWide.value) picked.value = started },
   })

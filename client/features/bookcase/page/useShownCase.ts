@@ -14,7 +14,7 @@ interface ShownCase {
 /** Where the page, the bookcase and its books are on the screen. */
 export function useShownCase({ page, pages, caseIndex, skin }: ShownCase) {
   const pageElement = () => unrefElement(page) as HTMLElement | null | undefined
-  const pager = () => pageElement()?.querySelector('.pager')
+  const pager = () => pageElement()?.querySelector<HTMLElement>('.pager')
 
   const pageRect = () => pageElement()?.getBoundingClientRect()
   const caseRect = () => pager()?.getBoundingClientRect()
@@ -34,7 +34,12 @@ export function useShownCase({ page, pages, caseIndex, skin }: ShownCase) {
     return new DOMRect(around.x + box.x * across, around.y + box.y * down, box.w * across, box.h * down)
   }
 
-  return { pageRect, caseRect, elementOf, slotOf, placeOf }
+  /** The keyboard goes on from here when the book that it was at is gone. */
+  function takeLostFocus() {
+    if (document.activeElement === document.body) pager()?.focus({ preventScroll: true })
+  }
+
+  return { pageRect, caseRect, elementOf, slotOf, placeOf, takeLostFocus }
 }
 
 export type ShownCaseView = ReturnType<typeof useShownCase>
