@@ -1,9 +1,10 @@
-import { useTimeoutFn } from '@vueuse/core'
+import { useTimeoutFn, whenever } from '@vueuse/core'
 import { storeToRefs } from 'pinia'
 import { computed, onBeforeUnmount, watch } from 'vue'
 import { onBeforeRouteLeave, useRoute, useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
 import { useSearchStore } from '@/stores/search'
+import { useUiStore } from '@/stores/ui'
 import { firstQueryValue } from '@/utils/query'
 import { useScreenClass } from '@/utils/screenClass'
 import { searchRouteQuery } from '@/utils/searchTexts'
@@ -12,6 +13,7 @@ import { searchViewOf } from './searchView'
 /** Searches while the reader types, and keeps the text in the address. */
 export function useSearchPage() {
   const store = useSearchStore()
+  const ui = useUiStore()
   const { query, results, loading, error, searched } = storeToRefs(store)
   const route = useRoute()
   const router = useRouter()
@@ -21,6 +23,8 @@ export function useSearchPage() {
   const view = computed(() => searchViewOf(store))
 
   const searchNow = () => { if (text.value) void store.run(text.value) }
+  // What failed for want of a connection is searched for as soon as there is one.
+  whenever(() => ui.online, () => { if (error.value === 'offline') searchNow() })
 
   function arrive() {
     store.init()
