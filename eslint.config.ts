@@ -1,5 +1,6 @@
 import stylistic from '@stylistic/eslint-plugin'
 import type { Linter } from 'eslint'
+import importX from 'eslint-plugin-import-x'
 import vue from 'eslint-plugin-vue'
 import globals from 'globals'
 import ts from 'typescript-eslint'
@@ -52,6 +53,21 @@ export default ts.config(
       'vue/require-default-prop': 'off',
       'vue/no-v-html': 'error',
       'no-console': ['error', { allow: ['warn', 'error'] }],
+    },
+  },
+  {
+    // One import for each module: packages, then what both sides share, then our own from afar to near.
+    plugins: { 'import-x': importX },
+    rules: {
+      'import-x/no-duplicates': ['error', { 'prefer-inline': true }],
+      'import-x/order': ['error', {
+        groups: ['builtin', 'external', 'internal', 'parent', 'sibling', 'index'],
+        pathGroups: [{ pattern: '@contract/**', group: 'internal', position: 'before' }, { pattern: '@/**', group: 'internal' }],
+        pathGroupsExcludedImportTypes: ['builtin'],
+        distinctGroup: false,
+        alphabetize: { order: 'asc', caseInsensitive: true },
+        'newlines-between': 'never',
+      }],
     },
   },
   { files: ['**/*.vue'], languageOptions: { parserOptions: { parser: ts.parser } } },

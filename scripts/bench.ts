@@ -1,6 +1,6 @@
+import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { mkdir, rename, rm } from 'node:fs/promises'
-import { spawnSync } from 'node:child_process'
 import { heaviest, makeCrowd, usual } from './bench/data.ts'
 import { measure } from './bench/measure.ts'
 import { databaseVersion } from './support/version.ts'

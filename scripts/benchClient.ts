@@ -1,7 +1,7 @@
-import vue from '@vitejs/plugin-vue'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import vue from '@vitejs/plugin-vue'
 import { chromium, type Page } from 'playwright-core'
 import { build, preview } from 'vite'
 import { alias, root } from '../vite.config.ts'

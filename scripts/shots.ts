@@ -5,8 +5,8 @@ import { chromium, type Browser } from 'playwright-core'
 import { findChromium } from './support/chromium.ts'
 import { contactSheet } from './support/contactSheet.ts'
 import { startDevelopment } from './support/development.ts'
-import { preparedData } from './support/preparedData.ts'
 import { openStudio, photograph } from './support/photographs.ts'
+import { preparedData } from './support/preparedData.ts'
 
 const usage = `npm run shots -- /welcome /kit [options]
   --as <name>       signed in as a demo reader (demo, newcomer, collector); else as a guest

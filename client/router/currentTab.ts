@@ -1,6 +1,6 @@
 import { readonly, ref } from 'vue'
-import { router } from '.'
 import { stickyTabOf, type TabPath } from './tabs'
+import { router } from '.'
 
 const currentTab = ref<TabPath | null>(null)
 let following = false

@@ -3,8 +3,8 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates'
-import { readerChanged } from './channel'
 import { useChallengesStore } from './challenges'
+import { readerChanged } from './channel'
 import { useUiStore } from './ui'
 
 const today = dayKey()

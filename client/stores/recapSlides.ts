@@ -1,15 +1,15 @@
 import { computed, type Ref } from 'vue'
 import type { EarnedBadge, YearReview } from '@contract/records'
 import { useTranslate } from '@/i18n'
-import { badgeFamilyTitle, badgeTitle } from '@/utils/badgeTexts'
 import { topLevelPerFamily } from '@/utils/badges'
+import { badgeFamilyTitle, badgeTitle } from '@/utils/badgeTexts'
 import { capitalizeFirst } from '@/utils/capitals'
 import { monthNames } from '@/utils/monthNames'
 import { formatCount } from '@/utils/numbers'
 import { translateSeasonLabel } from '@/utils/textLabels'
 import {
-  boldMark, peakMonths, recapSlideKeys, splitBold, yearOverYear,
-  type RecapBadge, type RecapRecord, type RecapSlide, type RecapSlideKey, type RecapSlideView,
+  boldMark, peakMonths, recapSlideKeys, splitBold, yearOverYear, type RecapBadge, type RecapRecord, type RecapSlide,
+  type RecapSlideKey, type RecapSlideView,
 } from '@/utils/yearReview'
 
 /** The year in review, told slide by slide in the reader's language. */

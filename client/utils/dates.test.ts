@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Locale } from '@contract/keys'
-import { calendarCells, dayKey, msUntilNextPartOfDay, parseDayKey, partOfDay } from './dates'
 import { pickRangeDay } from './dateRange'
+import { calendarCells, dayKey, msUntilNextPartOfDay, parseDayKey, partOfDay } from './dates'
 import { formatFullDate, formatLongDate, formatShortDate, timeAgo } from './dateTexts'
 
 test('a day is that of the reader, up to its last minute', () => {

@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { coverReportReasons, formats, genres } from '../keys'
 import { isValidIsbn } from '../isbn'
+import { coverReportReasons, formats, genres } from '../keys'
 import { base64, code, day, id, trimmed, wholeNumber, yesOrNo } from './shared'
 
 export const remoteSearch = z.object({

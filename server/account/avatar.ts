@@ -2,8 +2,8 @@ import { eq } from 'drizzle-orm'
 import type { CurrentUser } from '@contract/records'
 import type { Db, JsonText } from '../db'
 import { pictures, users } from '../db/schema'
-import { preparePicture, storePicture } from '../pictures/store'
 import { decodeJpeg } from '../pictures/decode'
+import { preparePicture, storePicture } from '../pictures/store'
 import { currentUser } from './profile'
 
 export async function setAvatar(db: Db, userId: string, image: string): Promise<JsonText<CurrentUser>> {

@@ -1,6 +1,6 @@
+import { eq } from 'drizzle-orm'
 import { contractNumber } from '@contract/records'
 import * as input from '@contract/requests/account'
-import { eq } from 'drizzle-orm'
 import { inBackground } from '../background'
 import { users } from '../db/schema'
 import { clearCookie } from '../http/access'

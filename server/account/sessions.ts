@@ -1,5 +1,4 @@
-import { and, eq, ne, sql } from 'drizzle-orm'
-import type { SQL } from 'drizzle-orm'
+import { and, eq, ne, sql, type SQL } from 'drizzle-orm'
 import type { LoginSession } from '@contract/records'
 import { ago } from '../clock'
 import { jsonList, type Db, type JsonText } from '../db'

@@ -1,8 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { beforeEach, expect, test } from 'vitest'
 import type { AchievementList, ChangedUserBook, HomeData, SessionResult } from '@contract/records'
-import { addBook, setClock, useServer } from '../testing'
-import type { TestReader } from '../testing'
+import { addBook, setClock, useServer, type TestReader } from '../testing'
 import { awardBadges } from './award'
 
 const server = useServer()

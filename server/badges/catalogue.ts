@@ -1,7 +1,6 @@
 import type { Season } from '@contract/keys'
 import type { EarnedBadge } from '@contract/records'
-import { seasonSpan } from '@contract/seasons'
-import type { SeasonSpan } from '@contract/seasons'
+import { seasonSpan, type SeasonSpan } from '@contract/seasons'
 
 /** The setting that must not say `private` when the badge is to be shared. */
 export type Guard = 'shelvesVisibility' | 'reviewsVisibility' | 'progressVisibility'

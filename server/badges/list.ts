@@ -3,13 +3,11 @@ import type { Achievement, AchievementLevel, AchievementList, Day, Id, Instant }
 import { seasonOf } from '@contract/seasons'
 import { taskCount, tasksNeeded, tasksOfSeasons } from '../challenges/season'
 import { now } from '../clock'
-import { firstRow, list, rows } from '../db'
-import type { Db } from '../db'
+import { firstRow, list, rows, type Db } from '../db'
 import { badgeLevels, readerSettings } from '../db/schema'
 import { found } from '../http/errors'
 import { instant } from '../records/record'
-import { badges, seasonIcon, seasonKey, seasonOfKey } from './catalogue'
-import type { Guard } from './catalogue'
+import { badges, seasonIcon, seasonKey, seasonOfKey, type Guard } from './catalogue'
 import { badgeFigures } from './figures'
 
 interface EarnedLevel {

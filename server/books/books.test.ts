@@ -1,9 +1,9 @@
+import { eq } from 'drizzle-orm'
 import sharp from 'sharp'
 import { beforeEach, expect, it } from 'vitest'
 import type {
   Author, AuthorRef, BookCover, BookDetail, CoverChoice, SearchResponse, UserBook,
 } from '@contract/records'
-import { eq } from 'drizzle-orm'
 import { editions, works } from '../db/schema'
 import { decode } from '../pictures/decode'
 import { preparePicture, storePicture } from '../pictures/store'

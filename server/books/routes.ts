@@ -1,6 +1,6 @@
 import * as input from '@contract/requests/books'
-import { Routes } from '../http/routes'
 import { localDate } from '../http/days'
+import { Routes } from '../http/routes'
 import { authorPage, followAuthor } from './authors'
 import { chooseCover, coverChoice, reportCover, setCoverPhoto } from './covers'
 import { bookDetail } from './detail'

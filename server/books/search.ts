@@ -1,5 +1,4 @@
-import { sql } from 'drizzle-orm'
-import type { SQL } from 'drizzle-orm'
+import { sql, type SQL } from 'drizzle-orm'
 import { isbnForms, isValidIsbn } from '@contract/isbn'
 import type { Book, Id, SearchResponse } from '@contract/records'
 import type { SearchQuery } from '@contract/requests/books'

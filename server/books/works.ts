@@ -1,9 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { sql } from 'drizzle-orm'
-import type { SQL } from 'drizzle-orm'
-import { genres as allGenres } from '@contract/keys'
-import type { Genre } from '@contract/keys'
+import { sql, type SQL } from 'drizzle-orm'
 import { isValidIsbn, isbnForms } from '@contract/isbn'
+import { genres as allGenres, type Genre } from '@contract/keys'
 import { now } from '../clock'
 import { rows, type Db } from '../db'
 

@@ -1,5 +1,4 @@
-import { classicBingo, coverColours, genreSlots, seasonBingo } from '@contract/keys'
-import type { BingoPrompt } from '@contract/keys'
+import { classicBingo, coverColours, genreSlots, seasonBingo, type BingoPrompt } from '@contract/keys'
 import type { Id } from '@contract/records'
 import type { BoardBook } from './books'
 import type { StoredChallenge } from './stored'

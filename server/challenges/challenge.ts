@@ -5,10 +5,8 @@ import { challenges } from '../db/schema'
 import { booksAhead, briefs, perMonth } from '../figures'
 import { found } from '../http/errors'
 import { bookForecast } from '../library/goals'
-import { standings, summaryOf } from './standing'
-import type { Standing } from './standing'
-import { storedChallenges } from './stored'
-import type { StoredChallenge } from './stored'
+import { standings, summaryOf, type Standing } from './standing'
+import { storedChallenges, type StoredChallenge } from './stored'
 import { titleLetter } from './titles'
 
 export async function ownChallenge(db: Db, reader: Id, id: Id): Promise<StoredChallenge> {

@@ -1,8 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { Challenge, ChallengeOverview, SeasonChallenge, SeasonTask } from '@contract/records'
 import { groupReads, readMembers } from '../db/schema'
-import { addBook, addWork, befriend, setClock, useServer } from '../testing'
-import type { TestReader } from '../testing'
+import { addBook, addWork, befriend, setClock, useServer, type TestReader } from '../testing'
 
 const server = useServer()
 let ada: TestReader

@@ -6,8 +6,7 @@ import { readingDays } from '../days'
 import type { Db } from '../db'
 import { badgeLevels, readerSettings } from '../db/schema'
 import { daysLeft, ownTasks } from './season'
-import { completedOn, standings, summaryOf } from './standing'
-import type { Standing } from './standing'
+import { completedOn, standings, summaryOf, type Standing } from './standing'
 import { storedChallenges } from './stored'
 
 export async function challengeOverview(db: Db, reader: Id, today: Day): Promise<ChallengeOverview> {

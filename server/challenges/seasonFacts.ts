@@ -1,10 +1,8 @@
-import { sql } from 'drizzle-orm'
-import type { SQL } from 'drizzle-orm'
+import { sql, type SQL } from 'drizzle-orm'
 import type { Day, Id } from '@contract/records'
 import type { SeasonSpan } from '@contract/seasons'
 import { dayMinutes } from '../days'
-import { list, rows } from '../db'
-import type { Db } from '../db'
+import { list, rows, type Db } from '../db'
 import { readingLog, stamps, userBooks, users, works } from '../db/schema'
 import { seesBook, seesProgress } from '../visibility'
 

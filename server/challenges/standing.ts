@@ -1,12 +1,9 @@
 import type { ChallengeSummary, Day, Id } from '@contract/records'
 import type { Db } from '../db'
 import { booksAhead } from '../figures'
-import { boardOf, fill, fullLines } from './boards'
-import type { Filling, Place } from './boards'
-import { boardBooks } from './books'
-import type { BoardBook } from './books'
-import { periodOf } from './stored'
-import type { StoredChallenge } from './stored'
+import { boardOf, fill, fullLines, type Filling, type Place } from './boards'
+import { boardBooks, type BoardBook } from './books'
+import { periodOf, type StoredChallenge } from './stored'
 
 /** How a challenge stands: worked out from the finished books, so that edits and removals are right at once. */
 export interface Standing {

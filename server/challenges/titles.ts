@@ -1,5 +1,4 @@
-import { seasons } from '@contract/keys'
-import type { Locale, Season } from '@contract/keys'
+import { seasons, type Locale, type Season } from '@contract/keys'
 
 const articles = ['the', 'a', 'an', 'de', 'het', 'een', 'der', 'die', 'das', 'le', 'la', 'les', 'el']
 const moreArticles: Partial<Record<Locale, string[]>> = {

@@ -1,8 +1,7 @@
 import { addDays, daysBetween } from '@contract/days'
 import type { Day, DayStamp, Id, TodayStatus } from '@contract/records'
 import type { Db } from '../db'
-import { dayReadings, readingDays } from './facts'
-import type { DayReading } from './facts'
+import { dayReadings, readingDays, type DayReading } from './facts'
 import type { DayRule, ReadingDays } from './readingDays'
 import { stampDesign } from './stampDesign'
 

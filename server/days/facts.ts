@@ -1,13 +1,10 @@
-import { sql } from 'drizzle-orm'
-import type { SQL } from 'drizzle-orm'
+import { sql, type SQL } from 'drizzle-orm'
 import type { MainGenre, StampStyle } from '@contract/keys'
 import type { Day, Id } from '@contract/records'
-import { firstRow, rows } from '../db'
-import type { Db } from '../db'
+import { firstRow, rows, type Db } from '../db'
 import { dayBooks, dayRules, readerSettings, readingLog, stamps, userBooks, works } from '../db/schema'
 import { mainGenre } from '../records/books'
-import { ReadingDays } from './readingDays'
-import type { DayRule } from './readingDays'
+import { ReadingDays, type DayRule } from './readingDays'
 
 /** The stamps of a reader, ready to be asked for streaks and states. */
 export async function readingDays(db: Db, reader: Id): Promise<ReadingDays> {

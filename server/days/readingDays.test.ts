@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { addDays } from '@contract/days'
-import { ReadingDays } from './readingDays'
-import type { DayRule } from './readingDays'
+import { ReadingDays, type DayRule } from './readingDays'
 
 const rule: DayRule = { day: '2020-01-01', threshold: 'min10', dailyGoalMinutes: 20, freezes: true }
 const march = (...days: number[]) => days.map(day => `2025-03-${String(day).padStart(2, '0')}`)

@@ -1,7 +1,7 @@
 import { eq, getTableColumns, is, SQL, sql } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
-import type { Db } from './index'
 import { readerSettings } from './schema'
+import type { Db } from './index'
 
 type SettingsColumns = Partial<typeof readerSettings.$inferInsert>
 

@@ -2,8 +2,7 @@ import { beforeEach, describe, expect, it, test } from 'vitest'
 import type { Genre } from '@contract/keys'
 import type { BestsellerLists, DiscoverPage, DiscoverTip, DiscoverWhy } from '@contract/records'
 import { pictures, reviews } from '../db/schema'
-import { addBook, addWork, befriend, setClock, useServer } from '../testing'
-import type { TestReader } from '../testing'
+import { addBook, addWork, befriend, setClock, useServer, type TestReader } from '../testing'
 import { rankBestsellers } from './bestsellers'
 
 const server = useServer()

@@ -1,5 +1,4 @@
-import { sql } from 'drizzle-orm'
-import type { SQL } from 'drizzle-orm'
+import { sql, type SQL } from 'drizzle-orm'
 import type { DiscoverMood, Genre, Locale, Mood, Season } from '@contract/keys'
 import type { Id, Instant } from '@contract/records'
 import { seasonWords } from '../challenges/titles'

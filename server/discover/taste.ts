@@ -1,5 +1,4 @@
-import { genres as allGenres } from '@contract/keys'
-import type { DiscoverMood, Genre, Mood, Season, Status } from '@contract/keys'
+import { genres as allGenres, type DiscoverMood, type Genre, type Mood, type Season, type Status } from '@contract/keys'
 import type { Id } from '@contract/records'
 
 /** What makes works alike or well liked. */

@@ -1,5 +1,4 @@
-import { sql } from 'drizzle-orm'
-import type { SQL } from 'drizzle-orm'
+import { sql, type SQL } from 'drizzle-orm'
 import { pad } from '@contract/days'
 import type { Format, MainGenre, Mood } from '@contract/keys'
 import type { Day, Id } from '@contract/records'

@@ -1,14 +1,11 @@
-import { sql } from 'drizzle-orm'
-import type { SQL } from 'drizzle-orm'
+import { sql, type SQL } from 'drizzle-orm'
 import type { Format, MainGenre } from '@contract/keys'
 import type { BookBrief, Day, Id } from '@contract/records'
-import { firstRow, jsonList, list } from '../db'
-import type { Db } from '../db'
+import { firstRow, jsonList, list, type Db } from '../db'
 import { userBooks, works } from '../db/schema'
 import { bookBrief, booksSeenBy, daysTaken, mainGenre, pageTotal } from '../records/books'
 import { record } from '../records/record'
-import { finished, piled } from './filter'
-import type { FigureFilter, Whose } from './filter'
+import { finished, piled, type FigureFilter, type Whose } from './filter'
 
 /** One reading, as far as figures need it. */
 export interface FinishedBook {

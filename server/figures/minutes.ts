@@ -1,11 +1,9 @@
 import { sql } from 'drizzle-orm'
 import type { Day } from '@contract/records'
 import { dayMinutes } from '../days'
-import { firstRow, rows } from '../db'
-import type { Db } from '../db'
+import { firstRow, rows, type Db } from '../db'
 import { readingLog } from '../db/schema'
-import { readWithin } from './filter'
-import type { FigureFilter, Whose } from './filter'
+import { readWithin, type FigureFilter, type Whose } from './filter'
 
 // The minutes of any period are those of its days, so that days, weeks, months and years always add up.
 

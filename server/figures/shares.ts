@@ -1,5 +1,4 @@
-import { genres } from '@contract/keys'
-import type { MainGenre } from '@contract/keys'
+import { genres, type MainGenre } from '@contract/keys'
 
 /** In which order equal shares stand. */
 export const genreOrder: readonly MainGenre[] = [...genres, 'other']

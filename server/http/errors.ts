@@ -1,5 +1,4 @@
-import { errorStatus } from '@contract/errors'
-import type { ErrorBody, ErrorCode } from '@contract/errors'
+import { errorStatus, type ErrorBody, type ErrorCode } from '@contract/errors'
 
 /** Ends a call with a code that the client has a text for; `field` names the request field at fault. */
 export class ApiError extends Error {

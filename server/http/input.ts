@@ -1,6 +1,5 @@
 import type { z } from 'zod'
-import { errorStatus } from '@contract/errors'
-import type { ErrorCode } from '@contract/errors'
+import { errorStatus, type ErrorCode } from '@contract/errors'
 import { ApiError } from './errors'
 
 /** The value in the form that the schema gives it. A check whose message is an error code fails with that code. */

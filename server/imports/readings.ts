@@ -1,6 +1,6 @@
 import type { Day } from '@contract/records'
-import type { ImportedRow, userBooks } from '../db/schema'
 import { now } from '../clock'
+import type { ImportedRow, userBooks } from '../db/schema'
 import { move, unmoved, type Change } from '../library/moves'
 
 type Range = ImportedRow['readings'][number]

@@ -1,6 +1,6 @@
 import { parse } from 'csv-parse/sync'
-import type { Format, ImportSource, Status } from '@contract/keys'
 import { isbnForms, isValidIsbn } from '@contract/isbn'
+import type { Format, ImportSource, Status } from '@contract/keys'
 import type { Day } from '@contract/records'
 import { day } from '@contract/requests/shared'
 import { dayLength, now } from '../clock'

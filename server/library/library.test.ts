@@ -1,7 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { ChangedUserBook, HomeBooks, ProgressResult, Top5List, UserBook } from '@contract/records'
-import { addBook, addWork, setClock, useServer } from '../testing'
-import type { TestReader } from '../testing'
+import { addBook, addWork, setClock, useServer, type TestReader } from '../testing'
 
 const server = useServer()
 const localDate = '2025-03-10'

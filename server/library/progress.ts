@@ -6,8 +6,7 @@ import { now } from '../clock'
 import { calendar, earnStamp } from '../days'
 import type { Db } from '../db'
 import { readingLog } from '../db/schema'
-import { move, percentOf } from './moves'
-import type { Change, Reading } from './moves'
+import { move, percentOf, type Change, type Reading } from './moves'
 import { libraryWrite, ownReading, saveReading, userBook } from './readings'
 
 /** Where a reading stands on a page. */

@@ -1,6 +1,6 @@
 import * as input from '@contract/requests/library'
-import { Routes } from '../http/routes'
 import { dayIn, localDate, withToday } from '../http/days'
+import { Routes } from '../http/routes'
 import { addToLibrary, changeBook, markPrivate, removeBook, reread, userBookList } from './books'
 import { goalPlan, saveGoals } from './goals'
 import { chooseHomeBooks, home, homeChoice } from './home'

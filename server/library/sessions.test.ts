@@ -1,8 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { Status } from '@contract/keys'
 import type { HomeData, SessionResult, UserBook } from '@contract/records'
-import { addBook, setClock, useServer } from '../testing'
-import type { TestReader } from '../testing'
+import { addBook, setClock, useServer, type TestReader } from '../testing'
 
 const server = useServer()
 let ada: TestReader

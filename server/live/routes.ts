@@ -1,7 +1,7 @@
 import { streamSSE } from 'hono/streaming'
 import { Routes } from '../http/routes'
-import type { News } from './index'
 import { messageFor } from './messages'
+import type { News } from './index'
 
 export const live = new Routes()
 

@@ -1,5 +1,4 @@
-import { sql } from 'drizzle-orm'
-import type { SQL } from 'drizzle-orm'
+import { sql, type SQL } from 'drizzle-orm'
 import type { Invitation } from '@contract/records'
 import { ago, dayLength, now } from '../clock'
 import { rows, type Db } from '../db'

@@ -1,11 +1,10 @@
 import { beforeEach, describe, expect, it, test } from 'vitest'
-import { locales } from '@contract/keys'
 import type { Created } from '@contract/errors'
+import { locales } from '@contract/keys'
 import type { NotificationPrefs } from '@contract/records'
 import { hour } from '../clock'
 import { badgeLevels, stamps } from '../db/schema'
-import { addWork, befriend, setClock, useServer } from '../testing'
-import type { TestReader } from '../testing'
+import { addWork, befriend, setClock, useServer, type TestReader } from '../testing'
 import { sendNews } from './news'
 import { sendReminders } from './reminders'
 

@@ -1,7 +1,6 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { eq } from 'drizzle-orm'
-import { notificationSwitches } from '@contract/keys'
-import type { Locale, NotificationSwitch } from '@contract/keys'
+import { notificationSwitches, type Locale, type NotificationSwitch } from '@contract/keys'
 import type { Id } from '@contract/records'
 import type { Config } from '../config'
 import type { Db } from '../db'

@@ -1,5 +1,4 @@
-import { sql } from 'drizzle-orm'
-import type { SQL } from 'drizzle-orm'
+import { sql, type SQL } from 'drizzle-orm'
 import { readingDays } from '../days'
 import type { Services } from '../services'
 import { recipients } from './recipients'

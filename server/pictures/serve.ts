@@ -1,9 +1,7 @@
-import { and, asc, desc, eq, isNull, or, sql } from 'drizzle-orm'
-import type { SQL } from 'drizzle-orm'
+import { and, asc, desc, eq, isNull, or, sql, type SQL } from 'drizzle-orm'
 import { coverWidths } from '@contract/keys'
 import type { Db } from '../db'
-import { pictureSizes, pictures, users } from '../db/schema'
-import type { PictureKind } from '../db/schema'
+import { pictureSizes, pictures, users, type PictureKind } from '../db/schema'
 import { ApiError } from '../http/errors'
 
 const largest = 384

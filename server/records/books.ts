@@ -1,5 +1,4 @@
-import { sql } from 'drizzle-orm'
-import type { SQL, SQLWrapper } from 'drizzle-orm'
+import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Book, BookBrief, UserBook } from '@contract/records'
 import { userBooks, works } from '../db/schema'
 import { instant, nothing, record } from './record'

@@ -1,5 +1,4 @@
-import { sql } from 'drizzle-orm'
-import type { SQLWrapper } from 'drizzle-orm'
+import { sql, type SQLWrapper } from 'drizzle-orm'
 import type { Person } from '@contract/records'
 import { users } from '../db/schema'
 import { record } from './record'

@@ -1,7 +1,6 @@
 import { sql } from 'drizzle-orm'
 import type { Id, ShelfSettings } from '@contract/records'
-import { jsonOf } from '../db'
-import type { Db, JsonText } from '../db'
+import { jsonOf, type Db, type JsonText } from '../db'
 import { readerSettings } from '../db/schema'
 import { writeSettings } from '../db/write'
 import { found } from '../http/errors'

@@ -3,8 +3,7 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import type { Visibility } from '@contract/keys'
 import type { CustomShelf, MemberCase, PublicCase, ShelfShareLink } from '@contract/records'
 import { coverChoices, pictures, pictureSizes, users } from '../db/schema'
-import { addBook, addWork, befriend, block, setClock, useServer } from '../testing'
-import type { TestReader } from '../testing'
+import { addBook, addWork, befriend, block, setClock, useServer, type TestReader } from '../testing'
 
 const server = useServer()
 let ada: TestReader

@@ -1,7 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import type { CustomShelf, ShelfLayout, ShelfPrivacy, ShelfTabBooks } from '@contract/records'
-import { addBook, setClock, useServer } from '../testing'
-import type { TestReader } from '../testing'
+import { addBook, setClock, useServer, type TestReader } from '../testing'
 
 const server = useServer()
 let ada: TestReader

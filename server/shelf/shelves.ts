@@ -1,7 +1,6 @@
 import { and, eq, sql } from 'drizzle-orm'
 import type { CustomShelf, Id } from '@contract/records'
-import { firstRow, jsonList, list } from '../db'
-import type { Db, JsonText } from '../db'
+import { firstRow, jsonList, list, type Db, type JsonText } from '../db'
 import { customShelves, shelfBooks, shelfPlaces, userBooks } from '../db/schema'
 import { ApiError, found } from '../http/errors'
 import { libraryWrite } from '../library/readings'

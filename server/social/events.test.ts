@@ -3,8 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Created } from '@contract/errors'
 import type { Club, UserBook } from '@contract/records'
 import { announce } from '../live'
-import { addWork, befriend, setClock, useServer } from '../testing'
-import type { TestReader } from '../testing'
+import { addWork, befriend, setClock, useServer, type TestReader } from '../testing'
 
 // Who hears what: ada founds and starts, bo reads along, cy is invited, dan and eve have nothing to do with it.
 

@@ -1,5 +1,4 @@
-import { and, eq, or, sql } from 'drizzle-orm'
-import type { SQL, SQLWrapper } from 'drizzle-orm'
+import { and, eq, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Relation } from '@contract/keys'
 import type { Book, Friend, Id } from '@contract/records'
 import { firstRow, jsonList, list, type Db, type JsonText } from '../db'

@@ -1,5 +1,4 @@
-import { sql } from 'drizzle-orm'
-import type { SQL } from 'drizzle-orm'
+import { sql, type SQL } from 'drizzle-orm'
 import type { Day, Id, Invitation, ReadCard, SocialOverview } from '@contract/records'
 import { firstRow, jsonOf, type Db, type JsonText } from '../db'
 import { users } from '../db/schema'

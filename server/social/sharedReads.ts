@@ -1,5 +1,4 @@
-import { sql } from 'drizzle-orm'
-import type { SQL } from 'drizzle-orm'
+import { sql, type SQL } from 'drizzle-orm'
 import type { Book, Day, Id, Instant, MemberRole, Person } from '@contract/records'
 import { jsonList, type Db } from '../db'
 import { clubMembers, clubs, groupReads, readMembers, userBooks, users, works } from '../db/schema'

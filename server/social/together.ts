@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
-import type { Book, Day, Id, Person, ReadShare, YearTogether } from '@contract/records'
 import { daysBetween } from '@contract/days'
+import type { Book, Day, Id, Person, ReadShare, YearTogether } from '@contract/records'
 import { firstRow, list, rows, type Db } from '../db'
 import { groupReads, readerSettings, reviews, userBooks, users } from '../db/schema'
 import { ApiError, found } from '../http/errors'

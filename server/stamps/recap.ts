@@ -1,8 +1,7 @@
 import { sql } from 'drizzle-orm'
 import type { Day, Id, RecapBook, RecapDay } from '@contract/records'
 import { calendar } from '../days'
-import { firstRow, rows } from '../db'
-import type { Db } from '../db'
+import { firstRow, rows, type Db } from '../db'
 import { readingLog, userBooks, works } from '../db/schema'
 import { booksSeenBy, coverUrl } from '../records/books'
 

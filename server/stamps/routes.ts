@@ -1,5 +1,5 @@
-import * as input from '@contract/requests/stamps'
 import type { StampCollection } from '@contract/records'
+import * as input from '@contract/requests/stamps'
 import { readingDays } from '../days'
 import { checked } from '../http/input'
 import { Routes } from '../http/routes'

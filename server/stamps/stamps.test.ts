@@ -1,7 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { RecapDay, StampDay, StampMonth, StreakStatus, Top5List, YearReview } from '@contract/records'
-import { addBook, setClock, useServer } from '../testing'
-import type { TestReader } from '../testing'
+import { addBook, setClock, useServer, type TestReader } from '../testing'
 
 const server = useServer()
 let ada: TestReader

@@ -1,7 +1,6 @@
 import { and, eq, sql } from 'drizzle-orm'
 import type { BookBrief, Id, Top5List } from '@contract/records'
-import { jsonList } from '../db'
-import type { Db } from '../db'
+import { jsonList, type Db } from '../db'
 import { top5Books, top5Years, userBooks } from '../db/schema'
 import { briefs, duringYear, finished } from '../figures'
 import { ApiError } from '../http/errors'

@@ -2,8 +2,7 @@ import { sql } from 'drizzle-orm'
 import type { BookBrief, Id, YearReview } from '@contract/records'
 import { asNews } from '../badges/award'
 import { readingDays } from '../days'
-import { jsonList, rows } from '../db'
-import type { Db } from '../db'
+import { jsonList, rows, type Db } from '../db'
 import { badgeLevels, userBooks } from '../db/schema'
 import {
   brief, countFinished, duringYear, fastest, finished, finishedBooks, genreShares, minutesRead, perMonth, sumOfPages,

@@ -1,13 +1,12 @@
 import { sql } from 'drizzle-orm'
 import type { CompareSide, GenreComparison, Id, Person, StatsComparison } from '@contract/records'
 import type { Comparison } from '@contract/requests/stats'
-import { firstRow } from '../db'
-import type { Db } from '../db'
+import { firstRow, type Db } from '../db'
 import { readerSettings, users } from '../db/schema'
 import {
   during, duringYear, finishedBooks, genreOrder, genreShares, minutesRead, perMonth, pileOf, sumOfPages, toHours,
+  type FigureFilter, type FinishedBook, type Whose,
 } from '../figures'
-import type { FigureFilter, FinishedBook, Whose } from '../figures'
 import { found } from '../http/errors'
 import { personRecord } from '../records/people'
 import { isFriend, seesProgress, seesShelf } from '../visibility'

@@ -3,14 +3,12 @@ import { addDays, daysInMonth, mondayOf, weekNumber } from '@contract/days'
 import { formats } from '@contract/keys'
 import type { AllTimeStats, Day, Id, Month, MonthStats, Totals, YearStats } from '@contract/records'
 import { readingDays } from '../days'
-import { firstRow } from '../db'
-import type { Db } from '../db'
+import { firstRow, type Db } from '../db'
 import { readerSettings, readingLog, userBooks } from '../db/schema'
 import {
   brief, briefs, countBy, during, duringYear, fastest, finishedBooks, genreShares, minutesByDay, minutesRead, perMonth,
-  shares, sumOfPages, thickest, thinnest, toHours, topAuthor, topMonths,
+  shares, sumOfPages, thickest, thinnest, toHours, topAuthor, topMonths, type FigureFilter, type FinishedBook,
 } from '../figures'
-import type { FigureFilter, FinishedBook } from '../figures'
 import { found } from '../http/errors'
 
 const totals = (books: readonly FinishedBook[], minutes: number): Totals =>

@@ -1,7 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { AllTimeStats, MonthStats, StatsComparison, YearStats } from '@contract/records'
-import { addBook, befriend, block, setClock, useServer } from '../testing'
-import type { TestReader } from '../testing'
+import { addBook, befriend, block, setClock, useServer, type TestReader } from '../testing'
 
 const server = useServer()
 const today = '2025-03-12'

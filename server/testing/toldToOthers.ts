@@ -2,8 +2,7 @@ import type {
   Day, MemberCase, PersonProfile, ProfileShareData, PublicCase, ShelfShareLink, StatsComparison,
 } from '@contract/records'
 import type { TestReader } from './people'
-import { differing } from './toldTwice'
-import type { Told } from './toldTwice'
+import { differing, type Told } from './toldTwice'
 
 /** The figures on which the answers to others are apart, whatever the reader hides from them. */
 export async function apartForOthers(reader: TestReader, friend: TestReader, today: Day): Promise<Told> {

@@ -1,5 +1,4 @@
-import { sql } from 'drizzle-orm'
-import type { SQL, SQLWrapper } from 'drizzle-orm'
+import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Tab } from '@contract/keys'
 import { readerSettings, reviews, userBooks } from '../db/schema'
 import type { Viewer } from '../records/books'

@@ -4,8 +4,8 @@ import { createPinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { writeText } from '@/utils/storage'
-import SeasonFx from './SeasonFx.vue'
 import { seasonParticles } from './particles'
+import SeasonFx from './SeasonFx.vue'
 
 let scroll: (isIntersecting: boolean) => void
 

@@ -7,10 +7,10 @@ import { loadFallbackTexts, translator } from '@/i18n'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { bookRemoved, readerChanged } from '../channel'
 import { useUiStore } from '../ui'
-import { useStatsStore } from '.'
 import { useStatsCompare } from './compare'
 import { useStatsFormat } from './format'
 import { useStatsLoader } from './loader'
+import { useStatsStore } from '.'
 
 beforeEach(() => setActivePinia(createPinia()))
 

@@ -4,10 +4,10 @@ import { drawBadgeCard, type BadgeCardModel } from '@/components/share/cards/bad
 import { drawFinishedCard, type FinishedCardModel } from '@/components/share/cards/finishedCard'
 import type { ShareFormat } from '@/components/share/engine/formats'
 import { shareThemePalette, type ShareThemeId } from '@/components/share/engine/themes'
-import dracula from '../../../art/covers/jpg/005-dracula.jpg'
-import emma from '../../../art/covers/jpg/021-emma.jpg'
-import persuasion from '../../../art/covers/jpg/017-persuasion.jpg'
 import wutheringHeights from '../../../art/covers/jpg/001-wuthering-heights.jpg'
+import dracula from '../../../art/covers/jpg/005-dracula.jpg'
+import persuasion from '../../../art/covers/jpg/017-persuasion.jpg'
+import emma from '../../../art/covers/jpg/021-emma.jpg'
 
 export type DrawSample = (format: ShareFormat, theme: ShareThemeId) => Promise<HTMLCanvasElement>
 

@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { genresOf, tagsOf } from './subjects'
 import type { EditionFacts, WorkFacts } from '../works'
+import { genresOf, tagsOf } from './subjects'
 
 // The answers of the outside catalogue, as far as they are used. Volunteers fill it, so a field of an unexpected form
 // counts as missing and spoils nothing else.

@@ -1,5 +1,4 @@
-import { genres } from '@contract/keys'
-import type { Genre } from '@contract/keys'
+import { genres, type Genre } from '@contract/keys'
 
 // What the outside catalogue writes among a work's subjects, and the genre that it tells of.
 const words: Record<Genre, RegExp> = {

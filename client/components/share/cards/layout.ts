@@ -1,6 +1,6 @@
 import type { Context } from '../engine/canvas'
-import { unitsAcross } from '../engine/formats'
 import { displayFont, textFont } from '../engine/fonts'
+import { unitsAcross } from '../engine/formats'
 import { writeText } from '../engine/text'
 import type { ShareThemeColors } from '../engine/themes'
 

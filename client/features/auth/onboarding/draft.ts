@@ -1,7 +1,6 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
-import type { Genre } from '@contract/keys'
-import { genres as genreKeys } from '@contract/keys'
+import { genres as genreKeys, type Genre } from '@contract/keys'
 import { clampBooksPerYear, stepDailyMinutes } from '@/utils/goals'
 import { readStored, writeStored } from '@/utils/storage'
 

@@ -2,8 +2,8 @@ import { toRaw } from 'vue'
 import type { Format, Genre, Locale, Tab } from '@contract/keys'
 import type { UserBook } from '@contract/records'
 import { shelfDateKey } from '@/utils/shelfPeriods'
-import { genreKeys } from '@/utils/vocabularies'
 import { sortedBy, sortedByText, sortShelfBooks } from '@/utils/shelfSorting'
+import { genreKeys } from '@/utils/vocabularies'
 
 export const listSorts = ['date', 'added', 'alpha', 'author', 'stars'] as const
 export type ListSort = typeof listSorts[number]

@@ -1,7 +1,7 @@
 import { onMounted, ref, type Ref } from 'vue'
 import { isBookEan, isValidIsbn } from '@contract/isbn'
-import { hapticTap } from '@/core/phone/haptics'
 import { scanBarcode } from '@/core/phone/barcodes'
+import { hapticTap } from '@/core/phone/haptics'
 import { isNative } from '@/core/platform'
 import { useTranslate } from '@/i18n'
 import { watchForBarcode } from './barcodeReader'
