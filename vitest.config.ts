@@ -20,6 +20,7 @@ export default defineConfig({
           name: 'unit',
           // Tests run in Node. A file that needs a page begins with: // @vitest-environment happy-dom
           include: ['{client,contract,server,scripts}/**/*.test.ts'],
+          setupFiles: 'server/testing/quickPasswords.ts',
         },
       },
       {

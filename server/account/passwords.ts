@@ -21,16 +21,17 @@ function derive(password: string, salt: Buffer, { N, r, p }: Required<Pick<Scryp
   })
 }
 
-export async function hashPassword(password: string, { N, r, p } = cost): Promise<string> {
+export async function hashPassword(password: string): Promise<string> {
+  const { N, r, p } = cost
   const salt = randomBytes(16)
-  const key = await derive(password, salt, { N, r, p })
+  const key = await derive(password, salt, cost)
   return ['scrypt', N, r, p, salt.toString('base64'), key.toString('base64')].join('$')
 }
 
 const nobody = await hashPassword(randomBytes(16).toString('hex'))
 
 /** Takes the same time without a hash, so that nobody can tell from it whether an account exists. */
-export async function isPassword(password: string, hash: string | undefined): Promise<boolean> {
+async function isPassword(password: string, hash: string | undefined): Promise<boolean> {
   const [, N, r, p, salt = '', key = ''] = (hash ?? nobody).split('$')
   const derived = await derive(password, Buffer.from(salt, 'base64'), { N: Number(N), r: Number(r), p: Number(p) })
   return timingSafeEqual(derived, Buffer.from(key, 'base64')) && hash !== undefined

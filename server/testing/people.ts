@@ -11,9 +11,9 @@ export interface NewReader {
   timeZone?: string
 }
 
-/** The password of every reader in a test, hashed at no cost. */
+/** The password of every reader in a test. */
 export const password = 'a test password'
-const passwordHash = await hashPassword(password, { N: 2, r: 1, p: 1 })
+const passwordHash = await hashPassword(password)
 
 export class TestReader extends Caller {
   constructor(readonly id: string, readonly username: string, request: Request, token: string) {
