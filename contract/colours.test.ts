@@ -15,12 +15,22 @@ test.each([
   ['#b4213a', 'red'], ['#fff', null], ['B4213A', null], ['', null],
 ])('%s counts as %s', (colour, name) => expect(coverColorName(colour)).toBe(name))
 
-test('the fullest colour of a picture wins, its margin and clear pixels left out', () => {
-  const [width, height] = [40, 60]
-  const picture = (paint: (x: number, y: number) => number[]) =>
-    Array.from({ length: width * height }, (_, i) => paint(i % width, Math.floor(i / width))).flat()
+const [width, height] = [40, 60]
+const picture = (paint: (x: number, y: number) => number[]) =>
+  Array.from({ length: width * height }, (_, at) => paint(at % width, Math.floor(at / width))).flat()
 
-  expect(dominantColor(picture((x, y) => x < 2 || y < 3 ? [255, 0, 0, 255] : [16, 32, 64, 255]), width, height)).toBe('#102040')
-  expect(dominantColor(picture((_, y) => y < 30 ? [0, 0, 255, 255] : [0, 255, 0, 255]), width, height)).toBe('#0000FF')
-  expect(dominantColor(picture(() => [9, 9, 9, 127]), width, height)).toBeNull()
+const red = [200, 16, 32, 255]
+const blue = [0, 0, 255, 255]
+
+test.each<[string, number[], string | null, number?]>([
+  ['the mean of the commonest kind', picture(x => x % 4 === 0 ? blue : x % 2 ? red : [202, 18, 34, 255]), '#C91121'],
+  ['no edge', picture((x, y) => x < 2 || x > 37 || y < 3 || y > 56 ? blue : x < 20 ? red : [x * 6, y * 4, 0, 255]), '#C81020'],
+  ['no edge at the top and left', picture((x, y) => x < 2 || y < 3 ? red : [16, 32, 64, 255]), '#102040'],
+  ['the first met of two alike', picture(x => x < 20 ? blue : red), '#0000FF'],
+  ['the upper of two alike', picture((_, y) => y < 30 ? blue : [0, 255, 0, 255]), '#0000FF'],
+  ['no clear pixel', picture(() => [9, 9, 9, 127]), null],
+  ['no pixel that is not opaque', picture((x, y) => x === 20 && y === 30 ? blue : [9, 9, 9, 254]), '#0000FF', 255],
+  ['nothing', picture(() => [9, 9, 9, 0]), null],
+])('the main colour of a picture: %s', (_, pixels, colour, leastAlpha) => {
+  expect(dominantColor(pixels, width, height, leastAlpha)).toBe(colour)
 })

@@ -70,8 +70,13 @@ export function coverColorName(colour: string | null | undefined): CoverColour |
 
 export const coverColors = coverColours.map(key => ({ key, hex: coverColourValues[key] }))
 
-/** The colour that most of a picture has, leaving out its margin; null for a transparent picture. */
-export function dominantColor(pixels: ArrayLike<number>, width: number, height: number): Colour | null {
+/**
+ * The colour that most of a picture has, from its RGBA bytes: its margin and what is more transparent than `leastAlpha`
+ * are left out. Null when nothing remains.
+ */
+export function dominantColor(
+  pixels: ArrayLike<number>, width: number, height: number, leastAlpha = 128,
+): Colour | null {
   const marginX = Math.floor(width * 0.06)
   const marginY = Math.floor(height * 0.06)
   const buckets = new Map<number, [count: number, red: number, green: number, blue: number]>()
@@ -79,7 +84,7 @@ export function dominantColor(pixels: ArrayLike<number>, width: number, height: 
     for (let x = marginX; x < width - marginX; x++) {
       const at = (y * width + x) * 4
       const [r = 0, g = 0, b = 0, alpha = 0] = [pixels[at], pixels[at + 1], pixels[at + 2], pixels[at + 3]]
-      if (alpha < 128) continue
+      if (alpha < leastAlpha) continue
       const key = (r >> 5) * 64 + (g >> 5) * 8 + (b >> 5)
       const bucket = buckets.get(key) ?? [0, 0, 0, 0]
       buckets.set(key, [bucket[0] + 1, bucket[1] + r, bucket[2] + g, bucket[3] + b])
