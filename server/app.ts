@@ -12,7 +12,7 @@ import { ApiError } from './http/errors'
 import { addressOf, allowOrigins, refuseDenied, refuseForgery } from './http/guards'
 import { checkIds, checked, readJson } from './http/input'
 import { limitCalls } from './http/limits'
-import { bySpecificity, type Route } from './http/routes'
+import { bySpecificity, megabyte, type Route } from './http/routes'
 import { imports } from './imports/routes'
 import { library } from './library/routes'
 import { live } from './live/routes'
@@ -35,8 +35,6 @@ export const routes: Route[] = [
   .sort(bySpecificity)
 
 const signedPaths = routes.filter(route => route.signed).map(route => `/api${route.path}`)
-
-const megabyte = 1024 * 1024
 
 /** The API below `/api`, made from its services: the server listens with it, tests call it directly. */
 export function makeApp(services: Services): Hono {

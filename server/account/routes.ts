@@ -6,7 +6,7 @@ import { users } from '../db/schema'
 import { clearCookie } from '../http/access'
 import { ApiError } from '../http/errors'
 import { limitCalls } from '../http/limits'
-import { Routes } from '../http/routes'
+import { megabyte, Routes } from '../http/routes'
 import { removeAvatar, setAvatar } from './avatar'
 import { markForErasure } from './erasure'
 import { confirmPassword } from './passwords'
@@ -17,7 +17,6 @@ import { endSession, endSessions, loginSessions } from './sessions'
 import { signIn, signUp } from './signIn'
 
 export const account = new Routes()
-const twoMegabytes = 2 * 1024 * 1024
 
 account.open('GET /version', {}, () => ({ contract: contractNumber }))
 
@@ -55,7 +54,7 @@ account.reader('PUT /me/time-zone', { body: input.timeZoneChange }, async ({ db,
   await db.update(users).set(body).where(eq(users.id, reader.id))
 })
 
-account.reader('PUT /me/avatar', { body: input.avatar, bodyLimit: twoMegabytes }, ({ db, reader, body }) =>
+account.reader('PUT /me/avatar', { body: input.avatar, bodyLimit: 2 * megabyte }, ({ db, reader, body }) =>
   setAvatar(db, reader.id, body.image))
 
 account.reader('DELETE /me/avatar', {}, ({ db, reader }) => removeAvatar(db, reader.id))

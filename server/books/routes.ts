@@ -1,6 +1,6 @@
 import * as input from '@contract/requests/books'
 import { localDate } from '../http/days'
-import { Routes } from '../http/routes'
+import { megabyte, Routes } from '../http/routes'
 import { authorPage, followAuthor } from './authors'
 import { chooseCover, coverChoice, reportCover, setCoverPhoto } from './covers'
 import { bookDetail } from './detail'
@@ -9,7 +9,6 @@ import { addManualBook } from './manual'
 import { lookUpDetails } from './outside/lookUp'
 
 export const books = new Routes()
-const twoMegabytes = 2 * 1024 * 1024
 
 books.reader('GET /books/search', { query: input.search }, call => search(call, call.reader.id, call.query))
 
@@ -22,7 +21,7 @@ books.reader('GET /books/:id', {}, async call => {
   return book
 })
 
-books.reader('POST /books/manual', { body: input.manualBook.extend({ localDate }), bodyLimit: twoMegabytes },
+books.reader('POST /books/manual', { body: input.manualBook.extend({ localDate }), bodyLimit: 2 * megabyte },
   ({ db, reader, body }) => addManualBook(db, reader.id, body))
 
 books.reader('GET /books/:id/covers', {}, ({ db, reader, params }) => coverChoice(db, reader.id, params.id))
@@ -30,7 +29,7 @@ books.reader('GET /books/:id/covers', {}, ({ db, reader, params }) => coverChoic
 books.reader('PUT /books/:id/cover-choice', { body: input.coverChoice }, ({ db, reader, params, body }) =>
   chooseCover(db, reader.id, params.id, body))
 
-books.reader('PUT /books/:id/cover-photo', { body: input.coverPhoto, bodyLimit: twoMegabytes },
+books.reader('PUT /books/:id/cover-photo', { body: input.coverPhoto, bodyLimit: 2 * megabyte },
   ({ db, reader, params, body }) => setCoverPhoto(db, reader.id, params.id, body.image))
 
 books.reader('POST /books/:id/cover-report', { body: input.coverReport }, ({ db, reader, params, body }) =>

@@ -26,10 +26,12 @@ export interface Call<Path extends string, Who, Query, Body> extends Services {
 /** A record, one that the database has written, a whole response, or nothing for 204. */
 export type Answer = object | JsonText<unknown> | Response | void
 
+export const megabyte = 1024 * 1024
+
 interface Options<Query, Body> {
   query?: z.ZodType<Query>
   body?: z.ZodType<Body>
-  /** In bytes; 1 MB when left out. */
+  /** In bytes; one megabyte when left out. */
   bodyLimit?: number
   /** Mail programs call it too, which can't send our header: the token in the address shows that the call is meant. */
   signed?: boolean

@@ -1,15 +1,14 @@
 import * as input from '@contract/requests/imports'
-import { Routes } from '../http/routes'
+import { megabyte, Routes } from '../http/routes'
 import { commitImport } from './commit'
 import { importJob, importJobList, startImport } from './jobs'
 import { retryNow } from './matching'
 
 export const imports = new Routes()
-const eightMegabytes = 8 * 1024 * 1024
 
 imports.reader('GET /imports', {}, ({ db, reader }) => importJobList(db, reader.id))
 
-imports.reader('POST /imports', { body: input.upload, bodyLimit: eightMegabytes }, call =>
+imports.reader('POST /imports', { body: input.upload, bodyLimit: 8 * megabyte }, call =>
   startImport(call, call.reader.id, call.body.source, call.body.csv))
 
 imports.reader('GET /imports/:id', {}, ({ db, reader, params }) => importJob(db, reader.id, params.id))

@@ -1,6 +1,6 @@
 import * as input from '@contract/requests/settings'
 import { writeSettings } from '../db/write'
-import { Routes } from '../http/routes'
+import { megabyte, Routes } from '../http/routes'
 import { keepFeedback } from './feedback'
 import { settingsPage } from './preferences'
 
@@ -28,5 +28,5 @@ settings.reader('PATCH /me/warning-prefs', { body: input.warningsChange }, async
   return settingsPage(db, reader.id, 'warnings')
 })
 
-settings.reader('POST /feedback', { body: input.feedbackInput, bodyLimit: 6 * 1024 * 1024, limit: 'feedback' },
+settings.reader('POST /feedback', { body: input.feedbackInput, bodyLimit: 6 * megabyte, limit: 'feedback' },
   ({ db, reader, body }) => keepFeedback(db, reader.id, body))
