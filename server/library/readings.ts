@@ -1,4 +1,4 @@
-import { and, eq, sql } from 'drizzle-orm'
+import { and, eq, inArray, sql } from 'drizzle-orm'
 import type { Status } from '@contract/keys'
 import type { Day, Id, UserBook } from '@contract/records'
 import { now } from '../clock'
@@ -15,15 +15,18 @@ import type { Change, Reading } from './moves'
  */
 export function libraryWrite<T>(db: Db, reader: Id, write: (tx: Db) => Promise<T>): Promise<T> {
   return db.transaction(async tx => {
-    await lockLibrary(tx, reader)
+    await lockReaders(tx, [reader])
     return write(tx)
   })
 }
 
-/** For transactions that write to a library among other things. */
-export async function lockLibrary(tx: Db, reader: Id) {
+/**
+ * For transactions that write to libraries among other things, or to what is between readers. All are held until the
+ * end, and always in the same order, so that two writes that concern the same people never wait for ever.
+ */
+export async function lockReaders(tx: Db, ids: Id[]) {
   await tx.select({ userId: readerSettings.userId }).from(readerSettings)
-    .where(eq(readerSettings.userId, reader)).for('update')
+    .where(inArray(readerSettings.userId, ids)).orderBy(readerSettings.userId).for('update')
 }
 
 /** The reader's own reading; `not_found` for any other. */

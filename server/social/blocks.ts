@@ -3,11 +3,12 @@ import type { BlockedUser, Id } from '@contract/records'
 import { jsonList, rows, type Db, type JsonText } from '../db'
 import { blocks, clubMembers, readMembers, recommendations, users } from '../db/schema'
 import { ApiError, found } from '../http/errors'
+import { lockReaders } from '../library/readings'
 import { avatarUrl } from '../records/people'
 import { record } from '../records/record'
 import { partFriends } from './friends'
 import { leaveRead } from './joining'
-import { lockReaders, tellPeople } from './news'
+import { tellPeople } from './updates'
 
 export function blockedReaders(db: Db, reader: Id): Promise<JsonText<BlockedUser[]>> {
   return jsonList<BlockedUser>(db, sql`

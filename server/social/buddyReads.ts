@@ -7,7 +7,7 @@ import { groupReads, readMembers, works } from '../db/schema'
 import { ApiError, found } from '../http/errors'
 import { requireFriends } from './friends'
 import { inviteToRead, joinRead, lockRead } from './joining'
-import { tellPeople, tellRead } from './news'
+import { tellPeople, tellRead } from './updates'
 
 export type NewRead = Omit<typeof groupReads.$inferInsert, 'id' | 'createdAt'>
 

@@ -11,8 +11,8 @@ import { ApiError, found } from '../http/errors'
 import { addRead } from './buddyReads'
 import { requireFriends } from './friends'
 import { invitations, inviteToRead, joinClub, joinRead, leaveRead } from './joining'
-import { tellClub, tellPeople } from './news'
 import { passOnClub } from './succession'
+import { tellClub, tellPeople } from './updates'
 
 /** Every book of a club has its weeks, and conversations that open with them. */
 const clubPlan = { kind: 'club', paceEnabled: true, lockChapters: true } as const

@@ -4,11 +4,12 @@ import type { Book, Friend, Id } from '@contract/records'
 import { firstRow, jsonList, list, type Db, type JsonText } from '../db'
 import { friendRequests, friendships, userBooks, users, works } from '../db/schema'
 import { ApiError, found } from '../http/errors'
+import { lockReaders } from '../library/readings'
 import { bookRecord, seenBy } from '../records/books'
 import { personRecord } from '../records/people'
 import { record } from '../records/record'
 import { isFriend, knows, seesBook } from '../visibility'
-import { lockReaders, tellPeople } from './news'
+import { tellPeople } from './updates'
 
 /** What another person is to a reader. */
 export function relationTo(reader: Id, person: SQLWrapper): SQL<Relation> {

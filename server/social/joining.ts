@@ -6,7 +6,8 @@ import type { Db } from '../db'
 import { clubMembers, groupReads, readMembers } from '../db/schema'
 import { ApiError, found } from '../http/errors'
 import { addBook } from '../library/books'
-import { lockReaders, membersOfRead, tellClub, tellRead } from './news'
+import { lockReaders } from '../library/readings'
+import { membersOfRead, tellClub, tellRead } from './updates'
 
 type Read = typeof groupReads.$inferSelect
 

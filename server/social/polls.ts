@@ -6,7 +6,7 @@ import { ApiError, found } from '../http/errors'
 import { bookOf } from '../records/books'
 import { record } from '../records/record'
 import { closePoll, lockClub, membership, requireOwner } from './clubs'
-import { tellClub } from './news'
+import { tellClub } from './updates'
 
 type Option = Poll['options'][number]
 

@@ -10,7 +10,7 @@ import { personRecord } from '../records/people'
 import { record } from '../records/record'
 import { knows } from '../visibility'
 import { requireFriends } from './friends'
-import { tellPeople } from './news'
+import { tellPeople } from './updates'
 
 /** The open recommendations to a reader as one list, newest first. */
 export const openRecommendations = (reader: Id) => sql<Recommendation[]>`(

@@ -1,7 +1,7 @@
-import { inArray, ne, and, eq } from 'drizzle-orm'
+import { and, eq, ne } from 'drizzle-orm'
 import type { Id } from '@contract/records'
 import type { Db } from '../db'
-import { clubMembers, readMembers, readerSettings } from '../db/schema'
+import { clubMembers, readMembers } from '../db/schema'
 import { announce } from '../live'
 
 /** Tells people that something of theirs changed: requests, invitations, recommendations. */
@@ -21,13 +21,4 @@ export async function tellRead(tx: Db, readId: Id, besides: Id[] = []) {
 export async function tellClub(tx: Db, clubId: Id, besides: Id[] = []) {
   const members = await tx.select({ id: clubMembers.userId }).from(clubMembers).where(eq(clubMembers.clubId, clubId))
   await tellPeople(tx, [...members.map(({ id }) => id), ...besides])
-}
-
-/**
- * Holds several readers' rows until the transaction ends, always in the same order, so that two writes that concern the
- * same people wait for one another and never for ever.
- */
-export async function lockReaders(tx: Db, ids: Id[]) {
-  await tx.select({ id: readerSettings.userId }).from(readerSettings)
-    .where(inArray(readerSettings.userId, ids)).orderBy(readerSettings.userId).for('update')
 }
