@@ -5,6 +5,7 @@ import { useTranslate } from '@/i18n'
 import { useLibraryStore } from '@/stores/library'
 import { useShelfStore } from '@/stores/shelf'
 import { useUiStore } from '@/stores/ui'
+import { authorNames } from '@/utils/books'
 import { coverPalettes } from '@/utils/coverPalettes'
 import { formatDayMonth } from '@/utils/dateTexts'
 
@@ -20,14 +21,13 @@ export function useKastBook(source: MaybeRefOrGetter<UserBook>) {
   const book = computed(() => toValue(source))
 
   const about = computed(() => {
-    const { status, startedOn, finishedOn, createdAt, book: { authors } } = book.value
+    const { status, startedOn, finishedOn, createdAt } = book.value
     const [key, day] = status === 'read' && finishedOn
       ? ['readOn', finishedOn]
       : startedOn && (status === 'reading' || status === 'paused')
         ? ['startedOn', startedOn]
         : ['addedOn', createdAt.slice(0, 10)]
-    const author = authors.map(({ name }) => name).join(', ')
-    return t(`kast.book.${key}`, { author, date: formatDayMonth(day, locale.value) })
+    return t(`kast.book.${key}`, { author: authorNames(book.value.book), date: formatDayMonth(day, locale.value) })
   })
 
   const colours = computed(() => [...new Set([...coverPalettes[shelf.skin].slice(0, 10), ...strongColours])])

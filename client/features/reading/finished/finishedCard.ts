@@ -2,6 +2,7 @@ import type { UserBook } from '@contract/records'
 import type { CardFigure, FinishedCardModel } from '@/components/share/cards/finishedCard'
 import { readingDays } from '@/components/share/finishedBook'
 import type { Locale } from '@/i18n'
+import { authorNames } from '@/utils/books'
 import { formatShortDay } from '@/utils/dateTexts'
 import { formatCount } from '@/utils/numbers'
 import type { TranslateText } from '@/utils/textLabels'
@@ -16,9 +17,9 @@ interface Choices {
 export function finishedCard(
   book: UserBook, { stars, quote }: Choices, translate: TranslateText, locale: Locale,
 ): FinishedCardModel {
-  const { title, authors, coverUrl } = book.book
+  const { title, coverUrl } = book.book
   return {
-    book: { title, author: authors.map(({ name }) => name).join(', '), coverUrl },
+    book: { title, author: authorNames(book.book), coverUrl },
     label: translate('kast.bookShare.label', {}),
     rating: stars ? book.rating : null,
     quote,
