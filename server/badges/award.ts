@@ -4,10 +4,8 @@ import { seasonOf } from '@contract/seasons'
 import { tasksDone, tasksNeeded } from '../challenges/season'
 import type { Db } from '../db'
 import { badgeLevels } from '../db/schema'
-import { asNews, badges, seasonKey } from './catalogue'
+import { badges, earnedBadge, seasonKey } from './catalogue'
 import { badgeFigures, type Changed } from './figures'
-
-export { asNews } from './catalogue'
 
 /** What led to the write that may have earned something. */
 export interface Cause {
@@ -32,9 +30,9 @@ export async function awardBadges(tx: Db, reader: Id, cause: Cause): Promise<Ear
   if (!reached.length) return []
   const { sessionId, fromImport } = cause
   const added = await tx.insert(badgeLevels)
-    .values(reached.map(key => ({ userId: reader, key, family: asNews(key).family, sessionId, fromImport })))
+    .values(reached.map(key => ({ userId: reader, key, family: earnedBadge(key).family, sessionId, fromImport })))
     .onConflictDoNothing().returning({ key: badgeLevels.key })
-  return added.map(({ key }) => asNews(key))
+  return added.map(({ key }) => earnedBadge(key))
 }
 
 async function newlyReached(db: Db, reader: Id, earned: Set<string>, cause: Cause): Promise<string[]> {
@@ -55,5 +53,5 @@ export async function badgesOfSession(db: Db, reader: Id, sessionId: Id): Promis
   const levels = await db.select({ key: badgeLevels.key }).from(badgeLevels)
     .where(and(eq(badgeLevels.userId, reader), eq(badgeLevels.sessionId, sessionId)))
     .orderBy(badgeLevels.earnedAt, badgeLevels.key)
-  return levels.map(({ key }) => asNews(key))
+  return levels.map(({ key }) => earnedBadge(key))
 }

@@ -74,8 +74,8 @@ export function seasonOfKey(key: string): SeasonSpan | null {
 const places = new Map(badges.flatMap(badge =>
   badge.levels.map((level, index) => [level.key, { badge, level, index }])))
 
-/** One level as news, made from its key. */
-export function asNews(key: string): EarnedBadge {
+/** A level as answers tell it when it has been earned, made from its key. */
+export function earnedBadge(key: string): EarnedBadge {
   const span = seasonOfKey(key)
   const place = places.get(key)
   return {

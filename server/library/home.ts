@@ -1,7 +1,7 @@
 import { eq, sql } from 'drizzle-orm'
 import { addDays, mondayOf } from '@contract/days'
 import type { Day, FriendLine, HomeBooks, HomeData, Id, UserBook } from '@contract/records'
-import { asNews } from '../badges/award'
+import { earnedBadge } from '../badges/catalogue'
 import { ago, dayLength } from '../clock'
 import { calendar } from '../days'
 import { jsonList, rows, type Db } from '../db'
@@ -43,9 +43,9 @@ async function badgeNews(db: Db, reader: Id): Promise<Omit<HomeData['badges'], '
   const fresh = levels.filter(level => level.isNew)
   const latest = levels[0]
   return {
-    new: fresh.map(level => asNews(level.key)),
+    new: fresh.map(level => earnedBadge(level.key)),
     fromImport: fresh.length > 0 && fresh.every(level => level.fromImport),
-    latest: latest ? asNews(latest.key) : null,
+    latest: latest ? earnedBadge(latest.key) : null,
   }
 }
 
@@ -69,7 +69,7 @@ async function friendNews(db: Db, reader: Id): Promise<FriendLine[]> {
     join ${users} on ${users.id} = person
     order by coalesce(moment, "finishedOn"::timestamptz) desc, person, key, title
     limit 5`)
-  return lines.map(({ key, ...line }) => ({ ...line, badge: key === null ? null : asNews(key) }))
+  return lines.map(({ key, ...line }) => ({ ...line, badge: key === null ? null : earnedBadge(key) }))
 }
 
 export async function homeChoice(db: Db, reader: Id): Promise<HomeBooks> {

@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import type { BookBrief, Id, YearReview } from '@contract/records'
-import { asNews } from '../badges/award'
+import { earnedBadge } from '../badges/catalogue'
 import { readingDays } from '../days'
 import { jsonList, rows, type Db } from '../db'
 import { badgeLevels, userBooks } from '../db/schema'
@@ -51,5 +51,5 @@ async function badgesOfYear(db: Db, reader: Id, year: number, timeZone: string) 
     select key from ${badgeLevels}
     where ${badgeLevels.userId} = ${reader} and extract(year from earned_at at time zone ${timeZone}) = ${year}
     order by earned_at desc, key`)
-  return levels.map(({ key }) => asNews(key))
+  return levels.map(({ key }) => earnedBadge(key))
 }
