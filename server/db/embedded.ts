@@ -1,5 +1,7 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { chmod, mkdir } from 'node:fs/promises'
+import { existsSync } from 'node:fs'
+import { chmod, mkdir, rename, rm } from 'node:fs/promises'
+import { join } from 'node:path'
 import { PGlite } from '@electric-sql/pglite'
 import { pg_trgm } from '@electric-sql/pglite/contrib/pg_trgm'
 import { unaccent } from '@electric-sql/pglite/contrib/unaccent'
@@ -26,7 +28,10 @@ export interface Embedded extends Database {
 
 /** PostgreSQL inside this process. */
 export async function openEmbedded({ folder, copy }: Start): Promise<Embedded> {
-  if (folder) await keepToOwner(folder)
+  if (folder) {
+    if (!existsSync(join(folder, 'PG_VERSION'))) await makeWhole(folder)
+    await keepToOwner(folder)
+  }
   const client = await PGlite.create({
     dataDir: folder, loadDataDir: copy, extensions: { pg_trgm, unaccent }, ...quickBytes,
   })
@@ -39,6 +44,16 @@ export async function openEmbedded({ folder, copy }: Start): Promise<Embedded> {
     close: () => client.close(),
     copy: () => client.dumpDataDir('none'),
   }
+}
+
+/** A database that was ended while it was being made would never start: it gets its place once it is whole. */
+async function makeWhole(folder: string) {
+  const unfinished = `${folder}-unfinished`
+  await rm(unfinished, { recursive: true, force: true })
+  await keepToOwner(unfinished)
+  const client = await PGlite.create({ dataDir: unfinished })
+  await client.close()
+  await rename(unfinished, folder)
 }
 
 /** The files inside are made for anybody to read and write, so their folder lets nobody else in. */
