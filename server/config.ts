@@ -2,7 +2,7 @@ import { BlockList, isIP } from 'node:net'
 import { z } from 'zod'
 import { hour, minute, dayLength } from './clock'
 
-/** How many calls in how long a time. `RATE_LIMITS=signUp:100,search:20` changes the first figure. */
+/** How many calls in how long a time. `RATE_LIMITS=signUp:100,remoteSearch:20` changes the first figure. */
 const rateLimits = {
   wrongPassword: { calls: 10, window: 15 * minute },
   signUp: { calls: 10, window: hour },
