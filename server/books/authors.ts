@@ -4,9 +4,8 @@ import type { AuthorFollow } from '@contract/requests/books'
 import { firstRow, jsonOf, type Db, type JsonText } from '../db'
 import { authorFollows, works } from '../db/schema'
 import { found } from '../http/errors'
-import { coverTint, coverUrl, seenBy } from '../records/books'
+import { coverTint, coverUrl, readerCount, seenBy } from '../records/books'
 import { record } from '../records/record'
-import { readers } from './search'
 
 /** An author with all works, most readers first. */
 export async function authorPage(db: Db, reader: Id, authorId: Id): Promise<JsonText<Author>> {
@@ -36,7 +35,7 @@ export async function authorPage(db: Db, reader: Id, authorId: Id): Promise<Json
   return found(await jsonOf<Author>(db, sql`
     with written as materialized (
       select ${book} as record, works.id, ${works.firstPublished} as year, work_ratings.rating,
-        mine.id is not null as on_shelf, ${readers(sql`works.id`)} as readers,
+        mine.id is not null as on_shelf, ${readerCount(works.id)} as readers,
         exists (select from user_books where user_id = ${reader} and work_id = works.id and status = 'read') as finished
       from works ${seenBy(reader)}
         left join work_ratings on work_ratings.work_id = works.id and work_ratings.user_id = ${reader}

@@ -4,7 +4,7 @@ import type { Book, Id, SearchResponse } from '@contract/records'
 import type { SearchQuery } from '@contract/requests/books'
 import { firstRow, jsonList, JsonText, list, rows, type Db } from '../db'
 import { works } from '../db/schema'
-import { bookRecord, seenBy, type Viewer } from '../records/books'
+import { bookRecord, readerCount, seenBy, type Viewer } from '../records/books'
 
 export interface Findings {
   ids: Id[]
@@ -49,7 +49,7 @@ async function byWords(db: Db, key: string, query: SearchQuery): Promise<Id[]> {
       from works where ${sql.join(words, sql` and `)} ${filters(query)}
       order by rank, length(title_key) limit ${mostCandidates}
     )
-    select id from candidates order by rank, ${readers(sql`candidates.id`)} desc, first_published, id
+    select id from candidates order by rank, ${readerCount(sql`candidates.id`)} desc, first_published, id
     limit ${query.limit}`)
   return found.map(work => work.id)
 }
@@ -68,11 +68,6 @@ export async function fitting(db: Db, ids: Id[], query: SearchQuery): Promise<Id
   return fit.map(work => work.id)
 }
 
-/** How many readers have the work on their shelves; what only its owner sees does not count. */
-export function readers(workId: SQL): SQL<number> {
-  return sql`(select count(*) from user_books where work_id = ${workId} and newest and level <> 'private')`
-}
-
 interface Alike { id: Id, title: string, likeness: number }
 
 /** A likeness from which a text counts as the one that was meant. Below it, it is only suggested. */
@@ -86,7 +81,7 @@ async function bySound(db: Db, key: string, query: SearchQuery): Promise<Finding
       order by likeness desc limit ${mostCandidates}
     )
     select id, title, likeness from candidates
-    order by likeness desc, ${readers(sql`candidates.id`)} desc, first_published, id limit ${query.limit}`)
+    order by likeness desc, ${readerCount(sql`candidates.id`)} desc, first_published, id limit ${query.limit}`)
   const [best] = alike
   if (!best) return nothing
   if (best.likeness < surelyMeant) return { ids: [], suggestion: best.title }

@@ -6,7 +6,7 @@ import { isNight } from '../badges/hours'
 import { jsonList, type Db } from '../db'
 import { readingLog, recommendations, userBooks, works } from '../db/schema'
 import { finished } from '../figures'
-import { booksSeenBy, coverTint, daysTaken, mainGenre, pageTotal } from '../records/books'
+import { bookFormat, booksSeenBy, coverTint, daysTaken, mainGenre, pageTotal } from '../records/books'
 import { record } from '../records/record'
 
 export interface Period {
@@ -78,7 +78,7 @@ export async function boardBooks(
     finishedOn: userBooks.finishedOn,
     days: daysTaken,
     pages: sql`coalesce(${pageTotal}, 0)`,
-    format: sql`coalesce(${userBooks.format}, 'paper')`,
+    format: bookFormat,
     genre: mainGenre,
     genres: works.genres,
     firstPublished: works.firstPublished,

@@ -4,6 +4,7 @@ import type { Id, Instant } from '@contract/records'
 import { seasonWords } from '../challenges/titles'
 import { firstRow, jsonList, list, type Db } from '../db'
 import { works } from '../db/schema'
+import { readerCount } from '../records/books'
 import { instant, record } from '../records/record'
 import { isFriend, knows, seesBook } from '../visibility'
 import { withAuthorIds, type StoredWork } from './known'
@@ -93,7 +94,7 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
       genres: works.genres,
       authors: works.authorRefs,
       average: sql`round(rated.average::numeric, 1)`,
-      readers: sql`(select count(*) from user_books where work_id = ${works.id} and newest and level <> 'private')`,
+      readers: readerCount(works.id),
       fitsLanguage,
       hasCover: sql`${works.coverFile} is not null`,
       moods: mood ? namedMoods : sql`'{}'::text[]`,

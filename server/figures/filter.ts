@@ -4,7 +4,7 @@ import type { Format, MainGenre, Mood } from '@contract/keys'
 import type { Day, Id } from '@contract/records'
 import { list } from '../db'
 import { readerSettings, readingLog, reviews, userBooks, works } from '../db/schema'
-import { mainGenre } from '../records/books'
+import { bookFormat, mainGenre } from '../records/books'
 import { seesBook, seesReview } from '../visibility'
 
 /** Which books and hours count. What is left out limits nothing. */
@@ -42,7 +42,7 @@ function fitting({ reader, viewer }: Whose, { kind, genre, mood, formats }: Figu
     ...(viewer && viewer !== reader ? [seesBook(viewer)] : []),
     ...(kind ? [ofWork(kind === 'nonfiction' ? nonfiction : sql`not ${nonfiction}`)] : []),
     ...(genre ? [ofWork(sql`${mainGenre} = ${genre}`)] : []),
-    ...(formats ? [sql`coalesce(${userBooks.format}, 'paper') = any(${list(formats, 'text')})`] : []),
+    ...(formats ? [sql`${bookFormat} = any(${list(formats, 'text')})`] : []),
     ...(mood ? [hasMood(mood, viewer ?? reader)] : []),
   ]
 }

@@ -3,7 +3,7 @@ import type { Format, MainGenre } from '@contract/keys'
 import type { BookBrief, Day, Id } from '@contract/records'
 import { firstRow, jsonList, list, type Db } from '../db'
 import { userBooks, works } from '../db/schema'
-import { bookBrief, booksSeenBy, daysTaken, mainGenre, pageTotal } from '../records/books'
+import { bookBrief, bookFormat, booksSeenBy, daysTaken, mainGenre, pageTotal } from '../records/books'
 import { record } from '../records/record'
 import { finished, piled, type FigureFilter, type Whose } from './filter'
 
@@ -37,7 +37,7 @@ const factsRecord = record<FinishedBook>({
   days: daysTaken,
   pages: sql`coalesce(${pageTotal}, 0)`,
   rating: userBooks.rating,
-  format: sql`coalesce(${userBooks.format}, 'paper')`,
+  format: bookFormat,
   genre: mainGenre,
   author: sql`${works.authorRefs} -> 0 ->> 'name'`,
 })

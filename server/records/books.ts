@@ -42,6 +42,11 @@ export const coverTint = sql<string | null>`case
 export const averageRating = sql<number | null>`(
   select round(avg(rating)::numeric, 1) from work_ratings where work_id = ${works.id} and counts)`
 
+/** How many readers have a work on their shelves; what only its owner sees does not count. */
+export function readerCount(workId: SQLWrapper) {
+  return sql<number>`(select count(*) from user_books where work_id = ${workId} and newest and level <> 'private')`
+}
+
 /** For a query with `works` and `seenBy`. */
 export const bookRecord = record<Book>({
   id: works.id,
@@ -96,6 +101,9 @@ export function userBookRecord(position: SQLWrapper = nothing) {
 
 /** The reader's own page count, else the work's. */
 export const pageTotal = sql<number | null>`coalesce(${userBooks.pageCount}, ${works.pages})`
+
+/** Paper, unless the reader says otherwise. */
+export const bookFormat = sql<string>`coalesce(${userBooks.format}, 'paper')`
 
 /** The first genre in canonical order, in which a work keeps them. */
 export const mainGenre = sql<string>`coalesce(${works.genres}[1], 'other')`

@@ -21,12 +21,15 @@ export function relationTo(reader: Id, person: SQLWrapper): SQL<Relation> {
     else 'none' end`
 }
 
+/** For a query with `user_books` that somebody is reading. */
+export const latestFirst = sql`greatest(${userBooks.lastReadAt}, ${userBooks.createdAt}) desc, ${userBooks.id}`
+
 /** The book that a person reads now, latest activity first, as far as the reader may see it. */
 export function readingNow(reader: Id, person: SQLWrapper): SQL<Book> {
   return sql`(
     select ${bookRecord} from user_books join works on ${works.id} = ${userBooks.workId} ${seenBy(reader)}
     where ${userBooks.userId} = ${person} and ${userBooks.status} = 'reading' and ${seesBook(reader)}
-    order by greatest(${userBooks.lastReadAt}, ${userBooks.createdAt}) desc, ${userBooks.id} limit 1)`
+    order by ${latestFirst} limit 1)`
 }
 
 export function friendList(db: Db, reader: Id): Promise<JsonText<Friend[]>> {

@@ -9,7 +9,7 @@ import { bookRecord, pageTotal, seenBy } from '../records/books'
 import { personRecord } from '../records/people'
 import { instant, record } from '../records/record'
 import { knows, seesBook, seesProgress, seesShelf } from '../visibility'
-import { relationTo } from './friends'
+import { latestFirst, relationTo } from './friends'
 import { isFinished, memberOf, type SharedRead } from './sharedReads'
 import { finishedTogether, readsOfBoth } from './together'
 
@@ -49,7 +49,7 @@ async function booksInHand(
     select json_build_object('book', ${bookRecord}, 'percent', ${userBooks.percent}) as record
     from user_books join works on ${works.id} = ${userBooks.workId} ${seenBy(reader)}
     where ${userBooks.userId} = ${person} and ${userBooks.status} = 'reading' and ${seesBook(reader)}
-    order by greatest(${userBooks.lastReadAt}, ${userBooks.createdAt}) desc, ${userBooks.id}`)
+    order by ${latestFirst}`)
   const running = reads.filter(read => !read.ended && !(read.kind === 'buddy' && isFinished(read)))
   return books.parse().map(({ book, percent }) => {
     const read = running.find(read => read.book.id === book.id)
