@@ -9,6 +9,7 @@ import { decodeJpeg } from '../pictures/decode'
 import { preparePicture, storePicture, type PreparedPicture } from '../pictures/store'
 import { coverTint, coverUrl, seenBy } from '../records/books'
 import { record } from '../records/record'
+import { requireWork } from './works'
 
 /** The cover of a work as the reader sees it now: the answer to every change of it. */
 export async function bookCover(db: Db, reader: Id, workId: Id): Promise<JsonText<BookCover>> {
@@ -52,7 +53,7 @@ export async function coverChoice(db: Db, reader: Id, workId: Id): Promise<JsonT
 
 export function chooseCover(db: Db, reader: Id, workId: Id, choice: CoverChoiceRequest): Promise<JsonText<BookCover>> {
   return db.transaction(async tx => {
-    found(await firstRow(tx, sql`select from works where id = ${workId}`))
+    await requireWork(tx, workId)
     const editionId = choice.choice === 'edition' ? choice.editionId : null
     if (editionId) {
       found(await firstRow(tx, sql`
@@ -73,7 +74,7 @@ export async function setCoverPhoto(db: Db, reader: Id, workId: Id, image: strin
   const photo = await preparePicture(await decodeJpeg(image), 'photo')
   // One after the other, so that of two photos sent at once the first doesn't stay behind.
   return libraryWrite(db, reader, async tx => {
-    found(await firstRow(tx, sql`select from works where id = ${workId}`))
+    await requireWork(tx, workId)
     await choosePhoto(tx, reader, workId, photo)
     return bookCover(tx, reader, workId)
   })

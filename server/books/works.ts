@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import { sql, type SQL } from 'drizzle-orm'
+import { sql } from 'drizzle-orm'
 import { isValidIsbn, isbnForms } from '@contract/isbn'
 import { genres as allGenres, type Genre } from '@contract/keys'
 import { now } from '../clock'
-import { rows, type Db } from '../db'
+import { firstRow, type Db } from '../db'
+import { found } from '../http/errors'
+import { recognise, withoutSubtitle } from './recognise'
 
 export interface AuthorFacts {
   name: string
@@ -40,10 +42,9 @@ export interface WorkFacts {
   editions?: EditionFacts[]
 }
 
-interface Recognised {
-  titleKey: string
-  authorKeys: string[]
-  workId: string | null
+/** Refuses unless the catalogue has the work. */
+export async function requireWork(db: Db, workId: string) {
+  found(await firstRow(db, sql`select from works where id = ${workId}`))
 }
 
 /**
@@ -73,43 +74,23 @@ export async function addWorks(tx: Db, facts: WorkFacts[]): Promise<string[]> {
   })
   await insertWorks(tx, added)
   await completeWorks(tx, facts.flatMap((work, at) => known.has(ids[at] ?? '') ? [{ ...work, id: ids[at] }] : []))
-  await recogniseAuthors(tx, facts.flatMap(work => work.authors))
+  await keepAuthorKeys(tx, facts.flatMap(work => work.authors))
   await addEditions(tx, facts.map((work, at) => ({ workId: ids[at] ?? '', editions: work.editions ?? [] })))
   return ids
 }
 
-/**
- * Whether a work has a title, by its key. To be asked of an author's works: looking for a title among all works takes
- * much longer.
- */
-export const isTitled = (key: SQL) => sql`strpos(search_text, '| ' || ${key} || ' |') > 0`
-
-/** Finds the works that the catalogue has already. */
-async function recognise(tx: Db, facts: WorkFacts[]): Promise<Recognised[]> {
-  const given = facts.map((work, place) => ({
-    place,
-    id: work.id ?? null,
-    title: work.title,
-    authors: work.authors.map(author => author.name),
-    outside_key: work.outsideKey ?? null,
-    isbns: (work.editions ?? []).flatMap(edition => isbn13Of(edition.isbn) ?? []),
-  }))
-  return rows<Recognised>(tx, sql`
-    with given as materialized (
-      select place, id, outside_key, isbns, search_key(title) as title_key,
-        array(select search_key(name) from unnest(authors) with ordinality as names (name, at) order by at) as author_keys
-      from json_to_recordset(${JSON.stringify(given)}::json)
-        as facts (place int, id uuid, title text, authors text[], outside_key text, isbns text[])
-    )
-    select title_key as "titleKey", author_keys as "authorKeys", coalesce(given.id,
-      (select works.id from works where works.outside_key = given.outside_key),
-      (select work_id from editions where isbn13 = any(isbns) limit 1),
-      (select works.id from authors join work_authors on author_id = authors.id join works on works.id = work_id
-        where key = any(author_keys) and ${isTitled(sql`given.title_key`)}
-        order by works.title_key <> given.title_key, works.id limit 1)
-    ) as "workId"
-    from given order by place`)
-}
+/** The columns that a work has from the first and gains later, as JSON for the database. */
+const columnsOf = (work: WorkFacts) => ({
+  first_published: work.firstPublished,
+  pages: work.pages,
+  description: work.description,
+  genres: allGenres.filter(genre => work.genres?.includes(genre)),
+  tags: work.tags ?? [],
+  languages: work.languages ?? [],
+  outside_key: work.outsideKey,
+})
+const columnTypes = sql`first_published int, pages int, description text, genres text[], tags text[], languages text[],
+  outside_key text`
 
 /** Titles that the work is not yet found by, to stand before its `search_text`. */
 const newTitles = sql`(select coalesce(string_agg(distinct '| ' || key || ' ', ''), '')
@@ -124,13 +105,7 @@ async function insertWorks(tx: Db, works: (WorkFacts & { id: string })[]) {
     titles: [work.title, ...work.otherTitles ?? []],
     short_title: withoutSubtitle(work.title),
     authors: work.authors.map(author => author.name),
-    first_published: work.firstPublished ?? null,
-    pages: work.pages ?? null,
-    description: work.description ?? null,
-    genres: allGenres.filter(genre => work.genres?.includes(genre)),
-    tags: work.tags ?? [],
-    languages: work.languages ?? [],
-    outside_key: work.outsideKey ?? null,
+    ...columnsOf(work),
   })))
   await tx.execute(sql`
     insert into works (id, title, title_key, short_key, search_text, first_published, pages, description, genres, tags,
@@ -138,8 +113,7 @@ async function insertWorks(tx: Db, works: (WorkFacts & { id: string })[]) {
     select id, title, search_key(title), search_key(short_title), search_text(titles, authors), first_published, pages,
       description, genres, tags, languages, outside_key, ${now().toISOString()}
     from json_to_recordset(${given}::json) as facts (id uuid, title text, titles text[], short_title text,
-      authors text[], first_published int, pages int, description text, genres text[], tags text[], languages text[],
-      outside_key text)`)
+      authors text[], ${columnTypes})`)
   await creditAuthors(tx, works)
 }
 
@@ -160,8 +134,8 @@ async function creditAuthors(tx: Db, works: (WorkFacts & { id: string })[]) {
     order by work_id, authors.id, place`)
 }
 
-/** Remembers under which keys the outside catalogue has the authors. */
-async function recogniseAuthors(tx: Db, given: AuthorFacts[]) {
+/** Keeps under which keys the outside catalogue has the authors. */
+async function keepAuthorKeys(tx: Db, given: AuthorFacts[]) {
   const known = given.filter(author => author.outsideKey)
   if (!known.length) return
   await tx.execute(sql`
@@ -176,13 +150,7 @@ async function completeWorks(tx: Db, works: (WorkFacts & { id?: string })[]) {
   const given = JSON.stringify(works.map(work => ({
     id: work.id,
     titles: work.otherTitles ?? [],
-    first_published: work.firstPublished ?? null,
-    pages: work.pages ?? null,
-    description: work.description ?? null,
-    genres: allGenres.filter(genre => work.genres?.includes(genre)),
-    tags: work.tags ?? [],
-    languages: work.languages ?? [],
-    outside_key: work.outsideKey ?? null,
+    ...columnsOf(work),
   })))
   await tx.execute(sql`
     update works set
@@ -197,7 +165,7 @@ async function completeWorks(tx: Db, works: (WorkFacts & { id?: string })[]) {
         where not exists (select from works other where other.outside_key = facts.outside_key)))
     from (
       select distinct on (id) * from json_to_recordset(${given}::json) as facts (id uuid, titles text[],
-        first_published int, pages int, description text, genres text[], tags text[], languages text[], outside_key text)
+        ${columnTypes})
       order by id
     ) facts
     where works.id = facts.id`)
@@ -221,13 +189,4 @@ async function addEditions(tx: Db, works: { workId: string, editions: EditionFac
       year = coalesce(editions.year, excluded.year),
       pages = coalesce(editions.pages, excluded.pages),
       outside_key = coalesce(editions.outside_key, excluded.outside_key)`)
-}
-
-function isbn13Of(isbn: string | undefined): string | null {
-  return isbn !== undefined && isValidIsbn(isbn) ? isbnForms(isbn).isbn13 : null
-}
-
-/** `Sapiens` of `Sapiens: A Brief History`, and `Dune` of `Dune (Dune Chronicles, #1)`. */
-export function withoutSubtitle(title: string): string {
-  return title.replace(/\s*(\(.*\)\s*$|[:;].*$)/, '') || title
 }

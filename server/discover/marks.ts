@@ -1,16 +1,11 @@
 import { and, eq, isNull } from 'drizzle-orm'
 import type { DismissKind } from '@contract/keys'
 import type { Id } from '@contract/records'
+import { requireWork } from '../books/works'
 import { now } from '../clock'
 import type { Db } from '../db'
-import { dismissals, quickRatings, userBooks, works } from '../db/schema'
-import { found } from '../http/errors'
+import { dismissals, quickRatings, userBooks } from '../db/schema'
 import { libraryWrite } from '../library/readings'
-
-async function requireWork(tx: Db, workId: Id) {
-  const [work] = await tx.select({ id: works.id }).from(works).where(eq(works.id, workId))
-  found(work)
-}
 
 /** The work is never suggested again. */
 export function dismiss(db: Db, reader: Id, workId: Id, kind: DismissKind): Promise<void> {

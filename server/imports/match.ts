@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
-import { isTitled, withoutSubtitle } from '../books/works'
+import { isTitled, withoutSubtitle } from '../books/recognise'
 import { rows, type Db } from '../db'
 import type { ImportedRow } from '../db/schema'
 

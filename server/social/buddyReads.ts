@@ -2,19 +2,19 @@ import { and, eq } from 'drizzle-orm'
 import type { Created } from '@contract/errors'
 import type { Id } from '@contract/records'
 import type { BuddyReadInput, PaceInput } from '@contract/requests/social'
+import { requireWork } from '../books/works'
 import type { Db } from '../db'
-import { groupReads, readMembers, works } from '../db/schema'
+import { groupReads, readMembers } from '../db/schema'
 import { ApiError, found } from '../http/errors'
 import { requireFriends } from './friends'
 import { inviteToRead, joinRead, lockRead } from './joining'
 import { tellPeople, tellRead } from './updates'
 
-export type NewRead = Omit<typeof groupReads.$inferInsert, 'id' | 'createdAt'>
+type NewRead = Omit<typeof groupReads.$inferInsert, 'id' | 'createdAt'>
 
 export async function addRead(tx: Db, read: NewRead, today: string) {
   if (read.startsOn < today) throw new ApiError('invalid_body', 'startsOn')
-  const [work] = await tx.select({ id: works.id }).from(works).where(eq(works.id, read.workId))
-  found(work)
+  await requireWork(tx, read.workId)
   const [added] = await tx.insert(groupReads).values(read).returning()
   return found(added)
 }

@@ -1,9 +1,10 @@
 import { and, eq, isNull, sql } from 'drizzle-orm'
 import type { Id, Recommendation } from '@contract/records'
 import type { RecommendationInput } from '@contract/requests/social'
+import { requireWork } from '../books/works'
 import { now } from '../clock'
 import type { Db } from '../db'
-import { recommendations, users, works } from '../db/schema'
+import { recommendations, users } from '../db/schema'
 import { found } from '../http/errors'
 import { bookOf } from '../records/books'
 import { personRecord } from '../records/people'
@@ -26,10 +27,9 @@ export const openRecommendations = (reader: Id) => sql<Recommendation[]>`(
 
 /** Everybody named gets one, or nobody. It replaces an open one of the same book. */
 export function recommend(db: Db, reader: Id, input: RecommendationInput): Promise<void> {
-  const { bookId, to, message, suggestBuddy } = input
+  const { bookId: workId, to, message, suggestBuddy } = input
   return db.transaction(async tx => {
-    const [work] = await tx.select({ id: works.id }).from(works).where(eq(works.id, bookId))
-    const workId = found(work).id
+    await requireWork(tx, workId)
     await requireFriends(tx, reader, to)
     const content = { message, suggestBuddy, createdAt: now() }
     await tx.insert(recommendations).values(to.map(toId => ({ fromId: reader, toId, workId, ...content })))
