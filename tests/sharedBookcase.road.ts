@@ -40,11 +40,12 @@ road('a link shows what its owner lets everybody see, and is dead once there is 
   await guest.context().close()
 })
 
-road('a guest who signs in comes back to the bookcase, and keeps a book of it', async ({ page, address }) => {
+road('a guest who signs in comes back to the bookcase, and keeps books of it', async ({ page, address }) => {
   const owner = await newVisitor(page, address)
   const call = await signUp(owner, 'generous')
   await addBook(call, 'Dracula', { status: 'read', finishedOn: '2026-01-05' })
   await addBook(call, 'Emma', { status: 'read', finishedOn: '2026-01-04' })
+  await addBook(call, 'Persuasion', { status: 'read', finishedOn: '2026-01-03' })
   await call('PUT', '/privacy/shelves', { shelf: 'read', level: 'everyone' })
   const { token } = await call('POST', '/share-link')
   await owner.context().close()
@@ -54,19 +55,23 @@ road('a guest who signs in comes back to the bookcase, and keeps a book of it', 
   await page.context().clearCookies()
 
   await page.goto(`/k/${token}`)
-  await page.getByTestId('case-open').click()
+  await page.getByRole('button', { name: 'Dracula, Bram Stoker' }).click()
+  await page.getByTestId('case-save').click()
+  await page.getByRole('link', { name: 'I already have an account' }).click()
   await page.getByTestId('login-login').fill('visitor')
   await page.getByTestId('login-password').fill('reads a lot')
   await page.keyboard.press('Enter')
   await page.waitForURL(`/k/${token}`)
+
+  await page.getByText('Added to your TBR').waitFor()
+  expect((await own('GET', '/shelf/books?tab=tbr')).items, 'the book wanted as a guest').toHaveLength(1)
 
   await page.getByTestId('case-befriend').click()
   await page.getByText('Request sent').waitFor()
   await page.getByRole('button', { name: 'Emma, Jane Austen' }).click()
   expect(await page.getByTestId('case-status').textContent(), 'its place with the visitor').toContain('Reading')
   await page.keyboard.press('Escape')
-  await page.getByRole('button', { name: 'Dracula, Bram Stoker' }).click()
+  await page.getByRole('button', { name: 'Persuasion, Jane Austen' }).click()
   await page.getByTestId('case-want').click()
-  await page.getByText('Added to your TBR').waitFor()
-  expect((await own('GET', '/shelf/books?tab=tbr')).items).toHaveLength(1)
+  await expect.poll(async () => (await own('GET', '/shelf/books?tab=tbr')).items).toHaveLength(2)
 })

@@ -4,11 +4,14 @@ import { ApiError, apiRequest } from '@/core/api'
 import { shareTokenPattern } from '@/core/shareLinks'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
+import { useAddToList } from './useVisitedBook'
+import { takeWanted } from './wantedBook'
 
 /** The bookcase behind a link, as a guest or as a fellow reader sees it. */
 export function useVisit(token: string) {
   const auth = useAuthStore()
   const ui = useUiStore()
+  const addToList = useAddToList()
 
   const status = ref<'loading' | 'gone' | 'shared' | 'public' | 'error'>('loading')
   const memberCase = shallowRef<MemberCase | null>(null)
@@ -24,6 +27,8 @@ export function useVisit(token: string) {
       if (auth.signedIn) {
         memberCase.value = await apiRequest<MemberCase>(`/k/${token}`)
         status.value = 'shared'
+        const wanted = takeWanted(token, memberCase.value.books.map(({ book }) => book))
+        if (wanted && !wanted.myStatus) void addToList(wanted)
       } else {
         publicCase.value = await apiRequest<PublicCase>(`/public/k/${token}`)
         status.value = 'public'

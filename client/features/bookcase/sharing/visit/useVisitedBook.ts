@@ -4,10 +4,26 @@ import { apiRequest } from '@/core/api'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 
-/** A book in somebody else's bookcase: what it is about, and whether the visitor has it too. */
-export function useVisitedBook(book: Book) {
+/** Puts books of somebody else's bookcase on the visitor's own list. */
+export function useAddToList() {
   const library = useLibraryStore()
   const ui = useUiStore()
+
+  return async (book: Book) => {
+    try {
+      const added = await library.add(book.id, 'tbr')
+      // Picked again, it says so at once.
+      Object.assign(book, { myStatus: added.status, myUserBookId: added.id })
+      ui.toast('sharecase.book.added', 'info')
+    } catch (error) {
+      ui.apiError(error)
+    }
+  }
+}
+
+/** A book in somebody else's bookcase: what it is about, and whether the visitor has it too. */
+export function useVisitedBook(book: Book) {
+  const addToList = useAddToList()
 
   const description = ref<string | null>()
   apiRequest<BookDetail>(`/books/${book.id}`).then(detail => { description.value = detail.description }, () => {})
@@ -17,17 +33,9 @@ export function useVisitedBook(book: Book) {
 
   async function add() {
     adding.value = true
-    try {
-      const added = await library.add(book.id, 'tbr')
-      // Picked again, it says so at once.
-      Object.assign(book, { myStatus: added.status, myUserBookId: added.id })
-      status.value = added.status
-      ui.toast('sharecase.book.added', 'info')
-    } catch (error) {
-      ui.apiError(error)
-    } finally {
-      adding.value = false
-    }
+    await addToList(book)
+    status.value = book.myStatus
+    adding.value = false
   }
 
   return { description, status, adding, add }
