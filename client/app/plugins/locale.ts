@@ -1,9 +1,22 @@
-import { localePlugin } from '@/app/localePlugin'
-import { loadFallbackTexts } from '@/i18n'
+import { watch } from 'vue'
+import { loadFallbackTexts, resolveLocale, translator } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
 
+/** Nothing can be said before there are texts. */
 export async function locale() {
   await loadFallbackTexts()
   const auth = useAuthStore()
   localePlugin(() => auth.settings?.locale)
+}
+
+/** Shows the app in the language that the reader has set, or else in the one that the device prefers. */
+export function localePlugin(localeSetting: () => string | null | undefined) {
+  const { locale, setLocale } = translator
+
+  watch(locale, code => { document.documentElement.lang = code }, { immediate: true, flush: 'sync' })
+
+  // Asked even when the language is current already: that calls off a switch still under way.
+  watch(localeSetting, setting => {
+    void setLocale(resolveLocale(setting ?? null, navigator.languages))
+  }, { immediate: true })
 }

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
 import { ref } from 'vue'
-import { localePlugin } from './localePlugin'
+import { localePlugin } from './locale'
 
 vi.mock('@/i18n/catalogs', () => ({ loadMessages: async () => ({}) }))
 
