@@ -1,6 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import { onBeforeUnmount, watch, type Ref } from 'vue'
-import { lastTriggerElement } from '@/stores/lastTrigger'
+import { lastTriggerElement } from './lastTrigger'
 
 const controls = 'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), '
   + '[tabindex]:not([tabindex="-1"])'
