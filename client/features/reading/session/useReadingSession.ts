@@ -6,10 +6,10 @@ import { useWayBack } from '@/components/layout/useWayBack'
 import { requestNotificationPermission } from '@/core/phone/reminders'
 import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
-import { useSessionTimer } from '@/stores/sessionTimer'
 import { useUiStore } from '@/stores/ui'
 import { dayKey } from '@/utils/dates'
 import { sessionCounts, sessionGoalFraction } from '@/utils/readingSession'
+import { useSessionTimer } from './useSessionTimer'
 
 const usualGoal = 20
 /** What took less time than this is gone without a question. */

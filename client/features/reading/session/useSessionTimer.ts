@@ -3,11 +3,11 @@ import { computed, ref } from 'vue'
 import type { Id } from '@contract/records'
 import { useScreenAwake } from '@/core/screenAwake'
 import { loadSessionState, saveSessionState } from '@/core/sessionStorage'
+import { useAuthStore } from '@/stores/auth'
 import {
   isRunning, isStopped, newSessionState, pauseSession, resumeSession, sessionElapsedMs, stopSession, withElapsed,
   type SessionTimerState, type StoppedSession,
 } from '@/utils/readingSession'
-import { useAuthStore } from './auth'
 
 /** A clock that is put right by less is let be. */
 const clockPlay = 2000

@@ -3,7 +3,7 @@ import { ref } from 'vue'
 import type { BookBrief, EarnedBadge, YearReview } from '@contract/records'
 import { loadFallbackTexts } from '@/i18n'
 import type { RecapSlideKey, RecapSlideView } from '@/utils/yearReview'
-import { useRecapSlides } from './recapSlides'
+import { useRecapSlides } from './useRecapSlides'
 
 beforeAll(loadFallbackTexts)
 

@@ -2,7 +2,7 @@ import { computed, toValue, type MaybeRefOrGetter } from 'vue'
 import type { CompareSide, StatsComparison } from '@contract/records'
 import { nounInSentence } from '@/utils/capitals'
 import { compareDiff } from '@/utils/stats/figures'
-import { useStatsFormat } from './format'
+import { useStatsFormat } from './useStatsFormat'
 
 export interface CompareCard {
   name: string

@@ -1,8 +1,8 @@
 import { ref, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { ApiError } from '@/core/api'
 import { latestCall } from '@/core/latest'
-import { useUiStore } from '../ui'
-import { useStatsStore } from '.'
+import { useStatsStore } from '@/stores/stats'
+import { useUiStore } from '@/stores/ui'
 
 /** The statistics under a path: those known at once, fresh ones as soon as they are here. */
 export function useStatsLoader<Answer>(path: MaybeRefOrGetter<string | null | undefined>) {

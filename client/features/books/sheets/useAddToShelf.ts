@@ -1,9 +1,9 @@
 import { ref } from 'vue'
 import type { Status } from '@contract/keys'
 import type { Book } from '@contract/records'
-import { workMarked } from './channel'
-import { useLibraryStore, type NewBookDetails } from './library'
-import { useUiStore } from './ui'
+import { workMarked } from '@/stores/channel'
+import { useLibraryStore, type NewBookDetails } from '@/stores/library'
+import { useUiStore } from '@/stores/ui'
 
 /** The sheet that asks on which shelf a work goes. It is open while there is a target. */
 export function useAddToShelf({ scanned = false } = {}) {

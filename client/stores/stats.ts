@@ -3,7 +3,7 @@ import { ref, shallowRef } from 'vue'
 import type { Day } from '@contract/records'
 import { apiRequest } from '@/core/api'
 import type { CompareChoice } from '@/utils/stats/urls'
-import { bookRemoved, booksImported, readerChanged } from '../channel'
+import { bookRemoved, booksImported, readerChanged } from './channel'
 
 /** What the reader last compared a year with. */
 export interface ComparePick {

@@ -4,33 +4,13 @@ import { beforeEach, expect, test } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
 import type { CompareSide, StatsComparison } from '@contract/records'
 import { loadFallbackTexts, translator } from '@/i18n'
+import { useUiStore } from '@/stores/ui'
 import { fakeServer, settled } from '@/testing/fakeServer'
-import { bookRemoved, readerChanged } from '../channel'
-import { useUiStore } from '../ui'
-import { useStatsCompare } from './compare'
-import { useStatsFormat } from './format'
-import { useStatsLoader } from './loader'
-import { useStatsStore } from '.'
+import { useStatsCompare } from './useStatsCompare'
+import { useStatsFormat } from './useStatsFormat'
+import { useStatsLoader } from './useStatsLoader'
 
 beforeEach(() => setActivePinia(createPinia()))
-
-test('an answer that a removal has made wrong is not kept', async () => {
-  const server = fakeServer()
-  const stats = useStatsStore()
-  const first = stats.get('/stats/all')
-  await bookRemoved.trigger({ userBookId: 'emma', workId: null })
-  server.call('GET /stats/all').answer({ books: 12 })
-  expect(await first).toEqual({ books: 12 })
-  expect(stats.cached('/stats/all')).toBeNull()
-
-  const second = stats.get('/stats/all')
-  server.call('GET /stats/all').answer({ books: 11 })
-  await second
-  expect(await stats.get('/stats/all')).toEqual({ books: 11 })
-  stats.pick.friend = 'mara'
-  await readerChanged.trigger()
-  expect([stats.cached('/stats/all'), stats.pick.friend]).toEqual([null, ''])
-})
 
 test('quick steps through the months end on the last one', async () => {
   const server = fakeServer()

@@ -3,8 +3,8 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import type { CurrentUser } from '@contract/records'
-import { useAuthStore } from './auth'
-import { useSessionTimer } from './sessionTimer'
+import { useAuthStore } from '@/stores/auth'
+import { useSessionTimer } from './useSessionTimer'
 
 beforeEach(() => {
   localStorage.clear()

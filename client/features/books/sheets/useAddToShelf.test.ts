@@ -1,10 +1,10 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Book } from '@contract/records'
+import { workMarked } from '@/stores/channel'
+import { useUiStore } from '@/stores/ui'
 import { fakeServer, settled } from '@/testing/fakeServer'
-import { useAddToShelf } from './addToShelf'
-import { workMarked } from './channel'
-import { useUiStore } from './ui'
+import { useAddToShelf } from './useAddToShelf'
 
 beforeEach(() => setActivePinia(createPinia()))
 
