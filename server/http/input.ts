@@ -13,20 +13,23 @@ export function checked<T>(schema: z.ZodType<T>, value: unknown): T {
 
 export async function readJson(request: Request, limit: number): Promise<unknown> {
   try {
-    return JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(await readBytes(request, limit)))
+    const bytes = await readUpTo(limit, request)
+    if (!bytes) throw new ApiError('too_large')
+    return JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(bytes))
   } catch (error) {
     // It is no JSON, or its sender has gone halfway.
     throw error instanceof ApiError ? error : new ApiError('invalid_body')
   }
 }
 
-async function readBytes(request: Request, limit: number): Promise<Uint8Array> {
-  if (Number(request.headers.get('content-length')) > limit) throw new ApiError('too_large')
+/** The body of a request or an answer; null when it has more bytes than that, of which no more are read. */
+export async function readUpTo(limit: number, { headers, body }: Request | Response): Promise<Buffer | null> {
+  if (Number(headers.get('content-length')) > limit) return null
   const parts: Uint8Array[] = []
   let size = 0
-  for await (const part of request.body ?? []) {
+  for await (const part of body ?? []) {
     size += part.length
-    if (size > limit) throw new ApiError('too_large')
+    if (size > limit) return null
     parts.push(part)
   }
   return Buffer.concat(parts)

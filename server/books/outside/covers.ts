@@ -3,6 +3,7 @@ import type { Id } from '@contract/records'
 import type { Config } from '../../config'
 import { firstRow } from '../../db'
 import type { editions, works } from '../../db/schema'
+import { readUpTo } from '../../http/input'
 import { decode } from '../../pictures/decode'
 import { preparePicture, storePicture } from '../../pictures/store'
 import { userAgent, type Asking } from './client'
@@ -35,7 +36,7 @@ async function fetchPicture(config: Config, cover: number): Promise<Buffer | nul
         headers: { 'User-Agent': userAgent(config) }, redirect: 'manual', signal,
       })
       const next = response.headers.get('location')
-      if (response.ok) return await readPicture(response)
+      if (response.ok) return await readUpTo(largestFile, response)
       await response.body?.cancel()
       if (!next) return null
       address = new URL(next, address)
@@ -49,15 +50,4 @@ async function fetchPicture(config: Config, cover: number): Promise<Buffer | nul
 function isAllowed({ catalogueCoversUrl, catalogueCoverHosts }: Config, { origin, protocol, hostname }: URL): boolean {
   if (origin === new URL(catalogueCoversUrl).origin) return true
   return protocol === 'https:' && catalogueCoverHosts.some(host => `.${hostname}`.endsWith(`.${host}`))
-}
-
-async function readPicture(response: Response): Promise<Buffer | null> {
-  const parts: Uint8Array[] = []
-  let size = 0
-  for await (const part of response.body ?? []) {
-    size += part.length
-    if (size > largestFile) return null
-    parts.push(part)
-  }
-  return Buffer.concat(parts)
 }
