@@ -3,6 +3,7 @@ import { eq, sql } from 'drizzle-orm'
 import sharp from 'sharp'
 import { describe, expect, it } from 'vitest'
 import type { CurrentUser, LoginSession, SignedIn, UserSettings } from '@contract/records'
+import { backgroundDone } from '../background'
 import { rows } from '../db'
 import { feedback, stamps, users } from '../db/schema'
 import { runDueJobs } from '../jobs'
@@ -186,7 +187,6 @@ describe('security', () => {
     const { caller, user } = await phone('/auth/register', ada)
     await server.guest.post('/auth/password-reset', { email: 'nobody@example.org' })
     await server.guest.post('/auth/password-reset', { email: ada.email })
-    const { backgroundDone } = await import('../background')
     await backgroundDone()
     expect(server.mails).toHaveLength(1)
     const link = new URL(/https:\S+/.exec(server.mails[0]?.text ?? '')?.[0] ?? '')

@@ -1,20 +1,17 @@
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import type { BookReview, ImportJob, UserBook } from '@contract/records'
 import { backgroundDone } from '../background'
 import { addWorks } from '../books/works'
 import { importJobs, importRows, type ImportedRow } from '../db/schema'
 import { addBook, addWork, setClock, useServer, type TestReader } from '../testing'
-import { startStandIn, type StandIn } from '../testing/outsideCatalogue'
+import { useStandIn } from '../testing/outsideCatalogue'
 import { resumeImports } from './matching'
 
 const server = useServer()
-let outside: StandIn
+const outside = useStandIn()
 let ada: TestReader
 
-beforeAll(async () => { outside = await startStandIn() })
-afterAll(() => outside.stop())
 beforeEach(async () => {
-  Object.assign(outside, { asked: [], works: {}, others: {}, broken: false })
   server.config.catalogueUrl = ''
   setClock('2025-03-10T20:00:00Z')
   ada = await server.reader('ada')

@@ -1,18 +1,16 @@
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import type { Author, BookDetail, CoverChoice, SearchResponse } from '@contract/records'
 import { backgroundDone } from '../../background'
 import { addWork, setClock, useServer, type TestReader } from '../../testing'
-import { startStandIn, type StandIn } from '../../testing/outsideCatalogue'
+import { useStandIn } from '../../testing/outsideCatalogue'
 import { genresOf, tagsOf } from './subjects'
 
 const server = useServer()
-let outside: StandIn
+const outside = useStandIn()
+const elsewhere = useStandIn()
 let ada: TestReader
 
-beforeAll(async () => { outside = await startStandIn() })
-afterAll(() => outside.stop())
 beforeEach(async () => {
-  Object.assign(outside, { asked: [], works: {}, others: {}, broken: false })
   Object.assign(server.config, { catalogueUrl: outside.address, catalogueCoversUrl: outside.address })
   setClock('2025-03-10T20:00:00Z')
   ada = await server.reader('ada')
@@ -104,12 +102,10 @@ it('learns description, editions and the author’s life when a book’s page is
 })
 
 it('follows covers to no host but the configured ones', async () => {
-  const elsewhere = await startStandIn()
   outside.works = { harbour: [harbour] }
   outside.others = { '/b/id/7-L.jpg': `${elsewhere.address}/b/id/7-L.jpg` }
   const { results } = await search('harbour', '/remote')
   expect([results[0]?.coverUrl, elsewhere.asked]).toEqual([null, []])
-  await elsewhere.stop()
 })
 
 it.each([
