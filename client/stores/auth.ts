@@ -8,7 +8,7 @@ import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { keepRecentSearches } from '@/core/recentSearches'
 import {
   forgetSessionToken, lastReader, markSignOutUntold, rememberReader, saveSessionToken, signOutIsUntold,
-} from '@/core/session'
+} from '@/core/signIn'
 import { readerChanged } from './channel'
 
 export interface Registration {

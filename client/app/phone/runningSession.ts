@@ -1,5 +1,5 @@
 import { cancelReadingReminders, onReminderTap, scheduleReadingReminders } from '@/core/phone/reminders'
-import { findRunningSession } from '@/core/sessionStorage'
+import { findRunningSession } from '@/core/sessionTimerStorage'
 import { translator } from '@/i18n'
 import { router } from '@/router'
 import { useAuthStore } from '@/stores/auth'

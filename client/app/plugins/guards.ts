@@ -1,6 +1,6 @@
 import { START_LOCATION, type RouteMeta } from 'vue-router'
 import { appError } from '@/app/appError'
-import { lastReader, readerKey } from '@/core/session'
+import { lastReader, readerKey } from '@/core/signIn'
 import { router } from '@/router'
 import { useAuthStore } from '@/stores/auth'
 import { readerChanged } from '@/stores/channel'

@@ -5,7 +5,7 @@ import { loadPage } from '@/app/launch/loadPages'
 import { runWhenIdle } from '@/app/launch/whenIdle'
 import { trackLaunch } from '@/core/launchLoads'
 import { isNative } from '@/core/platform'
-import { lastReader } from '@/core/session'
+import { lastReader } from '@/core/signIn'
 import { useAuthStore } from '@/stores/auth'
 
 /** A phone starts an app, a browser opens a page: people wait longer for the one than for the other. */

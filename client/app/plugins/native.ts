@@ -5,7 +5,7 @@ import { remindOfRunningSession } from '@/app/phone/runningSession'
 import { setNativeClient, setSessionToken } from '@/core/api'
 import { isNative, platformName, setWebOrigin } from '@/core/platform'
 import { runtimeConfig } from '@/core/runtimeConfig'
-import { readSessionToken } from '@/core/session'
+import { readSessionToken } from '@/core/signIn'
 
 /** Brings the phone's sign-in back, and ties the app to what the phone reports. A browser needs none of it. */
 export async function native() {

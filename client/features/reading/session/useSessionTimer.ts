@@ -2,7 +2,7 @@ import { useIntervalFn } from '@vueuse/core'
 import { computed, ref } from 'vue'
 import type { Id } from '@contract/records'
 import { useScreenAwake } from '@/core/screenAwake'
-import { loadSessionState, saveSessionState } from '@/core/sessionStorage'
+import { loadSessionState, saveSessionState } from '@/core/sessionTimerStorage'
 import { useAuthStore } from '@/stores/auth'
 import {
   isRunning, isStopped, newSessionState, pauseSession, resumeSession, sessionElapsedMs, stopSession, withElapsed,

@@ -3,22 +3,22 @@ import { isStopped, type SessionTimerState } from '@/utils/readingSession'
 import { readStored, readText, storedKeys, writeStored } from '@/utils/storage'
 
 /** Each book has one running, paused or just stopped session. It is the reader's and stays there, also signed out. */
-export const sessionKeyPrefix = 'ruvo.session.'
+const keyPrefix = 'ruvo.session.'
 
 export function loadSessionState(userBookId: Id, readerId: Id): SessionTimerState | null {
-  const state = readStored<SessionTimerState>(sessionKeyPrefix + userBookId)
+  const state = readStored<SessionTimerState>(keyPrefix + userBookId)
   return state?.readerId === readerId ? state : null
 }
 
 export function saveSessionState(state: SessionTimerState | null, userBookId: Id) {
-  writeStored(sessionKeyPrefix + userBookId, state)
+  writeStored(keyPrefix + userBookId, state)
 }
 
 /** The reader's session that runs; of several, the one begun or resumed last. */
 export function findRunningSession(readerId: Id): SessionTimerState | null {
   let latest: SessionTimerState | null = null
   try {
-    for (const key of storedKeys(sessionKeyPrefix)) {
+    for (const key of storedKeys(keyPrefix)) {
       const state = JSON.parse(readText(key) ?? 'null') as SessionTimerState | null
       if (state?.readerId !== readerId || isStopped(state)) continue
       if ((state.runningSince ?? 0) > (latest?.runningSince ?? 0)) latest = state

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import { newSessionState, pauseSession, stopSession } from '@/utils/readingSession'
-import { findRunningSession, saveSessionState } from './sessionStorage'
+import { findRunningSession, saveSessionState } from './sessionTimerStorage'
 
 test('of the reader\'s own sessions, the one that runs since last is found', () => {
   const begin = (userBookId: string, now: number, readerId = 'mara') =>
