@@ -2,8 +2,8 @@ import { readonly, ref } from 'vue'
 
 export type ScreenClass = 'phone' | 'tablet' | 'wide'
 
-export const tabletFrom = 700
-export const wideFrom = 1100
+const tabletFrom = 700
+const wideFrom = 1100
 
 export function screenClassOf(width: number): ScreenClass {
   if (width >= wideFrom) return 'wide'

@@ -51,7 +51,7 @@ const blossom = (blush: string) =>
   around(5, `<g transform="translate(12 12) scale(.55) translate(-12 -22)">${petal(blush)}</g>`)
   + '<circle cx="12" cy="12" r="2" fill="#F7D27A"/><g fill="#E9B04A"><circle cx="11.3" cy="11.5" r=".5"/><circle cx="12.7" cy="12.4" r=".5"/></g>'
 
-export const gradientId = (id: string, leaf?: LeafColours) => leaf ? `${id}-${leaf.edge.slice(1)}` : id
+const gradientId = (id: string, leaf?: LeafColours) => leaf ? `${id}-${leaf.edge.slice(1)}` : id
 
 /** The colours that the shapes refer to, once for all of them. */
 export function gradients(id: string, particles: Particle[]): string {

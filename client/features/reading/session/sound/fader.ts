@@ -1,7 +1,7 @@
 const curvePoints = 32
 
 /** How loud it is on the way from one gain to another, from 0 to 1. Two sounds that cross keep their power together. */
-export function gainAt(from: number, to: number, way: number): number {
+function gainAt(from: number, to: number, way: number): number {
   const angle = Math.min(1, Math.max(0, way)) * Math.PI / 2
   return to > from ? from + (to - from) * Math.sin(angle) : to + (from - to) * Math.cos(angle)
 }
