@@ -18,7 +18,7 @@ const rateLimits = {
 }
 
 export type RateLimit = keyof typeof rateLimits
-export type RateLimits = Record<RateLimit, { calls: number, window: number }>
+type RateLimits = Record<RateLimit, { calls: number, window: number }>
 
 const yes = z.string().transform(value => ['1', 'true', 'yes'].includes(value.toLowerCase()))
 const words = z.string().transform(value => value.split(',').map(word => word.trim()).filter(Boolean))

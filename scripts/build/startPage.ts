@@ -32,7 +32,7 @@ export function startPage(config: RuntimeConfig): Plugin[] {
 }
 
 /** A page's policy: its own origin, the API, and the scripts that stand in the page itself. */
-export function securityPolicy(html: string, apiOrigin: string): string {
+function securityPolicy(html: string, apiOrigin: string): string {
   const hashes = [...html.matchAll(/<script>(.*?)<\/script>/gs)].map(([, code = '']) =>
     `'sha256-${createHash('sha256').update(code).digest('base64')}'`)
   const rules = {

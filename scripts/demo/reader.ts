@@ -51,7 +51,7 @@ export interface Track {
   finished?: string
 }
 
-export interface NowReading {
+interface NowReading {
   title: string
   page: number
   /** Pages of the reader's own copy, where it has others. */

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { emptyData, freshDemo } from './demoData.ts'
 
-export interface PreparedData {
+interface PreparedData {
   folder: string
   /** To be called when the server has stopped. */
   discard: () => Promise<void>

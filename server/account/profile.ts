@@ -45,7 +45,7 @@ export async function currentUser(db: Db, userId: string): Promise<JsonText<Curr
     select ${currentUserRecord} from users join reader_settings on user_id = ${users.id} where ${users.id} = ${userId}`))
 }
 
-export async function userSettings(db: Db, userId: string): Promise<JsonText<UserSettings>> {
+async function userSettings(db: Db, userId: string): Promise<JsonText<UserSettings>> {
   return found(await jsonOf<UserSettings>(db, sql`
     select ${settingsRecord} from reader_settings where user_id = ${userId}`))
 }

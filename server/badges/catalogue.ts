@@ -5,7 +5,7 @@ import { seasonSpan, type SeasonSpan } from '@contract/seasons'
 /** The setting that must not say `private` when the badge is to be shared. */
 export type Guard = 'shelvesVisibility' | 'reviewsVisibility' | 'progressVisibility'
 
-export interface BadgeLevel {
+interface BadgeLevel {
   key: string
   target: number
 }

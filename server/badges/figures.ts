@@ -16,7 +16,7 @@ import { isEarly, isNight } from './hours'
 export type Changed = 'books' | 'log' | 'reviews'
 
 /** The figures that earn badges, and two that their pages tell besides. */
-export type FigureKey = BadgeKey | 'timedSessions' | 'booksWithGenre'
+type FigureKey = BadgeKey | 'timedSessions' | 'booksWithGenre'
 export type Figures = Partial<Record<FigureKey, number>>
 
 /** Figures that are found together. */

@@ -12,7 +12,7 @@ import { record } from '../records/record'
 import { requireWork } from './works'
 
 /** The cover of a work as the reader sees it now: the answer to every change of it. */
-export async function bookCover(db: Db, reader: Id, workId: Id): Promise<JsonText<BookCover>> {
+async function bookCover(db: Db, reader: Id, workId: Id): Promise<JsonText<BookCover>> {
   return found(await jsonOf<BookCover>(db, sql`
     select ${record<BookCover>({ id: works.id, coverUrl, coverTint })} from works ${seenBy(reader)}
     where ${works.id} = ${workId}`))

@@ -6,7 +6,7 @@ import { firstRow, jsonList, JsonText, list, rows, type Db } from '../db'
 import { works } from '../db/schema'
 import { bookRecord, readerCount, seenBy, type Viewer } from '../records/books'
 
-export interface Findings {
+interface Findings {
   ids: Id[]
   /** A corrected text that has results, for a search that has none. */
   suggestion: string | null

@@ -7,7 +7,7 @@ import { firstRow, type Db } from '../db'
 import { found } from '../http/errors'
 import { recognise, withoutSubtitle } from './recognise'
 
-export interface AuthorFacts {
+interface AuthorFacts {
   name: string
   outsideKey?: string
 }

@@ -12,7 +12,7 @@ export interface Place {
   text: string | null
 }
 
-export interface Board {
+interface Board {
   places: Place[]
   /** The keys under which a book fits, in board order. */
   keysOf: (book: BoardBook) => string[]

@@ -22,7 +22,7 @@ export const tasksNeeded = 3
 
 type Reached = Pick<SeasonTask, 'progress' | 'doneOn' | 'bookTitle'>
 
-export function seasonTasks(facts: SeasonFacts, days: ReadingDays, { start, end }: SeasonSpan): SeasonTask[] {
+function seasonTasks(facts: SeasonFacts, days: ReadingDays, { start, end }: SeasonSpan): SeasonTask[] {
   const task = (key: SeasonTaskKey, { progress, doneOn, bookTitle }: Reached, running = false): SeasonTask => {
     const target = targets[key]
     return { key, target, progress, done: progress >= target, doneOn, bookTitle, running }

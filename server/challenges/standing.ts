@@ -19,7 +19,7 @@ export interface Standing {
   endsOn: Day
 }
 
-export function standingOf(challenge: StoredChallenge, finished: readonly BoardBook[]): Standing {
+function standingOf(challenge: StoredChallenge, finished: readonly BoardBook[]): Standing {
   const { from, to } = periodOf(challenge)
   const books = finished.filter(({ finishedOn }) => finishedOn >= from && finishedOn <= to)
   const board = boardOf(challenge)

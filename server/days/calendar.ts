@@ -6,7 +6,7 @@ import type { DayRule, ReadingDays } from './readingDays'
 import { stampDesign } from './stampDesign'
 
 /** The minutes that earn a day its stamp; null where one page does. */
-export function stampMinutes({ threshold, dailyGoalMinutes }: DayRule): number | null {
+function stampMinutes({ threshold, dailyGoalMinutes }: DayRule): number | null {
   return { page: null, min10: 10, min20: 20, goal: dailyGoalMinutes }[threshold]
 }
 

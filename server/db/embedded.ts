@@ -22,7 +22,7 @@ interface Start {
   copy?: Blob
 }
 
-export interface Embedded extends Database {
+interface Embedded extends Database {
   copy: () => Promise<Blob>
 }
 

@@ -3,7 +3,7 @@ import type { Day, DayStamp, Id } from '@contract/records'
 import { calendar } from '../days'
 import { firstRow, rows, type Db } from '../db'
 
-export interface ExportedStamp extends DayStamp {
+interface ExportedStamp extends DayStamp {
   /** The book of the day. */
   title: string | null
 }

@@ -5,7 +5,7 @@ import type { JsonText } from '../db'
 import type { Services } from '../services'
 import type { Reader } from './access'
 
-export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
 type Names<Path extends string>
   = Path extends `${string}:${infer Name}/${infer Rest}` ? Name | Names<Rest>

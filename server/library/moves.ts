@@ -7,7 +7,7 @@ export type Reading = typeof userBooks.$inferSelect & { pageTotal: number | null
 export type Change = Partial<typeof userBooks.$inferInsert>
 
 /** What a change of status looks at. A book that is being added has no status yet. */
-export type Movable = { status: Status | null } & Pick<Reading,
+type Movable = { status: Status | null } & Pick<Reading,
   'startedOn' | 'startedFromTbrOn' | 'tbrOn' | 'progressPage' | 'percent' | 'pageBefore' | 'percentBefore' | 'pageTotal'>
 
 export const unmoved: Movable = {

@@ -30,7 +30,7 @@ function split(news: News) {
     : { ids: [...new Set(news.to)], withIds: (to: string[]): News => ({ ...news, to }) }
 }
 
-export interface Listener {
+interface Listener {
   readerId: string
   sessionId: string
   hear: (news: News) => void

@@ -36,7 +36,7 @@ async function serve(db: Db, condition: SQL | undefined, width: number, caching:
   return pictureResponse(picture, caching)
 }
 
-export function pictureResponse({ type, data }: { type: string, data: Buffer }, caching: string): Response {
+function pictureResponse({ type, data }: { type: string, data: Buffer }, caching: string): Response {
   return new Response(new Uint8Array(data), {
     headers: {
       'Content-Type': type,

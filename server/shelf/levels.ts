@@ -35,7 +35,7 @@ export async function shelfLevels(db: Db, reader: Id, which?: SQL): Promise<Leve
 }
 
 /** For a query with `user_books`: a work that was read again counts once. */
-export const isPrivateBook = sql`${userBooks.private} and ${userBooks.newest}`
+const isPrivateBook = sql`${userBooks.private} and ${userBooks.newest}`
 
 export async function countPrivateBooks(db: Db, reader: Id): Promise<number> {
   const marked = await firstRow<{ count: number }>(db, sql`

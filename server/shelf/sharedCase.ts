@@ -41,7 +41,7 @@ export async function publicAndHidden(db: Db, owner: Id): Promise<{ shown: Shelf
   }
 }
 
-export async function shelvesWithBooks(db: Db, owner: Id): Promise<ShelfLevel[]> {
+async function shelvesWithBooks(db: Db, owner: Id): Promise<ShelfLevel[]> {
   return (await publicAndHidden(db, owner)).shown.filter(({ count }) => count > 0)
 }
 

@@ -29,7 +29,7 @@ export const namesRecord = (route: Route) => partsOf(route).some(isId)
 /** The parts of a call's path that are no ids, such as a day or a username. */
 export const wordsIn = (route: Route) => partsOf(route).filter(part => !isId(part))
 
-export const someId = '00000000-0000-4000-8000-000000000000'
+const someId = '00000000-0000-4000-8000-000000000000'
 export const goodQuery = `?${new URLSearchParams(values)}`
 
 /** The path of a call for one record. */

@@ -1,5 +1,4 @@
 import { afterAll, afterEach, beforeAll } from 'vitest'
-import type { ErrorCode } from '@contract/errors'
 import { makeApp } from '../app'
 import { backgroundDone } from '../background'
 import { setClock } from '../clock'
@@ -29,7 +28,7 @@ export function useServer(settings: Record<string, string> = {}) {
   return new TestServer(readConfig({ ...usual, ...settings }))
 }
 
-export class TestServer {
+class TestServer {
   /** What was mailed since the test began. */
   mails: Message[] = []
   private database: Database | undefined
@@ -80,6 +79,3 @@ export class TestServer {
     return addReader(this.db, this.request, username, details)
   }
 }
-
-/** For tables of cases: the code that a case must end with. */
-export type Refusal = ErrorCode

@@ -57,7 +57,7 @@ const ownLevels = {
 }
 
 /** The effective level of a built-in shelf, for a query with `reader_settings`. */
-export function shelfLevel(tab: Tab): SQL {
+function shelfLevel(tab: Tab): SQL {
   return sql`coalesce(${ownLevels[tab]}, ${readerSettings.shelvesVisibility})`
 }
 

@@ -8,7 +8,7 @@ import { pl } from './pl'
 import { pt } from './pt'
 
 /** One form a plural of the language, from the smallest number up; a single one stands for every number. */
-export type Forms = readonly [string, ...string[]]
+type Forms = readonly [string, ...string[]]
 
 export interface Notice {
   subject: Forms
