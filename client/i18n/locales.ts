@@ -1,4 +1,5 @@
-// By its path, not its alias: the build reads this file too, before any alias is known.
+// By their paths, not their alias: the build reads this file too, before any alias is known.
+import { deviceLocale } from '../../contract/deviceLocale.ts'
 import { locales as supportedLocales, type Locale } from '../../contract/keys.ts'
 
 export { supportedLocales, type Locale }
@@ -22,6 +23,5 @@ const isSupported = (code: string): code is Locale => supportedLocales.some(loca
 /** The interface language for a reader's setting (null: follow the device) and the device's languages, best first. */
 export function resolveLocale(setting: string | null, deviceLanguages: readonly string[]): Locale {
   if (setting !== null && isSupported(setting)) return setting
-  const spoken = deviceLanguages.map(tag => tag.toLowerCase().replace(/-.*/, ''))
-  return spoken.find(isSupported) ?? defaultLocale
+  return deviceLocale(deviceLanguages) ?? defaultLocale
 }

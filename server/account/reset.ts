@@ -5,6 +5,7 @@ import { passwordResets, readerSettings, users } from '../db/schema'
 import { hashToken, newToken, type Reader } from '../http/access'
 import { ApiError } from '../http/errors'
 import { withinLimit } from '../http/limits'
+import { mailLocale } from '../notices/mailLocale'
 import { fill } from '../notices/texts'
 import type { Services } from '../services'
 import { hashPassword } from './passwords'
@@ -45,7 +46,7 @@ const texts: Record<Locale, { subject: string, text: string }> = {
 export async function sendReset(services: Services, email: string) {
   const { db, config, mail } = services
   if (!await withinLimit(services, 'resetByEmail', email)) return
-  const [user] = await db.select({ id: users.id, name: users.displayName, locale: readerSettings.locale })
+  const [user] = await db.select({ id: users.id, name: users.displayName, locale: mailLocale })
     .from(users).innerJoin(readerSettings, eq(readerSettings.userId, users.id))
     .where(and(eq(users.email, email), isNull(users.blockedAt)))
   if (!user) return

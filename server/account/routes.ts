@@ -1,4 +1,5 @@
 import { eq } from 'drizzle-orm'
+import { deviceLocale } from '@contract/deviceLocale'
 import { contractNumber } from '@contract/records'
 import * as input from '@contract/requests/account'
 import { inBackground } from '../background'
@@ -50,8 +51,9 @@ account.reader('PATCH /me', { body: input.profileChange }, ({ db, reader, body }
 account.reader('PATCH /me/settings', { body: input.settingsChange }, ({ db, reader, body }) =>
   changeSettings(db, reader, body))
 
-account.reader('PUT /me/time-zone', { body: input.timeZoneChange }, async ({ db, reader, body }) => {
-  await db.update(users).set(body).where(eq(users.id, reader.id))
+account.reader('PUT /me/time-zone', { body: input.timeZoneChange }, async ({ db, reader, body, http }) => {
+  const languages = http.req.header('Accept-Language')?.split(',') ?? []
+  await db.update(users).set({ ...body, deviceLocale: deviceLocale(languages) ?? null }).where(eq(users.id, reader.id))
 })
 
 account.reader('PUT /me/avatar', { body: input.avatar, bodyLimit: 2 * megabyte }, ({ db, reader, body }) =>

@@ -36,6 +36,15 @@ describe('reminders', () => {
     expect(server.mails[1]?.text).toContain('Hallo Ada,\n\nJe leest al 2 dagen op rij.')
   })
 
+  it('speak as the device does until the reader chooses a language', async () => {
+    const ada = await server.reader('ada', { settings: { reminderEnabled: true } })
+    await ada.send('PUT', '/me/time-zone', { timeZone: 'UTC' }, { 'Accept-Language': 'sv,de-AT;q=0.9,en;q=0.8' })
+    const evening = (day: string) => passTime(`${day}T18:30:00Z`, `${day}T21:00:00Z`)
+    expect(await evening('2025-03-05')).toEqual(['ada: Zeit für ein paar Seiten'])
+    await ada.patch('/me/settings', { locale: 'fr' })
+    expect(await evening('2025-03-06')).toEqual(['ada: Et si tu lisais quelques pages ?'])
+  })
+
   it.each([
     ['no streak, no warning', { reminderTime: '19:00' }, [], []],
     ['never in the quiet hours', { reminderTime: '21:30' }, ['2025-03-04'], []],

@@ -4,11 +4,12 @@ import { notificationSwitches, type Locale, type NotificationSwitch } from '@con
 import type { Id } from '@contract/records'
 import type { Config } from '../config'
 import type { Db } from '../db'
-import { readerSettings, secrets } from '../db/schema'
+import { readerSettings, secrets, users } from '../db/schema'
 import { writeSettings } from '../db/write'
 import { ApiError } from '../http/errors'
+import { mailLocale } from './mailLocale'
 
-export const offPath = '/notifications/off'
+const offPath = '/notifications/off'
 
 /** Made at the first use and kept, so that a link in an old mail goes on working. */
 async function secret(db: Db): Promise<string> {
@@ -46,7 +47,7 @@ export async function switchOff(db: Db, token: string) {
 /** The language for the page behind the link. */
 export async function localeOfToken(db: Db, token: string): Promise<Locale | null> {
   const { reader } = await readToken(db, token)
-  const [settings] = await db.select({ locale: readerSettings.locale }).from(readerSettings)
-    .where(eq(readerSettings.userId, reader))
+  const [settings] = await db.select({ locale: mailLocale })
+    .from(users).innerJoin(readerSettings, eq(readerSettings.userId, users.id)).where(eq(users.id, reader))
   return settings?.locale ?? null
 }

@@ -4,6 +4,7 @@ import type { Day, Id } from '@contract/records'
 import { ago, dayLength, minute, now } from '../clock'
 import { rows, type Db } from '../db'
 import { dayIn } from '../http/days'
+import { mailLocale } from './mailLocale'
 
 export interface Recipient {
   id: Id
@@ -49,7 +50,7 @@ const columns: Record<NotificationSwitch, SQL> = {
 export async function recipients(db: Db, kind: NotificationSwitch, isDue: SQL): Promise<Recipient[]> {
   return rows(db, sql`
     select reader as id, email, name, locale, day, sent, instant(since) as since from (
-      select users.id as reader, email, display_name as name, locale, clock.day, clock.time, reminder_time,
+      select users.id as reader, email, display_name as name, ${mailLocale} as locale, clock.day, clock.time, reminder_time,
         (select count(*)::int from notices where user_id = users.id and key = clock.day) as sent,
         greatest(${ago(longestMemory).toISOString()}::timestamptz, (
           select max(sent_at) from notices where user_id = users.id and kind = ${kind})) as since

@@ -21,6 +21,8 @@ export const users = pgTable('users', {
   goodreads: text('goodreads'),
   avatarId: uuid('avatar_id'),
   timeZone: text('time_zone').notNull().default('UTC'),
+  /** What the reader's device speaks: the language of mails until the reader chooses one. */
+  deviceLocale: text('device_locale').$type<Locale>(),
   createdAt: now('created_at'),
   emailChangedAt: now('email_changed_at'),
   passwordChangedAt: now('password_changed_at'),
