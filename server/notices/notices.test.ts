@@ -41,8 +41,8 @@ describe('reminders', () => {
     await ada.send('PUT', '/me/time-zone', { timeZone: 'UTC' }, { 'Accept-Language': 'sv,de-AT;q=0.9,en;q=0.8' })
     const evening = (day: string) => passTime(`${day}T18:30:00Z`, `${day}T21:00:00Z`)
     expect(await evening('2025-03-05')).toEqual(['ada: Zeit für ein paar Seiten'])
-    await ada.patch('/me/settings', { locale: 'fr' })
-    expect(await evening('2025-03-06')).toEqual(['ada: Et si tu lisais quelques pages ?'])
+    await ada.patch('/me/settings', { locale: 'nl' })
+    expect(await evening('2025-03-06')).toEqual(['ada: Tijd voor een paar bladzijden'])
   })
 
   it.each([
