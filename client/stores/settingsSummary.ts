@@ -1,15 +1,13 @@
 import { reactive } from 'vue'
-import type { WarningDisplay, Visibility } from '@contract/keys'
+import { notificationSwitches, type Visibility, type WarningDisplay } from '@contract/keys'
 import type { NotificationPrefs, PrivacySettings, WarningPrefs } from '@contract/records'
 import { apiRequest } from '@/core/api'
 import { readerChanged } from './channel'
 
-export const notificationSwitchKeys = [
-  'reminderEnabled', 'streakRisk', 'buddyClub', 'friendRequests', 'achievements', 'authorReleases',
-] as const satisfies (keyof NotificationPrefs)[]
+export { notificationSwitches as notificationSwitchKeys }
 
 export const countEnabledNotifications = (prefs: Partial<NotificationPrefs>) =>
-  notificationSwitchKeys.filter(key => prefs[key] === true).length
+  notificationSwitches.filter(key => prefs[key] === true).length
 
 interface SettingsSummary {
   notifCount: number | null
