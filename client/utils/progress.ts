@@ -35,14 +35,14 @@ export const pageTotal = ({ pageCount, book }: UserBook): number | null => pageC
 
 type Translate = (key: string, values: Record<string, unknown>) => string
 
-/** How far the reader is, in the unit chosen for the book. */
-export function progressLabel(translate: Translate, userBook: UserBook): string {
+/** How far the reader is, in the unit chosen for the book. The texts of `home` write pages out in full. */
+export function progressLabel(translate: Translate, userBook: UserBook, texts: 'home' | 'homePick' = 'homePick') {
   const page = userBook.progressPage
   const total = pageTotal(userBook)
   if (progressUnitOf(userBook) === 'percent') {
-    return translate('homePick.percent', { n: pageToPercent(page, total) ?? userBook.percent })
+    return translate(`${texts}.percent`, { n: pageToPercent(page, total) ?? userBook.percent })
   }
-  return total ? translate('homePick.pageOf', { page, total }) : translate('homePick.page', { page })
+  return total ? translate(`${texts}.pageOf`, { page, total }) : translate(`${texts}.page`, { page })
 }
 
 /** How long the rest of a book takes at the pace so far; null while there is none. */
