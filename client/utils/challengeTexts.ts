@@ -1,7 +1,7 @@
 import type { BingoTemplate, ChallengeKind, Locale, Season } from '@contract/keys'
 import type { ChallengeSummary, CountPart, Day, Person, SeasonTask } from '@contract/records'
+import { monthNames } from './dateTexts'
 import { joinNames } from './joinNames'
-import { monthNames } from './monthNames'
 import type { TextLabel } from './textLabels'
 
 /** A challenge goes by the reader's own title, or by its kind. */

@@ -59,6 +59,19 @@ export const formatFullDate = (day: Day, locale: Locale): string => capitalizeFi
 export const monthName = (day: Day | Month, locale: Locale, month: 'long' | 'short'): string =>
   dateText(parseDayKey(day), locale, { month }).replace('.', '')
 
+/** The names of the twelve months, January first. */
+export function monthNames(locale: string, style: 'long' | 'short' | 'narrow'): string[] {
+  const format = new Intl.DateTimeFormat(locale, { month: style, timeZone: 'UTC' })
+  return Array.from({ length: 12 }, (_, month) => format.format(Date.UTC(2026, month, 15)))
+}
+
+/** The short names of the weekdays, Monday first. */
+export function weekdayNames(locale: string): string[] {
+  const format = new Intl.DateTimeFormat(locale, { weekday: 'short', timeZone: 'UTC' })
+  const aMonday = Date.UTC(2024, 0, 1)
+  return Array.from({ length: 7 }, (_, day) => format.format(aMonday + day * 86_400_000).replace(/\.$/, ''))
+}
+
 /** Today, yesterday, 5 days ago, 3 weeks ago: counted in calendar days, not in hours. */
 export function timeAgo(date: Date | Day | Instant, locale: Locale, now = new Date()): string {
   const days = Math.max(0, daysBetween(localDay(date), dayKey(now)))

@@ -3,9 +3,8 @@ import type { Day, Month } from '@contract/records'
 import { useTranslate } from '@/i18n'
 import { capitalizeFirst } from '@/utils/capitals'
 import { parseDayKey } from '@/utils/dates'
-import { formatMonth, formatShortDate } from '@/utils/dateTexts'
+import { formatMonth, formatShortDate, monthNames } from '@/utils/dateTexts'
 import { joinNames } from '@/utils/joinNames'
-import { monthNames } from '@/utils/monthNames'
 
 /** Figures, months and genres in the reader's language. */
 export function useStatsFormat() {

@@ -4,7 +4,7 @@ import { useTranslate } from '@/i18n'
 import { topLevelPerFamily } from '@/utils/badges'
 import { badgeFamilyTitle, badgeTitle } from '@/utils/badgeTexts'
 import { capitalizeFirst } from '@/utils/capitals'
-import { monthNames } from '@/utils/monthNames'
+import { monthNames } from '@/utils/dateTexts'
 import { formatCount } from '@/utils/numbers'
 import { translateSeasonLabel } from '@/utils/textLabels'
 import {
