@@ -21,6 +21,7 @@ export interface SlotBox extends Box {
 }
 
 export interface SkinGeometry {
+  alt: string
   /** Fifteen places, shelf by shelf from the top, each from the left. */
   slots: readonly SlotBox[]
   /** The name plate of each shelf. */
@@ -29,6 +30,7 @@ export interface SkinGeometry {
 
 // The scenes that the pictures are rendered from build their shelves from the same file.
 interface SkinRecord {
+  alt: string
   placeholder: string
   shelves: { y: number, h: number, slots: number[][], hidden?: number[], plate: number[] }[]
 }
@@ -38,7 +40,8 @@ function perSkin<T>(value: (record: SkinRecord) => T) {
   return Object.fromEntries(skinIds.map(skin => [skin, value(records[skin])])) as Readonly<Record<SkinId, T>>
 }
 
-export const bookcaseSkins = perSkin<SkinGeometry>(({ shelves }) => ({
+export const bookcaseSkins = perSkin<SkinGeometry>(({ alt, shelves }) => ({
+  alt,
   slots: shelves.flatMap(({ y, h, slots, hidden = [] }) =>
     slots.map(([x = 0, w = 0], place) => ({ x, y, w, h, ...(hidden.includes(place) && { hidden: true as const }) })),
   ),
