@@ -1,4 +1,5 @@
 import { sql } from 'drizzle-orm'
+import { hexToHsl } from '@contract/colours'
 import { addDays } from '@contract/days'
 import type { Day } from '@contract/records'
 import { seasonOf } from '@contract/seasons'
@@ -82,12 +83,6 @@ interface OwnBook {
 
 /** Degrees on the colour wheel; greys come last. */
 function hueOf(tint: string | null): number {
-  const [red = 0, green = 0, blue = 0] = (tint?.slice(1).match(/../g) ?? []).map(part => parseInt(part, 16))
-  const most = Math.max(red, green, blue)
-  const span = most - Math.min(red, green, blue)
-  if (span < 18) return 360 + most
-  const sector = most === red ? (green - blue) / span
-    : most === green ? 2 + (blue - red) / span
-      : 4 + (red - green) / span
-  return (sector * 60 + 360) % 360
+  const { h, s, l } = hexToHsl(tint ?? '#000000')
+  return s < 0.1 || l < 0.1 ? 360 + 200 * l : h
 }
