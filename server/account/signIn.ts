@@ -5,7 +5,7 @@ import type { SignIn, SignUp } from '@contract/requests/account'
 import type { Db } from '../db'
 import { dayRules, readerSettings, users } from '../db/schema'
 import { startSession } from '../http/access'
-import { ApiError } from '../http/errors'
+import { ApiError, found } from '../http/errors'
 import type { Services } from '../services'
 import { restoreAccount } from './erasure'
 import { checkPassword, hashPassword } from './passwords'
@@ -24,10 +24,10 @@ type Account = Pick<typeof users.$inferInsert, 'email' | 'username' | 'displayNa
 /** An account with the start values of everything that a reader can set. */
 export async function addAccount(tx: Db, account: Account): Promise<string> {
   const [user] = await tx.insert(users).values(account).returning({ id: users.id })
-  if (!user) throw new Error('An insert without a row.')
-  const [settings] = await tx.insert(readerSettings).values({ userId: user.id }).returning()
-  if (settings) await tx.insert(dayRules).values({ ...settings, day: beforeAllDays })
-  return user.id
+  const userId = found(user).id
+  const [settings] = await tx.insert(readerSettings).values({ userId }).returning()
+  await tx.insert(dayRules).values({ ...found(settings), day: beforeAllDays })
+  return userId
 }
 
 const beforeAllDays = '0001-01-01'

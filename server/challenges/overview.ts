@@ -28,7 +28,7 @@ export async function challengeOverview(db: Db, reader: Id, today: Day): Promise
       .sort((a, b) => Number(isGoal(b)) - Number(isGoal(a)))
       .map(standing => summaryOf(standing, today)),
     completed: challenges.filter(({ isComplete }) => isComplete)
-      .sort((a, b) => completedOn(a) < completedOn(b) ? 1 : completedOn(a) > completedOn(b) ? -1 : 0)
+      .sort((a, b) => completedOn(b).localeCompare(completedOn(a)))
       .map(standing => summaryOf(standing, today)),
     available: challengeKinds.filter(kind => kind === 'bingo' || !taken.some(challenge => challenge.kind === kind)),
     badgesEarned: await db.$count(

@@ -18,7 +18,7 @@ export async function bookGoal(db: Db, reader: Id, year: number): Promise<number
 
 /** What a year will come to, as home, goals and the reading-goal challenge tell it. */
 export async function bookForecast(db: Db, reader: Id, year: number, today: Day): Promise<number> {
-  const finished = await countFinished(db, { reader }, { ...duringYear({ to: today }, year) })
+  const finished = await countFinished(db, { reader }, duringYear({ to: today }, year))
   const lately = await countFinished(db, { reader }, { from: addDays(today, 1 - paceDays), to: today })
   return forecast(year, today, finished, lately)
 }

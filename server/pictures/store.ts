@@ -3,6 +3,7 @@ import sharp from 'sharp'
 import { coverWidths } from '@contract/keys'
 import type { Db } from '../db'
 import { pictureSizes, pictures, type PictureKind } from '../db/schema'
+import { found } from '../http/errors'
 import type { Decoded } from './decode'
 import { mainColour } from './tint'
 
@@ -33,7 +34,7 @@ export async function preparePicture({ bytes, width }: Decoded, kind: PictureKin
 export async function storePicture(tx: Db, { kind, tint, sizes }: PreparedPicture, userId?: string): Promise<string> {
   const file = `${randomBytes(16).toString('hex')}.jpg`
   const [picture] = await tx.insert(pictures).values({ file, kind, tint, userId }).returning({ id: pictures.id })
-  if (!picture) throw new Error('An insert without a row.')
-  await tx.insert(pictureSizes).values(sizes.map(size => ({ ...size, pictureId: picture.id, type: 'image/jpeg' })))
-  return picture.id
+  const { id } = found(picture)
+  await tx.insert(pictureSizes).values(sizes.map(size => ({ ...size, pictureId: id, type: 'image/jpeg' })))
+  return id
 }

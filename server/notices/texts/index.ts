@@ -10,7 +10,7 @@ import { pt } from './pt'
 /** One form a plural of the language, from the smallest number up; a single one stands for every number. */
 type Forms = readonly [string, ...string[]]
 
-export interface Notice {
+interface Mail {
   subject: Forms
   text: Forms
 }
@@ -20,12 +20,12 @@ export interface Texts {
   greeting: string
   switchOff: string
   offPage: { title: string, button: string, done: string }
-  reminderEnabled: Notice
-  streakRisk: Notice
-  friendRequests: Notice
-  buddyClub: Notice & { readInvitation: string, clubInvitation: string, messages: Forms }
-  achievements: Notice
-  authorReleases: Notice
+  reminderEnabled: Mail
+  streakRisk: Mail
+  friendRequests: Mail
+  buddyClub: Mail & { readInvitation: string, clubInvitation: string, messages: Forms }
+  achievements: Mail
+  authorReleases: Mail
 }
 
 const texts: Record<Locale, Texts> = { en, nl, de, fr, es, pt, pl }
