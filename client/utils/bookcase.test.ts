@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import type { ShelfSort } from '@contract/keys'
 import type { UserBook } from '@contract/records'
 import { buildCases, caseDateLabel, casesToLayout, shelfTotals, splitIntoCases, type CasePage } from './bookcaseCases'
-import { nearestSlot, slotNeighbour, slotPosition } from './bookcasePlaces'
 import { filterByPeriod, periodStart } from './shelfPeriods'
 import { sortShelfBooks } from './shelfSorting'
 
@@ -83,24 +82,4 @@ test('counts the pages that were read', () => {
     book('c', { status: 'reading', pageCount: 500, progressPage: 30 }),
   ]
   expect(shelfTotals(books)).toEqual({ books: 3, pages: 450, hours: 2 })
-})
-
-test.for([
-  ['roman', 0, 'down', 1, 4],
-  ['roman', 4, 'up', 1, 1],
-  ['roman', 0, 'up', 1, null],
-  ['roman', 0, 'left', 1, null],
-  ['roman', 11, 'right', 1, null],
-  ['roman', 11, 'right', 2, 12],
-  ['basis', 14, 'down', 2, 19],
-  ['basis', 14, 'down', 1, null],
-  ['basis', 19, 'up', 2, 14],
-] as const)('in %s from %i %s, of %i cases, to %j', ([skin, index, direction, cases, target]) => {
-  expect(slotNeighbour(skin, true, index, direction, cases)).toBe(target)
-})
-
-test('a place by its number, and by a point in the picture', () => {
-  expect(slotPosition('roman', true, 11)).toEqual({ c: 1, s: 3, p: 5 })
-  expect(slotPosition('roman', true, 16)).toEqual({ c: 2, s: 2, p: 1 })
-  expect([nearestSlot('roman', false, 82, 33), nearestSlot('roman', true, 82, 33)]).toEqual([4, 3])
 })

@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest'
+import { joinNames } from './joinNames'
+
+test.each([
+  ['en', ['Ana', 'Bo', 'Inés'], 'Ana, Bo and Inés'],
+  ['de', ['Ana', 'Bo'], 'Ana und Bo'],
+  ['es', ['Ana', 'Bo', 'Inés'], 'Ana, Bo e Inés'],
+  ['es', ['Inés', 'Ana'], 'Inés y Ana'],
+  ['pl', ['Ana'], 'Ana'],
+  ['fr', [], ''],
+] as const)('names in %s: %j', (locale, names, text) => {
+  expect(joinNames(names, locale)).toBe(text)
+})

@@ -1,0 +1,36 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import type { UserBook } from '@contract/records'
+import { minutesLeft, pageToPercent, percentToPage, progressLabel, setProgressUnit, timeLeftKey } from './progress'
+
+const userBook = (fields: Partial<UserBook>) => ({
+  id: 'emma', format: 'paper', progressPage: 100, pageCount: 300, minutesTotal: 120, percent: 33, book: { pages: 320 },
+  ...fields,
+}) as UserBook
+
+test('a book counts in the unit that its reader chose, also after a restart', async () => {
+  const translate = (key: string, values: object) => `${key} ${Object.values(values).join('/')}`
+  expect(progressLabel(translate, userBook({}))).toBe('homePick.pageOf 100/300')
+  expect(progressLabel(translate, userBook({ pageCount: null }))).toBe('homePick.pageOf 100/320')
+  const audio = userBook({ format: 'audio', pageCount: null, book: { pages: null } as UserBook['book'] })
+  expect(progressLabel(translate, audio)).toBe('homePick.percent 33')
+
+  setProgressUnit('emma', 'page')
+  vi.resetModules()
+  const restarted = await import('./progress')
+  expect(restarted.progressLabel(translate, audio)).toBe('homePick.page 100')
+})
+
+test('pages and percentages stay within the book', () => {
+  expect([pageToPercent(150, 0), pageToPercent(320, 300), percentToPage(120, 300)]).toEqual([null, 100, 300])
+})
+
+test.for([
+  [{}, 240, { key: 'leftHours', n: 4 }],
+  [{ progressPage: 280, minutesTotal: 826 }, 59, { key: 'leftMinutes', n: 59 }],
+  [{ progressPage: 300 }, 0, null],
+  [{ progressPage: 0 }, null, null],
+] as const)('%j leaves %s minutes', ([fields, minutes, key]) => {
+  expect(minutesLeft(userBook(fields))).toBe(minutes)
+  expect(timeLeftKey(minutes)).toEqual(key)
+})
