@@ -56,14 +56,26 @@ export async function photograph(studio: BrowserContext, path: string, { theme, 
 
   await page.goto(path)
   await settled(page)
+  if (full) await showWhole(page)
   for (const mode of ['light', 'dark']) {
     await page.locator('html').evaluate((root: { dataset: object }, look) => Object.assign(root.dataset, look), { mode, theme })
     const file = join(folder, `${name}-${page.viewportSize()?.width}-${mode}.png`)
-    await inTurn(() => page.screenshot({ path: file, fullPage: full, animations: 'disabled' }))
+    await inTurn(() => page.screenshot({ path: file, animations: 'disabled' }))
     files.push(file)
   }
   await page.close()
   return { path, files, complaints: [...new Set(complaints)] } satisfies Photograph
+}
+
+/** Pages scroll inside their frame, so the window grows by what is hidden there. */
+async function showWhole(page: Page) {
+  const hidden = await page.evaluate<number>(`Math.max(0, ...[...document.querySelectorAll('body *')]
+    .filter(part => /auto|scroll/.test(getComputedStyle(part).overflowY))
+    .map(part => part.scrollHeight - part.clientHeight))`)
+  const { width = 0, height = 0 } = page.viewportSize() ?? {}
+  // Chromium tiles what is taller.
+  await page.setViewportSize({ width, height: Math.min(height + hidden, 4000) })
+  await settled(page)
 }
 
 let lastTurn: Promise<unknown> = Promise.resolve()
