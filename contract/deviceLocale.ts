@@ -1,4 +1,4 @@
-import { locales, type Locale } from './keys'
+import { locales, type Locale } from './keys.ts'
 
 /** The first language of a device that Ruvo speaks, of tags like `de-AT`, best first. */
 export function deviceLocale(languages: readonly string[]): Locale | undefined {
