@@ -4,7 +4,7 @@ import { rows, type Db } from '../db'
 import { feedback, users } from '../db/schema'
 import { announce } from '../live'
 import type { Services } from '../services'
-import { passOnClubs } from '../social/succession'
+import { passOnClubs } from '../social/clubs/succession'
 import { endSessions } from './sessions'
 
 const grace = 30 * dayLength

@@ -7,10 +7,10 @@ import { bookOf } from '../records/books'
 import { personOf, personRecord } from '../records/people'
 import { record } from '../records/record'
 import { isFriend, knows } from '../visibility'
-import { readCard } from './cards'
-import { readingNow } from './friends'
-import { openRecommendations } from './recommendations'
-import { finishedOn, sharedReads, type SharedRead } from './sharedReads'
+import { readingNow } from './people/friends'
+import { openRecommendations } from './people/recommendations'
+import { readCard } from './reads/readCard'
+import { finishedOn, sharedReads, type SharedRead } from './reads/sharedReads'
 
 /**
  * The open invitations of a reader: to a buddy read, to a club with its current book, or to the next book of a club

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, test } from 'vitest'
 import type { Created } from '@contract/errors'
 import type { ChatMessage, GroupRead, ReadShare, SocialOverview, UserBook, YearTogether } from '@contract/records'
-import { addBook, addWork, befriend, setClock, useServer, type TestReader } from '../testing'
+import { addBook, addWork, befriend, setClock, useServer, type TestReader } from '../../testing'
 
 const server = useServer()
 let ada: TestReader, bo: TestReader, cy: TestReader

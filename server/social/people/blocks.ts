@@ -1,14 +1,14 @@
 import { and, eq, inArray, sql } from 'drizzle-orm'
 import type { BlockedUser, Id } from '@contract/records'
-import { jsonList, rows, type Db, type JsonText } from '../db'
-import { blocks, clubMembers, readMembers, recommendations, users } from '../db/schema'
-import { ApiError, found } from '../http/errors'
-import { lockReaders } from '../library/readings'
-import { avatarUrl } from '../records/people'
-import { record } from '../records/record'
+import { jsonList, rows, type Db, type JsonText } from '../../db'
+import { blocks, clubMembers, readMembers, recommendations, users } from '../../db/schema'
+import { ApiError, found } from '../../http/errors'
+import { lockReaders } from '../../library/readings'
+import { avatarUrl } from '../../records/people'
+import { record } from '../../records/record'
+import { leaveRead } from '../reads/joining'
+import { tellPeople } from '../updates'
 import { partFriends } from './friends'
-import { leaveRead } from './joining'
-import { tellPeople } from './updates'
 
 export function blockedReaders(db: Db, reader: Id): Promise<JsonText<BlockedUser[]>> {
   return jsonList<BlockedUser>(db, sql`

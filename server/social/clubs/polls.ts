@@ -1,12 +1,12 @@
 import { eq, inArray, sql } from 'drizzle-orm'
 import type { Id, Poll } from '@contract/records'
-import { firstRow, jsonList, list, type Db, type JsonText } from '../db'
-import { pollOptions, polls, pollVotes, works } from '../db/schema'
-import { ApiError, found } from '../http/errors'
-import { bookOf } from '../records/books'
-import { record } from '../records/record'
+import { firstRow, jsonList, list, type Db, type JsonText } from '../../db'
+import { pollOptions, polls, pollVotes, works } from '../../db/schema'
+import { ApiError, found } from '../../http/errors'
+import { bookOf } from '../../records/books'
+import { record } from '../../records/record'
+import { tellClub } from '../updates'
 import { closePoll, lockClub, membership, requireOwner } from './clubs'
-import { tellClub } from './updates'
 
 type Option = Poll['options'][number]
 

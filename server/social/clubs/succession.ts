@@ -1,7 +1,7 @@
 import { and, eq, isNull, sql } from 'drizzle-orm'
-import { now } from '../clock'
-import { rows, type Db } from '../db'
-import { clubMembers, clubs, groupReads } from '../db/schema'
+import { now } from '../../clock'
+import { rows, type Db } from '../../db'
+import { clubMembers, clubs, groupReads } from '../../db/schema'
 
 /** Gives every club that a reader founded to its longest-standing member; a club without one is closed. */
 export async function passOnClubs(tx: Db, founderId: string) {

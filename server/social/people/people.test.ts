@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { beforeEach, expect, test } from 'vitest'
 import type { Created } from '@contract/errors'
 import type { FindFriends, Friend, GroupRead, PersonMatch, PersonProfile, SocialOverview } from '@contract/records'
-import { addBook, addWork, befriend, setClock, useServer, type TestReader } from '../testing'
+import { addBook, addWork, befriend, setClock, useServer, type TestReader } from '../../testing'
 
 const server = useServer()
 let ada: TestReader, bo: TestReader, cy: TestReader

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { Created } from '@contract/errors'
 import type { Club, SocialOverview } from '@contract/records'
-import { addWork, befriend, password, setClock, useServer, type TestReader } from '../testing'
+import { addWork, befriend, password, setClock, useServer, type TestReader } from '../../testing'
 
 const server = useServer()
 let ada: TestReader, bo: TestReader, cy: TestReader, eve: TestReader

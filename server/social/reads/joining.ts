@@ -1,13 +1,13 @@
 import { and, eq, sql } from 'drizzle-orm'
 import type { Day, Id, MemberRole } from '@contract/records'
-import { awardBadges } from '../badges/award'
-import { now } from '../clock'
-import type { Db } from '../db'
-import { clubMembers, groupReads, readMembers } from '../db/schema'
-import { ApiError, found } from '../http/errors'
-import { addBook } from '../library/books'
-import { lockReaders } from '../library/readings'
-import { membersOfRead, tellClub, tellRead } from './updates'
+import { awardBadges } from '../../badges/award'
+import { now } from '../../clock'
+import type { Db } from '../../db'
+import { clubMembers, groupReads, readMembers } from '../../db/schema'
+import { ApiError, found } from '../../http/errors'
+import { addBook } from '../../library/books'
+import { lockReaders } from '../../library/readings'
+import { membersOfRead, tellClub, tellRead } from '../updates'
 
 type Read = typeof groupReads.$inferSelect
 

@@ -1,11 +1,11 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { Book, Day, Id, Instant, MemberRole, Person } from '@contract/records'
-import { jsonList, type Db } from '../db'
-import { clubMembers, clubs, groupReads, readMembers, userBooks, users, works } from '../db/schema'
-import { bookRecord, pageTotal, seenBy } from '../records/books'
-import { personRecord } from '../records/people'
-import { instant, record } from '../records/record'
-import { knows, seesBook } from '../visibility'
+import { jsonList, type Db } from '../../db'
+import { clubMembers, clubs, groupReads, readMembers, userBooks, users, works } from '../../db/schema'
+import { bookRecord, pageTotal, seenBy } from '../../records/books'
+import { personRecord } from '../../records/people'
+import { instant, record } from '../../records/record'
+import { knows, seesBook } from '../../visibility'
 import { countingReading, progressOf, type Plan, type Progress, type Reading } from './schedule'
 
 interface OwnReading extends Reading {

@@ -1,11 +1,11 @@
 import { sql } from 'drizzle-orm'
 import type { FindFriends, Id, PersonMatch } from '@contract/records'
-import { firstRow, jsonList, jsonOf, list, type Db, type JsonText } from '../db'
-import { userBooks, users } from '../db/schema'
-import { found } from '../http/errors'
-import { personRecord } from '../records/people'
-import { record } from '../records/record'
-import { knows, seesBook } from '../visibility'
+import { firstRow, jsonList, jsonOf, list, type Db, type JsonText } from '../../db'
+import { userBooks, users } from '../../db/schema'
+import { found } from '../../http/errors'
+import { personRecord } from '../../records/people'
+import { record } from '../../records/record'
+import { knows, seesBook } from '../../visibility'
 import { readingNow, relationTo } from './friends'
 
 const mostFound = 20
