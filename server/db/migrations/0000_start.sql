@@ -98,6 +98,7 @@ CREATE TABLE "users" (
 	"goodreads" text,
 	"avatar_id" uuid,
 	"time_zone" text DEFAULT 'UTC' NOT NULL,
+	"device_locale" text,
 	"created_at" timestamp (3) with time zone NOT NULL,
 	"email_changed_at" timestamp (3) with time zone NOT NULL,
 	"password_changed_at" timestamp (3) with time zone NOT NULL,
