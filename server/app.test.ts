@@ -2,9 +2,9 @@ import { eq } from 'drizzle-orm'
 import { describe, expect, it } from 'vitest'
 import type { ChatMessage } from '@contract/records'
 import { now } from './clock'
-import { groupReads, messages, sessions } from './db/schema'
+import { messages, sessions } from './db/schema'
 import { announce } from './live'
-import { addWork, befriend, block, useServer, type TestReader } from './testing'
+import { addBuddyRead, addWork, befriend, block, useServer, type TestReader } from './testing'
 
 describe('a server with its settings', () => {
   const server = useServer({
@@ -58,11 +58,7 @@ describe('the event stream', () => {
     const streams = await Promise.all([ada, bo, cy].map(listen))
     const everybody = [ada.id, bo.id, cy.id]
 
-    const [read] = await server.db.insert(groupReads).values({
-      kind: 'buddy', workId: await addWork(server.db, 'Emma'), chapterCount: 3, chaptersPerWeek: 1, paceEnabled: true,
-      lockChapters: false, startsOn: '2025-03-03',
-    }).returning()
-    const groupReadId = read?.id ?? ''
+    const groupReadId = await addBuddyRead(server.db, { workId: await addWork(server.db, 'Emma') })
     await server.db.transaction(async tx => {
       const [message] = await tx.insert(messages).values({ readId: groupReadId, topic: 0, authorId: ada.id, body: 'Hi' })
         .returning()

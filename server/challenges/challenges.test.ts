@@ -1,7 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { Challenge, ChallengeOverview, SeasonChallenge, SeasonTask } from '@contract/records'
-import { groupReads, readMembers } from '../db/schema'
-import { addBook, addWork, befriend, setClock, useServer, type TestReader } from '../testing'
+import { addBook, addBuddyRead, addWork, befriend, setClock, useServer, type TestReader } from '../testing'
 
 const server = useServer()
 let ada: TestReader
@@ -122,11 +121,7 @@ test('season tasks, by the facts of the season, and friends who take part', asyn
   await addBook(server.db, ben, { private: true, finishedOn: '2025-03-02', status: 'read' })
 
   const workId = await addWork(server.db, 'Together')
-  const [read] = await server.db.insert(groupReads).values({
-    kind: 'buddy', workId, chapterCount: 10, chaptersPerWeek: 5, paceEnabled: true, lockChapters: true, startsOn: '2025-03-01',
-  }).returning()
-  await server.db.insert(readMembers).values([ada, ben].map(({ id }) => (
-    { readId: read?.id ?? '', userId: id, status: 'joined' as const, joinedAt: new Date('2025-03-05T12:00:00Z') })))
+  await addBuddyRead(server.db, { workId, readers: [ada, ben], joinedAt: '2025-03-05T12:00:00Z' })
   const task = async (key: string) => {
     const { tasks } = await ada.get<SeasonChallenge>(`/challenges/season?today=${today}`)
     return tasks.find(task => task.key === key)

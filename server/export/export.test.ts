@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
-import { groupReads, messages, readingLog, readMembers, reviews, stamps } from '../db/schema'
-import { addBook, addWork, befriend, setClock, useServer, type TestReader } from '../testing'
+import { messages, readingLog, reviews, stamps } from '../db/schema'
+import { addBook, addBuddyRead, addWork, befriend, setClock, useServer, type TestReader } from '../testing'
 
 const server = useServer()
 let ada: TestReader
@@ -51,10 +51,7 @@ test('everything is there, as long as it is the reader’s own', async () => {
   const eve = await server.reader('eve')
   await befriend(server.db, ada, eve)
   const workId = await addWork(server.db, 'The Harbour')
-  const plan = { kind: 'buddy', chapterCount: 9, chaptersPerWeek: 3, paceEnabled: true, lockChapters: true } as const
-  const [read] = await server.db.insert(groupReads).values({ ...plan, workId, startsOn: '2025-03-03' }).returning()
-  const readId = read?.id ?? ''
-  await server.db.insert(readMembers).values([ada, eve].map(({ id }) => ({ readId, userId: id, status: 'joined' as const })))
+  const readId = await addBuddyRead(server.db, { workId, readers: [ada, eve] })
   await server.db.insert(messages).values([ada, eve].map(({ id, username }) =>
     ({ readId, authorId: id, topic: 0, body: `From ${username}` })))
   await addBook(server.db, ada, { workId, status: 'reading' })

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import { groupReads, readMembers } from '../db/schema'
+import { readMembers } from '../db/schema'
 import type { News } from '../live'
-import { addBook, addWork, setClock, useServer } from '../testing'
+import { addBook, addBuddyRead, addWork, setClock, useServer } from '../testing'
 
 const server = useServer()
 const localDate = '2025-03-10'
@@ -13,12 +13,8 @@ test('whoever reads along hears of a page, a finish, a new reading and a removal
   const cy = await server.reader('cy')
   const eve = await server.reader('eve')
   const workId = await addWork(server.db, 'Emma', { pages: 100 })
-  const [read] = await server.db.insert(groupReads).values({
-    kind: 'buddy', workId, chapterCount: 10, chaptersPerWeek: 2, paceEnabled: true, lockChapters: true, startsOn: localDate,
-  }).returning()
-  const readId = read?.id ?? ''
+  const readId = await addBuddyRead(server.db, { workId, readers: [ada, bo] })
   await server.db.insert(readMembers).values([
-    { readId, userId: ada.id, status: 'joined' }, { readId, userId: bo.id, status: 'joined' },
     { readId, userId: cy.id, status: 'invited' }, { readId, userId: eve.id, status: 'left' },
   ])
 

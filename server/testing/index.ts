@@ -13,6 +13,7 @@ import { addReader, type NewReader } from './people'
 
 export { addBook, addWork } from './books'
 export { befriend, block, password } from './people'
+export { addBuddyRead } from './sharedReads'
 export { setClock } from '../clock'
 export type { Caller } from './caller'
 export type { TestReader } from './people'

@@ -10,8 +10,8 @@ import {
 import { hashToken } from '../http/access'
 import { utcDay } from '../http/days'
 import { addBook, addWork } from './books'
-import { addClub } from './club'
 import { befriend, password, type TestReader } from './people'
+import { addClub } from './sharedReads'
 
 const today = utcDay()
 const year = today.slice(0, 4)

@@ -1,6 +1,25 @@
 import type { Db } from '../db'
 import { clubMembers, clubs, groupReads, messages, pollOptions, polls, readMembers } from '../db/schema'
 
+const plan = {
+  chapterCount: 10, chaptersPerWeek: 5, paceEnabled: true, lockChapters: true, startsOn: '2025-03-03',
+}
+
+interface NewRead {
+  workId: string
+  /** Who has joined it. */
+  readers?: { id: string }[]
+  joinedAt?: string
+}
+
+/** A buddy read; answers its id. */
+export async function addBuddyRead(db: Db, { workId, readers = [], joinedAt = '2025-03-03T12:00:00Z' }: NewRead) {
+  const readId = idOf(await db.insert(groupReads).values({ kind: 'buddy', workId, ...plan }).returning())
+  const joined = { readId, status: 'joined', joinedAt: new Date(joinedAt) } as const
+  if (readers.length) await db.insert(readMembers).values(readers.map(({ id }) => ({ ...joined, userId: id })))
+  return readId
+}
+
 interface NewClub {
   owner: { id: string }
   workId: string
@@ -12,10 +31,7 @@ export async function addClub(db: Db, { owner, workId, otherWorkId }: NewClub) {
   const member = { userId: owner.id, status: 'joined', role: 'owner', joinedAt: new Date() } as const
   const clubId = idOf(await db.insert(clubs).values({ name: 'Her club', visibility: 'private' }).returning())
   await db.insert(clubMembers).values({ clubId, ...member })
-  const readId = idOf(await db.insert(groupReads).values({
-    kind: 'club', clubId, workId, chapterCount: 10, chaptersPerWeek: 5, paceEnabled: true, lockChapters: true,
-    startsOn: '2025-03-03',
-  }).returning())
+  const readId = idOf(await db.insert(groupReads).values({ kind: 'club', clubId, workId, ...plan }).returning())
   await db.insert(readMembers).values({ readId, ...member })
   const message = { readId, topic: 0, authorId: owner.id, body: 'Her message' }
   const pollId = idOf(await db.insert(polls).values({ clubId }).returning())
