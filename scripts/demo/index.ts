@@ -7,12 +7,13 @@ import { migrate } from '../../server/db/migrate'
 import { tidyTables } from '../../server/db/tidy'
 import { rankBestsellers } from '../../server/discover/bestsellers'
 import { addCollection } from './collection'
-import { arrange, setGoals, startBoards } from './extras'
+import { setGoals, startBoards } from './goals'
 import { fillLibrary, lookAtBadges } from './library'
 import { addPerson } from './people'
 import { readers } from './readers'
 import { augusta } from './readers/collector'
 import { mara } from './readers/mara'
+import { arrangeBooks } from './shelves'
 import { addFriends, addSharedReads } from './society'
 import { addInventedBooks, Catalogue } from './works'
 
@@ -46,7 +47,7 @@ async function fill(tx: Db, today: Day) {
     await setGoals(tx, id, reader, today)
     if (reader === mara) await startBoards(tx, id, today)
     await fillLibrary(tx, { id, reader }, catalogue, today)
-    if (reader === mara) await arrange(tx, id, reader, today)
+    if (reader === mara) await arrangeBooks(tx, id, reader, today)
     if (reader === augusta) await addCollection(tx, id, today)
   }
   await lookAtBadges(tx, today)

@@ -2,42 +2,13 @@ import { sql } from 'drizzle-orm'
 import { hexToHsl } from '@contract/colours'
 import { addDays } from '@contract/days'
 import type { Day } from '@contract/records'
-import { seasonOf } from '@contract/seasons'
 import { rows, type Db } from '../../server/db'
-import {
-  challenges, customShelves, homeBooks, shelfBooks, shelfPlaces, top5Books, top5Years, yearGoals,
-} from '../../server/db/schema'
+import { customShelves, homeBooks, shelfBooks, shelfPlaces, top5Books, top5Years } from '../../server/db/schema'
 import { noonOf } from './library'
 import type { DemoReader } from './reader'
 
-/** Goals, and the boards that go with them: set at the turn of each year, so that badges see them fill. */
-export async function setGoals(tx: Db, userId: string, { goals = [], joined }: DemoReader, today: Day) {
-  const thisYear = Number(today.slice(0, 4))
-  const firstDay = addDays(today, -joined)
-  const set = goals.map((booksPerYear, ago) => ({ userId, year: thisYear - ago, booksPerYear }))
-  if (!set.length) return
-  await tx.insert(yearGoals).values(set)
-  const startOf = (year: number) => noonOf(firstDay > `${year}-01-02` ? firstDay : `${year}-01-02`)
-  await tx.insert(challenges).values(set.map(({ year }) => ({ userId, year, kind: 'count' as const, createdAt: startOf(year) })))
-}
-
-/** The boards of somebody who likes boards. */
-export async function startBoards(tx: Db, userId: string, today: Day) {
-  const year = Number(today.slice(0, 4))
-  const { season, start } = seasonOf(today)
-  const begun = noonOf(addDays(start, 1) > today ? today : addDays(start, 1))
-  await tx.insert(challenges).values([
-    { userId, year: year - 1, kind: 'color', createdAt: noonOf(`${year - 1}-01-03`) },
-    { userId, year: year - 1, kind: 'abc', createdAt: noonOf(`${year - 1}-01-03`) },
-    { userId, year, kind: 'genre', createdAt: noonOf(`${year}-01-02`) },
-    { userId, year, kind: 'abc', createdAt: noonOf(`${year}-01-02`) },
-    { userId, year, kind: 'bingo', template: 'classic', createdAt: noonOf(`${year}-01-02`) },
-    { userId, year: begun.getFullYear(), kind: 'bingo', template: 'season', season, createdAt: begun },
-  ])
-}
-
 /** Own shelves, the books on the home screen, the best of past years, and a bookcase arranged by hand. */
-export async function arrange(tx: Db, userId: string, { shelves = {}, tracks }: DemoReader, today: Day) {
+export async function arrangeBooks(tx: Db, userId: string, { shelves = {}, tracks }: DemoReader, today: Day) {
   const own = await rows<OwnBook>(tx, sql`
     select user_books.id, title, status, rating, cover_tint as tint, extract(year from finished_on)::int as year
     from user_books join works on works.id = work_id where user_id = ${userId} and newest
