@@ -58,45 +58,47 @@ export async function fillLibrary(tx: Db, { id: userId, reader }: Account, catal
   // What is being read now comes last, however long ago its last evening was.
   const open = readings.filter(reading => !isFinished(reading))
   for (const reading of [...readings.filter(isFinished), ...open]) {
-    const { title, pageCount, sittings, format, rating, finished } = reading
-    const first = sittings[0] ?? lastOf(reading)
     const last = lastOf(reading)
-    const moment = closingOf(last)
-    setClock(moment)
+    setClock(closingOf(last))
     // Most books wait on the pile for a while; some are begun on the way home from the shop.
     const waited = chance.happens(0.7) ? chance.whole(3, 160) : 0
-    const added = { ...book(title, addDays(first.day, -waited)), pageCount }
-    await tx.insert(userBooks).values({
-      ...added,
-      status: finished ? 'read' : 'reading',
-      format,
-      rating,
-      progressPage: last.endPage,
-      percent: percentOf(last.endPage, pageCount) ?? 0,
-      ...(finished && { pageBefore: last.startPage, percentBefore: percentOf(last.startPage, pageCount) }),
-      startedOn: first.day,
-      finishedOn: finished ? last.day : null,
-      ...(waited && { tbrOn: added.addedOn, startedFromTbrOn: first.day }),
-      scanned: chance.happens(0.1),
-      lastReadAt: moment,
-      updatedAt: moment,
-    })
-    await tx.insert(readingLog).values(sittings.map(({ day, at, seconds, startPage, endPage, timed }) => ({
-      userId, userBookId: added.id, day, at, seconds, startPage, endPage, timed, pages: endPage - startPage,
-      createdAt: closingOf({ at, seconds }),
-    })))
-    const review = finished && reader.reviews?.[title]
-    if (review) {
-      await tx.insert(reviews).values({
-        userBookId: added.id, spoiler: false, visibility: 'friends', ...review, createdAt: moment, updatedAt: moment,
-      })
-    }
-    const reached = earned.splice(0, finished ? countUpTo(earned, last.day) : earned.length)
+    const added = book(reading.title, addDays((reading.sittings[0] ?? last).day, -waited))
+    await addReading(tx, { ...added, tbrOn: waited ? added.addedOn : null, scanned: chance.happens(0.1) }, reading)
+    const review = reading.finished && reader.reviews?.[reading.title]
+    if (review) await tx.insert(reviews).values({ userBookId: added.id, spoiler: false, visibility: 'friends', ...review })
+
+    const reached = earned.splice(0, reading.finished ? countUpTo(earned, last.day) : earned.length)
     if (reached.length) await tx.insert(stamps).values(reached.map(stamp => ({ userId, ...stamp })))
     await awardBadges(tx, userId, { today: last.day })
   }
   await addUnread(tx, reader, (title, daysAgo) => book(title, addDays(today, -daysAgo)))
   setClock(null)
+}
+
+/** A book with all its evenings, as it stood when the last of them was over. */
+async function addReading(tx: Db, book: NewBook, reading: Reading) {
+  const { pageCount, sittings, format, rating, finished } = reading
+  const last = lastOf(reading)
+  const startedOn = (sittings[0] ?? last).day
+  await tx.insert(userBooks).values({
+    ...book,
+    pageCount,
+    status: finished ? 'read' : 'reading',
+    format,
+    rating,
+    progressPage: last.endPage,
+    percent: percentOf(last.endPage, pageCount) ?? 0,
+    ...(finished && { pageBefore: last.startPage, percentBefore: percentOf(last.startPage, pageCount) }),
+    startedOn,
+    startedFromTbrOn: book.tbrOn && startedOn,
+    finishedOn: finished ? last.day : null,
+    lastReadAt: closingOf(last),
+    updatedAt: closingOf(last),
+  })
+  await tx.insert(readingLog).values(sittings.map(({ day, at, seconds, startPage, endPage, timed }) => ({
+    userId: book.userId, userBookId: book.id, day, at, seconds, startPage, endPage, timed, pages: endPage - startPage,
+    createdAt: closingOf({ at, seconds }),
+  })))
 }
 
 const isFinished = ({ finished }: Reading) => finished
