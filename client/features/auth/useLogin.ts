@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import { ApiError } from '@/core/api'
 import { takeReturnTo } from '@/core/shareLinks'
@@ -14,6 +14,8 @@ export function useLogin() {
   const password = ref('')
   const busy = ref(false)
   const error = ref('')
+  // What is being mended is no longer wrong.
+  watch([login, password], () => { error.value = '' })
 
   async function signIn() {
     error.value = ''

@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import { ApiError, apiRequest } from '@/core/api'
 import { useAuthStore } from '@/stores/auth'
@@ -28,6 +28,11 @@ export function useNewAccount() {
   const form = ref<Record<FieldName, string>>({ username: '', email: '', password: '' })
   const errors = ref<Partial<Record<FieldName, string>>>({})
   const busy = ref(false)
+
+  // What is being mended is no longer wrong.
+  for (const field of ['username', 'email', 'password'] as const) {
+    watch(() => form.value[field], () => { delete errors.value[field] })
+  }
 
   async function create() {
     errors.value = {}
