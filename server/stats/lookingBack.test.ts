@@ -1,0 +1,68 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { RecapDay, Top5List, YearReview } from '@contract/records'
+import { addBook, setClock, useServer, type TestReader } from '../testing'
+
+const server = useServer()
+let ada: TestReader
+
+beforeEach(async () => {
+  setClock('2025-03-03T20:00:00Z')
+  ada = await server.reader('ada')
+})
+
+test('a top 5 holds finished books of its year, in the order given', async () => {
+  const book = (title: string, finishedOn: string | null, rating: number | null = null) =>
+    addBook(server.db, ada, { title, finishedOn, rating, status: finishedOn ? 'read' : 'reading' })
+  const [plain, loved, old, open] = [
+    await book('Plain', '2025-02-01'), await book('Loved', '2025-01-01', 5), await book('Old', '2024-01-01'), await book('Open', null),
+  ]
+  const titles = ({ books, candidates, saved }: Top5List) =>
+    [books.map(({ title }) => title), candidates.map(({ title }) => title), saved]
+  expect(titles(await ada.get('/top5/2025'))).toEqual([[], ['Loved', 'Plain'], false])
+  expect(titles(await ada.put('/top5/2025', { userBookIds: [plain, loved] }))).toEqual([['Plain', 'Loved'], ['Loved', 'Plain'], true])
+  expect(await ada.refusal('PUT', '/top5/2025', { userBookIds: [old] })).toBe('book_not_in_year')
+  expect(await ada.refusal('PUT', '/top5/2025', { userBookIds: [open] })).toBe('book_not_finished')
+  expect(await ada.refusal('PUT', '/top5/2025', { userBookIds: [plain, plain] })).toBe('invalid_body')
+  expect(await ada.refusal('GET', '/top5/1899')).toBe('invalid_year')
+
+  await ada.patch(`/library/${plain}`, { finishedOn: '2024-12-31', localDate: '2025-03-03' })
+  expect(titles(await ada.get('/top5/2025'))).toEqual([['Loved'], ['Loved'], true])
+  expect(titles(await ada.put('/top5/2025', { userBookIds: [] }))).toEqual([[], ['Loved'], true])
+})
+
+test('a recap adds up a day or a period', async () => {
+  const id = await addBook(server.db, ada, { status: 'reading', title: 'Harbour', pageCount: 100 })
+  await ada.post(`/library/${id}/progress`, { page: 10, minutes: 25, localDate: '2025-03-03' })
+  await ada.post(`/library/${id}/progress`, { page: 30, minutes: 5, localDate: '2025-03-04' })
+  await ada.patch(`/library/${id}`, { status: 'read', localDate: '2025-03-04' })
+
+  const day = await ada.get<RecapDay>('/recap?date=2025-03-03&today=2025-03-04')
+  expect(day).toMatchObject({
+    date: '2025-03-03', from: null, minutes: 25, pages: 10, sessions: 1, daysRead: 1, currentStreak: 1,
+    state: 'stamp', kind: 'spring', goalMet: true, goalMinutes: 20,
+  })
+  const week = await ada.get<RecapDay>('/recap?date=2025-03-09&today=2025-03-04&from=2025-03-03')
+  expect(week).toEqual({
+    date: '2025-03-09', from: '2025-03-03', minutes: 30, pages: 30, sessions: 2, daysRead: 2, currentStreak: 1,
+    books: [{ title: 'Harbour', authors: ['Mara Linden'], coverUrl: null, minutes: 30, pages: 30, finished: true }],
+  })
+  expect(await ada.get('/recap?date=2025-03-01&today=2025-03-04')).toMatchObject({ minutes: 0, daysRead: 0, books: [], state: 'none' })
+})
+
+test('a year in review', async () => {
+  const book = (title: string, startedOn: string, finishedOn: string, pages: number, author = 'Mara Linden') =>
+    addBook(server.db, ada, { title, startedOn, finishedOn, work: { pages, genres: ['crime'], authors: [author] } })
+  await book('Slow', '2025-01-01', '2025-01-31', 900)
+  await book('Quick', '2025-02-01', '2025-02-02', 100)
+  await book('Other', '2025-02-03', '2025-02-20', 0, 'Ann Reed')
+  await book('Before', '2024-02-01', '2024-02-01', 2000)
+  expect(await ada.get<YearReview>('/stats/year-review?year=2025&today=2025-03-03')).toMatchObject({
+    totals: { books: 3, pages: 1000, hours: 0 }, prevBooks: 1, genres: [{ genre: 'crime', percent: 100 }], topMonths: [2],
+    fastest: { title: 'Quick', days: 2 }, thickest: { title: 'Slow' }, topAuthor: { name: 'Mara Linden', books: 2 },
+    covers: [{ title: 'Other' }, { title: 'Quick' }, { title: 'Slow' }], top5: [],
+  })
+  expect(await ada.get('/stats/year-review?year=2020&today=2025-03-03')).toMatchObject({
+    totals: { books: 0, pages: 0, hours: 0 }, genres: [], topMonths: [], fastest: null, thickest: null,
+    topAuthor: null, covers: [],
+  })
+})
