@@ -1,12 +1,12 @@
 import { eq } from 'drizzle-orm'
-import type { CurrentUser } from '@contract/records'
+import type { CurrentUser, Id } from '@contract/records'
 import type { Db, JsonText } from '../db'
 import { pictures, users } from '../db/schema'
 import { decodeJpeg } from '../pictures/decode'
 import { preparePicture, storePicture } from '../pictures/store'
 import { currentUser } from './profile'
 
-export async function setAvatar(db: Db, userId: string, image: string): Promise<JsonText<CurrentUser>> {
+export async function setAvatar(db: Db, userId: Id, image: string): Promise<JsonText<CurrentUser>> {
   const picture = await preparePicture(await decodeJpeg(image), 'avatar')
   await db.transaction(async tx => {
     await dropAvatar(tx, userId)
@@ -15,12 +15,12 @@ export async function setAvatar(db: Db, userId: string, image: string): Promise<
   return currentUser(db, userId)
 }
 
-export async function removeAvatar(db: Db, userId: string): Promise<JsonText<CurrentUser>> {
+export async function removeAvatar(db: Db, userId: Id): Promise<JsonText<CurrentUser>> {
   await db.transaction(tx => dropAvatar(tx, userId))
   return currentUser(db, userId)
 }
 
-async function dropAvatar(tx: Db, userId: string) {
+async function dropAvatar(tx: Db, userId: Id) {
   const [user] = await tx.select({ avatarId: users.avatarId }).from(users).where(eq(users.id, userId)).for('update')
   if (!user?.avatarId) return
   await tx.update(users).set({ avatarId: null }).where(eq(users.id, userId))

@@ -1,4 +1,5 @@
 import { eq, lt, sql } from 'drizzle-orm'
+import type { Id } from '@contract/records'
 import { ago, dayLength, now } from '../clock'
 import { rows, type Db } from '../db'
 import { feedback, users } from '../db/schema'
@@ -10,7 +11,7 @@ import { endSessions } from './sessions'
 const grace = 30 * dayLength
 
 /** From here on the account doesn't exist for anybody else. Signing in within thirty days brings it back. */
-export async function markForErasure(db: Db, userId: string) {
+export async function markForErasure(db: Db, userId: Id) {
   await db.transaction(async tx => {
     await tx.update(users).set({ erasureAt: now() }).where(eq(users.id, userId))
     await passOnClubs(tx, userId)
@@ -19,7 +20,7 @@ export async function markForErasure(db: Db, userId: string) {
   })
 }
 
-export async function restoreAccount(db: Db, userId: string) {
+export async function restoreAccount(db: Db, userId: Id) {
   await db.transaction(async tx => {
     await tx.update(users).set({ erasureAt: null }).where(eq(users.id, userId))
     await announce(tx, { kind: 'update', to: await circleOf(tx, userId) })
@@ -27,8 +28,8 @@ export async function restoreAccount(db: Db, userId: string) {
 }
 
 /** Friends, and everybody in a shared read or club with the reader. */
-async function circleOf(tx: Db, userId: string): Promise<string[]> {
-  const circle = await rows<{ id: string }>(tx, sql`
+async function circleOf(tx: Db, userId: Id): Promise<Id[]> {
+  const circle = await rows<{ id: Id }>(tx, sql`
     select friend_id as id from friendships where user_id = ${userId}
     union select other.user_id from read_members own join read_members other using (read_id)
       where own.user_id = ${userId} and own.status <> 'left' and other.status <> 'left'

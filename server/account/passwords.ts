@@ -1,6 +1,7 @@
 import { randomBytes, scrypt, timingSafeEqual, type ScryptOptions } from 'node:crypto'
 import { eq } from 'drizzle-orm'
 import type { ErrorCode } from '@contract/errors'
+import type { Id } from '@contract/records'
 import type { Db } from '../db'
 import { users } from '../db/schema'
 import { ApiError, found } from '../http/errors'
@@ -56,12 +57,12 @@ export async function checkPassword(services: Services, { password, hash, accoun
 }
 
 /** The password that a signed-in reader gives once more before something that matters. */
-export async function confirmPassword(services: Services, userId: string, address: string, password: string) {
+export async function confirmPassword(services: Services, userId: Id, address: string, password: string) {
   const hash = await passwordHash(services.db, userId)
   await checkPassword(services, { password, hash, account: userId, address, wrong: 'wrong_password' })
 }
 
-async function passwordHash(db: Db, userId: string): Promise<string> {
+async function passwordHash(db: Db, userId: Id): Promise<string> {
   const [user] = await db.select({ hash: users.passwordHash }).from(users).where(eq(users.id, userId))
   return found(user).hash
 }

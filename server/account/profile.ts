@@ -1,5 +1,5 @@
 import { eq, sql } from 'drizzle-orm'
-import type { CurrentUser, UserSettings, UsernameAvailability } from '@contract/records'
+import type { CurrentUser, Id, UsernameAvailability, UserSettings } from '@contract/records'
 import { usernameForm, type ProfileChange, type SettingsChange } from '@contract/requests/account'
 import { awardBadges } from '../badges/award'
 import { changeDayRules } from '../days'
@@ -40,12 +40,12 @@ const currentUserRecord = record<CurrentUser>({
   settings: settingsRecord,
 })
 
-export async function currentUser(db: Db, userId: string): Promise<JsonText<CurrentUser>> {
+export async function currentUser(db: Db, userId: Id): Promise<JsonText<CurrentUser>> {
   return found(await jsonOf<CurrentUser>(db, sql`
     select ${currentUserRecord} from users join reader_settings on user_id = ${users.id} where ${users.id} = ${userId}`))
 }
 
-async function userSettings(db: Db, userId: string): Promise<JsonText<UserSettings>> {
+async function userSettings(db: Db, userId: Id): Promise<JsonText<UserSettings>> {
   return found(await jsonOf<UserSettings>(db, sql`
     select ${settingsRecord} from reader_settings where user_id = ${userId}`))
 }

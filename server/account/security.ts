@@ -1,5 +1,5 @@
 import { eq, sql } from 'drizzle-orm'
-import type { AccountSecurity, CurrentUser } from '@contract/records'
+import type { AccountSecurity, CurrentUser, Id } from '@contract/records'
 import { now } from '../clock'
 import { jsonOf, type Db, type JsonText } from '../db'
 import { passwordResets, users } from '../db/schema'
@@ -14,22 +14,22 @@ const securityRecord = record<AccountSecurity>({
   passwordChangedAt: instant(users.passwordChangedAt),
 })
 
-export async function accountSecurity(db: Db, userId: string): Promise<JsonText<AccountSecurity>> {
+export async function accountSecurity(db: Db, userId: Id): Promise<JsonText<AccountSecurity>> {
   return found(await jsonOf<AccountSecurity>(db, sql`select ${securityRecord} from users where id = ${userId}`))
 }
 
-export async function changeEmail(db: Db, userId: string, email: string): Promise<JsonText<CurrentUser>> {
+export async function changeEmail(db: Db, userId: Id, email: string): Promise<JsonText<CurrentUser>> {
   await uniqueNames(() => db.update(users).set({ email, emailChangedAt: now() }).where(eq(users.id, userId)))
   return currentUser(db, userId)
 }
 
-export async function changePassword(db: Db, userId: string, password: string, staying: string) {
+export async function changePassword(db: Db, userId: Id, password: string, staying: Id) {
   const hash = await hashPassword(password)
   await db.transaction(tx => setPassword(tx, userId, hash, staying))
 }
 
 /** Ends every session but the one that may stay, and makes open reset links worthless. */
-export async function setPassword(tx: Db, userId: string, passwordHash: string, staying?: string) {
+export async function setPassword(tx: Db, userId: Id, passwordHash: string, staying?: Id) {
   await tx.update(users).set({ passwordHash, passwordChangedAt: now() }).where(eq(users.id, userId))
   await tx.delete(passwordResets).where(eq(passwordResets.userId, userId))
   await endSessions(tx, userId, staying)

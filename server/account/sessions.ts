@@ -1,5 +1,5 @@
 import { and, eq, ne, sql, type SQL } from 'drizzle-orm'
-import type { LoginSession } from '@contract/records'
+import type { Id, LoginSession } from '@contract/records'
 import { ago } from '../clock'
 import { jsonList, type Db, type JsonText } from '../db'
 import { sessions } from '../db/schema'
@@ -22,12 +22,12 @@ export function loginSessions(db: Db, { id, sessionId }: Reader): Promise<JsonTe
 }
 
 /** Ends one session of an account; one that has ended already stays so. */
-export function endSession(db: Db, userId: string, sessionId: string): Promise<void> {
+export function endSession(db: Db, userId: Id, sessionId: Id): Promise<void> {
   return db.transaction(tx => end(tx, and(eq(sessions.userId, userId), eq(sessions.id, sessionId))))
 }
 
 /** Ends all sessions of an account, but for the one that is to stay. */
-export function endSessions(tx: Db, userId: string, staying?: string): Promise<void> {
+export function endSessions(tx: Db, userId: Id, staying?: Id): Promise<void> {
   return end(tx, and(eq(sessions.userId, userId), staying ? ne(sessions.id, staying) : undefined))
 }
 

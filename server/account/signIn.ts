@@ -1,6 +1,6 @@
 import { eq, or } from 'drizzle-orm'
 import type { Context } from 'hono'
-import type { SignedIn } from '@contract/records'
+import type { Id, SignedIn } from '@contract/records'
 import type { SignIn, SignUp } from '@contract/requests/account'
 import type { Db } from '../db'
 import { dayRules, readerSettings, users } from '../db/schema'
@@ -47,7 +47,7 @@ export async function signIn(
   return enter(services, http, user.id)
 }
 
-async function enter({ db, config }: Services, http: Context, userId: string): Promise<SignedIn> {
+async function enter({ db, config }: Services, http: Context, userId: Id): Promise<SignedIn> {
   const token = await startSession(db, config, http, userId)
   return { ...(await currentUser(db, userId)).parse(), ...token }
 }

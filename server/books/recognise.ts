@@ -1,5 +1,6 @@
 import { sql, type SQL } from 'drizzle-orm'
 import { isbnForms, isValidIsbn } from '@contract/isbn'
+import type { Id } from '@contract/records'
 import { rows, type Db } from '../db'
 import type { WorkFacts } from './works'
 
@@ -8,7 +9,7 @@ import type { WorkFacts } from './works'
 interface Recognised {
   titleKey: string
   authorKeys: string[]
-  workId: string | null
+  workId: Id | null
 }
 
 /**

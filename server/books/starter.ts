@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { readFile, readdir } from 'node:fs/promises'
 import { sql } from 'drizzle-orm'
 import { coverWidths, genres as allGenres } from '@contract/keys'
+import type { Id } from '@contract/records'
 import { firstRow, list, rows, type Db } from '../db'
 import { storePicture } from '../pictures/store'
 import { addWorks, type WorkFacts } from './works'
@@ -59,11 +60,11 @@ async function isLoaded(db: Db, hash: string): Promise<boolean> {
     select from applied_scripts where name = 'starter catalogue' and hash = ${hash}`))
 }
 
-async function addCovers(tx: Db, covers: { cover: string, workId: string }[]) {
+async function addCovers(tx: Db, covers: { cover: string, workId: Id }[]) {
   const tints = JSON.parse(await readFile(new URL('covers/tints.json', folder), 'utf8')) as Record<string, string | null>
-  const bare = await rows<{ id: string }>(tx, sql`
+  const bare = await rows<{ id: Id }>(tx, sql`
     select id from works where cover_id is null and id = any(${list(covers.map(({ workId }) => workId), 'uuid')})`)
-  const pictures: { id: string, picture: string }[] = []
+  const pictures: { id: Id, picture: Id }[] = []
   for (const { id } of bare) {
     const { cover = '' } = covers.find(({ workId }) => workId === id) ?? {}
     const sizes = await Promise.all(coverWidths.map(async width => ({

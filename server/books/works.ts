@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { sql } from 'drizzle-orm'
 import { isValidIsbn, isbnForms } from '@contract/isbn'
 import { genres as allGenres, type Genre } from '@contract/keys'
+import type { Id } from '@contract/records'
 import { now } from '../clock'
 import { firstRow, type Db } from '../db'
 import { found } from '../http/errors'
@@ -25,7 +26,7 @@ export interface EditionFacts {
 /** What somebody knows of a work: the files of the starter catalogue, the outside catalogue, a reader, an import. */
 export interface WorkFacts {
   /** Set when it is known which work of the catalogue they tell of. */
-  id?: string
+  id?: Id
   title: string
   /** Titles under which it shall be found, in any language. What readers write adds none to a known work. */
   otherTitles?: string[]
@@ -43,7 +44,7 @@ export interface WorkFacts {
 }
 
 /** Refuses unless the catalogue has the work. */
-export async function requireWork(db: Db, workId: string) {
+export async function requireWork(db: Db, workId: Id) {
   found(await firstRow(db, sql`select from works where id = ${workId}`))
 }
 
@@ -51,7 +52,7 @@ export async function requireWork(db: Db, workId: string) {
  * Puts works into the catalogue and answers their ids in the same order. A work that is known already, by its number or
  * by title and author, keeps its id and gains what it lacked.
  */
-export async function addWorks(tx: Db, facts: WorkFacts[]): Promise<string[]> {
+export async function addWorks(tx: Db, facts: WorkFacts[]): Promise<Id[]> {
   if (!facts.length) return []
   // Two servers that learn of one work at the same moment would each make it.
   await tx.execute(sql`select pg_advisory_xact_lock(hashtext('ruvo catalogue'))`)
@@ -97,7 +98,7 @@ const newTitles = sql`(select coalesce(string_agg(distinct '| ' || key || ' ', '
   from unnest(titles) as title cross join search_key(title) as key
   where key <> '' and search_text not like '%| ' || key || ' |%')`
 
-async function insertWorks(tx: Db, works: (WorkFacts & { id: string })[]) {
+async function insertWorks(tx: Db, works: (WorkFacts & { id: Id })[]) {
   if (!works.length) return
   const given = JSON.stringify(works.map(work => ({
     id: work.id,
@@ -117,7 +118,7 @@ async function insertWorks(tx: Db, works: (WorkFacts & { id: string })[]) {
   await creditAuthors(tx, works)
 }
 
-async function creditAuthors(tx: Db, works: (WorkFacts & { id: string })[]) {
+async function creditAuthors(tx: Db, works: (WorkFacts & { id: Id })[]) {
   const credits = JSON.stringify(works.flatMap(work => work.authors.map(({ name }, place) => ({
     work_id: work.id, place, name,
   }))))
@@ -145,7 +146,7 @@ async function keepAuthorKeys(tx: Db, given: AuthorFacts[]) {
 }
 
 /** Fills what is empty and overwrites nothing. */
-async function completeWorks(tx: Db, works: (WorkFacts & { id?: string })[]) {
+async function completeWorks(tx: Db, works: (WorkFacts & { id?: Id })[]) {
   if (!works.length) return
   const given = JSON.stringify(works.map(work => ({
     id: work.id,
@@ -172,7 +173,7 @@ async function completeWorks(tx: Db, works: (WorkFacts & { id?: string })[]) {
 }
 
 /** A number belongs to one work: the first that had it. */
-async function addEditions(tx: Db, works: { workId: string, editions: EditionFacts[] }[]) {
+async function addEditions(tx: Db, works: { workId: Id, editions: EditionFacts[] }[]) {
   const given = works.flatMap(({ workId, editions }) => editions.flatMap(edition => {
     const isbn = edition.isbn !== undefined && isValidIsbn(edition.isbn) ? isbnForms(edition.isbn) : null
     return isbn ? [{ ...edition, ...isbn, work_id: workId, outside_key: edition.outsideKey ?? null }] : []

@@ -1,12 +1,13 @@
 import { eq, getTableColumns, is, SQL, sql } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
+import type { Id } from '@contract/records'
 import { readerSettings } from './schema'
 import type { Db } from './index'
 
 type SettingsColumns = Partial<typeof readerSettings.$inferInsert>
 
 /** Writes the columns that a change names, and only those: several changes of one row may be under way at once. */
-export async function writeSettings(db: Db, userId: string, change: SettingsColumns) {
+export async function writeSettings(db: Db, userId: Id, change: SettingsColumns) {
   if (!hasValues(change)) return
   await db.update(readerSettings).set(change).where(eq(readerSettings.userId, userId))
 }

@@ -2,6 +2,7 @@ import { createHash, randomBytes } from 'node:crypto'
 import { sql } from 'drizzle-orm'
 import type { Context } from 'hono'
 import { deleteCookie, getCookie, setCookie } from 'hono/cookie'
+import type { Id } from '@contract/records'
 import { ago, dayLength, minute, now } from '../clock'
 import type { Config } from '../config'
 import { firstRow, type Db } from '../db'
@@ -9,8 +10,8 @@ import { sessions } from '../db/schema'
 
 /** Who calls. */
 export interface Reader {
-  id: string
-  sessionId: string
+  id: Id
+  sessionId: Id
   /** For the few questions that need an hour, or a day that the request doesn't carry. */
   timeZone: string
 }
@@ -44,7 +45,7 @@ export async function findReader(db: Db, http: Context): Promise<Reader | null> 
 }
 
 /** Begins a session. The phone app gets the token to keep; a browser gets it in a cookie that no script reads. */
-export async function startSession(db: Db, config: Config, http: Context, userId: string): Promise<{ token?: string }> {
+export async function startSession(db: Db, config: Config, http: Context, userId: Id): Promise<{ token?: string }> {
   const token = newToken()
   const label = (http.req.header('User-Agent') ?? '').slice(0, 500)
   await db.insert(sessions).values({ userId, tokenHash: hashToken(token), label, lastSeenAt: now() })

@@ -1,4 +1,5 @@
 import { sql } from 'drizzle-orm'
+import type { Id } from '@contract/records'
 import type { Database, Db } from '../db'
 
 /**
@@ -6,9 +7,9 @@ import type { Database, Db } from '../db'
  * loaded for each receiver, who may see it otherwise than the next.
  */
 export type News =
-  | { kind: 'update', to: string[], groupReadId?: string }
-  | { kind: 'message', to: string[], messageId: string }
-  | { kind: 'signedOut', sessions: string[] }
+  | { kind: 'update', to: Id[], groupReadId?: Id }
+  | { kind: 'message', to: Id[], messageId: Id }
+  | { kind: 'signedOut', sessions: Id[] }
 
 // Named in db/sql/triggers.sql, too.
 const channel = 'ruvo_news'
@@ -26,13 +27,13 @@ export async function announce(tx: Db, news: News) {
 
 function split(news: News) {
   return news.kind === 'signedOut'
-    ? { ids: news.sessions, withIds: (sessions: string[]): News => ({ ...news, sessions }) }
-    : { ids: [...new Set(news.to)], withIds: (to: string[]): News => ({ ...news, to }) }
+    ? { ids: news.sessions, withIds: (sessions: Id[]): News => ({ ...news, sessions }) }
+    : { ids: [...new Set(news.to)], withIds: (to: Id[]): News => ({ ...news, to }) }
 }
 
 interface Listener {
-  readerId: string
-  sessionId: string
+  readerId: Id
+  sessionId: Id
   hear: (news: News) => void
   end: () => void
 }

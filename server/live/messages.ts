@@ -1,5 +1,5 @@
 import { sql } from 'drizzle-orm'
-import type { ChatMessage } from '@contract/records'
+import type { ChatMessage, Id } from '@contract/records'
 import { jsonOf, type Db, type JsonText } from '../db'
 import { messages, users } from '../db/schema'
 import { personRecord } from '../records/people'
@@ -7,7 +7,7 @@ import { instant, record } from '../records/record'
 import { knows } from '../visibility'
 
 /** For a query with `messages` and its author as `users`. */
-export const messageRecord = (readerId: string) => record<ChatMessage>({
+export const messageRecord = (readerId: Id) => record<ChatMessage>({
   id: messages.id,
   groupReadId: messages.readId,
   topic: messages.topic,
@@ -18,7 +18,7 @@ export const messageRecord = (readerId: string) => record<ChatMessage>({
 })
 
 /** A message as one reader gets it; null across a block. */
-export function messageFor(db: Db, readerId: string, messageId: string): Promise<JsonText<ChatMessage> | null> {
+export function messageFor(db: Db, readerId: Id, messageId: Id): Promise<JsonText<ChatMessage> | null> {
   return jsonOf<ChatMessage>(db, sql`
     select ${messageRecord(readerId)} from messages join users on ${users.id} = ${messages.authorId}
     where ${messages.id} = ${messageId} and ${knows(readerId, users.id)}`)

@@ -1,5 +1,5 @@
 import { sql, type SQL } from 'drizzle-orm'
-import type { Invitation } from '@contract/records'
+import type { Id, Invitation } from '@contract/records'
 import { ago, dayLength, now } from '../clock'
 import { rows, type Db } from '../db'
 import type { Services } from '../services'
@@ -95,7 +95,7 @@ const authorReleases: Source = {
   kind: 'authorReleases',
   isDue: () => sql`exists (${newBooks(sql`reader`, sql`since`)})`,
   async tell(db, { id, since }) {
-    const books = await rows<{ id: string, title: string, byline: string }>(
+    const books = await rows<{ id: Id, title: string, byline: string }>(
       db, sql`${newBooks(sql`${id}::uuid`, sql`${since}::timestamptz`)} order by title`)
     const [first] = books
     return first ? {

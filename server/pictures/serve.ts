@@ -1,5 +1,6 @@
 import { and, asc, desc, eq, isNull, or, sql, type SQL } from 'drizzle-orm'
 import { coverWidths } from '@contract/keys'
+import type { Id } from '@contract/records'
 import type { Db } from '../db'
 import { pictureSizes, pictures, users, type PictureKind } from '../db/schema'
 import { ApiError } from '../http/errors'
@@ -18,7 +19,7 @@ export function servePicture(db: Db, kind: PictureKind, file: string, width: num
 }
 
 /** For addresses that don't belong to one picture for ever. */
-export function servePictureById(db: Db, id: string, width: number, caching: string): Promise<Response> {
+export function servePictureById(db: Db, id: Id, width: number, caching: string): Promise<Response> {
   return serve(db, eq(pictures.id, id), width, caching)
 }
 

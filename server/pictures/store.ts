@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import sharp from 'sharp'
 import { coverWidths } from '@contract/keys'
+import type { Id } from '@contract/records'
 import type { Db } from '../db'
 import { pictureSizes, pictures, type PictureKind } from '../db/schema'
 import { found } from '../http/errors'
@@ -31,7 +32,7 @@ export async function preparePicture({ bytes, width }: Decoded, kind: PictureKin
 }
 
 /** Keeps a picture and answers its id. `userId` is the reader whose own it is; covers of the catalogue have none. */
-export async function storePicture(tx: Db, { kind, tint, sizes }: PreparedPicture, userId?: string): Promise<string> {
+export async function storePicture(tx: Db, { kind, tint, sizes }: PreparedPicture, userId?: Id): Promise<Id> {
   const file = `${randomBytes(16).toString('hex')}.jpg`
   const [picture] = await tx.insert(pictures).values({ file, kind, tint, userId }).returning({ id: pictures.id })
   const { id } = found(picture)

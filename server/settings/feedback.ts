@@ -1,11 +1,12 @@
 import { eq } from 'drizzle-orm'
+import type { Id } from '@contract/records'
 import type { FeedbackInput } from '@contract/requests/settings'
 import type { Db } from '../db'
 import { feedback, users } from '../db/schema'
 import { decodeJpeg } from '../pictures/decode'
 
 /** Kept with the address of that time: answers go there by hand. */
-export async function keepFeedback(db: Db, userId: string, input: FeedbackInput) {
+export async function keepFeedback(db: Db, userId: Id, input: FeedbackInput) {
   const { kind, text, includeDevice, device, screenshots } = input
   for (const screenshot of screenshots) await decodeJpeg(screenshot, 'invalid_image', 'too_large')
   const [user] = await db.select({ email: users.email }).from(users).where(eq(users.id, userId))

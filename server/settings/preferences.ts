@@ -1,5 +1,5 @@
 import { sql } from 'drizzle-orm'
-import type { NotificationPrefs, PrivacySettings, WarningPrefs } from '@contract/records'
+import type { Id, NotificationPrefs, PrivacySettings, WarningPrefs } from '@contract/records'
 import { jsonOf, type Db, type JsonText } from '../db'
 import { readerSettings } from '../db/schema'
 import { found } from '../http/errors'
@@ -39,7 +39,7 @@ interface Pages {
 }
 
 export async function settingsPage<Page extends keyof Pages>(
-  db: Db, userId: string, page: Page,
+  db: Db, userId: Id, page: Page,
 ): Promise<JsonText<Pages[Page]>> {
   return found(await jsonOf<Pages[Page]>(db, sql`select ${pages[page]} from reader_settings where user_id = ${userId}`))
 }

@@ -1,19 +1,20 @@
 import { and, eq, isNull, sql } from 'drizzle-orm'
+import type { Id } from '@contract/records'
 import { now } from '../../clock'
 import { rows, type Db } from '../../db'
 import { clubMembers, clubs, groupReads } from '../../db/schema'
 
 /** Gives every club that a reader founded to its longest-standing member; a club without one is closed. */
-export async function passOnClubs(tx: Db, founderId: string) {
+export async function passOnClubs(tx: Db, founderId: Id) {
   const founded = await tx.select({ clubId: clubMembers.clubId }).from(clubMembers)
     .where(and(eq(clubMembers.userId, founderId), eq(clubMembers.role, 'owner')))
   for (const { clubId } of founded) await passOnClub(tx, clubId, founderId)
 }
 
-export async function passOnClub(tx: Db, clubId: string, founderId: string) {
+export async function passOnClub(tx: Db, clubId: Id, founderId: Id) {
   await tx.update(clubMembers).set({ role: 'member' })
     .where(and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, founderId)))
-  const [heir] = await rows<{ userId: string }>(tx, sql`
+  const [heir] = await rows<{ userId: Id }>(tx, sql`
     select user_id as "userId" from club_members join users on users.id = user_id
     where club_id = ${clubId} and status = 'joined' and user_id <> ${founderId} and erasure_at is null
     order by joined_at, user_id limit 1`)
