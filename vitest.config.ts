@@ -30,6 +30,7 @@ export default defineConfig({
           include: ['tests/**/*.road.ts'],
           globalSetup: 'tests/support/stage.ts',
           testTimeout: 120_000,
+          expect: { poll: { timeout: 15_000 } }, // As patient as the browser is with a page.
         },
       },
     ],
