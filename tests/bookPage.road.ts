@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { signUp } from './support/reader'
+import { findBook, signUp } from './support/reader'
 import { road } from './support/road'
 
 /** Keeps the answers of an address back until they are let through. */
@@ -10,9 +10,6 @@ async function holdBack(page: Page, address: string) {
   await page.route(address, async route => { await held; await route.continue() })
   return letThrough
 }
-
-const findBook = async (call: Awaited<ReturnType<typeof signUp>>, title: string) =>
-  (await call('GET', `/books/search?q=${encodeURIComponent(title)}&defer=true`)).results[0]
 
 road('a book of one\'s own shows its head at once, gets another cover, and leaves the shelf', async ({ page }) => {
   const call = await signUp(page, 'bookpage')

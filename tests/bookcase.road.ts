@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
+import { dayKey } from '@/utils/dates'
 import { addBook, signUp } from './support/reader'
 import { road } from './support/road'
 
@@ -17,9 +18,8 @@ const centre = async (page: Page, place: number) => {
 
 async function readerWithBooks(page: Page, name: string) {
   const call = await signUp(page, name)
-  const today = new Date().toLocaleDateString('sv')
   for (const title of ['Dracula', 'Emma', 'Persuasion']) {
-    await addBook(call, title, { status: 'read', finishedOn: today })
+    await addBook(call, title, { status: 'read', finishedOn: dayKey() })
   }
   await page.goto('/shelf')
   await shownBooks(page).nth(2).waitFor()

@@ -1,15 +1,14 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { signUp } from './support/reader'
+import { dayKey } from '@/utils/dates'
+import { addBook, signUp } from './support/reader'
 import { road } from './support/road'
 
 /** A new reader with a book that they are reading. */
 async function readBook(page: Page, username: string, title: string) {
   const call = await signUp(page, username)
-  const { id: bookId } = (await call('GET', `/books/search?q=${encodeURIComponent(title)}&defer=true`)).results[0]
-  const localDate = new Date().toLocaleDateString('sv')
-  const { id } = await call('POST', '/library', { bookId, status: 'reading', localDate })
-  return { call, bookId, id, localDate }
+  const { id, book } = await addBook(call, title, { status: 'reading' })
+  return { call, id, bookId: book.id }
 }
 
 road('a finished book is celebrated, rated and reviewed', async ({ page }) => {
@@ -58,11 +57,11 @@ road('a finished book is celebrated, rated and reviewed', async ({ page }) => {
 })
 
 road('only a finished book becomes a picture', async ({ page }) => {
-  const { call, id, bookId, localDate } = await readBook(page, 'sharer', 'Emma')
+  const { call, id, bookId } = await readBook(page, 'sharer', 'Emma')
   await page.goto(`/reading/${id}/share`)
   await page.waitForURL(`/book/${bookId}`)
 
-  await call('PATCH', `/library/${id}`, { status: 'read', rating: 4.5, localDate })
+  await call('PATCH', `/library/${id}`, { status: 'read', rating: 4.5, localDate: dayKey() })
   await page.goto(`/reading/${id}/share`)
   await page.getByTestId('share-stars').click()
   const download = page.waitForEvent('download')

@@ -1,15 +1,15 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { signUp } from './support/reader'
+import { dayKey } from '@/utils/dates'
+import { addBook, signUp } from './support/reader'
 import { road } from './support/road'
 
-const today = new Date().toLocaleDateString('sv')
+const today = dayKey()
 
 /** A reader who has read for twelve minutes today. */
 async function readABit(page: Page, username: string) {
   const call = await signUp(page, username)
-  const { results: [{ id: bookId }] } = await call('GET', '/books/search?q=Wuthering%20Heights&defer=true')
-  const { id } = await call('POST', '/library', { bookId, status: 'reading', localDate: today })
+  const { id } = await addBook(call, 'Wuthering Heights', { status: 'reading' })
   await call('POST', `/library/${id}/progress`, { page: 9, minutes: 12, localDate: today })
   return { call, id }
 }

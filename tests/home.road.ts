@@ -1,17 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { signUp } from './support/reader'
+import { dayKey } from '@/utils/dates'
+import { addBook, signUp } from './support/reader'
 import { road } from './support/road'
-
-const day = (date: Date) => date.toLocaleDateString('sv')
-
-type Call = Awaited<ReturnType<typeof signUp>>
-
-async function startReading(call: Call, title: string): Promise<string> {
-  const { results: [{ id: bookId }] } = await call('GET', `/books/search?q=${encodeURIComponent(title)}&defer=true`)
-  const { id } = await call('POST', '/library', { bookId, status: 'reading', localDate: day(new Date()) })
-  return id
-}
 
 const titles = (page: Page) => page.getByTestId('home-book').getByRole('heading').allTextContents()
 
@@ -21,12 +12,12 @@ road('one tap from home leads on in the book, and two books share the place', as
   await page.getByRole('link', { name: 'Find a book' }).click()
   await page.waitForURL('/search')
 
-  const emma = await startReading(call, 'Emma')
+  const emma = await addBook(call, 'Emma', { status: 'reading' })
   await page.goto('/home')
   await page.getByRole('link', { name: 'Start reading session' }).click()
-  await page.waitForURL(`/reading/${emma}/session`)
+  await page.waitForURL(`/reading/${emma.id}/session`)
 
-  await startReading(call, 'Dracula')
+  await addBook(call, 'Dracula', { status: 'reading' })
   await page.goto('/home')
   await page.getByTestId('home-choose').click()
   for (const title of ['Emma', 'Dracula']) {
@@ -39,7 +30,7 @@ road('one tap from home leads on in the book, and two books share the place', as
   await page.getByTestId('home-books-done').click()
   await expect.poll(() => titles(page)).toEqual(['Dracula', 'Emma'])
   await page.getByTestId('home-book').last().getByRole('link', { name: 'Emma', exact: true }).click()
-  await page.waitForURL(`/reading/${emma}/progress`)
+  await page.waitForURL(`/reading/${emma.id}/progress`)
 })
 
 road('home takes the order and the blocks that the reader gives it', async ({ page }) => {
@@ -81,7 +72,7 @@ road('a home that lies open over midnight turns to the new day', async ({ page }
   await page.getByTestId('home-today').waitFor()
   const before = await page.getByTestId('home-date').textContent()
 
-  const morning = page.waitForResponse(response => response.url().endsWith(`/home?date=${day(new Date())}`))
+  const morning = page.waitForResponse(response => response.url().endsWith(`/home?date=${dayKey()}`))
   await page.clock.fastForward(11 * 60_000)
   expect((await morning).ok()).toBe(true)
   expect(await page.getByTestId('home-date').textContent()).not.toBe(before)

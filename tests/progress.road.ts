@@ -1,9 +1,10 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
+import { dayKey } from '@/utils/dates'
 import { signUp } from './support/reader'
 import { road } from './support/road'
 
-const today = new Date().toLocaleDateString('sv')
+const today = dayKey()
 
 /** A reader with an audiobook of which nobody knows the pages. */
 async function openAudiobook(page: Page, username: string) {

@@ -75,7 +75,7 @@ road('a browser that reads barcodes itself does so, and a lookup that fails can 
 })
 
 road('without a camera the ISBN is typed', async ({ page }) => {
-  await signUp(page, 'typist')
+  await signUp(page, 'isbntyper')
   await page.goto('/scan')
   await page.getByText('No camera available').waitFor()
   await page.getByTestId('scan-isbn').fill('9789023400012')

@@ -1,9 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { signUp } from './support/reader'
+import { dayKey } from '@/utils/dates'
+import { addBook, signUp } from './support/reader'
 import { road } from './support/road'
-
-const day = (date: Date) => date.toLocaleDateString('sv')
 
 /** Yesterday evening: the server takes no day that is still to come. */
 function lastEvening(hours: number, minutes = 0) {
@@ -16,8 +15,7 @@ function lastEvening(hours: number, minutes = 0) {
 /** A reader who begins a book. */
 async function openBook(page: Page, username: string) {
   const call = await signUp(page, username)
-  const { results: [{ id: bookId }] } = await call('GET', '/books/search?q=Wuthering%20Heights&defer=true')
-  const { id } = await call('POST', '/library', { bookId, status: 'reading', localDate: day(new Date()) })
+  const { id } = await addBook(call, 'Wuthering Heights', { status: 'reading' })
   return { call, id }
 }
 
@@ -106,7 +104,7 @@ road.for(cases)('minutes count once: $name', async ({ name, from, evening, minut
   await page.waitForURL('/home')
 
   await expect.poll(async () => {
-    const { today } = await call('GET', `/home?date=${day(lastEvening(21))}`)
+    const { today } = await call('GET', `/home?date=${dayKey(lastEvening(21))}`)
     const book = await call('GET', `/library/${id}`)
     const kept = await page.evaluate('Object.keys(localStorage).filter(key => /session|unsent/.test(key))')
     return [today.minutes, book.minutesTotal, book.progressPage, kept]

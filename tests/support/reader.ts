@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core'
+import { dayKey } from '@/utils/dates'
 
 /** A new reader, signed in on this page. Yields a way to call the server as them. */
 export async function signUp(page: Page, username: string) {
@@ -15,8 +16,14 @@ export async function signUp(page: Page, username: string) {
 
 type Call = Awaited<ReturnType<typeof signUp>>
 
-/** Puts the first book that is found under a title on the reader's shelf. */
-export async function addBook(call: Call, title: string, fields: object) {
+/** The first book that is found under a title. */
+export async function findBook(call: Call, title: string) {
   const { results: [book] } = await call('GET', `/books/search?q=${encodeURIComponent(title)}&defer=true`)
-  return call('POST', '/library', { bookId: book.id, localDate: new Date().toLocaleDateString('sv'), ...fields })
+  return book
+}
+
+/** Puts that book on the reader's shelf. */
+export async function addBook(call: Call, title: string, fields: object) {
+  const { id: bookId } = await findBook(call, title)
+  return call('POST', '/library', { bookId, localDate: dayKey(), ...fields })
 }
