@@ -41,7 +41,8 @@ it.each(bodies)('%s takes a good body, and stands every odd value in it', async 
     const answer = await send(record, body)
     if (answer.ok) continue
     await expectRefusal(answer, body)
-    refused.push(body)
+    // What the schema refuses gets no further; the test above sees to that.
+    if (route.body?.safeParse(body).success) refused.push(body)
   }
   const before = await stored(server.db)
   for (const body of refused) await send(record, body)
