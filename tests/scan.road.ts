@@ -54,7 +54,7 @@ road('a browser that reads barcodes itself does so, and a lookup that fails can 
   await signUp(page, 'detector')
   const cameras = await allowCamera(page)
   await page.addInitScript(() => {
-    const seen = ['5901234123457', '9780000000019']
+    const seen = ['5901234123457', '9789023400028']
     class BarcodeDetector {
       static getSupportedFormats = async () => ['ean_13']
       detect = async () => seen.splice(0, 1).map(rawValue => ({ rawValue }))
@@ -67,7 +67,7 @@ road('a browser that reads barcodes itself does so, and a lookup that fails can 
   await page.goto('/scan')
   await page.getByTestId('scan-failed').waitFor()
   await page.getByRole('button', { name: 'Try again' }).click()
-  await page.getByTestId('scan-missing').getByText('9780000000019').waitFor()
+  await page.getByTestId('scan-missing').getByText('9789023400028').waitFor()
   expect(await cameras()).toEqual(['live'])
   await page.getByRole('button', { name: 'Close' }).click()
   await page.waitForURL('/home')
