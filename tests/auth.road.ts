@@ -56,6 +56,8 @@ road('a new reader answers, signs up and brings their books', async ({ page }) =
     settings: { onboarded: true, favouriteGenres: ['fantasy', 'crime', 'poetry'], reminderEnabled: false },
   })
   expect(await answer('/library')).toHaveLength(2)
+  await page.getByTestId('nav-kast').click()
+  await page.getByRole('button', { name: 'Tide, and Other Stories, Eva Storm' }).waitFor()
 })
 
 road('a forgotten password is replaced through a mailed link, once, and ends the other sessions', async ({ page, address }) => {
