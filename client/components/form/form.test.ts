@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
-import { h, ref } from 'vue'
+import { h, nextTick, ref } from 'vue'
 import HomeStepper from './HomeStepper.vue'
 import Stars from './Stars.vue'
 
@@ -45,6 +45,17 @@ test('a held button goes faster and faster, until it is let go', async () => {
   expect([await after(0), await after(379), await after(621), await after(480)]).toEqual([1, 1, 4, 7])
   await more?.trigger('pointerleave')
   expect(await after(2000)).toBe(7)
+})
+
+test('what is being typed stays when something else about the stepper changes', async () => {
+  const caption = ref('of … pages')
+  const wrapper = mount(() => h(HomeStepper, { modelValue: 0, caption: caption.value }))
+  const input = wrapper.get('input')
+  input.element.value = '50'
+  await input.trigger('input')
+  caption.value = 'of 340 pages'
+  await nextTick()
+  expect(input.element.value).toBe('50')
 })
 
 test('a typed number is read by its digits and kept in range', async () => {
