@@ -64,6 +64,7 @@ road('an answer that comes late never shows another author under an address', as
   await page.getByTestId('nav-search').click()
   await page.getByRole('searchbox').fill('emma')
   await page.getByRole('link', { name: 'Emma' }).first().click()
+  await page.getByTestId('book-title').waitFor() // The search names the author, too.
   await page.getByRole('link', { name: 'Jane Austen' }).click()
   await page.waitForURL('/author/*')
   await page.evaluate('history.go(-3)')
