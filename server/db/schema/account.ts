@@ -3,8 +3,8 @@ import {
   boolean, index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex, uuid,
 } from 'drizzle-orm/pg-core'
 import type {
-  Appearance, CaseOrder, Genre, Locale, ShelfDisplay, ShelfSort, Skin, StampStyle, StreakKind, Threshold, Visibility,
-  WarningDisplay, WarningTopic,
+  Appearance, CaseOrder, FeedbackKind, Genre, Locale, ShelfDisplay, ShelfSort, Skin, StampStyle, StreakKind, Threshold,
+  Visibility, WarningDisplay, WarningTopic,
 } from '@contract/keys'
 import type { HomeBlock } from '@contract/records'
 import { day, id, instant, now } from './columns'
@@ -122,7 +122,7 @@ export const feedback = pgTable('feedback', {
   /** Stays without a name when the account is erased. */
   userId: uuid('user_id').references(() => users.id, { onDelete: 'set null' }),
   email: text('email'),
-  kind: text('kind').notNull(),
+  kind: text('kind').$type<FeedbackKind>().notNull(),
   text: text('text').notNull(),
   device: jsonb('device').$type<{ appVersion: string, os: string, device: string }>(),
   screenshots: jsonb('screenshots').$type<string[]>().notNull().default([]),
