@@ -15,6 +15,15 @@ export function ago(milliseconds: number): Date {
   return new Date(now().getTime() - milliseconds)
 }
 
+export function utcDay(): string {
+  return now().toISOString().slice(0, 10)
+}
+
+/** The day it is in a time zone: for the few questions whose request carries none. */
+export function dayIn(timeZone: string): string {
+  return new Intl.DateTimeFormat('en-CA', { timeZone, year: 'numeric', month: '2-digit', day: '2-digit' }).format(now())
+}
+
 /** Stops the clock at a moment, or gives it back to the machine. */
 export function setClock(moment: Date | string | null) {
   const fixed = moment === null ? null : new Date(moment)

@@ -1,6 +1,6 @@
 import { dataExport } from '@contract/requests/settings'
+import { dayIn } from '../clock'
 import { sendText } from '../http/answer'
-import { dayIn } from '../http/days'
 import { Routes } from '../http/routes'
 import { everything } from './everything'
 import { exportTable } from './tables'

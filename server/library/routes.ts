@@ -1,5 +1,6 @@
 import * as input from '@contract/requests/library'
-import { dayIn, localDate, withToday } from '../http/days'
+import { dayIn } from '../clock'
+import { localDate, withToday } from '../http/days'
 import { Routes } from '../http/routes'
 import { addToLibrary, changeBook, markPrivate, removeBook, reread, userBookList } from './books'
 import { goalPlan, saveGoals } from './goals'

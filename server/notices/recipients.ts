@@ -1,9 +1,8 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { Locale, NotificationSwitch } from '@contract/keys'
 import type { Day, Id } from '@contract/records'
-import { ago, dayLength, minute, now } from '../clock'
+import { ago, dayIn, dayLength, minute, now } from '../clock'
 import { rows, type Db } from '../db'
-import { dayIn } from '../http/days'
 import { mailLocale } from './mailLocale'
 
 export interface Recipient {

@@ -2,13 +2,13 @@ import { randomUUID } from 'node:crypto'
 import { eq } from 'drizzle-orm'
 import sharp from 'sharp'
 import { addAccount } from '../account/signIn'
+import { utcDay } from '../clock'
 import type { Db } from '../db'
 import {
   challenges, customShelves, importJobs, passwordResets, pictures, reviews, sessions, shareLinks, shelfBooks,
   workAuthors, works,
 } from '../db/schema'
 import { hashToken } from '../http/access'
-import { utcDay } from '../http/days'
 import { addBook, addWork } from './books'
 import { befriend, password, type TestReader } from './people'
 import { addClub } from './sharedReads'
