@@ -146,7 +146,7 @@ export const friendships: [string, string, number][] = [
 
 export const requests: [from: string, to: string, daysAgo: number][] = [['newcomer', 'demo', 1], ['jonas', 'newcomer', 2]]
 
-export interface Tip {
+interface Tip {
   from: string
   to: string
   title: string
