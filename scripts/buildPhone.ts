@@ -1,0 +1,9 @@
+// Builds the client for the phone apps, which carry it in `dist/native`.
+import { build } from 'vite'
+
+process.env.NODE_ENV = 'production'
+
+await build({ configFile: 'vite.config.ts', mode: 'native', logLevel: 'warn' }).catch((fault: Error) => {
+  console.error(fault.message)
+  process.exit(1)
+})
