@@ -104,8 +104,11 @@ test('readers alike and friends tell what they read, as far as they let it be se
 })
 
 test('why a book: the own one most like it, and what they share', async () => {
+  await addBook(server.db, ada, { workId: await work('Worse', ['poetry', 'scifi', 'crime']), rating: 3 })
   await addBook(server.db, ada, { workId: await work('Own', ['crime', 'historical'], 'H'), rating: 4.5 })
+  await addBook(server.db, ada, { workId: await work('Unlike', ['crime', 'historical']), rating: 5 })
   const tip = await work('Tip', ['crime', 'poetry'], 'H')
+  await addBook(server.db, ada, { workId: tip, rating: 5 })
   expect(await ada.get<DiscoverWhy>(`/discover/why/${tip}`)).toMatchObject({
     genres: ['crime'],
     resembles: { work: { title: 'Own' }, myRating: 4.5, status: 'read', sameAuthor: true, sharedGenres: ['crime'] },

@@ -108,7 +108,7 @@ const byAlike = ({ alike }: Candidate): Reason | null => alike && { kind: 'reade
 const asTip = (book: Book | undefined, reason: Reason | null, friends: FriendEntry[] = []): DiscoverTip[] =>
   book ? [{ book, reason, friends }] : []
 
-export async function booksById(db: Db, reader: Id, ids: readonly Id[]): Promise<Map<Id, Book>> {
+async function booksById(db: Db, reader: Id, ids: readonly Id[]): Promise<Map<Id, Book>> {
   const books = await jsonList<Book>(db, sql`
     select ${bookRecord} as record from works ${seenBy(reader)} where ${works.id} = any(${list(ids, 'uuid')})`)
   return new Map(books.parse().map(book => [book.id, book]))

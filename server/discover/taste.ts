@@ -40,9 +40,13 @@ export function fitsMood(mood: DiscoverMood, named: readonly Mood[], genres: rea
   return named.length ? share(named, moodsOf[mood].moods) : share(genres, moodsOf[mood].genres)
 }
 
+export function pairsOf(genres: readonly Genre[]): Genre[][] {
+  return genres.flatMap((a, index) => genres.slice(index + 1).map(b => [a, b].sort()))
+}
+
 /** Two works are alike when they have one of these in common: an author, or a pair of genres. */
 function likenesses({ genres, authors }: Traits): string[] {
-  return [...authors, ...genres.flatMap((a, index) => genres.slice(index + 1).map(b => [a, b].sort().join(' ')))]
+  return [...authors, ...pairsOf(genres).map(pair => pair.join(' '))]
 }
 
 interface Comparable {
@@ -66,8 +70,6 @@ class Resemblance {
   }
 }
 
-const statusOrder: readonly (Status | null)[] = ['read', 'reading', 'tbr', 'paused', 'dnf', null]
-
 /** What a reader likes, by the books they have, rated and turned down. */
 export class Taste {
   private readonly genres = new Map<Genre, number>()
@@ -79,8 +81,7 @@ export class Taste {
   constructor(readonly favourites: readonly Genre[], readonly works: readonly KnownWork[]) {
     for (const genre of favourites) this.genres.set(genre, 3)
     for (const work of works) this.weigh(work)
-    const onShelf = works.filter(({ status }) => status).sort((a, b) =>
-      (b.rating ?? 0) - (a.rating ?? 0) || statusOrder.indexOf(a.status) - statusOrder.indexOf(b.status))
+    const onShelf = works.filter(({ status }) => status).sort((a, b) => (b.rating ?? 0) - (a.rating ?? 0))
       .map(work => ({ work, likenesses: likenesses(work) }))
     this.shelf = new Resemblance(onShelf)
     this.read = new Resemblance(onShelf.filter(({ work }) => work.status === 'read'))
@@ -118,7 +119,7 @@ export class Taste {
     return allGenres.filter(genre => books.has(genre)).sort((a, b) => (books.get(b) ?? 0) - (books.get(a) ?? 0))
   }
 
-  /** The own book most like a work: best rated, then read, reading, on the pile. */
+  /** The best rated own book that is like a work: any, one that was read, one on the pile. */
   resembling = (work: Traits) => this.shelf.firstLike(work)
   likeRead = (work: Traits) => this.read.firstLike(work)
   likePile = (work: Traits) => this.pile.firstLike(work)
