@@ -82,8 +82,8 @@ const looks: Look[] = [
   }, self),
 
   query(['reviews'], {
-    reviews: sql`select count(*) from reviews join user_books on user_books.id = user_book_id where user_id = users.id`,
-  }, self),
+    reviews: sql`count(*)`,
+  }, reader => sql`reviews join ${userBooks} on ${userBooks.id} = user_book_id where ${userBooks.userId} = ${reader}`),
 
   query([], {
     buddy: sql`select count(*) from read_members mine join group_reads on group_reads.id = mine.read_id
