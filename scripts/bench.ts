@@ -1,6 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { mkdir, rename, rm } from 'node:fs/promises'
+import { lockFolder } from '../server/folderLock.ts'
 import { heaviest, makeCrowd, usual } from './bench/data.ts'
 import { measure } from './bench/measure.ts'
 import { databaseVersion } from './support/version.ts'
@@ -16,6 +17,10 @@ if (first === 'make') {
   await makeCrowd(`${folder}-new`)
   await rename(`${folder}-new`, folder)
 } else {
+  if (!await lockFolder('data-bench')) {
+    console.error('Another bench is running. Two at once would slow each other down, and ruin their database.')
+    process.exit(1)
+  }
   if (!existsSync(folder)) {
     console.log('Making the readers, which takes some minutes the first time...')
     await rm('data-bench', { recursive: true, force: true })
