@@ -15,6 +15,8 @@ declare module 'vue-router' {
     guestOnly?: boolean
     /** False hides the side navigation; true shows it on a public page to whoever is signed in. */
     menu?: boolean
+    /** At the foot of the page two ways on stand above one another: messages stand clear of both. */
+    tallFoot?: boolean
     /** False cross-fades to and from this page. */
     pageTurn?: boolean
     middleware?: RouteMiddleware[]

@@ -2,7 +2,9 @@ import { page } from '../page'
 
 export const readingRoutes = [
   page('/reading/:id()/session', () => import('@/features/reading/session/SessionPage.vue'), { darkTop: true, menu: false }),
-  page('/reading/:id()/session-done', () => import('@/features/reading/summary/SummaryPage.vue'), { darkTop: true, menu: false }),
+  page('/reading/:id()/session-done', () => import('@/features/reading/summary/SummaryPage.vue'), {
+    darkTop: true, menu: false, tallFoot: true,
+  }),
   page('/reading/:id()/finished', () => import('@/features/reading/finished/FinishedPage.vue'), { darkTop: true, menu: false }),
   page('/reading/:id()/progress', () => import('@/features/reading/progress/ProgressPage.vue'), { darkTop: true, pageTurn: false }),
   page('/reading/:id()/more', () => import('@/features/reading/status/StatusPage.vue'), { darkTop: true, pageTurn: false }),

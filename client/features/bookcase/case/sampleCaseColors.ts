@@ -20,17 +20,18 @@ export function sampleCaseColors(skin: SkinId): Promise<Colour[]> {
 }
 
 async function readPicture(skin: SkinId): Promise<Colour[]> {
-  const picture = new Image()
-  picture.src = caseImageUrl(skin)
-  await picture.decode()
+  // As a file it is decoded beside the page; as an image element it would hold the page up for several frames.
+  const file = await fetch(caseImageUrl(skin)).then(answer => answer.blob())
+  const picture = await createImageBitmap(file)
 
-  const scale = Math.min(1, sampleWidth / picture.naturalWidth)
+  const scale = Math.min(1, sampleWidth / picture.width)
   const canvas = document.createElement('canvas')
-  canvas.width = Math.max(1, Math.round(picture.naturalWidth * scale))
-  canvas.height = Math.max(1, Math.round(picture.naturalHeight * scale))
+  canvas.width = Math.max(1, Math.round(picture.width * scale))
+  canvas.height = Math.max(1, Math.round(picture.height * scale))
   const context = canvas.getContext('2d', { willReadFrequently: true })
   if (!context) throw new Error('canvas 2d not available')
   context.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  picture.close()
 
   const samples = bookcaseSkins[skin].slots.map(slot => {
     const { x, y, w, h } = wallAbove(slot)

@@ -1,5 +1,26 @@
+import type { Browser, Page } from 'playwright-core'
+
+export interface Measure {
+  what: string
+  milliseconds: number
+  allowed: number
+}
+
+/** More than this, and a quick screen misses the frame. */
+const allowed = 8
+
+/** How much script and layout the slowest frame has while something moves. */
+export async function slowestFrame(
+  what: string, browser: Browser, page: Page, move: () => Promise<unknown>,
+): Promise<Measure> {
+  await browser.startTracing(page, { categories: ['devtools.timeline'] })
+  await move()
+  const { traceEvents } = JSON.parse(`${await browser.stopTracing()}`) as { traceEvents: TraceEvent[] }
+  return { what: `${what}, the slowest frame`, milliseconds: Math.max(...workPerFrame(traceEvents)), allowed }
+}
+
 /** What Chromium notes while it traces a page. */
-export interface TraceEvent {
+interface TraceEvent {
   name: string
   pid: number
   tid: number
@@ -15,7 +36,7 @@ const scriptAndLayout = new Set([
 ])
 
 /** The milliseconds of script and layout in every frame that had some. */
-export function workPerFrame(events: TraceEvent[]): number[] {
+function workPerFrame(events: TraceEvent[]): number[] {
   const frame = events.find(({ name }) => name === 'FireAnimationFrame')
   const onMainThread = events
     .filter(({ pid, tid }) => pid === frame?.pid && tid === frame.tid)

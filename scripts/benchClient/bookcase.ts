@@ -1,0 +1,73 @@
+import type { Browser, BrowserContext, Page } from 'playwright-core'
+import { openStudio, settled } from '../support/photographs.ts'
+import { preparedData } from '../support/preparedData.ts'
+import { indoors, startServer } from '../support/server.ts'
+import { slowestFrame, type Measure } from './frames.ts'
+
+const turns = 12
+/** Until everything that a turn brings about has happened. */
+const turnTime = 1200
+
+/** The bookcase of a reader with 5,000 books: how soon it stands, and what turning its cases costs. */
+export async function measureBookcase(browser: Browser): Promise<Measure[]> {
+  const data = await preparedData({ demo: true })
+  const ruvo = await startServer({ command: ['scripts/start.mjs'], dataDir: data.folder, settings: indoors })
+  const measured: Measure[] = []
+  try {
+    for (const width of [390, 1280]) {
+      const reader = await openStudio(browser, ruvo.address, width, { lang: 'en', theme: 'basis', as: 'collector' }, {
+        reducedMotion: 'no-preference',
+      })
+      const page = await openBookcase(reader)
+      measured.push(await firstCase(page, width), await leafing(browser, page, width))
+      await reader.close()
+    }
+  } finally {
+    await ruvo.stop()
+    await data.discard()
+  }
+  return measured
+}
+
+/** The page stands before its books: they are held back until it waits for nothing else. */
+async function openBookcase(reader: BrowserContext) {
+  const page = await reader.newPage()
+  await page.addInitScript(`
+    localStorage.setItem('ruvo.shelfPeriod', 'all')
+    new MutationObserver((_changes, observer) => {
+      if (!document.querySelector('.case .book')) return
+      performance.mark('first case')
+      observer.disconnect()
+    }).observe(document, { childList: true, subtree: true })
+  `)
+  await page.route('**/shelf/books?tab=read', async route => {
+    await page.locator('.area [aria-busy]').waitFor()
+    await route.continue()
+  })
+  await page.goto('/shelf')
+  await page.locator('.case .book').first().waitFor()
+  await settled(page)
+  return page
+}
+
+async function firstCase(page: Page, width: number): Promise<Measure> {
+  const milliseconds = await page.evaluate<number>(`
+    performance.getEntriesByName('first case')[0].startTime
+      - performance.getEntriesByType('resource').find(({ name }) => name.includes('/shelf/books')).responseEnd
+  `)
+  return { what: `The first of 5,000 books at ${width} px, after the answer`, milliseconds, allowed: 100 }
+}
+
+async function leafing(browser: Browser, page: Page, width: number): Promise<Measure> {
+  const next = await page.getByRole('button', { name: 'Next case' }).boundingBox()
+  if (!next) throw new Error('There is no other case to turn to.')
+  const turn = async () => {
+    await page.mouse.click(next.x + next.width / 2, next.y + next.height / 2)
+    await page.waitForTimeout(turnTime)
+  }
+  // The first turns warm up the compiler.
+  for (let i = 0; i < 4; i++) await turn()
+  return slowestFrame(`Turning ${turns} cases at ${width} px`, browser, page, async () => {
+    for (let i = 0; i < turns; i++) await turn()
+  })
+}

@@ -1,0 +1,39 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import vue from '@vitejs/plugin-vue'
+import type { Browser } from 'playwright-core'
+import { build, preview } from 'vite'
+import { alias, root } from '../../vite.config.ts'
+import { slowestFrame, type Measure } from './frames.ts'
+
+/** A long list by itself, scrolled quickly. */
+export async function measureScrolling(browser: Browser): Promise<Measure[]> {
+  const outDir = await mkdtemp(join(tmpdir(), 'ruvo-bench-'))
+  const settings = { configFile: false, root: join(root, 'client'), logLevel: 'warn' } as const
+  await build({
+    ...settings,
+    publicDir: false,
+    resolve: { alias },
+    plugins: [vue()],
+    build: { outDir, emptyOutDir: true, rollupOptions: { input: join(root, 'client/workbench/list/bench.html') } },
+  })
+  const server = await preview({ ...settings, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } })
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 } })
+  try {
+    await page.goto(`${server.resolvedUrls?.local[0]}workbench/list/bench.html`)
+    await page.getByTestId('long-list').waitFor()
+    const devtools = await page.context().newCDPSession(page)
+    const scroll = (pixels: number) => devtools.send('Input.synthesizeScrollGesture', {
+      x: 200, y: 500, yDistance: -pixels, speed: 6_000, gestureSourceType: 'mouse',
+    })
+    // The first rows warm up the compiler.
+    await scroll(10_000)
+    return [await slowestFrame('Scrolling 5,000 rows', browser, page, async () => {
+      await scroll(30_000)
+      await scroll(-15_000)
+    })]
+  } finally {
+    await Promise.all([page.close(), server.close(), rm(outDir, { recursive: true, force: true })])
+  }
+}
