@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ShelfSort } from '@contract/keys'
 import type { UserBook } from '@contract/records'
-import type { ShareFormat } from '@/components/share/engine/formats'
+import { shareFormats, type ShareFormat } from '@/components/share/engine/formats'
 import { placeCases } from './cardLayout'
 import { casesToShare, type CaseChoice } from './sharedCases'
 
@@ -15,6 +15,14 @@ test.each<[ShareFormat, number, string]>([
   expect(`${Math.round(width)} x ${Math.round(width * 1130 / 700)}`).toBe(expected)
   expect(places).toHaveLength(count)
   expect(Math.min(...places.map(({ x }) => x))).toBeGreaterThan(70)
+  expect(Math.max(...places.map(({ x }) => x + width))).toBeLessThan(1010)
+})
+
+test.each<ShareFormat>(['story', 'post', 'square'])('hundreds of cases still have room in a %s', format => {
+  const places = placeCases(format, 334)
+  const { width, y } = places.at(-1) ?? { width: 0, y: 0 }
+  expect(width).toBeGreaterThan(20)
+  expect(y + width * 1130 / 700).toBeLessThan(shareFormats[format].height - 300)
   expect(Math.max(...places.map(({ x }) => x + width))).toBeLessThan(1010)
 })
 

@@ -18,27 +18,41 @@ export interface CasePlace {
 
 export const unitOf = (width: number) => width / unitsAcross
 
+interface Grid {
+  columns: number
+  /** Between two cases, in pixels like the width of each. */
+  gap: number
+  width: number
+}
+
 /** Where each of a number of cases stands in the picture, as large as they all can be. */
 export function placeCases(format: ShareFormat, count: number): CasePlace[] {
   const size = shareFormats[format]
   const unit = unitOf(size.width)
   const free = { width: size.width - 2 * margin * unit, height: size.height - (head + foot) * unit }
+  const rowsOf = (columns: number) => Math.ceil(count / columns)
+  const gridOf = (columns: number, gap: number): Grid => ({
+    columns,
+    gap,
+    width: Math.min(
+      (free.width - gap * (columns - 1)) / columns,
+      (free.height - gap * (rowsOf(columns) - 1)) / rowsOf(columns) / caseAspectRatio,
+      (format === 'story' ? 212.5 : 170) * unit,
+    ),
+  })
 
-  const columns = count <= 1 ? 1 : count <= 4 ? 2 : 3
-  const rows = Math.ceil(count / columns)
-  const widest = (format === 'story' ? 212.5 : 170) * unit
-  const width = Math.min(
-    (free.width - gap * unit * (columns - 1)) / columns,
-    (free.height - gap * unit * (rows - 1)) / rows / caseAspectRatio,
-    widest,
-  )
-  const height = width * caseAspectRatio
+  let grid = gridOf(count <= 1 ? 1 : count <= 4 ? 2 : 3, gap * unit)
+  // The gaps between hundreds of cases would leave no room for them: these stand close, all over the picture.
+  if (grid.width < grid.gap) {
+    grid = gridOf(Math.ceil(Math.sqrt(count * caseAspectRatio * free.width / free.height)), unit)
+  }
 
-  const left = (size.width - columns * width - (columns - 1) * gap * unit) / 2
-  const top = head * unit + (free.height - rows * height - (rows - 1) * gap * unit) / 2
+  const [across, down] = [grid.width + grid.gap, grid.width * caseAspectRatio + grid.gap]
+  const left = (size.width - grid.columns * across + grid.gap) / 2
+  const top = head * unit + (free.height - rowsOf(grid.columns) * down + grid.gap) / 2
   return Array.from({ length: count }, (_, index) => ({
-    x: left + index % columns * (width + gap * unit),
-    y: top + Math.floor(index / columns) * (height + gap * unit),
-    width,
+    x: left + index % grid.columns * across,
+    y: top + Math.floor(index / grid.columns) * down,
+    width: grid.width,
   }))
 }
