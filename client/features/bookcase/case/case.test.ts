@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { enableAutoUnmount, mount } from '@vue/test-utils'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { nextTick, shallowRef } from 'vue'
 import type { Rgb } from '@contract/colours'
 import type { ShelfEntry, UserBook } from '@contract/records'
@@ -24,6 +24,7 @@ test('a shelf has the colour that most of its wall has, and a dark picture has n
 })
 
 function openPager(index: number) {
+  vi.stubGlobal('fetch', () => Promise.reject(new Error('No picture')))
   const pages: CasePage[] = ['a', 'b', 'c'].map((id, place) => ({
     index: place, books: [{ book: book(id), slot: 0 }], shelves: [[book(id)], [], []],
   }))
@@ -36,8 +37,8 @@ function openPager(index: number) {
   })
   const track = pager.get('.track').element as HTMLElement
   track.setPointerCapture = () => {}
-  const send = (type: string, clientX: number, clientY: number, timeStamp: number) => {
-    const event = new PointerEvent(type, { pointerId: 1, clientX, clientY, bubbles: true })
+  const send = (type: string, clientX: number, clientY: number, timeStamp: number, buttons = 1) => {
+    const event = new PointerEvent(type, { pointerId: 1, isPrimary: true, buttons, clientX, clientY, bubbles: true })
     Object.defineProperty(event, 'timeStamp', { value: timeStamp })
     track.dispatchEvent(event)
   }
@@ -47,7 +48,7 @@ function openPager(index: number) {
     for (let i = 1; i <= 10; i++) send('pointermove', 150 + dx * i / 10, 150 + dy * i / 10, duration * i / 10)
     send('pointerup', 150 + dx, 150 + dy, duration)
   }
-  return { pager, swipe }
+  return { pager, send, swipe }
 }
 
 test.for([
@@ -62,6 +63,19 @@ test.for([
   swipe(dx, dy, duration)
   await nextTick()
   expect(pager.props('modelValue')).toBe(end)
+})
+
+test('a mouse that was let go outside the case no longer moves it', async () => {
+  const { pager, send, swipe } = openPager(1)
+  send('pointerdown', 150, 4, 0)
+  send('pointermove', 150, 0, 10)
+  send('pointermove', 20, 100, 500, 0)
+  send('pointermove', 10, 100, 510, 0)
+  send('pointerup', 10, 100, 520)
+  expect(pager.props('modelValue')).toBe(1)
+  swipe(-60, 0, 900)
+  await nextTick()
+  expect(pager.props('modelValue')).toBe(2)
 })
 
 test('the click that ends a swipe picks no book, the next one does', async () => {

@@ -52,20 +52,29 @@ export function useCaseSwipe({ track, width, count, index, locked, turn }: CaseS
     setTransition('')
   }
 
-  watch([track, index], show, { flush: 'post' })
+  watch(track, show, { flush: 'post' })
+  watch(index, (current, before) => {
+    // Few cases are drawn: a long way, or one from a case that has gone, would lead past empty places.
+    const canGlide = Math.abs(current - before) === 1 && before < count()
+    if (canGlide) show()
+    else jump()
+  }, { flush: 'post' })
   watch(width, jump, { flush: 'post' })
   watch(locked, isLocked => { if (isLocked) jump() })
   onBeforeUnmount(release)
 
-  function start({ pointerId: id, clientX: x, clientY: y, timeStamp: time }: PointerEvent) {
+  function start({ pointerId: id, isPrimary, clientX: x, clientY: y, timeStamp: time }: PointerEvent) {
+    if (!isPrimary) return
     moved = false
-    if (locked() || count() < 2 || finger) return
+    if (locked() || count() < 2) return
     finger = { id, x, y }
     last = { x, time, speed: 0 }
   }
 
   function move(event: PointerEvent) {
     if (event.pointerId !== finger?.id) return
+    // A mouse that was let go outside comes back without its button.
+    if (event.buttons === 0) return end(event)
     const { clientX: x, timeStamp: time } = event
     const [dx, dy] = [x - finger.x, event.clientY - finger.y]
     if (!dragging) {
