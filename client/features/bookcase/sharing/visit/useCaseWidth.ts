@@ -3,12 +3,14 @@ import { computed, type Ref } from 'vue'
 import { caseSize } from '@/utils/bookcaseGeometry'
 import { useScreenClass } from '@/utils/screenClass'
 
-/** How wide a case is drawn that fills its place; phones have one width. */
+/** How wide a case is drawn that fills its place. Phones have one width, as long as they are wide enough for it. */
 export function useCaseWidth(place: Readonly<Ref<HTMLElement | null>>, onPhones: number) {
   const screenClass = useScreenClass()
   const { width, height } = useElementSize(place)
   return computed(() => {
-    const isMeasured = width.value > 0 && height.value > 0
-    return screenClass.value === 'phone' || !isMeasured ? onPhones : caseSize(width.value, height.value).w
+    if (width.value === 0 || height.value === 0) return onPhones
+    return screenClass.value === 'phone'
+      ? Math.min(onPhones, Math.floor(width.value))
+      : caseSize(width.value, height.value).w
   })
 }
