@@ -1,3 +1,4 @@
+import { useResizeObserver } from '@vueuse/core'
 import { onBeforeUnmount, shallowRef, type Ref } from 'vue'
 import type { UserBook } from '@contract/records'
 import type { PlacedBook } from '@/utils/bookcaseCases'
@@ -20,26 +21,34 @@ export function usePickedBook(page: Readonly<Ref<HTMLElement | null>>) {
   const picked = shallowRef<PickedBook | null>(null)
   let place: HTMLElement | undefined
 
-  function pick({ book: item }: PlacedBook, element: HTMLElement) {
-    if (!page.value) return
-    const around = page.value.getBoundingClientRect()
-    const start = element.getBoundingClientRect()
+  /** Where the cover rests over the page, and the sheet beneath it. */
+  function restIn(around: DOMRect) {
     const isPhone = screenClass.value === 'phone'
-    const width = isPhone ? 166 : 202
     const top = isPhone ? 104 : Math.max(24, Math.round(around.height / 2 - 353))
-
-    const x = start.left - around.left - (around.width - width) / 2
-    const y = start.top - around.top - top
-    picked.value = {
-      item,
+    return {
       top,
-      width,
-      from: `translate(${x}px, ${y}px) scale(${start.width / width})`,
+      width: isPhone ? 166 : 202,
       dock: isPhone || around.height < 760 ? null : Math.round(around.top + top + 326),
     }
+  }
+
+  function pick({ book: item }: PlacedBook, element: HTMLElement) {
+    if (!page.value) return
+    close()
+    const around = page.value.getBoundingClientRect()
+    const start = element.getBoundingClientRect()
+    const rest = restIn(around)
+
+    const x = start.left - around.left - (around.width - rest.width) / 2
+    const y = start.top - around.top - rest.top
+    picked.value = { item, from: `translate(${x}px, ${y}px) scale(${start.width / rest.width})`, ...rest }
     place = element
     place.style.opacity = '0'
   }
+
+  useResizeObserver(page, () => {
+    if (picked.value && page.value) picked.value = { ...picked.value, ...restIn(page.value.getBoundingClientRect()) }
+  })
 
   function close() {
     place?.style.removeProperty('opacity')
