@@ -1,5 +1,6 @@
 import { computed, reactive, ref, watch } from 'vue'
 import type { Tab } from '@contract/keys'
+import { latestCall } from '@/core/latest'
 import { useTranslate } from '@/i18n'
 import { useShelfStore } from '@/stores/shelf'
 import { useUiStore } from '@/stores/ui'
@@ -24,14 +25,18 @@ export function useShelfList() {
   /** Each tab has its own luck, whichever is on show when the answer comes; before that it has no state. */
   const states = reactive<Partial<Record<Tab, 'failed' | 'there'>>>({})
 
+  const takeTurn = latestCall()
+
   async function load() {
     const key = tab.value
+    const isNewest = takeTurn()
     if (states[key] === 'failed') delete states[key]
     try {
       await shelf.loadTab(key)
       states[key] = 'there'
     } catch (error) {
-      states[key] = 'failed'
+      // Whoever has left and come back waits for a later answer, or has it.
+      if (isNewest()) states[key] = 'failed'
       ui.apiError(error)
     }
   }

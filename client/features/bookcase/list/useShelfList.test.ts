@@ -1,0 +1,35 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test } from 'vitest'
+import { effectScope, nextTick } from 'vue'
+import { trackLaunch } from '@/core/launchLoads'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { useShelfList } from './useShelfList'
+
+test('each tab shows its own luck, and the latest', async () => {
+  trackLaunch(Promise.resolve())
+  await settled()
+  setActivePinia(createPinia())
+  const server = fakeServer()
+  const scope = effectScope()
+  const list = scope.run(() => useShelfList()) as ReturnType<typeof useShelfList>
+  const none = { items: [], counts: {} }
+
+  list.tab.value = 'tbr'
+  await nextTick()
+  server.call('GET /shelf/books?tab=tbr').answer(none)
+  await settled()
+  expect(list.view.value).toBe('empty')
+
+  list.tab.value = 'read'
+  await nextTick()
+  expect(list.view.value).toBe('waiting')
+  const [earlier, later] = server.calls.filter(({ name }) => name === 'GET /shelf/books?tab=read')
+  later?.answer(none)
+  await settled()
+  expect(list.view.value).toBe('empty')
+  earlier?.refuse('unknown', 500)
+  await settled()
+  expect(list.view.value).toBe('empty')
+  scope.stop()
+})
