@@ -13,8 +13,8 @@ export function usePublicCaseLink() {
 
   const link = shallowRef<ShelfShareLink | null>(null)
   const busy = ref(false)
-  /** The clipboard has refused the address: it must be there to be marked and copied by hand. */
-  const copyRefused = ref(false)
+  /** How often the clipboard has refused the address: then it must be there to be marked and copied by hand. */
+  const refusals = ref(0)
 
   const urls = computed(() => link.value?.active && link.value.token ? publicCaseUrls(link.value.token) : null)
 
@@ -31,7 +31,7 @@ export function usePublicCaseLink() {
     busy.value = true
     try {
       link.value = await apiRequest<ShelfShareLink>('/share-link', { method })
-      copyRefused.value = false
+      refusals.value = 0
       if (done) ui.toast(done, 'info')
     } catch (error) {
       if (error instanceof ApiError && error.code === 'nothing_public') ui.toast('sharecase.link.nothingPublic', 'info')
@@ -53,7 +53,7 @@ export function usePublicCaseLink() {
       await navigator.clipboard.writeText(urls.value.url)
       ui.toast('sharecase.link.copied', 'info')
     } catch {
-      copyRefused.value = true
+      refusals.value++
       ui.toast('social.g2.copyFailed')
     }
   }
@@ -65,5 +65,5 @@ export function usePublicCaseLink() {
     if (outcome === 'unavailable') await copy()
   }
 
-  return { link, busy, active, urls, copyRefused, load, renew, copy, share }
+  return { link, busy, active, urls, refusals, load, renew, copy, share }
 }
