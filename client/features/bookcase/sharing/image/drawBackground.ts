@@ -10,17 +10,16 @@ export function drawBackground(ctx: Context, width: number, height: number, colo
 
   const unit = unitOf(width)
   /** Logo and period at the top, the figures at the bottom. */
-  const isAmongWords = (x: number, y: number) =>
-    (y < 38 * unit && (x < 86 * unit || x > width - 86 * unit)) || y > height - 58 * unit
+  const isAmongWords = (y: number) => y < 38 * unit || y > height - 58 * unit
 
   const draw = drawsFrom(11)
   for (let star = 0; star < 8; star++) {
     const [x, y, size, alpha] = [draw() * width, draw() * height, 0.025 + draw() * 0.035, 0.45 + draw() * 0.35]
-    if (!isAmongWords(x, y)) drawSparkle(ctx, x, y, size * width, hexToRgba(accent, alpha))
+    if (!isAmongWords(y)) drawSparkle(ctx, x, y, size * width, hexToRgba(accent, alpha))
   }
   for (let dot = 0; dot < 12; dot++) {
     const [alpha, x, y, radius] = [0.35 + draw() * 0.25, draw() * width, draw() * height, 0.004 + draw() * 0.004]
-    if (!isAmongWords(x, y)) fillDisc(ctx, x, y, radius * width, hexToRgba(accent, alpha))
+    if (!isAmongWords(y)) fillDisc(ctx, x, y, radius * width, hexToRgba(accent, alpha))
   }
 
   const line = Math.max(2, unit)

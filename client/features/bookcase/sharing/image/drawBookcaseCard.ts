@@ -49,7 +49,7 @@ async function drawBookcaseCard(card: BookcaseCard): Promise<HTMLCanvasElement> 
   ctx.textBaseline = 'middle'
   ctx.font = textFont(12 * unit, 600)
   ctx.fillStyle = palette.accent
-  ctx.fillText(label, width - 14 * unit, 22 * unit)
+  ctx.fillText(label, width - 14 * unit, 22 * unit, 108 * unit) // Beside the wordmark there is no more room.
 
   for (const [index, place] of placeCases(format, pages.length).entries()) {
     const page = pages[index]
