@@ -141,6 +141,12 @@ export const useShelfStore = defineStore('shelf', () => {
     return shelf
   }
 
+  /** Replaces what stands on an own shelf. */
+  async function fillCustom(id: Id, userBookIds: Id[]) {
+    await apiRequest(`/shelves/${id}/books`, { method: 'PUT', body: { userBookIds } }).finally(bookLoads.outdate)
+    await Promise.all([loadTab(id), loadCustom()])
+  }
+
   async function deleteCustom(id: Id) {
     await apiRequest(`/shelves/${id}`, { method: 'DELETE' }).finally(bookLoads.outdate)
     custom.value = custom.value.filter(shelf => shelf.id !== id)
@@ -182,6 +188,7 @@ export const useShelfStore = defineStore('shelf', () => {
 
   return {
     settings, tabs, counts, custom, tab, period, periodLoaded, current, skin,
-    initPeriod, setPeriod, loadSettings, patchSettings, loadTab, forget, loadCustom, createCustom, deleteCustom, place,
+    initPeriod, setPeriod, loadSettings, patchSettings, loadTab, forget, place,
+    loadCustom, createCustom, fillCustom, deleteCustom,
   }
 })

@@ -1,6 +1,5 @@
 import { ref, toRaw } from 'vue'
 import type { CustomShelf, Id, UserBook } from '@contract/records'
-import { apiRequest } from '@/core/api'
 import { latestCall } from '@/core/latest'
 import { useShelfStore } from '@/stores/shelf'
 import { useUiStore } from '@/stores/ui'
@@ -21,9 +20,12 @@ export function useShelfSheet(show: (tab: string) => void) {
   const ready = ref(false)
   const busy = ref(false)
   const takeTurn = latestCall()
+  /** Whether no other shelf has been opened since. */
+  let isNewest = takeTurn()
 
   async function open(custom: CustomShelf | null) {
-    const isNewest = takeTurn()
+    const isStillThis = isNewest = takeTurn()
+    busy.value = false
     edited.value = custom
     name.value = custom?.name ?? ''
     chosen.value = new Set()
@@ -36,14 +38,14 @@ export function useShelfSheet(show: (tab: string) => void) {
         custom ? shelf.loadTab(custom.id) : [],
         ...['read', 'reading', 'tbr', 'dnf'].map(tab => shelf.tabs[tab] ?? shelf.loadTab(tab)),
       ])
-      if (!isNewest()) return
+      if (!isStillThis()) return
       chosen.value = new Set(own.map(({ id }) => id))
       candidates.value = [...new Map(lists.flat().map(book => [toRaw(book).id, book])).values()]
       ready.value = true
     } catch (error) {
-      if (isNewest()) ui.apiError(error)
+      if (isStillThis()) ui.apiError(error)
     } finally {
-      if (isNewest()) loading.value = false
+      if (isStillThis()) loading.value = false
     }
   }
 
@@ -55,14 +57,15 @@ export function useShelfSheet(show: (tab: string) => void) {
 
   /** The sheet stays open with all that is in it when the server refuses. */
   async function attempt(change: () => Promise<unknown>) {
+    const isStillThis = isNewest
     busy.value = true
     try {
       await change()
-      close()
+      if (isStillThis()) close()
     } catch (error) {
       ui.apiError(error)
     } finally {
-      busy.value = false
+      if (isStillThis()) busy.value = false
     }
   }
 
@@ -72,9 +75,7 @@ export function useShelfSheet(show: (tab: string) => void) {
       const { id } = await shelf.createCustom(name.value.trim(), userBookIds)
       return show(id)
     }
-    const { id } = edited.value
-    await apiRequest(`/shelves/${id}/books`, { method: 'PUT', body: { userBookIds } })
-    await Promise.all([shelf.loadTab(id), shelf.loadCustom()])
+    await shelf.fillCustom(edited.value.id, userBookIds)
   })
 
   const remove = () => attempt(async () => {
