@@ -1,7 +1,11 @@
-import { computed, ref, toValue, type MaybeRefOrGetter } from 'vue'
-import type { Colour, UserBook } from '@contract/records'
+import { computed, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
+import type { Colour, Id, UserBook } from '@contract/records'
 import { apiRequest } from '@/core/api'
+import { oneByOne } from '@/core/oneByOne'
+import { OptimisticSequencer } from '@/core/optimisticSequencer'
+import { patchOptimistically } from '@/core/patchOptimistically'
 import { useTranslate } from '@/i18n'
+import { booksChanged } from '@/stores/channel'
 import { useLibraryStore } from '@/stores/library'
 import { useShelfStore } from '@/stores/shelf'
 import { useUiStore } from '@/stores/ui'
@@ -32,42 +36,49 @@ export function useKastBook(source: MaybeRefOrGetter<UserBook>) {
 
   const colours = computed(() => [...new Set([...coverPalettes[shelf.skin].slice(0, 10), ...strongColours])])
 
+  let inOrder = oneByOne()
+  let changes = new OptimisticSequencer<UserBook>()
+  watch(() => book.value.id, () => {
+    inOrder = oneByOne()
+    changes = new OptimisticSequencer()
+  })
+
   /** Shows a change at once, and takes it back should the server refuse it. */
-  async function change<Key extends 'coverColor' | 'private'>(
-    key: Key, value: UserBook[Key], send: (id: string) => Promise<unknown>,
-  ) {
+  async function change(fields: Partial<UserBook>, send: (id: Id) => Promise<unknown>) {
     const record = book.value
-    const before = record[key]
-    record[key] = value
+    const shown = { get value() { return record }, set value(next) { Object.assign(record, next) } }
+    // A shelf that is being loaded right now doesn't know of it.
+    void booksChanged.trigger()
     try {
-      await send(record.id)
+      await patchOptimistically(changes, shown, fields, () => inOrder(async () => { await send(record.id) }))
     } catch (error) {
-      if (record[key] === value) record[key] = before
       ui.apiError(error)
     }
   }
 
   const setColour = (coverColor: Colour | null) =>
-    change('coverColor', coverColor, id => library.patch(id, { coverColor }))
+    change({ coverColor }, id => library.patch(id, { coverColor }))
 
   const isPrivate = computed({
     get: () => book.value.private,
-    set: hidden => void change('private', hidden, id =>
-      apiRequest(`/library/${id}/private`, { method: 'PUT', body: { private: hidden } })),
+    set: hidden => void change({ private: hidden }, id =>
+      apiRequest(`/library/${id}/private`, { method: 'PUT', body: { private: hidden } })
+        .finally(() => { void booksChanged.trigger() })),
   })
 
-  const starting = ref(false)
+  const started = ref<Id | null>(null)
+  const starting = computed(() => started.value === book.value.id)
 
   async function startReading() {
     const record = book.value
-    starting.value = true
+    started.value = record.id
     try {
       await library.startReading(record)
       ui.toast('kast.wheel.started', 'info', { title: record.book.title })
     } catch (error) {
       ui.apiError(error)
     } finally {
-      starting.value = false
+      if (started.value === record.id) started.value = null
     }
   }
 
