@@ -1,3 +1,4 @@
+import { useStyleTag } from '@vueuse/core'
 import { computed, nextTick, onBeforeUnmount, ref, shallowRef, toRaw, watch, type Ref } from 'vue'
 import type { Id, UserBook } from '@contract/records'
 import { useScreenClass } from '@/utils/screenClass'
@@ -15,20 +16,12 @@ export interface Flight {
   out: boolean
 }
 
-interface BookFlight {
-  /** Of the tab on show. */
-  books: Readonly<Ref<UserBook[]>>
-  view: ShownCaseView
-  /** Whatever may bring another element for the same book. */
-  changes: () => unknown
-}
-
 const sheetDelay = 360
 
 const sizes = { phone: { width: 150, height: 225 }, tablet: { width: 180, height: 270 } }
 
-/** The picked book: it leaves its place in the case for as long as it is looked at. */
-export function useBookFlight({ books, view, changes }: BookFlight) {
+/** The picked book of the tab on show: it leaves its place in the case for as long as it is looked at. */
+export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseView) {
   const screenClass = useScreenClass()
 
   const taken = shallowRef<UserBook | null>(null)
@@ -85,23 +78,20 @@ export function useBookFlight({ books, view, changes }: BookFlight) {
 
   function close() {
     if (screenClass.value === 'wide' || !picked.value || !flight.value) return
+    // Moved to another case, it is no longer the element that opened the sheet.
+    view.focusOn(picked.value.id)
     closeSheet()
     const from = transformTo(picked.value.id)
     if (!from || prefersReducedMotion()) return drop()
     Object.assign(flight.value, { from, out: false })
   }
 
-  // In the case its place is empty while it is away, and faint while the column beside it shows the book.
-  let source: HTMLElement | null = null
-  function restore() {
-    source?.style.removeProperty('opacity')
-    source = null
-  }
-  watch([picked, screenClass, changes], () => {
-    restore()
-    source = picked.value && view.elementOf(picked.value.id)
-    if (source) source.style.opacity = screenClass.value === 'wide' ? '.3' : '0'
-  }, { flush: 'post' })
+  // In the case its place is empty while it is away, and faint while the column beside it shows the book. Cases are
+  // drawn and left as the reader turns them: a rule holds for whichever element the book has.
+  const css = computed(() => picked.value
+    ? `.pager [data-id="${picked.value.id}"] { opacity: ${screenClass.value === 'wide' ? 0.3 : 0} }`
+    : '')
+  useStyleTag(css)
 
   watch(() => screenClass.value === 'wide', isWide => {
     closeSheet()

@@ -5,6 +5,7 @@ import type { UserBook } from '@contract/records'
 import type { FlatLayout } from '@contract/shelfLayout'
 import { useShelfPrivacy } from '@/components/share/useShelfPrivacy'
 import { useTranslate } from '@/i18n'
+import { bookRemoved } from '@/stores/channel'
 import { useShelfStore } from '@/stores/shelf'
 import { manualCases, type PlacedBook } from '@/utils/bookcaseCases'
 import type { Direction } from '@/utils/bookcasePlaces'
@@ -41,9 +42,7 @@ export function useHandledBooks({ page, bookcase, receive }: HandledBooks) {
     : plates.value)
   const view = useShownCase({ page, pages: shownPages, caseIndex, skin })
 
-  const { picked, flight, flyOut, ...sheet } = useBookFlight({
-    books: all, view, changes: () => [caseIndex.value, shownPages.value],
-  })
+  const { picked, flight, flyOut, ...sheet } = useBookFlight(all, view)
   const drag = useBookDrag({
     caseIndex, pages: shownPages, layout, preview, view, isBusy: () => flight.value !== null, place,
   })
@@ -51,7 +50,7 @@ export function useHandledBooks({ page, bookcase, receive }: HandledBooks) {
 
   /** The case that the column goes by: it waits until another one has glided in. */
   const restingIndex = ref(caseIndex.value)
-  watch([caseIndex, shownPages], ([index, cases], [, before], onCleanup) => {
+  watch([caseIndex, pages], ([index, cases], [, before], onCleanup) => {
     const rest = () => { restingIndex.value = index }
     if (cases !== before) return rest()
     const timer = setTimeout(rest, 300)
@@ -60,9 +59,8 @@ export function useHandledBooks({ page, bookcase, receive }: HandledBooks) {
 
   /** On wide screens a column always shows a book: until one is picked, the first of the case. */
   const columnBook = computed(() => picked.value ?? (isWide.value
-    ? shownPages.value[restingIndex.value]?.books.find(({ book }) => !dim.value?.has(book.id))?.book ?? null
+    ? pages.value[restingIndex.value]?.books.find(({ book }) => !dim.value?.has(book.id))?.book ?? null
     : null))
-  const flown = ref(false)
 
   async function pick({ book }: PlacedBook) {
     if (!drag.mayPick()) return
@@ -70,17 +68,15 @@ export function useHandledBooks({ page, bookcase, receive }: HandledBooks) {
     if (!isWide.value) return flyOut(book)
 
     const from = view.placeOf(book.id)
-    flown.value = !prefersReducedMotion()
     picked.value = book
     await nextTick()
-    if (from && flown.value) receive(from)
+    if (from && !prefersReducedMotion()) receive(from)
   }
 
-  async function removed() {
-    sheet.drop()
+  bookRemoved.on(async () => {
     await nextTick()
-    view.takeLostFocus()
-  }
+    if (document.activeElement === document.body) view.focusOn(null)
+  })
 
   /** What the sheet and the column say of a book, and what they may do with it. */
   const sheetOf = (book: UserBook) => ({
@@ -90,10 +86,10 @@ export function useHandledBooks({ page, bookcase, receive }: HandledBooks) {
     steps: picked.value ? stepsOf(book) : undefined,
     moveStatus: moveStatus.value,
     onStep: (direction: Direction) => step(book, direction),
-    onRemoved: removed,
+    onRemoved: sheet.drop,
     // It may leave this shelf for another, but not the column.
     onStart: (started: UserBook) => { if (isWide.value) picked.value = started },
   })
 
-  return { shownPages, shownPlates, dropSlot, drag, picked, flight, ...sheet, columnBook, flown, pick, sheetOf }
+  return { shownPages, shownPlates, dropSlot, drag, picked, flight, ...sheet, columnBook, pick, sheetOf }
 }

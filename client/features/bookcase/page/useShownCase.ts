@@ -19,9 +19,6 @@ export function useShownCase({ page, pages, caseIndex, skin }: ShownCase) {
   const pageRect = () => pageElement()?.getBoundingClientRect()
   const caseRect = () => pager()?.getBoundingClientRect()
 
-  /** A book of the shown case, as its element in the page. */
-  const elementOf = (id: Id) => pager()?.querySelector<HTMLElement>(`[aria-hidden="false"] [data-id="${id}"]`) ?? null
-
   const slotOf = (id: Id) => pages.value[caseIndex.value]?.books.find(({ book }) => book.id === id)?.slot ?? null
 
   /** The place of a book in the shown case, where it comes to rest when the case is still gliding in. */
@@ -34,12 +31,13 @@ export function useShownCase({ page, pages, caseIndex, skin }: ShownCase) {
     return new DOMRect(around.x + box.x * across, around.y + box.y * down, box.w * across, box.h * down)
   }
 
-  /** The keyboard goes on from here when the book that it was at is gone. */
-  function takeLostFocus() {
-    if (document.activeElement === document.body) pager()?.focus({ preventScroll: true })
+  /** The keyboard goes on from a book, or from the case when the book isn't in it. */
+  function focusOn(id: Id | null) {
+    const book = pager()?.querySelector<HTMLElement>(`[aria-hidden="false"] [data-id="${id}"]`)
+    ;(book ?? pager())?.focus({ preventScroll: true })
   }
 
-  return { pageRect, caseRect, elementOf, slotOf, placeOf, takeLostFocus }
+  return { pageRect, caseRect, slotOf, placeOf, focusOn }
 }
 
 export type ShownCaseView = ReturnType<typeof useShownCase>
