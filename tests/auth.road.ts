@@ -69,7 +69,12 @@ road('a forgotten password is replaced through a mailed link, once, and ends the
   await page.goto('/login')
   await page.getByRole('link', { name: 'Forgot your password?' }).click()
   await page.getByTestId('forgot-email').fill(account.email)
-  await page.getByTestId('forgot-submit').click()
+  const send = page.getByTestId('forgot-submit')
+  await page.route('**/api/auth/password-reset', route => route.abort('internetdisconnected'), { times: 1 })
+  await send.press('Enter')
+  await page.getByText('No connection.').waitFor()
+  expect(await send.evaluate(button => button === document.activeElement)).toBe(true)
+  await page.keyboard.press('Enter')
   await page.getByTestId('forgot-sent').waitFor()
   const link = await linkMailedTo(account.email)
 
