@@ -43,10 +43,10 @@ function openPager(index: number) {
     track.dispatchEvent(event)
   }
   /** Along a line in ten even steps. */
-  const swipe = (dx: number, dy: number, duration: number) => {
+  const swipe = (dx: number, dy: number, duration: number, rest = 0) => {
     send('pointerdown', 150, 150, 0)
     for (let i = 1; i <= 10; i++) send('pointermove', 150 + dx * i / 10, 150 + dy * i / 10, duration * i / 10)
-    send('pointerup', 150 + dx, 150 + dy, duration)
+    send('pointerup', 150 + dx, 150 + dy, duration + rest)
   }
   return { pager, send, swipe }
 }
@@ -56,11 +56,12 @@ test.for([
   ['not far enough', 1, [-45, 0, 900], 1],
   ['a quick flick', 1, [30, 0, 60], 0],
   ['too short a flick', 1, [-20, 0, 20], 1],
+  ['a flick that comes to rest', 1, [30, 0, 60, 500], 1],
   ['beyond the end', 2, [-170, 0, 900], 2],
   ['scrolling the page', 1, [-60, 90, 300], 1],
-] as const)('a swipe: %s', async ([, start, [dx, dy, duration], end]) => {
+] as const)('a swipe: %s', async ([, start, [dx, dy, duration, rest], end]) => {
   const { pager, swipe } = openPager(start)
-  swipe(dx, dy, duration)
+  swipe(dx, dy, duration, rest)
   await nextTick()
   expect(pager.props('modelValue')).toBe(end)
 })

@@ -1,5 +1,5 @@
 import { onBeforeUnmount, watch, type Ref } from 'vue'
-import { settle } from '../motion'
+import { prefersReducedMotion, settle } from '../motion'
 
 interface CaseSwipe {
   /** All cases in a row; it is moved so that the current one shows. */
@@ -15,6 +15,8 @@ interface CaseSwipe {
 /** Until the finger has come so far, it may still be a tap or a scroll. */
 const decisionDistance = 8
 const fling = { speed: 0.35, distance: 24 }
+/** A finger that has stood still for so long no longer flings. */
+const restingTime = 100
 const turningPoint = 0.18
 const pullAtTheEnd = 0.3
 
@@ -55,8 +57,8 @@ export function useCaseSwipe({ track, width, count, index, locked, turn }: CaseS
   watch(track, show, { flush: 'post' })
   watch(index, (current, before) => {
     // Few cases are drawn: a long way, or one from a case that has gone, would lead past empty places.
-    const canGlide = Math.abs(current - before) === 1 && before < count()
-    if (canGlide) show()
+    const isBeside = Math.abs(current - before) === 1 && before < count()
+    if (isBeside && !prefersReducedMotion()) show()
     else jump()
   }, { flush: 'post' })
   watch(width, jump, { flush: 'post' })
@@ -98,9 +100,10 @@ export function useCaseSwipe({ track, width, count, index, locked, turn }: CaseS
 
   function end(event: PointerEvent) {
     if (event.pointerId !== finger?.id) return
-    const step = dragging ? stepOf(offset, last.speed) : 0
+    const isResting = event.timeStamp - last.time > restingTime
+    const step = dragging ? stepOf(offset, isResting ? 0 : last.speed) : 0
     release()
-    setTransition(`transform .3s ${settle}`)
+    setTransition(prefersReducedMotion() ? 'none' : `transform .3s ${settle}`)
     if (step) turn(step)
     show()
   }
