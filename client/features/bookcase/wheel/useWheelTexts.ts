@@ -1,5 +1,6 @@
 import { computed, reactive, type Ref } from 'vue'
 import { useTranslate } from '@/i18n'
+import { formatCount } from '@/utils/numbers'
 import { tarotDeckCards, type TarotDeck } from '../tarot/cards'
 import type { WheelMode } from './useReadingWheel'
 
@@ -12,7 +13,7 @@ interface WheelState {
 
 /** What the page says about the wheel or the cards. */
 export function useWheelTexts({ mode, deck, spinning, books }: WheelState) {
-  const { t } = useTranslate()
+  const { t, locale } = useTranslate()
   const byMode = (forBooks: string, forTarot: string) =>
     computed(() => t(`kast.wheel.${mode.value === 'books' ? forBooks : `tarot.${forTarot}`}`))
 
@@ -23,7 +24,8 @@ export function useWheelTexts({ mode, deck, spinning, books }: WheelState) {
         : t('kast.wheel.tarot.count', { n: tarotDeckCards(deck.value).length })
     }
     if (spinning.value) return t('kast.wheel.spinning')
-    return books.value.length === 1 ? t('kast.wheel.allOne') : t('kast.wheel.all', { n: books.value.length })
+    const count = books.value.length
+    return count === 1 ? t('kast.wheel.allOne') : t('kast.wheel.all', { n: formatCount(count, locale.value) })
   })
 
   return reactive({
