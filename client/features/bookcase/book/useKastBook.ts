@@ -38,17 +38,23 @@ export function useKastBook(source: MaybeRefOrGetter<UserBook>) {
 
   let inOrder = oneByOne()
   let changes = new OptimisticSequencer<UserBook>()
-  watch(() => book.value.id, () => {
-    inOrder = oneByOne()
-    changes = new OptimisticSequencer()
+  watch(book, (next, before) => {
+    if (next.id === before.id) {
+      // Its shelf was loaded again, perhaps without what is being changed.
+      Object.assign(next, changes.refresh(before, next))
+    } else {
+      inOrder = oneByOne()
+      changes = new OptimisticSequencer()
+    }
   })
 
   /** Shows a change at once, and takes it back should the server refuse it. */
   async function change(fields: Partial<UserBook>, send: (id: Id) => Promise<unknown>) {
     const record = book.value
-    const shown = { get value() { return record }, set value(next) { Object.assign(record, next) } }
-    // A shelf that is being loaded right now doesn't know of it.
-    void booksChanged.trigger()
+    const shown = {
+      get value() { return book.value.id === record.id ? book.value : record },
+      set value(next) { Object.assign(shown.value, next) },
+    }
     try {
       await patchOptimistically(changes, shown, fields, () => inOrder(async () => { await send(record.id) }))
     } catch (error) {
