@@ -94,3 +94,24 @@ road('an own shelf keeps its books when more are added', async ({ page }) => {
   await page.getByText('Shelf deleted').waitFor()
   expect(await page.getByTestId('tab-read').getAttribute('aria-selected')).toBe('true')
 })
+
+road('beside the case, a book gives way to that of the next one, and the keyboard stays at the case', async ({ page }) => {
+  const call = await readerWithBooks(page, 'turner')
+  const { items } = await call('GET', '/shelf/books?tab=read')
+  await call('PUT', '/shelf/place', { tab: 'read', userBookId: items[0].id, slot: 20, layout: items.map(({ id }: { id: string }) => id) })
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await page.reload()
+
+  const beside = (title: string) => page.getByRole('region', { name: title, exact: true })
+  await beside(items[1].book.title).getByRole('button', { name: 'Colour' }).click()
+  await page.getByRole('radio').first().waitFor()
+  const next = page.getByRole('button', { name: 'Next case' })
+  await next.press('Enter')
+  await beside(items[0].book.title).getByRole('link', { name: 'View details' }).waitFor()
+  expect(await page.getByRole('radio').count()).toBe(0)
+  expect(await page.locator('.pager').evaluate(pager => pager.contains(pager.ownerDocument.activeElement))).toBe(true)
+
+  await page.getByTestId('book-remove').press('Enter')
+  await page.getByTestId('book-remove-confirm').press('Enter')
+  await page.locator('.pager:focus').waitFor()
+})

@@ -73,10 +73,7 @@ export function useHandledBooks({ page, bookcase, receive }: HandledBooks) {
     if (from && !prefersReducedMotion()) receive(from)
   }
 
-  bookRemoved.on(async () => {
-    await nextTick()
-    if (document.activeElement === document.body) view.focusOn(null)
-  })
+  bookRemoved.on(view.takeLostFocus)
 
   /** What the sheet and the column say of a book, and what they may do with it. */
   const sheetOf = (book: UserBook) => ({
@@ -91,5 +88,8 @@ export function useHandledBooks({ page, bookcase, receive }: HandledBooks) {
     onStart: (started: UserBook) => { if (isWide.value) picked.value = started },
   })
 
-  return { shownPages, shownPlates, dropSlot, drag, picked, flight, ...sheet, columnBook, pick, sheetOf }
+  return {
+    shownPages, shownPlates, dropSlot, drag, picked, flight, ...sheet, columnBook, pick, sheetOf,
+    takeLostFocus: view.takeLostFocus,
+  }
 }

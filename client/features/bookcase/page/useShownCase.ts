@@ -1,5 +1,5 @@
 import { unrefElement, type MaybeComputedElementRef } from '@vueuse/core'
-import type { Ref } from 'vue'
+import { nextTick, type Ref } from 'vue'
 import { bookcaseSkins, type SkinId } from '@contract/bookcases'
 import type { Id } from '@contract/records'
 import type { CasePage } from '@/utils/bookcaseCases'
@@ -37,7 +37,13 @@ export function useShownCase({ page, pages, caseIndex, skin }: ShownCase) {
     ;(book ?? pager())?.focus({ preventScroll: true })
   }
 
-  return { pageRect, caseRect, slotOf, placeOf, focusOn }
+  /** The keyboard goes on from the case when what it was at is gone. */
+  async function takeLostFocus() {
+    await nextTick()
+    if (document.activeElement === document.body) focusOn(null)
+  }
+
+  return { pageRect, caseRect, slotOf, placeOf, focusOn, takeLostFocus }
 }
 
 export type ShownCaseView = ReturnType<typeof useShownCase>
