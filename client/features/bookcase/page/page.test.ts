@@ -83,3 +83,19 @@ test('a shelf can be saved only once its own books are known, and not those of a
   await settled()
   expect([ready.value, [...chosen.value]]).toEqual([true, ['b']])
 })
+
+test('an answer closes only the sheet that it was for', async () => {
+  const rules = Object.fromEntries(['read', 'reading', 'tbr', 'dnf'].map(tab => [`GET /shelf/books?tab=${tab}`, shelfOf()]))
+  const server = fakeServer(rules)
+  const { open, close, save, isOpen, name, busy } = useShelfSheet(() => {})
+  void open(null)
+  name.value = 'Summer'
+  void save()
+  close()
+  void open(null)
+  name.value = 'Winter'
+  expect(busy.value).toBe(false)
+  server.call('POST /shelves').answer({ id: 'summer', name: 'Summer', count: 0 })
+  await settled()
+  expect([isOpen.value, name.value]).toEqual([true, 'Winter'])
+})
