@@ -45,6 +45,11 @@ export function usePlacing(
     }
   }
 
+  /** Of several moves in a row the last can be taken back; one such message is enough. */
+  function dismissMoved() {
+    for (const toast of ui.toasts) if (toast.key === 'kast.move.moved') ui.dismiss(toast.id)
+  }
+
   async function place(id: Id, target: number, next: Layout, before: Layout) {
     const { sort } = current.value
     const key = tab.value
@@ -56,13 +61,13 @@ export function usePlacing(
 
     const done = await rearrange(() => shelf.place(key, id, target, next, isKnown ? undefined : before))
     if (!done) return
-    // Of several moves in a row the last can be taken back; one such message is enough.
-    for (const toast of ui.toasts) if (toast.key === 'kast.move.moved') ui.dismiss(toast.id)
+    dismissMoved()
     ui.toast(sort === 'manual' ? 'kast.move.moved' : 'kast.move.manual', 'info', {}, {
       key: 'kast.move.undo',
       run: () => void rearrange(() => {
         const putBack = (old: Layout) => shelf.place(key, id, indexIn(old, id), old, old)
         if (sort === 'manual') return putBack(before)
+        dismissMoved()
         // Both are sent one after the other, and shown as one change.
         return Promise.all([earlier && putBack(earlier), shelf.patchSettings({ sort })])
       }),
