@@ -3,6 +3,8 @@ import { nextTick, ref, watch, type Ref } from 'vue'
 
 /** Around the chips, inside the row: rings of focused ones need it. */
 export const room = 6
+/** As far from a chip as its ring goes; the next chip isn't nearer. */
+const ring = 4
 
 /** A row that scrolls sideways shows no chip by half: gives the style that cuts such chips off. */
 export function useWholeChips(strip: Readonly<Ref<HTMLElement | null>>, chips: () => unknown) {
@@ -15,12 +17,9 @@ export function useWholeChips(strip: Readonly<Ref<HTMLElement | null>>, chips: (
     const whole = [...strip.value.children]
       .map(chip => chip.getBoundingClientRect())
       .filter(({ left, right }) => left >= start - 1 && right <= end + 1)
-    const first = Math.min(...whole.map(({ left }) => left))
-    const last = Math.max(...whole.map(({ right }) => right))
-
-    const left = whole.length && first > start + 1 ? first - row.left : 0
-    const right = whole.length && last < end - 1 ? row.right - last : 0
-    clipPath.value = left || right ? `inset(0 ${right}px 0 ${left}px)` : undefined
+    const left = Math.min(...whole.map(chip => chip.left)) - ring - row.left
+    const right = row.right - ring - Math.max(...whole.map(chip => chip.right))
+    clipPath.value = whole.length ? `inset(0 ${right}px 0 ${left}px)` : undefined
   }
 
   useEventListener(strip, 'scroll', measure, { passive: true })
