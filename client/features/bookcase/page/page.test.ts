@@ -27,7 +27,7 @@ test('taking back a first move restores the order made by hand earlier, and the 
   shelf.tabs.read = [book('old', 0, '2026-01-01'), book('mid', 1, '2026-01-02'), book('new', 2, '2026-01-03')]
   const tab = ref('read')
   const cases = useShelfCases(tab, ref('all'))
-  const { step } = usePlacing(tab, cases, ref(0))
+  const { step, moveStatus } = usePlacing(tab, cases, ref(0))
   const shown = () => cases.pages.value[0]?.books.map(placed => placed.book.id).join(' ')
   expect(shown()).toBe('new mid old')
 
@@ -48,6 +48,13 @@ test('taking back a first move restores the order made by hand earlier, and the 
   server.call('PATCH /shelf/settings').answer({ ...shelf.current, sort: 'date' })
   await settled()
   expect(shelf.tabs.read.map(({ position }) => position)).toEqual([0, 1, 2])
+
+  step(moved, 'right')
+  expect(moveStatus.value).not.toBe('')
+  await settled()
+  server.call('PUT /shelf/place').refuse('server_error', 500)
+  await settled()
+  expect([shown(), moveStatus.value], 'what is said of a move that came to nothing').toEqual(['new mid old', ''])
 })
 
 test('each shelf has its own failure', async () => {

@@ -31,12 +31,17 @@ export function usePlacing(
   /** How many changes of the arrangement are under way: meanwhile the reader stays at the case. */
   const placing = ref(0)
 
+  /** Where the last step brought a book, for those who don't see it. */
+  const moveStatus = ref('')
+
   async function rearrange(change: () => Promise<unknown>): Promise<boolean> {
+    moveStatus.value = ''
     placing.value++
     try {
       await change()
       return true
     } catch (error) {
+      moveStatus.value = ''
       ui.apiError(error)
       return false
     } finally {
@@ -85,9 +90,6 @@ export function usePlacing(
     up: targetOf(book, 'up') !== null,
     down: targetOf(book, 'down') !== null,
   })
-
-  /** Where the last step brought a book, for those who don't see it. */
-  const moveStatus = ref('')
 
   function step(book: UserBook, direction: Direction) {
     const target = targetOf(book, direction)
