@@ -34,6 +34,8 @@ road('a finger carries a book to another place, while the page stays still, and 
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number, y: number }[]) =>
     cdp.send('Input.dispatchTouchEvent', { type, touchPoints })
 
+  // A finger touches whatever is on top, and at first that is the launch layer.
+  await page.locator('#l0').waitFor({ state: 'detached' })
   const [from, to] = [await centre(page, 0), await centre(page, 2)]
   await touch('touchStart', from)
   await page.getByTestId('lift-hint').waitFor()
