@@ -98,7 +98,7 @@ road('an own shelf keeps its books when more are added', async ({ page }) => {
 })
 
 road('beside the case, a book gives way to that of the next one, and the keyboard stays at the case', async ({ page }) => {
-  const call = await readerWithBooks(page, 'turner')
+  const call = await readerWithBooks(page, 'leafer')
   const { items } = await call('GET', '/shelf/books?tab=read')
   await call('PUT', '/shelf/place', { tab: 'read', userBookId: items[0].id, slot: 20, layout: items.map(({ id }: { id: string }) => id) })
   await page.setViewportSize({ width: 1280, height: 800 })
