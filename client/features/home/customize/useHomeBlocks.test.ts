@@ -56,3 +56,16 @@ test('a refused list is not sent again over a newer one', async () => {
   await settled()
   expect([shown(), server.calls.length]).toEqual(['goals stamps continue (recap) buddy readalong', 3])
 })
+
+test('a block lands where it was seen to go, whatever became of an earlier change meanwhile', async () => {
+  const { move, drag, patch, sent, shown } = openPage()
+  move(5, 0)
+  const row = { clientY: 0, currentTarget: null } as PointerEvent
+  drag.down(1, row)
+  patch().refuse('unavailable', 503)
+  await settled()
+  expect(shown()).toBe('readalong continue goals stamps recap buddy')
+  drag.move({ ...row, clientY: 70 })
+  drag.up()
+  expect(sent()).toBe('readalong goals continue stamps recap buddy date')
+})

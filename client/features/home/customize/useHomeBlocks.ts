@@ -1,4 +1,4 @@
-import { computed } from 'vue'
+import { computed, shallowRef, watch } from 'vue'
 import type { UserSettings } from '@contract/records'
 import { ApiError } from '@/core/api'
 import { latestCall } from '@/core/latest'
@@ -16,15 +16,18 @@ export function useHomeBlocks() {
 
   const drag = useDragReorder(() => blocks.value.length, move)
 
-  /** While the reader holds a block, nothing else moves. */
-  const blocks = computed<Block[]>(shown =>
-    drag.dragIndex.value !== null && shown ? shown : normalizeHomeBlocks(saved.value))
+  const blocks = shallowRef<Block[]>([])
+  // While the reader holds a block, nothing else moves; and letting go of it moves it in the list that was seen.
+  watch([saved, drag.dragIndex], ([, held]) => {
+    if (held === null) blocks.value = normalizeHomeBlocks(saved.value)
+  }, { immediate: true })
 
   const takeTurn = latestCall()
 
   async function save(next: readonly Block[], date = dateVisible.value) {
     const isNewest = takeTurn()
-    const homeBlocks: UserSettings['homeBlocks'] = [...next.map(block => ({ ...block })), { key: 'date', visible: date }]
+    blocks.value = next.map(block => ({ ...block }))
+    const homeBlocks: UserSettings['homeBlocks'] = [...blocks.value, { key: 'date', visible: date }]
     try {
       await auth.patchSettings({ homeBlocks })
     } catch (fault) {
