@@ -29,9 +29,11 @@ export function launch(app: App) {
 function openGate(): Promise<LaunchOutcome> {
   for (const font of firstFonts) document.fonts.load(font).catch(() => {})
 
-  // Whoever was here last is likely to be here again: it comes while the server still looks them up.
+  // Whoever was here last is likely to be here again: their page comes while the server still looks them up.
+  const { pathname } = window.location
+  const start = lastReader() ? '/home' : '/welcome'
+  loadPage(pathname === '/' ? start : pathname).catch(() => {})
   if (lastReader()) loadPreload().catch(() => {})
-  else if (window.location.pathname === '/') loadPage('/welcome').catch(() => {})
 
   const auth = useAuthStore()
   const gate = waitForLaunch({
