@@ -41,6 +41,9 @@ export function credentialsMode(): RequestCredentials {
 /** The server has answered, whatever it said. */
 export const serverAnswered = createEventHook<void>()
 
+/** The server no longer knows who is calling. */
+export const signInRefused = createEventHook<void>()
+
 let reader = 0
 
 /** Another reader sits down: whatever was asked for the former one is never answered. */
@@ -102,6 +105,7 @@ async function send(path: string, { headers, ...init }: RequestInit & { headers?
 
   if (response.ok) return response
   const failure = await readJson(response) as { code?: string, field?: string } | null
+  if (failure?.code === 'unauthorized') void signInRefused.trigger()
   throw new ApiError(response.status, failure?.code ?? 'unknown', failure?.field ?? undefined)
 }
 

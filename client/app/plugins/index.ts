@@ -1,4 +1,5 @@
 import type { App } from 'vue'
+import { endedSession } from './endedSession'
 import { errors } from './errors'
 import { guards } from './guards'
 import { init } from './init'
@@ -10,6 +11,7 @@ import { overlaysFirst } from './overlaysFirst'
 import { pageCode } from './pageCode'
 import { pageFocus } from './pageFocus'
 import { pageTurn } from './pageTurn'
+import { scrollPlaces } from './scrollPlaces'
 import { theme } from './theme'
 import { timeZone } from './timeZone'
 import { unsentSessions } from './unsentSessions'
@@ -18,8 +20,8 @@ export type StartPlugin = (app: App) => void | Promise<void>
 
 /** The order matters: each has finished before the next begins, so that the phone's sign-in is there for the launch. */
 const startPlugins: StartPlugin[] = [
-  overlaysFirst, guards, pageCode, init, errors, locale, native, launch, pageTurn, pageFocus, theme, timeZone, live,
-  unsentSessions,
+  overlaysFirst, guards, pageCode, init, errors, locale, native, launch, pageTurn, pageFocus, scrollPlaces, theme,
+  timeZone, live, endedSession, unsentSessions,
 ]
 
 export async function installStartPlugins(app: App) {

@@ -5,7 +5,9 @@ const guestOnly = { ...anybody, guestOnly: true }
 
 export const authRoutes = [
   page('/', () => import('@/features/auth/StartPage.vue'), { public: true }),
-  page('/welcome', () => import('@/features/auth/WelcomePage.vue'), { ...guestOnly, next: '/onboarding/genres' }),
+  page('/welcome', () => import('@/features/auth/WelcomePage.vue'), {
+    ...guestOnly, tallFoot: true, next: '/onboarding/genres',
+  }),
   page('/login', () => import('@/features/auth/LoginPage.vue'), {
     ...guestOnly, tallFoot: true, next: '/home',
   }),

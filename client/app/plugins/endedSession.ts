@@ -1,0 +1,18 @@
+import { signInRefused } from '@/core/api'
+import { useAuthStore } from '@/stores/auth'
+import { useUiStore } from '@/stores/ui'
+
+/** A session may end while the app runs: by its age, or from another device. The next call that fails for it tells. */
+export function endedSession() {
+  const auth = useAuthStore()
+  const ui = useUiStore()
+  let asking = false
+
+  signInRefused.on(async () => {
+    if (asking || !auth.signedIn) return
+    asking = true
+    await auth.load(true).catch(() => {})
+    asking = false
+    if (!auth.signedIn) ui.toast('errors.unauthorized')
+  })
+}

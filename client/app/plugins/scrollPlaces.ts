@@ -1,0 +1,69 @@
+import { nextTick } from 'vue'
+import { router } from '@/router'
+
+interface Place {
+  /** The first class of what was scrolled; any other may tell of a state. */
+  part: string
+  top: number
+}
+
+/** How long a page may take to be as high again as it was, in milliseconds. */
+const patience = 1500
+
+/** Whoever turns back finds each page where they left it. */
+export function scrollPlaces() {
+  const scrolled = new Set<Element>()
+  const left = new Map<string, Place[]>()
+  let here = historyEntry()
+  let returns = false
+  let returning = new AbortController()
+
+  document.addEventListener('scroll', ({ target }) => {
+    if (target instanceof Element) scrolled.add(target)
+  }, { capture: true, passive: true })
+  router.options.history.listen(() => { returns = true })
+
+  // The new page isn't drawn yet: the old one still stands as the reader left it.
+  router.afterEach(async (to, from, failure) => {
+    const places = returns && !failure && left.get(historyEntry())
+    returns = false
+    if (failure) return
+    left.set(here, [...scrolled].filter(isOnPage).map(placeOf))
+    here = historyEntry()
+    if (to.path === from.path) return
+
+    scrolled.clear()
+    returning.abort()
+    returning = new AbortController()
+    const { signal } = returning
+    await nextTick()
+    if (places) scrollTo(places, signal)
+  })
+}
+
+const historyEntry = () => `${(history.state as { position?: number } | null)?.position} ${location.pathname}`
+
+/** Sheets are gone when the reader comes back, and a page that turns away is only a picture. */
+const isOnPage = (element: Element) => element.isConnected && !element.closest('[role="dialog"], [inert]')
+
+const placeOf = ({ classList, scrollTop }: Element): Place => ({ part: classList[0] ?? '', top: scrollTop })
+
+/** Goes on until the page has all it had, or the reader does something else. */
+function scrollTo(places: Place[], signal: AbortSignal) {
+  const giveUp = performance.now() + patience
+  let touched = false
+  for (const type of ['pointerdown', 'wheel', 'keydown']) {
+    window.addEventListener(type, () => { touched = true }, { once: true, capture: true, passive: true, signal })
+  }
+
+  function scroll() {
+    if (touched || signal.aborted) return
+    const missing = places.filter(({ part, top }) => {
+      const element = [...document.getElementsByClassName(part)].find(isOnPage)
+      element?.scrollTo({ top, behavior: 'instant' })
+      return top - (element?.scrollTop ?? 0) > 1
+    })
+    if (missing.length && performance.now() < giveUp) requestAnimationFrame(scroll)
+  }
+  scroll()
+}
