@@ -25,7 +25,7 @@ function said(sheet: VueWrapper) {
 const button = (sheet: VueWrapper, text: string) => sheet.findAll('button').find(({ element }) => element.textContent?.trim() === text)
 
 test('beside a control, one tap picks a day', async () => {
-  const anchor = document.body.appendChild(document.createElement('button'))
+  const anchor = document.createElement('button')
   const sheet = mount(DateSheet, { props: { open: true, title: 'Finished', value: '2025-03-07', clearable: true, anchor } })
 
   await sheet.get('[data-date="2025-03-07"]').trigger('click')

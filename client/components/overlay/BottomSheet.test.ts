@@ -106,7 +106,7 @@ test('the form follows the window while the sheet is open', async () => {
   expect(await formAt(1100)).toBe('dialog')
 })
 
-test('escape closes the top overlay alone, and the focus finds its way back', async () => {
+test('tab stays in the top overlay, escape closes it alone, and the focus finds its way back', async () => {
   resizeTo(390)
   const open = reactive({ popover: false, sheet: false })
   const wrapper = mount(() => [
@@ -114,9 +114,9 @@ test('escape closes the top overlay alone, and the focus finds its way back', as
     h(Popover, {
       open: open.popover, label: 'Menu', anchor: document.querySelector<HTMLElement>('#inside'),
       onClose: () => { open.popover = false },
-    }, () => h('a', { href: '#' })),
+    }, () => [h('a', { href: '#', id: 'first' }), h('a', { href: '#', id: 'second' })]),
     h(BottomSheet, { open: open.sheet, label: 'Sheet', onClose: () => { open.sheet = false } }, () => [
-      h('button', { id: 'inside' }), h('button', { id: 'last' }),
+      h('button', { id: 'inside' }), h('button', { id: 'last' }), h('button', { tabindex: -1 }),
     ]),
   ], { attachTo: document.body, global: { stubs: { transition: true } } })
 
@@ -138,6 +138,9 @@ test('escape closes the top overlay alone, and the focus finds its way back', as
   open.popover = true
   await nextTick()
   expect(focused()).toBe('Menu')
+  wrapper.get<HTMLElement>('#second').element.focus()
+  await press('Tab')
+  expect(focused()).toBe('first')
   await press('Escape')
   expect(open).toEqual({ popover: false, sheet: true })
   expect(focused()).toBe('inside')

@@ -2,14 +2,16 @@ import { useEventListener } from '@vueuse/core'
 import { onBeforeUnmount, watch, type Ref } from 'vue'
 import { lastTriggerElement } from './lastTrigger'
 
-const controls = 'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), '
-  + '[tabindex]:not([tabindex="-1"])'
+const controls = ':is(a[href], button, input, select, textarea, [tabindex]):not(:disabled, [tabindex="-1"])'
 const textFields = 'input, textarea'
 
-interface Dialog {
+interface Overlay {
   element: Readonly<Ref<HTMLElement | null>>
-  isOpen: () => boolean
   isTop: () => boolean
+}
+
+interface Dialog extends Overlay {
+  isOpen: () => boolean
 }
 
 /** The focus moves into a dialog when it opens, stays there, and goes back to where it was. */
@@ -32,6 +34,16 @@ export function useFocusInside({ element, isOpen, isTop }: Dialog) {
     focus(start ?? dialog)
   }, { flush: 'post' })
 
+  useTabInside({ element, isTop })
+
+  function giveBack() {
+    if (opener?.isConnected) focus(opener)
+    opener = null
+  }
+}
+
+/** Tab goes round inside what lies on top: what is beneath can't be seen or pressed. */
+export function useTabInside({ element, isTop }: Overlay) {
   useEventListener(window, 'keydown', event => {
     const dialog = element.value
     if (event.key !== 'Tab' || !dialog || !isTop()) return
@@ -43,11 +55,6 @@ export function useFocusInside({ element, isOpen, isTop }: Dialog) {
     event.preventDefault()
     focus(otherEnd ?? dialog)
   })
-
-  function giveBack() {
-    if (opener?.isConnected) focus(opener)
-    opener = null
-  }
 }
 
 const focus = (element: HTMLElement) => element.focus({ preventScroll: true })
