@@ -47,6 +47,14 @@ test('a held button goes faster and faster, until it is let go', async () => {
   expect(await after(2000)).toBe(7)
 })
 
+test('the click of a screen reader is a step, the one that follows a press is not', async () => {
+  const { value, more } = stepper(0)
+  await more?.trigger('click', { detail: 1 })
+  expect(value.value).toBe(0)
+  await more?.trigger('click')
+  expect(value.value).toBe(1)
+})
+
 test('what is being typed stays when something else about the stepper changes', async () => {
   const caption = ref('of … pages')
   const wrapper = mount(() => h(HomeStepper, { modelValue: 0, caption: caption.value }))
