@@ -31,7 +31,7 @@ async function open(props: InstanceType<typeof CalendarMonth>['$props'] = {}) {
       await calendar.get('.days').trigger('pointerdown', { clientX: 100 })
       await calendar.get('.days').trigger('pointerup', { clientX: 100 + distance })
     },
-    isDisabled: (label: string) => calendar.get(`[aria-label="${label}"]`).attributes('disabled') !== undefined,
+    isDisabled: (label: string) => calendar.get(`[aria-label="${label}"]`).attributes('aria-disabled') !== undefined,
   }
 }
 
