@@ -48,6 +48,26 @@ test('a long list shows the rows in sight, and never runs out when it gets short
   expect(range.value.start).toBeLessThan(110)
 })
 
+test('a long list in a sheet begins at its top whenever the sheet opens', async () => {
+  const open = ref(true)
+  let list: ReturnType<typeof useVirtualList> | undefined
+  const wrapper = mount({
+    setup() { list = useVirtualList(500, 50) },
+    render: () => open.value ? h('div', { ref: 'scroller' }) : h('p'),
+  })
+  vi.useFakeTimers()
+  wrapper.element.scrollTop = 5000
+  list?.onScroll()
+  vi.advanceTimersByTime(20)
+  expect(list?.range.value.start).toBe(94)
+
+  for (const state of [false, true]) {
+    open.value = state
+    await nextTick()
+  }
+  expect(list?.range.value.start).toBe(0)
+})
+
 test('things move unless the reader or the device says no, also after signing out', async () => {
   const auth = useAuthStore()
   const { result: moves } = using(useMotion)

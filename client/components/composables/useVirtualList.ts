@@ -1,4 +1,6 @@
-import { computed, onBeforeUnmount, onMounted, ref, toValue, useTemplateRef, type MaybeRefOrGetter } from 'vue'
+import {
+  computed, nextTick, onBeforeUnmount, onMounted, ref, toValue, useTemplateRef, watch, type MaybeRefOrGetter,
+} from 'vue'
 
 const usualHeight = 800
 
@@ -16,11 +18,26 @@ export function useVirtualList(count: MaybeRefOrGetter<number>, rowHeight: numbe
   onMounted(() => { height.value = scroller.value?.clientHeight || usualHeight })
   onBeforeUnmount(() => cancelAnimationFrame(frame))
 
+  const readOffset = () => { scrolled.value = scroller.value?.scrollTop ?? 0 }
+  // In a sheet that opens again the list begins at its top again.
+  watch(scroller, readOffset)
+
   function onScroll() {
     frame ||= requestAnimationFrame(() => {
       frame = 0
-      scrolled.value = scroller.value?.scrollTop ?? 0
+      const row = document.activeElement
+      const isReachedByKey = row?.matches(':focus-visible')
+      readOffset()
+      if (isReachedByKey) keepKeys(row)
     })
+  }
+
+  /** The keys that scroll go on doing so when the row that had the focus is out of sight, and gone. */
+  async function keepKeys(row: Element | null) {
+    await nextTick()
+    if (!scroller.value || row?.isConnected) return
+    scroller.value.tabIndex = -1
+    scroller.value.focus({ preventScroll: true })
   }
 
   const virtual = computed(() => toValue(count) > threshold)
