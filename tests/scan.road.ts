@@ -45,6 +45,7 @@ road('a barcode leads to its book, or to the form that adds it', async ({ page }
   await page.getByTestId('add-reading').click()
   expect((await added).postDataJSON()).toMatchObject({ status: 'reading', scanned: true })
   await page.getByTestId('scan-found').getByText('On your shelf').waitFor()
+  expect(await page.locator(':focus').textContent(), 'the button just pressed is of no more use').toContain('View')
   await page.getByRole('button', { name: 'Close' }).click()
   await page.getByTestId('search-input').waitFor()
   expect(await cameras()).toEqual(['ended', 'ended'])
