@@ -116,7 +116,9 @@ it('waits for the outside catalogue while it is away, at ever longer intervals, 
   Object.assign(outside, { broken: false, works: { Tide: [{ key: '/works/OL1W', title: 'Tide', author_name: ['Eva Storm'] }] } })
   await ada.post(`/imports/${id}/retry`)
   await backgroundDone()
-  expect(await job(id)).toMatchObject({ status: 'ready', found: 1, missing: 1, nextAttemptAt: null })
+  expect(await ada.get('/imports')).toMatchObject([{ status: 'ready', found: 1, missing: 1, nextAttemptAt: null }])
+  expect(await commit(id)).toEqual({ added: 1, updated: 0 })
+  expect(await ada.get('/imports')).toEqual([])
 })
 
 it('gives up after the fifth try', async () => {

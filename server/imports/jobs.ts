@@ -1,4 +1,4 @@
-import { sql } from 'drizzle-orm'
+import { sql, type SQL } from 'drizzle-orm'
 import type { ImportSource } from '@contract/keys'
 import type { Id, ImportJob } from '@contract/records'
 import type { Asking } from '../books/outside/client'
@@ -30,11 +30,11 @@ const jobsWithCounts = sql`import_jobs cross join lateral (
     count(*) filter (where state = 'review') as review, count(*) filter (where state = 'missing') as missing
   from import_rows where job_id = import_jobs.id and state <> 'added') counts`
 
-/** Jobs that wait for the reader or, once committed, for the outside catalogue. */
+/** Jobs not yet committed, and those with rows that had to wait then: also when their books have been found since. */
 export function importJobList(db: Db, reader: Id): Promise<JsonText<ImportJob[]>> {
   return jsonList<ImportJob>(db, sql`
     select ${jobRecord} as record from ${jobsWithCounts}
-    where ${importJobs.userId} = ${reader} and (${importJobs.committedAt} is null or retrying > 0)
+    where ${importJobs.userId} = ${reader} and (${importJobs.committedAt} is null or retrying + found + review > 0)
     order by ${importJobs.createdAt} desc, ${importJobs.id}`)
 }
 
@@ -51,11 +51,13 @@ export async function startImport(
   if (!imported) throw new ApiError('invalid_body', 'csv')
   const id = await libraryWrite(asking.db, reader, async tx => {
     const ofSource = sql`user_id = ${reader} and source = ${source}`
-    const has = (state: string) => sql`exists (select from import_rows where job_id = id and state = ${state})`
-    if (await firstRow(tx, sql`select from import_jobs where ${ofSource} and ${has('pending')}`)) {
+    const has = (states: SQL) => sql`exists (select from import_rows where job_id = id and state in (${states}))`
+    if (await firstRow(tx, sql`select from import_jobs where ${ofSource} and ${has(sql`'pending'`)}`)) {
       throw new ApiError('import_running')
     }
-    await tx.execute(sql`delete from import_jobs where ${ofSource} and (committed_at is null or ${has('retrying')})`)
+    await tx.execute(sql`
+      delete from import_jobs
+      where ${ofSource} and (committed_at is null or ${has(sql`'retrying', 'found', 'review'`)})`)
 
     const [job] = await tx.insert(importJobs).values({ userId: reader, source }).returning({ id: importJobs.id })
     await tx.execute(sql`
