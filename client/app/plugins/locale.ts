@@ -1,5 +1,6 @@
 import { watch } from 'vue'
-import { loadFallbackTexts, resolveLocale, translator } from '@/i18n'
+import { languageSettled, loadFallbackTexts, resolveLocale, translator } from '@/i18n'
+import { router } from '@/router'
 import { useAuthStore } from '@/stores/auth'
 
 /** Nothing can be said before there are texts. */
@@ -7,6 +8,8 @@ export async function locale() {
   await loadFallbackTexts()
   const auth = useAuthStore()
   localePlugin(() => auth.settings?.locale)
+  // Whoever has just signed in comes to a page in their own language.
+  router.beforeResolve(async () => { await languageSettled() })
 }
 
 /** Shows the app in the language that the reader has set, or else in the one that the device prefers. */
