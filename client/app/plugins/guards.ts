@@ -46,8 +46,12 @@ export function guards() {
     if (redirect) router.replace(redirect).catch(() => window.location.replace(redirect))
   })
 
-  // All tabs of a browser share one sign-in. After a change in another, this one would show and write the wrong books.
+  // All tabs of a browser share one sign-in. After a change in another, this one would show and write the wrong books,
+  // or ask somebody to sign in who has.
   window.addEventListener('storage', ({ key }) => {
-    if (key === readerKey && auth.me && auth.me.id !== lastReader()) window.location.reload()
+    if (key !== readerKey) return
+    const reader = lastReader()
+    const isOutOfDate = auth.me ? auth.me.id !== reader : reader && router.currentRoute.value.meta.guestOnly
+    if (isOutOfDate) window.location.reload()
   })
 }
