@@ -4,14 +4,15 @@ import { readStored, readText, storedKeys, writeStored } from '@/utils/storage'
 
 /** Each book has one running, paused or just stopped session. It is the reader's and stays there, also signed out. */
 const keyPrefix = 'ruvo.session.'
+export const sessionStateKey = (userBookId: Id) => keyPrefix + userBookId
 
 export function loadSessionState(userBookId: Id, readerId: Id): SessionTimerState | null {
-  const state = readStored<SessionTimerState>(keyPrefix + userBookId)
+  const state = readStored<SessionTimerState>(sessionStateKey(userBookId))
   return state?.readerId === readerId ? state : null
 }
 
 export function saveSessionState(state: SessionTimerState | null, userBookId: Id) {
-  writeStored(keyPrefix + userBookId, state)
+  writeStored(sessionStateKey(userBookId), state)
 }
 
 /** The reader's session that runs; of several, the one begun or resumed last. */

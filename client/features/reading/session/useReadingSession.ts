@@ -1,5 +1,5 @@
 import { whenever } from '@vueuse/core'
-import { computed, getCurrentScope, ref } from 'vue'
+import { computed, getCurrentScope, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
 import { useWayBack } from '@/components/layout/useWayBack'
@@ -29,15 +29,17 @@ export function useReadingSession(userBookId: Id) {
 
   const today = computed(() => library.home?.today)
   const goal = computed(() => today.value?.goalMinutes ?? auth.settings?.dailyGoalMinutes ?? usualGoal)
-  const reached = computed(() => sessionGoalFraction(elapsed.value, today.value?.minutes ?? 0, goal.value))
+  const reached = computed(() => {
+    // From midnight on it is another day that the session counts for.
+    const earlier = today.value?.date === dayKey() ? today.value.minutes : 0
+    return sessionGoalFraction(elapsed.value, earlier, goal.value)
+  })
 
   const page = getCurrentScope()
   const stopping = ref(false)
 
   // Home may know the book before it has been asked for by itself. And the evening may be over before it arrives.
-  whenever(book, ({ progressPage }) => {
-    if (!stopping.value) start(progressPage)
-  }, { immediate: true, once: true })
+  const beginNoMore = whenever(book, ({ progressPage }) => start(progressPage), { immediate: true, once: true })
 
   async function open() {
     try {
@@ -51,18 +53,27 @@ export function useReadingSession(userBookId: Id) {
 
   async function stopAndSave() {
     stopping.value = true
+    beginNoMore()
     const session = stop()
     // Without an answer the device keeps the session, and the summary sends it again.
     if (session && sessionCounts(session)) await library.saveSession(session, session.startPage).catch(() => {})
     // Whoever goes back from the summary mustn't begin a new session by it.
-    if (page?.active) await router.replace(`/reading/${userBookId}/session-done`)
+    if (!page?.active) return
+    // Without a connection its code may be missing. The reader is told, and can try again.
+    await router.replace(`/reading/${userBookId}/session-done`).catch(() => { stopping.value = false })
   }
+
+  // Discarded here, or ended in another window.
+  watch(state, session => {
+    if (!session && !stopping.value) leave('/home')
+  })
 
   const asking = ref(false)
   function discard() {
     asking.value = false
-    clear()
-    leave('/home')
+    beginNoMore()
+    if (state.value) clear()
+    else leave('/home')
   }
   function mayDiscard() {
     if (elapsed.value < worthAsking) discard()

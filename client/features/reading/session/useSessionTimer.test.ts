@@ -67,6 +67,17 @@ test('a clock that is put back takes no time away, and the session moves along',
   expect(reopened.elapsed.value, 'by how much it was put back meanwhile, nobody knows').toBe(3_000)
 })
 
+test('what another window stops isn\'t stopped, and counted, once more', () => {
+  const here = openTimer()
+  here.start(12)
+  vi.advanceTimersByTime(60_000)
+  const there = openTimer()
+  there.start(12)
+  const stopped = there.stop()
+  window.dispatchEvent(new StorageEvent('storage', { key: 'ruvo.session.emma' }))
+  expect(here.stop()?.sessionId).toBe(stopped?.sessionId)
+})
+
 test('another reader of the same device finds no session', () => {
   const hers = openTimer()
   hers.start(12)

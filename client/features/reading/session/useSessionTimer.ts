@@ -1,8 +1,8 @@
-import { useIntervalFn } from '@vueuse/core'
+import { useEventListener, useIntervalFn } from '@vueuse/core'
 import { computed, ref } from 'vue'
 import type { Id } from '@contract/records'
 import { useScreenAwake } from '@/core/screenAwake'
-import { loadSessionState, saveSessionState } from '@/core/sessionTimerStorage'
+import { loadSessionState, saveSessionState, sessionStateKey } from '@/core/sessionTimerStorage'
 import { useAuthStore } from '@/stores/auth'
 import {
   isRunning, isStopped, newSessionState, pauseSession, resumeSession, sessionElapsedMs, stopSession, withElapsed,
@@ -33,13 +33,22 @@ export function useSessionTimer(userBookId: Id) {
   useIntervalFn(tick, 1000)
   useScreenAwake(() => running.value)
 
-  function keep<State extends SessionTimerState | null>(next: State): State {
+  function show(next: SessionTimerState | null) {
     state.value = next
-    saveSessionState(next, userBookId)
     now.value = Date.now()
     certain = { elapsed: elapsed.value, at: performance.now() }
+  }
+
+  function keep<State extends SessionTimerState | null>(next: State): State {
+    saveSessionState(next, userBookId)
+    show(next)
     return next
   }
+
+  // Two windows show one session: what is stopped in one of them must not be counted again by the other.
+  useEventListener(window, 'storage', ({ key }) => {
+    if (key === sessionStateKey(userBookId)) show(loadSessionState(userBookId, readerId))
+  })
 
   /** Goes on with a session that is still open, else begins one. */
   function start(startPage: number) {

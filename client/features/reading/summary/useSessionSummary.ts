@@ -20,7 +20,8 @@ export function useSessionSummary(userBookId: Id) {
   const ui = useUiStore()
   const library = useLibraryStore()
 
-  const session = stoppedSession(userBookId, useAuthStore().me?.id ?? '')
+  const readerId = useAuthStore().me?.id ?? ''
+  const session = stoppedSession(userBookId, readerId)
   const counted = session && sessionCounts(session) ? session : null
   const minutes = session ? Math.round(sessionElapsedMs(session) / 60_000) : 0
 
@@ -34,7 +35,13 @@ export function useSessionSummary(userBookId: Id) {
   const book = computed(() => library.books[userBookId])
   const place = usePlaceInBook(() => book.value, session?.startPage)
 
-  const stamp = computed(() => stampNews(saved.value?.today ?? library.home?.today, {
+  const today = computed(() => {
+    const known = library.home?.today
+    if (saved.value || !known || known.date >= dayKey()) return saved.value?.today ?? known
+    // Home hasn't heard of midnight yet, and can't without a connection.
+    return { ...known, minutesLeft: known.goalMinutes, stamped: false }
+  })
+  const stamp = computed(() => stampNews(today.value, {
     minutes: counted && !saved.value ? minutes : 0,
     turned: session !== null && place.page.value > session.startPage,
   }))
@@ -53,9 +60,15 @@ export function useSessionSummary(userBookId: Id) {
     }
   }
 
+  /** This session alone: who has gone back may be reading on already. */
+  function forget() {
+    const kept = loadSessionState(userBookId, readerId)
+    if (session && kept?.sessionId === session.sessionId) saveSessionState(null, userBookId)
+  }
+
   /** The book has left the library, and its sessions with it. */
   function giveUp() {
-    saveSessionState(null, userBookId)
+    forget()
     ui.toast('session.bookGone')
     if (page?.active) leave('/home')
   }
@@ -90,7 +103,7 @@ export function useSessionSummary(userBookId: Id) {
       const arrived = !counted || await saveSession(counted)
       if (arrived) await saveProgress()
       else saveProgress().catch(ui.apiError)
-      saveSessionState(null, userBookId)
+      forget()
 
       if (bookFinished) await library.patch(userBookId, { status: 'read' })
       if (!page?.active) return
