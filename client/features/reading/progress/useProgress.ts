@@ -27,6 +27,8 @@ export function useProgress(userBookId: Id) {
     try {
       book.value = await asked
     } catch (error) {
+      // A load may have shown the change already that has just failed.
+      book.value = library.books[userBookId] ?? book.value
       ui.apiError(error)
     }
   }
@@ -40,7 +42,10 @@ export function useProgress(userBookId: Id) {
   function save() {
     if (!book.value) return
     busy.value = true
-    send().catch(ui.apiError)
+    send().catch(error => {
+      ui.apiError(error)
+      busy.value = false
+    })
     close()
   }
 
