@@ -73,6 +73,18 @@ test('what is scrolled, typed in or dragged itself keeps the sheet in place; its
   expect(['p', '.grip'].map(follows)).toEqual([false, true])
 })
 
+test('a sheet settles also when what the finger holds is replaced meanwhile', () => {
+  const { sheet } = openSheet(390)
+  const { element } = sheet.get('p')
+  const touches = [{ clientY: 300 }]
+  fire(element, 'touchstart', 0, { touches })
+  fire(element, 'touchmove', 100, { touches: [{ clientY: 350 }] })
+  vi.advanceTimersByTime(20)
+  element.remove()
+  fire(element, 'touchend', 500, { touches: [] })
+  expect(sheet.element.style.transform).toBe('')
+})
+
 test.for([
   ['a third of the way', 'touch', [[60, 0], [121, 0]], 200, 1],
   ['not far enough', 'touch', [[60, 0], [119, 0]], 200, 0],

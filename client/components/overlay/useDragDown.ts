@@ -92,7 +92,11 @@ export function useDragDown({ sheet, mayStart, close }: DragOptions) {
         if (drag?.begun) return
         letGo()
         const [finger, another] = event.touches
-        if (finger && !another && mayStart(event.target as Element)) press(finger.clientY, event.timeStamp)
+        const target = event.target as Element
+        if (!finger || another || !mayStart(target)) return
+        press(finger.clientY, event.timeStamp)
+        // When what is touched gives way to what has loaded, it alone hears that the finger has left.
+        for (const end of ['touchend', 'touchcancel']) target.addEventListener(end, release, { once: true })
       },
       touchmove(event: TouchEvent) {
         const [finger] = event.touches
