@@ -3,7 +3,7 @@ import { avatarColors } from './avatarColors'
 import { relativeLuminance } from './colours'
 
 test('a name keeps its colours, from the theme or for a canvas', () => {
-  expect(avatarColors('')).toEqual({ bg: 'var(--c3)', ink: '#2A1228' })
+  expect(avatarColors('')).toEqual({ bg: 'var(--c3)', ink: '#1A0B19' })
   expect(avatarColors('bookworm_2025', true)).toEqual({ bg: '#B88AA8', ink: '#2A1228' })
   expect(avatarColors('📚reader')).toEqual({ bg: 'var(--c2)', ink: 'var(--on)' })
   expect(avatarColors('mara')).toEqual(avatarColors('mara', true))

@@ -12,7 +12,7 @@ interface AvatarPair extends AvatarColors {
   themed?: AvatarColors
 }
 
-const mauve: AvatarPair = { bg: '#B88AA8', ink: '#2A1228', themed: { bg: 'var(--c3)', ink: '#2A1228' } }
+const mauve: AvatarPair = { bg: '#B88AA8', ink: '#2A1228', themed: { bg: 'var(--c3)', ink: '#1A0B19' } }
 const aubergine: AvatarPair = { bg: '#46233F', ink: '#FFFFFF', themed: { bg: 'var(--c1)', ink: 'var(--on)' } }
 const honey: AvatarPair = { bg: '#D9A957', ink: '#2A1228', themed: { bg: 'var(--c4)', ink: '#2A1228' } }
 const sand: AvatarPair = { bg: '#EBCB9C', ink: '#2A1228' }
