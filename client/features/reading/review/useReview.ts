@@ -16,14 +16,18 @@ export function useReview(userBookId: Id) {
   const book = computed(() => library.books[userBookId])
   const atMax = computed(() => clampReviewText(draft.value.text).atMax)
 
+  const opening = ref(false)
   const failed = ref(false)
   async function open() {
-    failed.value = false
+    opening.value = true
     try {
       await review.load(userBookId, (await library.get(userBookId)).rating)
+      failed.value = false
     } catch (error) {
       failed.value = true
       ui.apiError(error)
+    } finally {
+      opening.value = false
     }
   }
 
@@ -40,5 +44,5 @@ export function useReview(userBookId: Id) {
     }
   }
 
-  return { review, draft, waiting, book, atMax, failed, open, post }
+  return { review, draft, waiting, book, atMax, opening, failed, open, post }
 }
