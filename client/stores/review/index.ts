@@ -41,6 +41,8 @@ export const useReviewStore = defineStore('review', () => {
     // Meanwhile another book may have been opened, or an earlier question about this one answered.
     if (id !== userBookId.value || loaded.value) return draft.value
     if (saved) draft.value = { ...emptyReviewDraft(), ...saved, visibility: saved.visibility ?? 'friends' }
+    // The answer may not know yet of stars that were given to the book a moment ago.
+    if (bookRating !== undefined) change({ rating: bookRating })
     loaded.value = true
     return draft.value
   }

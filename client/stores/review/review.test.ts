@@ -78,6 +78,13 @@ test('an unsent draft is still there at the next visit, with the latest rating',
   expect(server.calls).toHaveLength(1)
 })
 
+test('an answer that was given before the latest stars arrived doesn\'t take them back', async () => {
+  fakeServer({ 'GET /library/heights/review': saved })
+  const review = useReviewStore()
+  await review.load('heights', 2.5)
+  expect(review.draft).toMatchObject({ text: 'Moors.', rating: 2.5 })
+})
+
 test('what is changed while a review is sent stays changed', async () => {
   const { server, review } = await openReview()
   const saving = review.save()
