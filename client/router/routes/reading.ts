@@ -5,11 +5,13 @@ export const readingRoutes = [
   page('/reading/:id()/session-done', () => import('@/features/reading/summary/SummaryPage.vue'), {
     darkTop: true, menu: false, tallFoot: true,
   }),
-  page('/reading/:id()/finished', () => import('@/features/reading/finished/FinishedPage.vue'), { darkTop: true, menu: false }),
+  page('/reading/:id()/finished', () => import('@/features/reading/finished/FinishedPage.vue'), {
+    darkTop: true, menu: false, tallFoot: true,
+  }),
   page('/reading/:id()/progress', () => import('@/features/reading/progress/ProgressPage.vue'), { darkTop: true, pageTurn: false }),
   page('/reading/:id()/more', () => import('@/features/reading/status/StatusPage.vue'), { darkTop: true, pageTurn: false }),
   page('/reading/:id()/share', () => import('@/features/reading/finished/ShareFinishedPage.vue')),
-  page('/reading/:id()/review', () => import('@/features/reading/review/ReviewPage.vue')),
+  page('/reading/:id()/review', () => import('@/features/reading/review/ReviewPage.vue'), { tallFoot: true }),
   page('/reading/:id()/review/mood', () => import('@/features/reading/review/MoodPage.vue')),
   page('/reading/:id()/review/warnings', () => import('@/features/reading/review/WarningsPage.vue')),
 ]
