@@ -23,8 +23,9 @@ road('one tap from home leads on in the book, and two books share the place', as
   for (const title of ['Emma', 'Dracula']) {
     const box = page.getByRole('checkbox', { name: `${title} on Home` })
     // The book that Home shows by itself is ticked already: once more makes it the reader's choice.
-    await box.click()
+    await box.press('Enter')
     await expect.poll(() => call('GET', '/home/books').then(({ chosen }) => chosen.length)).toBe(title === 'Emma' ? 1 : 2)
+    expect(await box.evaluate('document.activeElement.ariaLabel')).toBe(`${title} on Home`)
   }
   await page.getByRole('button', { name: 'Move Dracula' }).press('ArrowUp')
   await page.getByTestId('home-books-done').click()
@@ -77,4 +78,12 @@ road('a home that lies open over midnight turns to the new day', async ({ page }
   expect((await morning).ok()).toBe(true)
   expect(await page.getByTestId('home-date').textContent()).not.toBe(before)
   await page.getByRole('heading', { name: 'Hello, nightowl' }).waitFor()
+
+  const nextDay = new Date()
+  nextDay.setDate(nextDay.getDate() + 1)
+  await page.context().setOffline(true)
+  await page.clock.fastForward(24 * 60 * 60_000)
+  const online = page.waitForResponse(response => response.url().endsWith(`/home?date=${dayKey(nextDay)}`))
+  await page.context().setOffline(false)
+  expect((await online).ok()).toBe(true)
 })

@@ -50,9 +50,9 @@ export function useHomePage() {
 
   useLiveStream({ update: loadReads })
 
-  // The page may lie open over midnight, and in a pocket for days.
-  watch(useDayTime(), now => {
-    if (day === dayKey(now)) return
+  // The page may lie open over midnight, and in a pocket for days, where there may be no connection.
+  watch([useDayTime(), () => ui.online], () => {
+    if (!ui.online || day === dayKey()) return
     void loadHome()
     void loadReads()
   })
