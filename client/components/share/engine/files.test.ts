@@ -21,6 +21,7 @@ const fail = (name: string) => () => Promise.reject(new DOMException('', name))
 test.each([
   ['hands it over', () => Promise.resolve(), 'shared', []],
   ['is closed by the reader', fail('AbortError'), 'cancelled', []],
+  ['is still open', fail('InvalidStateError'), 'cancelled', []],
   ['is refused', fail('NotAllowedError'), 'downloaded', ['card.png']],
   ['is missing', undefined, 'downloaded', ['card.png']],
 ])('when the share sheet %s', async (_, share, outcome, expected) => {

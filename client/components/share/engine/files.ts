@@ -17,6 +17,9 @@ export async function saveImageFile(file: Blob, name: string): Promise<boolean> 
   return true
 }
 
+/** Closed by the reader, or still open from the last time: nothing takes its place. */
+const sheetFaults = ['AbortError', 'InvalidStateError']
+
 async function shareInBrowser(png: Blob, name: string, title: string): Promise<'shared' | 'cancelled' | null> {
   const files = [new File([png], name, { type: 'image/png' })]
   if (!navigator.share || !navigator.canShare?.({ files })) return null
@@ -24,7 +27,7 @@ async function shareInBrowser(png: Blob, name: string, title: string): Promise<'
     await navigator.share({ files, title })
     return 'shared'
   } catch (fault) {
-    return fault instanceof Error && fault.name === 'AbortError' ? 'cancelled' : null
+    return fault instanceof Error && sheetFaults.includes(fault.name) ? 'cancelled' : null
   }
 }
 
