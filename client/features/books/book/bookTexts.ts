@@ -8,6 +8,10 @@ const pastels: Colour[] = ['#F4E1D8', '#E9DCC3', '#CFD8CF', '#F9D1AD', '#EFE2EA'
 /** The colour of a book's page as long as the reader hasn't given the book one. */
 export const titlePastel = (title: string): Colour => byName(title, pastels)
 
+/** The colour behind the head of a book. Of what the reader chose for a spine, it keeps words readable. */
+export const pageColour = (title: string, coverColor: Colour | null = null): string =>
+  coverColor ? `color-mix(in srgb, ${coverColor} 40%, #FFF)` : titlePastel(title)
+
 /** Rating, pages and year, as far as they are known. */
 export function bookMetaLine(
   { averageRating, pages, firstPublished }: Pick<BookDetail, 'averageRating' | 'pages' | 'firstPublished'>,

@@ -4,7 +4,7 @@ import { useCoverPatcher } from '@/components/book/useCoverPatcher'
 import { useLibraryStore } from '@/stores/library'
 import { useShelfStore } from '@/stores/shelf'
 import { useUiStore } from '@/stores/ui'
-import { titlePastel } from './bookTexts'
+import { pageColour } from './bookTexts'
 import { useBookDetail } from './useBookDetail'
 
 /** One work with all that is known of it, and until that arrives, what the reader's own shelves know. */
@@ -31,7 +31,7 @@ export function useBook(id: Id) {
     ? detail.value.myBook
     : [...Object.values(shelf.tabs).flat(), ...Object.values(library.books)].find(({ book }) => book.id === id) ?? null)
   const book = computed(() => detail.value ?? ownBook.value?.book ?? null)
-  const colour = computed(() => book.value && (ownBook.value?.coverColor ?? titlePastel(book.value.title)))
+  const colour = computed(() => book.value && pageColour(book.value.title, ownBook.value?.coverColor))
 
   function showRemoved() {
     const removed = detail.value?.myBook
