@@ -85,6 +85,17 @@ test('a page seen before shows at once while a fresh one loads', async () => {
   expect(discover.pages).toEqual({})
 })
 
+test('the page that was asked for last stands, in whichever order the answers come', async () => {
+  const server = fakeServer()
+  const discover = useDiscoverStore()
+  const loads = [discover.fetch('', 'autumn'), discover.fetch('', 'winter')]
+  server.call('GET /discover?season=winter&lang=en').answer({ tbrCount: 2, bestsellers: null } as DiscoverPage)
+  await loads[1]
+  server.call('GET /discover?season=autumn&lang=en').answer({ tbrCount: 1, bestsellers: null } as DiscoverPage)
+  await loads[0]
+  expect(discover.pages['']?.tbrCount).toBe(2)
+})
+
 test('a tip comes back, and a rating goes, when the server did not take it', async () => {
   const server = fakeServer()
   const discover = useDiscoverStore()

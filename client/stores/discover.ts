@@ -3,7 +3,7 @@ import { ref } from 'vue'
 import type { DiscoverMood, DismissKind, Season } from '@contract/keys'
 import type { BestsellerLists, Book, DiscoverPage, DiscoverWhy, Id } from '@contract/records'
 import { apiRequest } from '@/core/api'
-import { freshAnswers } from '@/core/latest'
+import { answersInOrder, freshAnswers } from '@/core/latest'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { patchOptimistically } from '@/core/patchOptimistically'
 import { isBookGone } from '@/core/sendSession'
@@ -35,12 +35,15 @@ export const useDiscoverStore = defineStore('discover', () => {
   let ratings = new OptimisticSequencer<typeof rated.value>()
   const { ask, outdate } = freshAnswers()
   booksChanged.on(outdate)
+  /** One for each mood: in another language or season the same page is asked for anew. */
+  let orders: Partial<Record<MoodChoice, ReturnType<typeof answersInOrder>>> = {}
 
   readerChanged.on(() => {
     for (const marks of [pages, loading, failed, added, hidden, rated, why]) marks.value = {}
     bestsellers.value = null
     moving.clear()
     ratings = new OptimisticSequencer()
+    orders = {}
   })
 
   async function load(mood: MoodChoice, season: Season, force = false): Promise<DiscoverPage> {
@@ -51,14 +54,17 @@ export const useDiscoverStore = defineStore('discover', () => {
   }
 
   async function fetch(mood: MoodChoice, season: Season): Promise<DiscoverPage> {
+    const isNews = (orders[mood] ??= answersInOrder())()
     loading.value[mood] = true
     failed.value[mood] = false
     const params = new URLSearchParams({ season, lang: translator.locale.value, ...(mood && { mood }) })
     try {
       const page = await ask(() => apiRequest<DiscoverPage>(`/discover?${params}`))
-      pages.value[mood] = page
-      failed.value[mood] = false
-      markOnList(page.bestsellers)
+      if (isNews()) {
+        pages.value[mood] = page
+        failed.value[mood] = false
+        markOnList(page.bestsellers)
+      }
       return page
     } catch (error) {
       failed.value[mood] = true
