@@ -50,4 +50,6 @@ it('refuses what is no export', () => {
   expect(readExport('goodreads', 'name,price\ntea,2')).toBeNull()
   expect(readExport('storygraph', 'Title,Authors\n"never closed')).toBeNull()
   expect(readExport('goodreads', '')).toBeNull()
+  expect(readExport('goodreads', `${storygraph}\nTide,Jo Berg`)).toBeNull()
+  expect(readExport('storygraph', `${goodreads}\n1,Tide,Jo Berg`)).toBeNull()
 })

@@ -13,12 +13,15 @@ type Line = (column: string) => string
 export function readExport(source: ImportSource, csv: string): ImportedRow[] | null {
   const [head, ...lines] = readTable(csv) ?? []
   const columns = head?.map(name => name.trim().toLowerCase())
-  if (!columns?.includes('title')) return null
+  if (!columns?.includes('title') || !columns.includes(authorColumn[source])) return null
   return lines
     .map(values => (column: string) => plain(values[columns.indexOf(column)] ?? ''))
     .map(readers[source])
     .filter(row => row.title || row.isbn)
 }
+
+/** Also tells the two services' files apart: read as the other's, no book in them would be found. */
+const authorColumn: Record<ImportSource, string> = { goodreads: 'author', storygraph: 'authors' }
 
 function readTable(csv: string): string[][] | null {
   try {

@@ -1,11 +1,12 @@
 import { computed, onBeforeUnmount, ref } from 'vue'
 import { importSources, type ImportSource } from '@contract/keys'
 import type { ImportJob } from '@contract/records'
-import { apiRequest } from '@/core/api'
+import { ApiError, apiRequest } from '@/core/api'
 import { latestCall } from '@/core/latest'
+import { useTranslate } from '@/i18n'
 import { booksChanged, booksImported } from '@/stores/channel'
 import { useUiStore } from '@/stores/ui'
-import { importAddCount, importPercent, importRetrySummary } from '@/utils/importChecks'
+import { importAddCount, importPercent, importRetrySummary, looksLikeExport } from '@/utils/importChecks'
 
 /** Books that are new on the shelves, and books that were completed there. */
 interface Committed { added: number, updated: number }
@@ -22,6 +23,7 @@ const oneOfEachSource = (jobs: ImportJob[]) =>
 
 /** The reader's imports, from the upload to the shelf. */
 export function useImports() {
+  const { t } = useTranslate()
   const ui = useUiStore()
   const jobs = ref<ImportJob[]>([])
   const uploading = ref<ImportSource | null>(null)
@@ -82,12 +84,16 @@ export function useImports() {
   }
 
   async function upload(source: ImportSource, csv: string) {
+    const refuse = () => ui.toast('import.notExport', 'error', { source: t(`import.${source}`) })
+    if (!looksLikeExport(csv, source)) return refuse()
     uploading.value = source
     try {
       keep(await apiRequest<ImportJob>('/imports', { method: 'POST', body: { source, csv } }))
       void follow()
     } catch (fault) {
-      ui.apiError(fault)
+      // The server reads the columns one by one.
+      if (fault instanceof ApiError && fault.code === 'invalid_body') refuse()
+      else ui.apiError(fault)
     } finally {
       uploading.value = null
     }
