@@ -43,8 +43,7 @@ export function useShelfList() {
   watch(tab, key => {
     states[key] = key in shelf.tabs ? 'there' : undefined
     void load()
-  })
-  void load()
+  }, { immediate: true })
 
   const sort = ref<ListSort>('date')
   const filters = ref(noFilters())
