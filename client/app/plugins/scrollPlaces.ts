@@ -1,5 +1,6 @@
 import { nextTick } from 'vue'
 import { router } from '@/router'
+import { readerChanged } from '@/stores/channel'
 
 interface Place {
   /** The first class of what was scrolled; any other may tell of a state. */
@@ -22,6 +23,7 @@ export function scrollPlaces() {
     if (target instanceof Element) scrolled.add(target)
   }, { capture: true, passive: true })
   router.options.history.listen(() => { returns = true })
+  readerChanged.on(() => left.clear())
 
   // The new page isn't drawn yet: the old one still stands as the reader left it.
   router.afterEach(async (to, from, failure) => {
