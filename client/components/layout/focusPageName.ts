@@ -15,7 +15,12 @@ export function focusPageName() {
 /** For a panel that goes when its button has been pressed: the focus doesn't go with it, but to the page's name. */
 export function useFocusAfter(panel: Readonly<Ref<HTMLElement | null>>) {
   let hadFocus = false
-  onBeforeUnmount(() => { hadFocus = !!panel.value?.contains(document.activeElement) })
+  onBeforeUnmount(() => {
+    const focused = document.activeElement
+    // A button has lost it for as long as it works.
+    hadFocus = !!panel.value?.contains(focused)
+      || (focused === document.body && !!panel.value?.querySelector('[aria-busy="true"]'))
+  })
   onUnmounted(async () => {
     await nextTick()
     if (hadFocus) focusPageName()
