@@ -7,6 +7,8 @@ const farEnough = 0.3
 const fastEnough = 0.5
 
 interface Swipe {
+  /** Another finger on the panel is none of its business. */
+  pointerId: number
   startX: number
   startY: number
   /** Of the last move. */
@@ -27,10 +29,11 @@ export function useSwipeAway({ panel, mayStart, close }: SwipeOptions) {
   const offset = ref(0)
   let swipe: Swipe | null = null
 
-  function release() {
+  function release({ pointerId }: PointerEvent) {
+    if (!swipe || pointerId !== swipe.pointerId) return
     const dropped = swipe
     swipe = null
-    if (!dropped?.begun || !panel.value) return
+    if (!dropped.begun || !panel.value) return
     if (offset.value > farEnough * panel.value.offsetWidth || dropped.speed > fastEnough) close()
     else offset.value = 0
   }
@@ -46,10 +49,11 @@ export function useSwipeAway({ panel, mayStart, close }: SwipeOptions) {
     touches: {
       pointerdown(event: PointerEvent) {
         if (event.pointerType === 'mouse' || swipe?.begun || !mayStart(event.target as Element)) return
-        swipe = { startX: event.clientX, startY: event.clientY, time: event.timeStamp, speed: 0, begun: false }
+        const { pointerId, clientX: startX, clientY: startY, timeStamp: time } = event
+        swipe = { pointerId, startX, startY, time, speed: 0, begun: false }
       },
       pointermove(event: PointerEvent) {
-        if (!swipe || event.pointerType === 'mouse') return
+        if (!swipe || event.pointerId !== swipe.pointerId) return
         const way = event.clientX - swipe.startX
         if (!swipe.begun) {
           const isVertical = Math.abs(way) < Math.abs(event.clientY - swipe.startY)
