@@ -24,7 +24,7 @@ const emma = {
 
 test.for([
   [{}, ['3 mrt finished']],
-  [{ startedOn: '2026-03-01', pageCount: 1200 }, ['3 mrt finished', '3 days 3', '1.200 pages 1200']],
+  [{ startedOn: '2023-03-03', pageCount: 1200 }, ['3 mrt finished', '1.097 days 1097', '1.200 pages 1200']],
   [{ startedOn: '2026-03-03', pageCount: 1 }, ['3 mrt finished', '1 days 1', '1 pages 1']],
   [{ finishedOn: null, startedOn: '2026-03-01' }, []],
 ] as const)('the picture tells only what is known: %o', ([fields, figures]) => {

@@ -33,7 +33,7 @@ function figures(
   const days = readingDays(startedOn, finishedOn)
   return [
     finishedOn && { value: formatShortDay(finishedOn, locale), label: translate('kast.bookShare.finished', {}) },
-    days && { value: String(days), label: translate('kast.bookShare.days', {}, days) },
+    days && { value: formatCount(days, locale), label: translate('kast.bookShare.days', {}, days) },
     pageCount && { value: formatCount(pageCount, locale), label: translate('kast.bookShare.pages', {}, pageCount) },
   ].filter(figure => !!figure)
 }
