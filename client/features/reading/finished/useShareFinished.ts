@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, getCurrentScope, ref, shallowRef } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { BookReview, Id, ShelfPrivacy, UserBook } from '@contract/records'
 import { canShareFinished, quoteExcerpt, shelfVisibilities } from '@/components/share/finishedBook'
@@ -27,6 +27,7 @@ export function useShareFinished(userBookId: Id) {
     return book.value && finishedCard(book.value, choices, t, locale.value)
   })
 
+  const page = getCurrentScope()
   async function open() {
     try {
       const [found, privacy, written] = await Promise.all([
@@ -36,7 +37,7 @@ export function useShareFinished(userBookId: Id) {
       ])
       const shelf = typeof query.tab === 'string' ? query.tab : null
       if (!canShareFinished(found, shelfVisibilities(privacy, found.status, shelf))) {
-        await router.replace(`/book/${found.book.id}`)
+        if (page?.active) await router.replace(`/book/${found.book.id}`)
         return
       }
       showQuote.value = written?.visibility !== 'private'
