@@ -55,6 +55,18 @@ test('what was asked about an earlier file says nothing about the new one', asyn
   expect(server.names().slice(-2)).toEqual(['POST /imports', 'GET /imports/new'])
 })
 
+test('a retry that is answered late does not bring back the file that a new one has replaced', async () => {
+  const old = job('old', { status: 'retrying', pending: 0, retrying: 9 })
+  const { server, imports } = await panelWith([old])
+  void imports.retry()
+  void imports.upload('goodreads', 'title,author')
+  server.call('POST /imports').answer(job('new'))
+  await pass()
+  server.call('POST /imports/old/retry').answer(old)
+  await pass()
+  expect(imports.jobs.value).toEqual([job('new')])
+})
+
 test('books that were added are not offered again, also when the next import fails', async () => {
   const second = job('second', { source: 'storygraph', ...matched })
   const { server, imports } = await panelWith([job('first', matched), second])

@@ -45,6 +45,8 @@ export function useImports() {
   const ready = computed(() => jobs.value.length > 0 && !matching.value)
 
   const keep = (job: ImportJob) => { jobs.value = oneOfEachSource([job, ...jobs.value]) }
+  /** Not when another file has taken its place meanwhile. */
+  const renew = (job: ImportJob) => { if (jobs.value.some(({ id }) => id === job.id)) keep(job) }
 
   /** Whoever follows the jobs anew takes over: what is on its way to the one before no longer counts. */
   const takeOver = latestCall()
@@ -63,7 +65,7 @@ export function useImports() {
         for (const { id } of open) {
           if (!isFollowing()) return
           const job = await apiRequest<ImportJob>(`/imports/${id}`)
-          if (isFollowing()) keep(job)
+          if (isFollowing()) renew(job)
         }
         checkedAt.value = new Date()
       } catch (fault) {
@@ -104,7 +106,7 @@ export function useImports() {
     takeOver()
     try {
       for (const { id } of jobs.value.filter(isRetrying)) {
-        keep(await apiRequest<ImportJob>(`/imports/${id}/retry`, { method: 'POST' }))
+        renew(await apiRequest<ImportJob>(`/imports/${id}/retry`, { method: 'POST' }))
       }
       checkedAt.value = new Date()
     } catch (fault) {
