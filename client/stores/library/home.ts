@@ -83,6 +83,13 @@ export function useHome({ books, withChanges, ask, write }: Library) {
     if (book.status !== 'reading') home.value.reading = list.filter(({ id }) => id !== book.id)
     else if (index < 0) list.unshift(book)
     else list[index] = book
+
+    // The server will suggest what was read last. Until it does, one tap on home would lead on in another book.
+    const suggested = list.find(({ id }) => id === homeBooks.value?.automatic)
+    const isNewest = (book.lastReadAt ?? '') > (suggested?.lastReadAt ?? '')
+    if (homeBooks.value && book.status === 'reading' && isNewest) {
+      homeBooks.value = { ...homeBooks.value, automatic: book.id }
+    }
   }
 
   function dropFromHome(id: Id) {

@@ -38,6 +38,9 @@ test('the home screen follows the books', async () => {
   library.remember(userBook('emma', { status: 'read' }))
   library.remember(userBook('oz'))
   expect(library.reading.map(book => book.id)).toEqual(['oz', 'dracula'])
+  library.remember(userBook('dracula', { lastReadAt: `${today}T20:00:00Z` }))
+  library.remember(userBook('oz', { lastReadAt: `${today}T08:00:00Z` }))
+  expect(library.homeBooks?.automatic, 'what was read last').toBe('dracula')
 
   library.setToday({ date: today, minutes: 12, goalMinutes: 20, minutesLeft: 8, stamped: false, currentStreak: 3 })
   expect(library.home?.week[0]).toMatchObject({ minutes: 12, state: 'none' })
