@@ -82,6 +82,11 @@ test('the answer to an older text never takes the place of what is offered', asy
   await answer('em')
   expect(offered()).toEqual(['Found emma'])
 
+  await type('emil')
+  await sheet.get('input').setValue('emily')
+  await answer('emil')
+  expect(offered()).toEqual(['Found emma'])
+
   await type('dune')
   await type('')
   await answer('dune')

@@ -25,25 +25,44 @@ export function useBookPicker(options: BookPickerOptions) {
   /** Null while the reader's own books are offered. */
   const found = ref<Book[] | null>(null)
   const searching = ref(false)
+  const loadingOwn = ref(false)
+  const waiting = computed(() => !found.value && (searching.value || loadingOwn.value))
   const books = computed<Book[]>(() => found.value ?? offeredBooks(own.value, query.value, options.statuses))
-
-  watch(() => options.open, async isOpen => {
-    if (!isOpen) return
-    query.value = options.initial ?? ''
-    // Without them there is still the catalogue, and the next opening tries again.
-    if (!own.value.length) own.value = ownBooksOf(await library.list().catch(() => []))
-  }, { immediate: true })
 
   const takeTurn = latestCall()
   const { start: searchSoon, stop: wait } = useTimeoutFn(search, 300, { immediate: false })
 
-  watch(query, text => {
+  /** What is still on its way is for another text, or for a sheet that has been closed. */
+  function dropSearch() {
     wait()
-    if (text.trim().length >= 2) return searchSoon()
     takeTurn()
+  }
+
+  function followText() {
+    dropSearch()
+    if (query.value.trim().length >= 2) return searchSoon()
     found.value = null
     searching.value = false
-  })
+  }
+  watch(query, followText)
+
+  watch(() => options.open, isOpen => {
+    if (!isOpen) {
+      dropSearch()
+      searching.value = false
+      return
+    }
+    query.value = options.initial ?? ''
+    followText()
+    if (!own.value.length) void loadOwn()
+  }, { immediate: true })
+
+  /** Without them there is still the catalogue, and the next opening tries again. */
+  async function loadOwn() {
+    loadingOwn.value = true
+    own.value = ownBooksOf(await library.list().catch(() => []))
+    loadingOwn.value = false
+  }
 
   async function search() {
     const isNewest = takeTurn()
@@ -61,5 +80,5 @@ export function useBookPicker(options: BookPickerOptions) {
     }
   }
 
-  return { query, books, found, searching }
+  return { query, books, found, waiting }
 }
