@@ -66,6 +66,16 @@ test('what is being typed stays when something else about the stepper changes', 
   expect(input.element.value).toBe('50')
 })
 
+test('a number typed as it was is done with when the field is left', async () => {
+  const { value, input, more } = stepper(22)
+  await input.setValue('22')
+  await input.trigger('blur')
+  value.value = 7
+  await nextTick()
+  await more?.trigger('keydown', { key: 'Enter' })
+  expect(value.value).toBe(8)
+})
+
 test('a typed number is read by its digits and kept in range', async () => {
   const { value, input } = stepper(9, minutes)
   expect(input.element.value).toBe('09')
