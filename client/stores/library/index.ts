@@ -96,7 +96,10 @@ export const useLibraryStore = defineStore('library', () => {
 
   /** Takes a book out of the library, but only when the server has agreed: its history goes with it. */
   async function remove(id: Id, workId = books.value[id]?.book.id) {
-    await write(`/library/${id}`, 'DELETE')
+    await write(`/library/${id}`, 'DELETE').catch(error => {
+      // Removed on another device: that is what the reader wants.
+      if (!isBookGone(error)) throw error
+    })
     delete books.value[id]
     dropFromHome(id)
     bookRemoved.trigger({ userBookId: id, workId: workId ?? null })

@@ -146,6 +146,11 @@ test('a book leaves only when the server agrees', async () => {
   expect(library.reading.map(book => book.id)).toEqual(['dracula'])
   expect(library.homeBooks).toEqual({ automatic: null, chosen: ['dracula'] })
   expect(removed).toHaveBeenCalledWith({ userBookId: 'emma', workId: 'work-emma' })
+
+  const removedElsewhere = library.remove('dracula')
+  server.call('DELETE /library/dracula').refuse('not_found', 404)
+  await removedElsewhere
+  expect(library.reading).toEqual([])
 })
 
 test('a session without an answer is sent again under its id, by its own reader alone', async () => {
