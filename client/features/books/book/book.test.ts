@@ -4,6 +4,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { Book, BookDetail, UserBook } from '@contract/records'
 import { loadFallbackTexts, translator } from '@/i18n'
+import { bookRemoved } from '@/stores/channel'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer } from '@/testing/fakeServer'
@@ -79,16 +80,16 @@ test('without the latest reading, an earlier one is the reader\'s again', async 
   const reading = (id: string, rereadIndex: number) => ({ id, rereadIndex, coverColor: null, book: emma })
   const loaded = (myBook: unknown) => ({ ...emma, coverUrl: null, myBook })
   const server = fakeServer({ 'GET /books/w1': loaded(reading('second', 1)) })
-  const { book, ownBook, load, failed, showRemoved } = useBook('w1')
+  const { book, ownBook, load, failed } = useBook('w1')
   useLibraryStore().books.second = reading('second', 1) as unknown as UserBook
   expect(book.value?.title, 'known from the shelf').toBe('Emma')
   await load()
 
   server.rules['GET /books/w1'] = loaded(reading('first', 0))
-  showRemoved()
+  void bookRemoved.trigger({ userBookId: 'second', workId: 'w1' })
   expect(ownBook.value).toBeNull()
   await vi.waitFor(() => expect(ownBook.value?.id).toBe('first'))
-  showRemoved()
+  void bookRemoved.trigger({ userBookId: 'first', workId: 'w1' })
   await flushPromises()
   expect([ownBook.value, failed.value]).toEqual([null, false])
 })

@@ -1,6 +1,7 @@
 import { computed, ref } from 'vue'
 import type { BookCover, Id } from '@contract/records'
 import { useCoverPatcher } from '@/components/book/useCoverPatcher'
+import { bookRemoved } from '@/stores/channel'
 import { useLibraryStore } from '@/stores/library'
 import { useShelfStore } from '@/stores/shelf'
 import { useUiStore } from '@/stores/ui'
@@ -33,13 +34,13 @@ export function useBook(id: Id) {
   const book = computed(() => detail.value ?? ownBook.value?.book ?? null)
   const colour = computed(() => book.value && pageColour(book.value.title, ownBook.value?.coverColor))
 
-  function showRemoved() {
+  bookRemoved.on(({ userBookId }) => {
     const removed = detail.value?.myBook
-    if (!detail.value || !removed) return
+    if (!detail.value || removed?.id !== userBookId) return
     Object.assign(detail.value, { myBook: null, myStatus: null, myUserBookId: null })
     // Of a book read more than once, the reading before this one is still there.
     if (removed.rereadIndex) void load()
-  }
+  })
 
   function showCover(cover: BookCover) {
     const { coverUrl, coverTint = null } = cover
@@ -47,5 +48,5 @@ export function useBook(id: Id) {
     patchCover(cover)
   }
 
-  return { detail, failed, load, ownBook, book, colour, showRemoved, showCover }
+  return { detail, failed, load, ownBook, book, colour, showCover }
 }
