@@ -3,6 +3,7 @@ import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
 import { h, nextTick, ref } from 'vue'
 import HomeStepper from './HomeStepper.vue'
+import SearchBox from './SearchBox.vue'
 import Stars from './Stars.vue'
 
 enableAutoUnmount(afterEach)
@@ -86,6 +87,13 @@ test('a typed number is read by its digits and kept in range', async () => {
     typed.push([value.value, input.element.value])
   }
   expect(typed).toEqual([[7, '07'], [59, '59'], [15, '15'], [3, '03'], [0, '00'], [0, '00']])
+})
+
+test('a search hears of every letter while the keyboard still composes the word', async () => {
+  const wrapper = mount(SearchBox, { props: { label: 'Search', modelValue: '' } })
+  await wrapper.get('input').trigger('compositionstart')
+  await wrapper.get('input').setValue('du')
+  expect(wrapper.emitted('update:modelValue')).toEqual([['du']])
 })
 
 test('stars are given in halves, by key and by press', async () => {
