@@ -50,6 +50,7 @@ export function useProgress(userBookId: Id) {
   }
 
   async function finish() {
+    if (busy.value) return
     busy.value = true
     try {
       // The last minutes of a book count like all others.

@@ -98,6 +98,7 @@ export function useSessionSummary(userBookId: Id) {
   const busy = ref(false)
 
   async function close(bookFinished: boolean) {
+    if (busy.value) return
     busy.value = true
     try {
       const arrived = !counted || await saveSession(counted)
