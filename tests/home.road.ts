@@ -46,6 +46,14 @@ road('home takes the order and the blocks that the reader gives it', async ({ pa
   const from = await handle.boundingBox()
   const to = await rows.first().boundingBox()
   if (!from || !to) throw new Error('The rows are not on the page.')
+  // Pressed and gone at once, a mouse takes no row along.
+  await page.mouse.move(to.x + 150, to.y + 20)
+  await page.mouse.down()
+  await page.mouse.move(5, 5)
+  await page.mouse.up()
+  await page.waitForTimeout(300)
+  expect(await rows.and(page.locator('.lifted')).count()).toBe(0)
+
   await page.mouse.move(from.x + 20, from.y + 20)
   await page.mouse.down()
   await page.mouse.move(from.x + 20, to.y, { steps: 4 })

@@ -77,6 +77,8 @@ export function useDragReorder(count: () => number, onMove: (from: number, to: n
     forgetPress()
     const { clientX: x, clientY: y, pointerId } = event
     const row = event.currentTarget as Element | null
+    // A mouse that is off and away at once is heard of as well.
+    row?.setPointerCapture(pointerId)
     const timer = setTimeout(() => {
       press = null
       lift(index, y, pointerId, row)
