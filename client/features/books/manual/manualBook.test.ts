@@ -15,14 +15,15 @@ test.for<[Partial<ManualBookForm>, string[]]>([
   [{ pages: '0', year: '2101' }, ['pages', 'year']],
   [{ pages: '100001', year: '19x4' }, ['pages', 'year']],
   [{ pages: '12.5' }, ['pages']],
+  [{ pages: '100.001' }, ['pages']],
 ])('with %j, what is wrong is %j', ([fields, wrong]) => {
   expect(Object.keys(manualBookErrors({ ...form, ...fields }))).toEqual(wrong)
 })
 
 test('numbers, the ISBN and the day are sent as the server keeps them', () => {
   vi.useFakeTimers({ now: new Date(2025, 2, 14), toFake: ['Date'] })
-  expect(manualBookRequest({ ...form, pages: '120' })).toEqual({
-    title: 'Deep Water', author: 'Mo Reed', pages: 120, year: null, isbn: '080442957X', format: 'ebook', status: 'read',
+  expect(manualBookRequest({ ...form, pages: '1.200' })).toEqual({
+    title: 'Deep Water', author: 'Mo Reed', pages: 1200, year: null, isbn: '080442957X', format: 'ebook', status: 'read',
     cover: null, localDate: '2025-03-14',
   })
   vi.useRealTimers()

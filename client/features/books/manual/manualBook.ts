@@ -17,7 +17,8 @@ export interface ManualBookForm {
   cover: string | null
 }
 
-const numberOf = (text: string) => text.trim() ? Number(text) : null
+/** Between its groups of three digits, a thousand is written with a point, a comma or a space. */
+const numberOf = (text: string) => text.trim() ? Number(text.replace(/(\d)[.,\s](?=\d{3}(?!\d))/g, '$1')) : null
 
 const isWithin = (text: string, min: number, max: number) => {
   const number = numberOf(text)

@@ -1,4 +1,4 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { UserBook } from '@contract/records'
 import { ApiError, apiRequest } from '@/core/api'
@@ -35,6 +35,8 @@ export function useManualBook() {
     cover: null,
   })
   const saving = ref(false)
+  let left = false
+  onScopeDispose(() => { left = true })
 
   /** Nothing is called wrong before the reader has tried to save. */
   const tried = ref(false)
@@ -60,7 +62,7 @@ export function useManualBook() {
       library.remember(added)
       workMarked.trigger({ workId: added.book.id, status: added.status, userBookId: added.id })
       ui.toast('find.manual.saved', 'info', { title: added.book.title })
-      await router.replace(`/book/${added.book.id}`)
+      if (!left) await router.replace(`/book/${added.book.id}`)
     } catch (error) {
       const key = error instanceof ApiError && errorKeys[error.code]
       if (key) ui.toast(key)
