@@ -160,3 +160,16 @@ test('tab stays in the top overlay, escape closes it alone, and the focus finds 
   expect(open.sheet).toBe(false)
   expect(focused()).toBe('opener')
 })
+
+test('back from a group of radio buttons at the beginning, tab goes round to the end', async () => {
+  const wrapper = mount(BottomSheet, {
+    props: { open: true, label: 'Why' },
+    slots: { default: '<input type="radio" name="a"><input type="radio" name="a" id="chosen" checked><button id="send" />' },
+    attachTo: document.body,
+  })
+  await nextTick()
+  const { element } = wrapper.get<HTMLElement>('#chosen')
+  element.focus()
+  element.dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', shiftKey: true, bubbles: true }))
+  expect(document.activeElement?.id).toBe('send')
+})

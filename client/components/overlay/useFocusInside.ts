@@ -50,7 +50,7 @@ export function useTabInside({ element, isTop }: Overlay) {
     const stops = stopsIn(dialog)
     const [end, otherEnd] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]]
     const focused = document.activeElement
-    const staysInside = dialog.contains(focused) && focused !== end && !(event.shiftKey && focused === dialog)
+    const staysInside = dialog.contains(focused) && !isSameStop(focused, end) && !(event.shiftKey && focused === dialog)
     if (end && staysInside) return
     event.preventDefault()
     focus(otherEnd ?? dialog)
@@ -59,8 +59,18 @@ export function useTabInside({ element, isTop }: Overlay) {
 
 const focus = (element: HTMLElement) => element.focus({ preventScroll: true })
 
-const stopsIn = (dialog: HTMLElement) =>
-  [...dialog.querySelectorAll<HTMLElement>(controls)].filter(stop => stop.checkVisibility?.() ?? true)
+/** Tab knows one button of a group of radio buttons: the chosen one, or else any of them. */
+const radioGroup = (element: Element | null | undefined) =>
+  element instanceof HTMLInputElement && element.type === 'radio' ? element.name : undefined
+
+const isSameStop = (one: Element | null, other: Element | undefined) =>
+  one === other || (radioGroup(one) !== undefined && radioGroup(one) === radioGroup(other))
+
+function stopsIn(dialog: HTMLElement): HTMLElement[] {
+  const chosen = new Set([...dialog.querySelectorAll('[type=radio]:checked')].map(radioGroup))
+  return [...dialog.querySelectorAll<HTMLElement>(controls)].filter(stop =>
+    (stop.checkVisibility?.() ?? true) && (stop.matches(':checked') || !chosen.has(radioGroup(stop))))
+}
 
 /** Some browsers don't focus a button that is pressed. */
 function focusedElement(): HTMLElement | null {
