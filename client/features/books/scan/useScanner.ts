@@ -1,4 +1,4 @@
-import { onMounted, ref, type Ref } from 'vue'
+import { onMounted, ref, watch, type Ref } from 'vue'
 import { isBookEan, isValidIsbn } from '@contract/isbn'
 import { scanBarcode } from '@/core/phone/barcodes'
 import { hapticTap } from '@/core/phone/haptics'
@@ -17,6 +17,7 @@ export function useScanner(video: Readonly<Ref<HTMLVideoElement | null>>) {
   const hasScanner = ref(false)
   const typed = ref('')
   const invalid = ref(false)
+  watch(typed, () => { invalid.value = false })
 
   onMounted(() => isNative() ? openScanner() : watchCamera())
 
@@ -31,10 +32,10 @@ export function useScanner(video: Readonly<Ref<HTMLVideoElement | null>>) {
 
   async function watchCamera() {
     await startCamera()
-    if (camera.value === 'on') await watch()
+    if (camera.value === 'on') await watchVideo()
   }
 
-  async function watch() {
+  async function watchVideo() {
     // A camera without anything that reads barcodes is none.
     if (video.value) await watchForBarcode(video.value, accept).catch(stopCamera)
   }
@@ -55,7 +56,7 @@ export function useScanner(video: Readonly<Ref<HTMLVideoElement | null>>) {
     phase.value = 'scan'
     typed.value = ''
     invalid.value = false
-    if (camera.value === 'on') await watch()
+    if (camera.value === 'on') await watchVideo()
     else if (hasScanner.value) await openScanner()
   }
 
