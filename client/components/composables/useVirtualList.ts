@@ -1,3 +1,4 @@
+import { useEventListener } from '@vueuse/core'
 import {
   computed, nextTick, onBeforeUnmount, onMounted, ref, toValue, useTemplateRef, watch, type MaybeRefOrGetter,
 } from 'vue'
@@ -15,7 +16,9 @@ export function useVirtualList(count: MaybeRefOrGetter<number>, rowHeight: numbe
   const height = ref(usualHeight)
   let frame = 0
 
-  onMounted(() => { height.value = scroller.value?.clientHeight || usualHeight })
+  const measure = () => { height.value = scroller.value?.clientHeight || usualHeight }
+  onMounted(measure)
+  useEventListener(window, 'resize', measure)
   onBeforeUnmount(() => cancelAnimationFrame(frame))
 
   const readOffset = () => { scrolled.value = scroller.value?.scrollTop ?? 0 }
