@@ -36,6 +36,16 @@ test('a book that arrives late begins no session for a reader who has left', asy
   expect(loadSessionState('emma', 'mara')).toBeNull()
 })
 
+test('nor for one who has discarded it', async () => {
+  const server = fakeServer()
+  const { open, discard } = openSession()
+  void open()
+  discard()
+  server.call('GET /library/emma').answer({ id: 'emma', progressPage: 10 })
+  await settled()
+  expect(loadSessionState('emma', 'mara')).toBeNull()
+})
+
 test('nor for one who has stopped already', async () => {
   const server = fakeServer()
   saveSessionState(newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 10 }, Date.now() - 60_000), 'emma')
