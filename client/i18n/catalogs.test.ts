@@ -22,7 +22,6 @@ const placeholdersOf = (text: string) => [...new Set(text.match(/\{\w+\}/g))].so
 // Words that stand beside their number: Polish inflects them, the other languages have one plural word.
 const inflectedInPolish = new Set([
   'challenges.goals.booksUnit', 'challenges.goals.pagesUnit',
-  'find.author.booksLabel',
   'social.g5.chaptersUnit',
   'wrapped.totals.pages', 'wrapped.totals.hours', 'wrapped.records.thickestValue',
 ])
