@@ -8,3 +8,6 @@ const groupsThousands = ['es']
 /** 4 is 4.0, so that ratings can be compared at a glance. */
 export const oneDecimal = (rating: number, locale: string): string =>
   new Intl.NumberFormat(locale, { minimumFractionDigits: 1, maximumFractionDigits: 1 }).format(rating)
+
+/** A number as readers type it: between groups of three digits, a thousand may have a point, a comma or a space. */
+export const typedNumber = (text: string) => Number(text.replace(/(\d)[.,\s’'](?=\d{3}(?!\d))/g, '$1'))

@@ -1,6 +1,7 @@
 import { isValidIsbn, normalizeIsbn } from '@contract/isbn'
 import type { Format } from '@contract/keys'
 import { dayKey } from '@/utils/dates'
+import { typedNumber } from '@/utils/numbers'
 
 export const manualPlaces = ['tbr', 'reading', 'read'] as const
 
@@ -17,8 +18,7 @@ export interface ManualBookForm {
   cover: string | null
 }
 
-/** Between its groups of three digits, a thousand is written with a point, a comma or a space. */
-const numberOf = (text: string) => text.trim() ? Number(text.replace(/(\d)[.,\s](?=\d{3}(?!\d))/g, '$1')) : null
+const numberOf = (text: string) => text.trim() ? typedNumber(text) : null
 
 const isWithin = (text: string, min: number, max: number) => {
   const number = numberOf(text)
