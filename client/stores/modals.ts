@@ -25,10 +25,12 @@ export function popModal(token: ModalToken) {
 /** Only the top overlay answers the Escape key. */
 export const isTopModal = (token: ModalToken) => modalStack.at(-1) === token
 
+export const isPage = (token?: ModalToken) => typeof token === 'object' && 'isPage' in token && token.isPage === true
+
 /** Closes the top overlay as the Escape key does. False when only the page itself is left. */
 export function closeTopModal(): boolean {
   const top = modalStack.at(-1)
-  if (!top || (typeof top === 'object' && 'isPage' in top && top.isPage)) return false
+  if (!top || isPage(top)) return false
   window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
   return true
 }
