@@ -1,13 +1,11 @@
-import { nextTick } from 'vue'
 import { START_LOCATION } from 'vue-router'
 import { focusPageName } from '@/components/layout/focusPageName'
 import { router } from '@/router'
 
 /** The focus leaves with the page that had it, and goes to the next one. */
 export function pageFocus() {
-  router.afterEach(async (to, from, failure) => {
+  router.afterEach((to, from, failure) => {
     if (failure || from === START_LOCATION || to.path === from.path) return
-    await nextTick()
-    focusPageName()
+    void focusPageName()
   })
 }

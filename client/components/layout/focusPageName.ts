@@ -1,7 +1,12 @@
 import { nextTick, onBeforeUnmount, onUnmounted, type Ref } from 'vue'
+import { isPage, modalStack } from '@/stores/modals'
 
 /** Whoever reads by ear or by keyboard begins a page at its name, unless something on it has the focus already. */
-export function focusPageName() {
+export async function focusPageName() {
+  await nextTick()
+  const overlay = modalStack.at(-1)
+  // Beneath it nothing can be seen or pressed.
+  if (overlay && !isPage(overlay)) return
   const focused = document.activeElement
   if (focused && !focused.matches('body, main') && !focused.closest('[inert]')) return
 
@@ -15,14 +20,6 @@ export function focusPageName() {
 /** For a panel that goes when its button has been pressed: the focus doesn't go with it, but to the page's name. */
 export function useFocusAfter(panel: Readonly<Ref<HTMLElement | null>>) {
   let hadFocus = false
-  onBeforeUnmount(() => {
-    const focused = document.activeElement
-    // A button has lost it for as long as it works.
-    hadFocus = !!panel.value?.contains(focused)
-      || (focused === document.body && !!panel.value?.querySelector('[aria-busy="true"]'))
-  })
-  onUnmounted(async () => {
-    await nextTick()
-    if (hadFocus) focusPageName()
-  })
+  onBeforeUnmount(() => { hadFocus = !!panel.value?.contains(document.activeElement) })
+  onUnmounted(() => { if (hadFocus) void focusPageName() })
 }
