@@ -1,4 +1,5 @@
 import { signInRefused } from '@/core/api'
+import { signOutIsUntold } from '@/core/signIn'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
 
@@ -9,7 +10,8 @@ export function endedSession() {
   let asking = false
 
   signInRefused.on(async () => {
-    if (asking || !auth.signedIn) return
+    // Whoever signs out knows.
+    if (asking || !auth.signedIn || signOutIsUntold()) return
     asking = true
     await auth.load(true).catch(() => {})
     asking = false
