@@ -1,7 +1,5 @@
 import { useEventListener } from '@vueuse/core'
-import {
-  computed, nextTick, onBeforeUnmount, onMounted, ref, toValue, useTemplateRef, watch, type MaybeRefOrGetter,
-} from 'vue'
+import { computed, nextTick, onBeforeUnmount, ref, toValue, useTemplateRef, watch, type MaybeRefOrGetter } from 'vue'
 
 const usualHeight = 800
 
@@ -16,14 +14,15 @@ export function useVirtualList(count: MaybeRefOrGetter<number>, rowHeight: numbe
   const height = ref(usualHeight)
   let frame = 0
 
-  const measure = () => { height.value = scroller.value?.clientHeight || usualHeight }
-  onMounted(measure)
-  useEventListener(window, 'resize', measure)
-  onBeforeUnmount(() => cancelAnimationFrame(frame))
-
   const readOffset = () => { scrolled.value = scroller.value?.scrollTop ?? 0 }
-  // In a sheet that opens again the list begins at its top again.
-  watch(scroller, readOffset)
+  const measure = () => { height.value = scroller.value?.clientHeight || usualHeight }
+  useEventListener(window, 'resize', measure)
+  // In a sheet the list is there only while it is open, and begins at its top each time.
+  watch(scroller, () => {
+    measure()
+    readOffset()
+  })
+  onBeforeUnmount(() => cancelAnimationFrame(frame))
 
   function onScroll() {
     frame ||= requestAnimationFrame(() => {
