@@ -1,9 +1,9 @@
-/** A whole number in the digit groups of a language: 1,000 or 1.000. */
+/**
+ * A whole number in the digit groups of a language: 1,000 or 1.000. By itself Spanish begins with ten thousand, but the
+ * texts around these numbers write 1.000.
+ */
 export const formatCount = (count: number, locale: string): string =>
-  new Intl.NumberFormat(locale, { useGrouping: groupsThousands.includes(locale) ? 'always' : 'auto' }).format(count)
-
-/** By itself Spanish begins with ten thousand, but the texts around these numbers write 1.000. */
-const groupsThousands = ['es']
+  new Intl.NumberFormat(locale, { useGrouping: locale === 'es' ? 'always' : 'auto' }).format(count)
 
 /** 4 is 4.0, so that ratings can be compared at a glance. */
 export const oneDecimal = (rating: number, locale: string): string =>
