@@ -41,7 +41,7 @@ export function useDragReorder(count: () => number, onMove: (from: number, to: n
     return index < from && index >= to ? pitch.value : 0
   }
 
-  function lift(index: number, y: number, pointerId: number, element?: Element | null) {
+  function lift(index: number, y: number) {
     const top = (row?: HTMLElement | null) => row?.getBoundingClientRect().top
     const own = top(rowEls[index])
     const next = top(rowEls[index + 1] ?? rowEls[index - 1])
@@ -49,11 +49,16 @@ export function useDragReorder(count: () => number, onMove: (from: number, to: n
     way.value = 0
     startY = y
     dragIndex.value = index
-    element?.setPointerCapture(pointerId)
   }
 
-  const down = (index: number, event: PointerEvent, element?: Element) =>
-    lift(index, event.clientY, event.pointerId, element ?? event.currentTarget as Element | null)
+  /** A pointer that is off and away at once is heard of as well. */
+  const hold = (event: PointerEvent, element = event.currentTarget as Element | null) =>
+    element?.setPointerCapture(event.pointerId)
+
+  function down(index: number, event: PointerEvent, element?: Element) {
+    hold(event, element)
+    lift(index, event.clientY)
+  }
 
   function move(event: PointerEvent) {
     if (dragIndex.value !== null) way.value = event.clientY - startY
@@ -75,13 +80,11 @@ export function useDragReorder(count: () => number, onMove: (from: number, to: n
     if (event.pointerType === 'mouse' && event.button !== 0) return
     if ((event.target as Element).closest('button, a, input, select, textarea, label, [role="switch"]')) return
     forgetPress()
-    const { clientX: x, clientY: y, pointerId } = event
-    const row = event.currentTarget as Element | null
-    // A mouse that is off and away at once is heard of as well.
-    row?.setPointerCapture(pointerId)
+    hold(event)
+    const { clientX: x, clientY: y } = event
     const timer = setTimeout(() => {
       press = null
-      lift(index, y, pointerId, row)
+      lift(index, y)
       navigator.vibrate?.(8)
     }, holdTime)
     press = { timer, x, y }
