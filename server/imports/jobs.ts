@@ -1,4 +1,4 @@
-import { sql, type SQL } from 'drizzle-orm'
+import { sql } from 'drizzle-orm'
 import type { ImportSource } from '@contract/keys'
 import type { Id, ImportJob } from '@contract/records'
 import type { Asking } from '../books/outside/client'
@@ -51,13 +51,13 @@ export async function startImport(
   if (!imported) throw new ApiError('invalid_body', 'csv')
   const id = await libraryWrite(asking.db, reader, async tx => {
     const ofSource = sql`user_id = ${reader} and source = ${source}`
-    const has = (states: SQL) => sql`exists (select from import_rows where job_id = id and state in (${states}))`
-    if (await firstRow(tx, sql`select from import_jobs where ${ofSource} and ${has(sql`'pending'`)}`)) {
+    const has = (...states: string[]) => sql`exists (select from import_rows where job_id = id and state in ${states})`
+    if (await firstRow(tx, sql`select from import_jobs where ${ofSource} and ${has('pending')}`)) {
       throw new ApiError('import_running')
     }
     await tx.execute(sql`
       delete from import_jobs
-      where ${ofSource} and (committed_at is null or ${has(sql`'retrying', 'found', 'review'`)})`)
+      where ${ofSource} and (committed_at is null or ${has('retrying', 'found', 'review')})`)
 
     const [job] = await tx.insert(importJobs).values({ userId: reader, source }).returning({ id: importJobs.id })
     await tx.execute(sql`
