@@ -9,6 +9,7 @@ import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { dayKey } from '@/utils/dates'
 import { sessionCounts, sessionGoalFraction } from '@/utils/readingSession'
+import { sinceMidnight } from '../sinceMidnight'
 import { useSessionTimer } from './useSessionTimer'
 
 const usualGoal = 20
@@ -29,11 +30,8 @@ export function useReadingSession(userBookId: Id) {
 
   const today = computed(() => library.home?.today)
   const goal = computed(() => today.value?.goalMinutes ?? auth.settings?.dailyGoalMinutes ?? usualGoal)
-  const reached = computed(() => {
-    // From midnight on it is another day that the session counts for.
-    const earlier = today.value?.date === dayKey() ? today.value.minutes : 0
-    return sessionGoalFraction(elapsed.value, earlier, goal.value)
-  })
+  const reached = computed(() =>
+    sessionGoalFraction(elapsed.value, sinceMidnight(today.value)?.minutes ?? 0, goal.value))
 
   const page = getCurrentScope()
   const stopping = ref(false)

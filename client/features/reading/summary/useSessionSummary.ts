@@ -10,6 +10,7 @@ import { useUiStore } from '@/stores/ui'
 import { dayKey } from '@/utils/dates'
 import { isStopped, sessionCounts, sessionElapsedMs, stopSession, type StoppedSession } from '@/utils/readingSession'
 import { usePlaceInBook } from '../progress/usePlaceInBook'
+import { sinceMidnight } from '../sinceMidnight'
 import { stampNews } from './stampNews'
 
 /** What a session was worth, and the page on which it ended. */
@@ -35,13 +36,7 @@ export function useSessionSummary(userBookId: Id) {
   const book = computed(() => library.books[userBookId])
   const place = usePlaceInBook(() => book.value, session?.startPage)
 
-  const today = computed(() => {
-    const known = library.home?.today
-    if (saved.value || !known || known.date >= dayKey()) return saved.value?.today ?? known
-    // Home hasn't heard of midnight yet, and can't without a connection.
-    return { ...known, minutesLeft: known.goalMinutes, stamped: false }
-  })
-  const stamp = computed(() => stampNews(today.value, {
+  const stamp = computed(() => stampNews(saved.value?.today ?? sinceMidnight(library.home?.today), {
     minutes: counted && !saved.value ? minutes : 0,
     turned: session !== null && place.page.value > session.startPage,
   }))
