@@ -3,8 +3,8 @@ import { nextTick, ref, watch, type Ref } from 'vue'
 
 /** Around the chips, inside the row: rings of focused ones need it. */
 export const room = 6
-/** As far from a chip as its ring goes; the next chip isn't nearer. */
-const ring = 4
+/** As far from a chip as its ring goes. The next chip may begin there, and be drawn half a pixel nearer. */
+const ring = 4 - 0.5
 
 /** A row that scrolls sideways shows no chip by half: gives the style that cuts such chips off. */
 export function useWholeChips(strip: Readonly<Ref<HTMLElement | null>>, chips: () => unknown) {
