@@ -24,7 +24,8 @@ export function useShelfSheet(show: (tab: string) => void) {
   let isNewest = takeTurn()
 
   async function open(custom: CustomShelf | null) {
-    const isStillThis = isNewest = takeTurn()
+    isNewest = takeTurn()
+    const isStillThis = isNewest
     busy.value = false
     edited.value = custom
     name.value = custom?.name ?? ''
