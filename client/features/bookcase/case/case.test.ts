@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test, vi } from 'vitest'
 import { nextTick, shallowRef } from 'vue'
 import type { Rgb } from '@contract/colours'
@@ -24,6 +25,7 @@ test('a shelf has the colour that most of its wall has, and a dark picture has n
 })
 
 function openPager(index: number) {
+  setActivePinia(createPinia())
   vi.stubGlobal('fetch', () => Promise.reject(new Error('No picture')))
   const pages: CasePage[] = ['a', 'b', 'c'].map((id, place) => ({
     index: place, books: [{ book: book(id), slot: 0 }], shelves: [[book(id)], [], []],
