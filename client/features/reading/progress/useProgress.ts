@@ -4,7 +4,7 @@ import type { Id, UserBook } from '@contract/records'
 import { useWayBack } from '@/components/layout/useWayBack'
 import { useLibraryStore, type BookChanges } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
-import { pageTotal, setProgressUnit } from '@/utils/progress'
+import { setProgressUnit } from '@/utils/progress'
 import { usePlaceInBook } from './usePlaceInBook'
 
 /** How far a book has been read, without a clock. */
@@ -36,8 +36,7 @@ export function useProgress(userBookId: Id) {
   const change = (fields: BookChanges) => show(library.patch(userBookId, fields))
   const changeUnit = () => setProgressUnit(userBookId, place.inPercent.value ? 'page' : 'percent')
 
-  const send = (endPage = place.page.value) =>
-    library.progress(userBookId, endPage, minutes.value, place.loosePercent.value)
+  const send = () => library.progress(userBookId, place.page.value, minutes.value, place.loosePercent.value)
 
   /** The reader needn't wait for the answer. */
   function save() {
@@ -54,8 +53,8 @@ export function useProgress(userBookId: Id) {
     if (busy.value) return
     busy.value = true
     try {
-      // The last minutes and pages of a book count like all others.
-      if (minutes.value) await send((book.value && pageTotal(book.value)) ?? undefined)
+      // The last minutes of a book count like all others.
+      if (minutes.value) await send()
       minutes.value = 0
       await library.patch(userBookId, { status: 'read' })
       if (page?.active) await router.replace(`/reading/${userBookId}/finished`)

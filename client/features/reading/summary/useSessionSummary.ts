@@ -8,7 +8,6 @@ import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { dayKey } from '@/utils/dates'
-import { pageTotal } from '@/utils/progress'
 import { isStopped, sessionCounts, sessionElapsedMs, stopSession, type StoppedSession } from '@/utils/readingSession'
 import { usePlaceInBook } from '../progress/usePlaceInBook'
 import { sinceMidnight } from '../sinceMidnight'
@@ -91,13 +90,6 @@ export function useSessionSummary(userBookId: Id) {
     if (book.value && (pageMoved || percentMoved)) await library.progress(userBookId, endPage, 0, percent)
   }
 
-  /** They were read in this session, too. Told now, they leave the book the page at which it may be taken up again. */
-  function saveLastPages() {
-    const lastPage = book.value && pageTotal(book.value)
-    // What doesn't arrive is kept on the device.
-    if (counted && lastPage) library.saveSession(counted, lastPage).catch(() => {})
-  }
-
   const busy = ref(false)
 
   async function close(bookFinished: boolean) {
@@ -109,10 +101,7 @@ export function useSessionSummary(userBookId: Id) {
       else saveProgress().catch(ui.apiError)
       forget()
 
-      if (bookFinished) {
-        await library.patch(userBookId, { status: 'read' })
-        saveLastPages()
-      }
+      if (bookFinished) await library.patch(userBookId, { status: 'read' })
       if (!page?.active) return
       if (bookFinished) await router.replace(`/reading/${userBookId}/finished`)
       else leave('/home')
