@@ -5,8 +5,8 @@ import { indoors, startServer } from '../support/server.ts'
 import { slowestFrame, type Measure } from './frames.ts'
 
 const turns = 12
-/** Until everything that a turn brings about has happened. */
-const turnTime = 1200
+/** The milliseconds between two turns: as one looks at books, and as one looks for one. */
+const paces = { calmly: 1200, quickly: 200 }
 
 /** The bookcase of a reader with 5,000 books: how soon it stands, and what turning its cases costs. */
 export async function measureBookcase(browser: Browser): Promise<Measure[]> {
@@ -19,7 +19,8 @@ export async function measureBookcase(browser: Browser): Promise<Measure[]> {
         reducedMotion: 'no-preference',
       })
       const page = await openBookcase(reader)
-      measured.push(await firstCase(page, width), await leafing(browser, page, width))
+      measured.push(await firstCase(page, width))
+      for (const pace of ['calmly', 'quickly'] as const) measured.push(await leafing(browser, page, width, pace))
       await reader.close()
     }
   } finally {
@@ -58,16 +59,16 @@ async function firstCase(page: Page, width: number): Promise<Measure> {
   return { what: `The first of 5,000 books at ${width} px, after the answer`, milliseconds, allowed: 100 }
 }
 
-async function leafing(browser: Browser, page: Page, width: number): Promise<Measure> {
+async function leafing(browser: Browser, page: Page, width: number, pace: keyof typeof paces): Promise<Measure> {
   const next = await page.getByRole('button', { name: 'Next case' }).boundingBox()
   if (!next) throw new Error('There is no other case to turn to.')
   const turn = async () => {
     await page.mouse.click(next.x + next.width / 2, next.y + next.height / 2)
-    await page.waitForTimeout(turnTime)
+    await page.waitForTimeout(paces[pace])
   }
   // The first turns warm up the compiler.
   for (let i = 0; i < 4; i++) await turn()
-  return slowestFrame(`Turning ${turns} cases at ${width} px`, browser, page, async () => {
+  return slowestFrame(`Turning ${turns} cases ${pace} at ${width} px`, browser, page, async () => {
     for (let i = 0; i < turns; i++) await turn()
   })
 }
