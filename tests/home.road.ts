@@ -90,6 +90,7 @@ road('a home that lies open over midnight turns to the new day', async ({ page }
   const nextDay = new Date()
   nextDay.setDate(nextDay.getDate() + 1)
   await page.context().setOffline(true)
+  await page.getByTestId('offline-banner').waitFor()
   await page.clock.fastForward(24 * 60 * 60_000)
   const online = page.waitForResponse(response => response.url().endsWith(`/home?date=${dayKey(nextDay)}`))
   await page.context().setOffline(false)
