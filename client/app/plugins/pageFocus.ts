@@ -1,5 +1,5 @@
 import { START_LOCATION } from 'vue-router'
-import { focusPageName } from '@/components/layout/focusPageName'
+import { focusPageName } from '@/components/layout/lostFocus'
 import { router } from '@/router'
 
 /** The focus leaves with the page that had it, and goes to the next one. */

@@ -73,7 +73,7 @@ export function useHandledBooks({ page, bookcase, receive }: HandledBooks) {
     if (from && !prefersReducedMotion()) receive(from)
   }
 
-  bookRemoved.on(view.takeLostFocus)
+  bookRemoved.on(view.goOnAtCase)
 
   /** What the sheet and the column say of a book, and what they may do with it. */
   const sheetOf = (book: UserBook) => ({
@@ -90,6 +90,6 @@ export function useHandledBooks({ page, bookcase, receive }: HandledBooks) {
 
   return {
     shownPages, shownPlates, dropSlot, drag, picked, flight, ...sheet, columnBook, pick, sheetOf,
-    takeLostFocus: view.takeLostFocus,
+    goOnAtCase: view.goOnAtCase,
   }
 }

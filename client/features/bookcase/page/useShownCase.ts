@@ -2,6 +2,7 @@ import { unrefElement, type MaybeComputedElementRef } from '@vueuse/core'
 import { nextTick, type Ref } from 'vue'
 import { bookcaseSkins, type SkinId } from '@contract/bookcases'
 import type { Id } from '@contract/records'
+import { takeLostFocus } from '@/components/layout/lostFocus'
 import type { CasePage } from '@/utils/bookcaseCases'
 
 interface ShownCase {
@@ -32,18 +33,18 @@ export function useShownCase({ page, pages, caseIndex, skin }: ShownCase) {
   }
 
   /** The keyboard goes on from a book, or from the case when the book isn't in it. */
-  function focusOn(id: Id | null) {
+  function focusOn(id: Id) {
     const book = pager()?.querySelector<HTMLElement>(`[aria-hidden="false"] [data-id="${id}"]`)
     ;(book ?? pager())?.focus({ preventScroll: true })
   }
 
   /** The keyboard goes on from the case when what it was at is gone. */
-  async function takeLostFocus() {
+  async function goOnAtCase() {
     await nextTick()
-    if (document.activeElement === document.body) focusOn(null)
+    takeLostFocus(pager())
   }
 
-  return { pageRect, caseRect, slotOf, placeOf, focusOn, takeLostFocus }
+  return { pageRect, caseRect, slotOf, placeOf, focusOn, goOnAtCase }
 }
 
 export type ShownCaseView = ReturnType<typeof useShownCase>

@@ -17,6 +17,11 @@ export async function focusPageName() {
   name.focus({ preventScroll: true })
 }
 
+/** Goes on from here when what had the focus is gone, and leaves it to whatever else has it. */
+export function takeLostFocus(next: HTMLOrSVGElement | null | undefined) {
+  if (document.activeElement === document.body) next?.focus({ preventScroll: true })
+}
+
 /** For a panel that goes when its button has been pressed: the focus doesn't go with it, but to the page's name. */
 export function useFocusAfter(panel: Readonly<Ref<HTMLElement | null>>) {
   let hadFocus = false
