@@ -38,7 +38,8 @@ it.each(naming)('%s hides records from a stranger and changes none', async (name
 const facts: Record<string, (text: string) => boolean> = {
   name: text => text.includes('"username":"owner"'),
   book: text => text.includes('"username":"owner"') && text.includes('Hers alone'),
-  progress: text => /41\.25|4321/.test(text),
+  // As whole values: an id or a time of day may hold the same digits.
+  progress: text => /:(41\.25|4321)[,}]/.test(text),
   review: text => text.includes('Her review'),
   bookcase: text => text.includes('Her shelf'),
   secrets: text => /Her message|Her club|owner@example/.test(text),
