@@ -26,10 +26,14 @@ export class OptimisticSequencer<Settings extends object> {
     return this.pending.has(key)
   }
 
-  /** The settings after they were loaded anew: what is being changed stays as it is. */
+  /** The settings after they were loaded anew: what is being changed stays as it is, and falls back on what is new. */
   refresh(current: Settings, loaded: Settings): Settings {
     const next = { ...loaded }
-    for (const key of this.pending.keys()) next[key] = current[key]
+    for (const [key, patches] of this.pending) {
+      next[key] = current[key]
+      const [oldest] = patches.values()
+      if (oldest) oldest[key] = loaded[key]
+    }
     return next
   }
 

@@ -101,6 +101,27 @@ test('of overlapping settings the newest choice counts', async () => {
   expect(shelf.skin).toBe('cozy')
 })
 
+test('a change that fails leaves the settings as the server tells them, whenever it does', async () => {
+  const server = fakeServer()
+  const shelf = useShelfStore()
+  const fail = async (change: Promise<void>) => {
+    await settled()
+    server.call('PATCH /shelf/settings').refuse('internal', 500)
+    await expect(change).rejects.toMatchObject({ code: 'internal' })
+  }
+
+  await fail(shelf.patchSettings({ skin: 'cozy' }))
+  expect(shelf.settings, 'they are still to be asked for').toBeNull()
+
+  const changing = shelf.patchSettings({ skin: 'cozy' })
+  const loading = shelf.loadSettings()
+  server.call('GET /shelf/settings').answer({ ...defaultShelfSettings, skin: 'horror' })
+  await loading
+  expect(shelf.skin).toBe('cozy')
+  await fail(changing)
+  expect(shelf.skin).toBe('horror')
+})
+
 test('settings that load during a change don\'t undo it', async () => {
   const { server, shelf } = await openShelf()
   delete server.rules['GET /shelf/settings']

@@ -33,6 +33,8 @@ const placesIn = (layout: ShelfLayout): Places =>
 /** What stands in the bookcase, and how it is arranged. */
 export const useShelfStore = defineStore('shelf', () => {
   const settings = ref<ShelfSettings | null>(null)
+  /** Stands in for them until the server has told them, changes by the reader included. */
+  const assumed = ref<ShelfSettings>(defaultShelfSettings)
   /** The books of each tab as last loaded, by tab key or own shelf's id. */
   const tabs = ref<Record<string, UserBook[]>>({})
   const counts = ref<Record<string, number>>({})
@@ -43,8 +45,8 @@ export const useShelfStore = defineStore('shelf', () => {
   const periodLoaded = ref(false)
 
   const current = computed<ShelfSettings>({
-    get: () => settings.value ?? defaultShelfSettings,
-    set: next => { settings.value = next },
+    get: () => settings.value ?? assumed.value,
+    set: next => { (settings.value ? settings : assumed).value = next },
   })
   const skin = computed<SkinId>(() => isSkinId(current.value.skin) ? current.value.skin : 'basis')
 
@@ -59,6 +61,7 @@ export const useShelfStore = defineStore('shelf', () => {
 
   readerChanged.on(() => {
     settings.value = null
+    assumed.value = defaultShelfSettings
     tabs.value = {}
     counts.value = {}
     custom.value = []
@@ -84,12 +87,16 @@ export const useShelfStore = defineStore('shelf', () => {
 
   const loadSettings = () => dedupeDuringLaunch('shelf:settings', async () => {
     const answer = await settingLoads.ask(() => apiRequest<ShelfSettings>('/shelf/settings'))
-    return current.value = settingChanges.refresh(current.value, answer)
+    return settings.value = settingChanges.refresh(current.value, answer)
   })
 
-  const patchSettings = (patch: Partial<ShelfSettings>) => patchOptimistically(settingChanges, current, patch, () =>
-    inOrder(() => apiRequest<ShelfSettings>('/shelf/settings', { method: 'PATCH', body: patch }))
-      .finally(settingLoads.outdate))
+  async function patchSettings(patch: Partial<ShelfSettings>) {
+    await patchOptimistically(settingChanges, current, patch, () =>
+      inOrder(() => apiRequest<ShelfSettings>('/shelf/settings', { method: 'PATCH', body: patch }))
+        .finally(settingLoads.outdate))
+    // The answer has told all of them.
+    settings.value ??= assumed.value
+  }
 
   const loadTab = (key: string) => dedupeDuringLaunch(`shelf:${key}`, async () => {
     const { items, counts: booksIn } = await bookLoads.ask(() =>
