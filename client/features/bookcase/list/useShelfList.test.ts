@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import { trackLaunch } from '@/core/launchLoads'
+import { useShelfStore } from '@/stores/shelf'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { useShelfList } from './useShelfList'
 
@@ -12,18 +13,20 @@ test('each tab shows its own luck, and the latest', async () => {
   setActivePinia(createPinia())
   const server = fakeServer()
   const scope = effectScope()
+  useShelfStore().tabs.read = []
   const list = scope.run(() => useShelfList()) as ReturnType<typeof useShelfList>
   const none = { items: [], counts: {} }
+  expect(list.view.value).toBe('waiting')
 
   list.tab.value = 'tbr'
   await nextTick()
+  expect(list.view.value).toBe('waiting')
   server.call('GET /shelf/books?tab=tbr').answer(none)
   await settled()
   expect(list.view.value).toBe('empty')
 
   list.tab.value = 'read'
   await nextTick()
-  expect(list.view.value).toBe('waiting')
   const [earlier, later] = server.calls.filter(({ name }) => name === 'GET /shelf/books?tab=read')
   later?.answer(none)
   await settled()

@@ -43,7 +43,9 @@ export function useShelfList() {
   watch(tab, key => {
     states[key] = key in shelf.tabs ? 'there' : undefined
     void load()
-  }, { immediate: true })
+  })
+  // Whoever opens the list waits for what stands there now, also when the bookcase has just shown the shelf.
+  void load()
 
   const sort = ref<ListSort>('date')
   const filters = ref(noFilters())
