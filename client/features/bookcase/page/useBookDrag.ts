@@ -118,7 +118,11 @@ export function useBookDrag({ caseIndex, pages, layout, preview, view, isBusy, p
       x: last.x - x, y: last.y - y, scale: [1, 1], tilt: -3, phase: 'taken',
     })
     void hapticTap()
-    requestAnimationFrame(() => { if (copy.value?.phase === 'taken') copy.value.phase = 'held' })
+    requestAnimationFrame(() => {
+      // Stands in its place for a moment, or there would be nothing to rise from.
+      document.body.getBoundingClientRect()
+      if (copy.value?.phase === 'taken') copy.value.phase = 'held'
+    })
   }
 
   function move({ pointerId, clientX: x, clientY: y }: PointerEvent) {
