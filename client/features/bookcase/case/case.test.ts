@@ -42,7 +42,8 @@ function openPager(index: number) {
   const send = (type: string, clientX: number, clientY: number, timeStamp: number, buttons = 1) => {
     const event = new PointerEvent(type, { pointerId: 1, isPrimary: true, buttons, clientX, clientY, bubbles: true })
     Object.defineProperty(event, 'timeStamp', { value: timeStamp })
-    track.dispatchEvent(event)
+    // Wherever the finger comes down, over a book or over a button at the side.
+    pager.element.dispatchEvent(event)
   }
   /** Along a line in ten even steps. */
   const swipe = (dx: number, dy: number, duration: number, rest = 0) => {
