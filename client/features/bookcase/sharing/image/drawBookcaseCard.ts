@@ -1,3 +1,4 @@
+import type { SkinId } from '@contract/bookcases'
 import { canvasToPng, createShareCanvas, loadImage, type Context } from '@/components/share/engine/canvas'
 import { displayFont, loadFonts, textFont } from '@/components/share/engine/fonts'
 import { shareFormats, type ShareFormat } from '@/components/share/engine/formats'
@@ -32,13 +33,25 @@ export async function renderBookcaseCard(card: BookcaseCard): Promise<Blob> {
   return canvasToPng(canvas).catch(async () => canvasToPng(await drawBookcaseCard({ ...card, realCovers: false })))
 }
 
+const paintings = new Map<SkinId, Promise<HTMLImageElement>>()
+
+/** Fetched once: every further choice is drawn without the network. */
+function loadPainting(skin: SkinId): Promise<HTMLImageElement> {
+  const known = paintings.get(skin)
+  if (known) return known
+  const painting = loadImage(caseImageUrl(skin))
+  paintings.set(skin, painting)
+  painting.catch(() => paintings.delete(skin))
+  return painting
+}
+
 async function drawBookcaseCard(card: BookcaseCard): Promise<HTMLCanvasElement> {
   const { format, palette, skin, pages, plates, label, figures } = card
   const { width, height } = shareFormats[format]
   const unit = unitOf(width)
   const { canvas, ctx } = createShareCanvas(width, height)
   const [art, walls] = await Promise.all([
-    loadImage(caseImageUrl(skin)),
+    loadPainting(skin),
     sampleCaseColors(skin).catch(() => null),
     loadFonts([displayFont(40), displayFont(40, '700'), textFont(40, 500), textFont(40, 600)]),
   ])
