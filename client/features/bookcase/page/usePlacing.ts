@@ -69,12 +69,14 @@ export function usePlacing(
     dismissMoved()
     ui.toast(sort === 'manual' ? 'kast.move.moved' : 'kast.move.manual', 'info', {}, {
       key: 'kast.move.undo',
-      run: () => void rearrange(() => {
+      run: () => void rearrange(async () => {
         const putBack = (old: Layout) => shelf.place(key, id, indexIn(old, id), old, old)
         if (sort === 'manual') return putBack(before)
         dismissMoved()
-        // Both are sent one after the other, and shown as one change.
-        return Promise.all([earlier && putBack(earlier), shelf.patchSettings({ sort })])
+        // Both are sent one after the other, and shown as one change, which is over when both are answered.
+        const changes = [earlier && putBack(earlier), shelf.patchSettings({ sort })]
+        await Promise.allSettled(changes)
+        await Promise.all(changes)
       }),
     })
   }
