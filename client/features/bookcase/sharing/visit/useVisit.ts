@@ -1,4 +1,4 @@
-import { onScopeDispose, ref, shallowRef } from 'vue'
+import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import type { MemberCase, PublicCase } from '@contract/records'
 import { ApiError, apiRequest } from '@/core/api'
 import { shareTokenPattern } from '@/core/shareLinks'
@@ -40,6 +40,8 @@ export function useVisit(token: string) {
     }
   }
   void load()
+  // Whose session ends here looks on as a guest.
+  watch(() => auth.signedIn, load)
 
   return { status, memberCase, publicCase, load }
 }
