@@ -74,4 +74,10 @@ road('a guest who signs in comes back to the bookcase, and keeps books of it', a
   await page.getByRole('button', { name: 'Persuasion, Jane Austen' }).click()
   await page.getByTestId('case-want').click()
   await expect.poll(async () => (await own('GET', '/shelf/books?tab=tbr')).items).toHaveLength(2)
+
+  // The session ends while the visitor looks around.
+  await page.context().clearCookies()
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Dracula, Bram Stoker' }).click()
+  await page.getByTestId('case-open').waitFor()
 })
