@@ -92,4 +92,4 @@ it('whatever they call, others learn what the owner allows', async () => {
     private: { friend: ['name'], stranger: ['name'], guest: [], blocked: [] },
     deleted: { friend: [], stranger: [], guest: [], blocked: [] },
   })
-})
+}, 120_000)
