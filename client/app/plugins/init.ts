@@ -1,8 +1,11 @@
-import { serverAnswered, setApiBase, setNativeClient } from '@/core/api'
+import { useIntervalFn } from '@vueuse/core'
+import { apiRequest, serverAnswered, setApiBase, setNativeClient } from '@/core/api'
 import { isNative } from '@/core/platform'
 import { runtimeConfig } from '@/core/runtimeConfig'
 import { useBuildStore } from '@/stores/build'
 import { useUiStore } from '@/stores/ui'
+
+const askEvery = 5000
 
 /** Where the server is, whether it speaks our language, and whether we are online. */
 export function init() {
@@ -16,4 +19,10 @@ export function init() {
   serverAnswered.on(() => { if (navigator.onLine) ui.online = true })
   window.addEventListener('online', () => { ui.online = true })
   window.addEventListener('offline', () => { ui.online = false })
+  // Nor does any call, while the reader waits for the word.
+  useIntervalFn(() => {
+    if (!ui.online && navigator.onLine && !document.hidden) {
+      apiRequest('/version', { anyReader: true }).catch(() => {})
+    }
+  }, askEvery)
 }
