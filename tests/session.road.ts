@@ -57,6 +57,7 @@ const cases: Case[] = [
     await turnTo(page, '62')
     await done(page)
     await page.getByText('Your session is kept on this device.').waitFor()
+    await page.waitForURL('/home')
     await page.reload()
   }, progressPage: 62 },
   { name: 'the summary opened again', evening: async page => {

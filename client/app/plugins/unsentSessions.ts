@@ -4,8 +4,8 @@ import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 
-/** A device that is online already is never told when only the server comes back. */
-const tryEvery = 60_000
+/** A network may be there before it works, and nobody tells when only the server comes back. */
+const tryEvery = 10_000
 
 /** Sends reading sessions that the server hasn't confirmed, as soon as there may be a connection again. */
 export function unsentSessions() {
