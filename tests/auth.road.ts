@@ -51,7 +51,7 @@ road('a new reader answers, signs up and brings their books', async ({ page }) =
   await page.waitForURL('/home')
 
   const answer = async (path: string) => (await page.request.get(`/api${path}`, { headers: { 'X-Ruvo': '1' } })).json()
-  expect(await answer('/me')).toMatchObject({
+  await expect.poll(() => answer('/me')).toMatchObject({
     username: 'new.reader',
     settings: { onboarded: true, favouriteGenres: ['fantasy', 'crime', 'poetry'], reminderEnabled: false },
   })
