@@ -26,27 +26,17 @@ beforeEach(() => {
   useAuthStore().me = { id: 'mara' } as CurrentUser
 })
 
-test('a book that arrives late begins no session for a reader who has left', async () => {
+test.each(['leave', 'discard'] as const)('a book that arrives late begins no session after: %s', async end => {
   const server = fakeServer()
-  const { open, leave } = openSession()
-  void open()
-  leave()
+  const session = openSession()
+  void session.open()
+  session[end]()
   server.call('GET /library/emma').answer({ id: 'emma', progressPage: 10 })
   await settled()
   expect(loadSessionState('emma', 'mara')).toBeNull()
 })
 
-test('nor for one who has discarded it', async () => {
-  const server = fakeServer()
-  const { open, discard } = openSession()
-  void open()
-  discard()
-  server.call('GET /library/emma').answer({ id: 'emma', progressPage: 10 })
-  await settled()
-  expect(loadSessionState('emma', 'mara')).toBeNull()
-})
-
-test('nor for one who has stopped already', async () => {
+test('nor does it begin another one for a reader who has stopped already', async () => {
   const server = fakeServer()
   saveSessionState(newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 10 }, Date.now() - 60_000), 'emma')
   const { open, stopAndSave } = openSession()
