@@ -1,5 +1,6 @@
+import { relative, resolve } from 'node:path'
 import stylistic from '@stylistic/eslint-plugin'
-import type { Linter } from 'eslint'
+import type { Linter, Rule } from 'eslint'
 import importX from 'eslint-plugin-import-x'
 import vue from 'eslint-plugin-vue'
 import globals from 'globals'
@@ -28,6 +29,23 @@ const directions = rooms.map((room, index) => ({
     ...(mayUseRouter.has(room) ? [] : [forbidden(['router'], 'The route table may be used from the components upwards.')]),
   ),
 }))
+
+const features = resolve(import.meta.dirname, 'client/features')
+const featureOf = (file: string) => relative(features, file).split('/')[0] ?? ''
+
+/** Two features that need the same thing find it among the components, the stores or the utils. */
+const ownFeature: Rule.RuleModule = {
+  create: context => ({
+    ImportDeclaration(node) {
+      const path = String(node.source.value)
+      const target = path.startsWith('@/') ? resolve(features, '..', path.slice(2)) : resolve(context.filename, '..', path)
+      if (!/^[@.]/.test(path) || !target.startsWith(`${features}/`)) return
+      if (featureOf(target) !== featureOf(context.filename)) {
+        context.report({ node, message: 'A feature imports no other feature: what both need belongs in client/components.' })
+      }
+    },
+  }),
+}
 
 export default ts.config(
   { ignores: ['dist/', 'data*/', 'node_modules/', 'shots/', 'art/', 'client/public/', 'android/', 'ios/'] },
@@ -73,6 +91,11 @@ export default ts.config(
   { files: ['**/*.vue'], languageOptions: { parserOptions: { parser: ts.parser } } },
   { files: ['client/locales/**', 'scripts/**', 'server/**', 'tests/**'], rules: { 'no-console': 'off' } },
   ...directions,
+  {
+    files: ['client/features/**/*.{ts,vue}'],
+    plugins: { ruvo: { rules: { 'own-feature': ownFeature } } },
+    rules: { 'ruvo/own-feature': 'error' },
+  },
   {
     files: ['client/router/**/*.ts'],
     rules: refuse(noServer, forbidden(['app', 'stores'], 'The route table knows no store.')),

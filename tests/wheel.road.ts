@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { dayKey } from '@/utils/dates'
+import { dayKey } from '@/utils/dates/days'
 import { signUp } from './support/reader'
 import { road } from './support/road'
 

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
-import { parseEventStream } from '@/utils/eventStream'
+import { parseEventStream } from '@/utils/browser/eventStream'
 import { onStreamRefresh, useLiveStream, type StreamHandlers } from './liveStream'
 
 interface Connection {

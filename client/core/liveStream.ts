@@ -1,7 +1,7 @@
 import { createEventHook, useEventListener } from '@vueuse/core'
 import { onMounted, onUnmounted, readonly, ref } from 'vue'
 import type { ChatMessage, Id, LiveUpdate } from '@contract/records'
-import { parseEventStream } from '@/utils/eventStream'
+import { parseEventStream } from '@/utils/browser/eventStream'
 import { authHeaders, credentialsMode, getApiBase, serverAnswered } from './api'
 
 // What friends do reaches the app over one long answer of the server, as long as a page listens.

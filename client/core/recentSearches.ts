@@ -1,4 +1,4 @@
-import { readStored, writeStored } from '@/utils/storage'
+import { readStored, writeStored } from '@/utils/browser/storage'
 
 const key = 'ruvo.recentSearches'
 const longest = 6

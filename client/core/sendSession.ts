@@ -1,6 +1,6 @@
 import { promiseTimeout } from '@vueuse/core'
 import type { Id, ReadingSession, SessionResult } from '@contract/records'
-import { readStored, storedKeys, writeStored } from '@/utils/storage'
+import { readStored, storedKeys, writeStored } from '@/utils/browser/storage'
 import { ApiError, apiRequest } from './api'
 import { oneByOne } from './oneByOne'
 

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import { newSessionState, pauseSession, stopSession } from '@/utils/readingSession'
+import { newSessionState, pauseSession, stopSession } from '@/utils/reading/readingSession'
 import { findRunningSession, saveSessionState } from './sessionTimerStorage'
 
 test('of the reader\'s own sessions, the one that runs since last is found', () => {

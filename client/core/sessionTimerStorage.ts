@@ -1,6 +1,6 @@
 import type { Id } from '@contract/records'
-import { isStopped, type SessionTimerState } from '@/utils/readingSession'
-import { readStored, readText, storedKeys, writeStored } from '@/utils/storage'
+import { readStored, readText, storedKeys, writeStored } from '@/utils/browser/storage'
+import { isStopped, type SessionTimerState } from '@/utils/reading/readingSession'
 
 /** Each book has one running, paused or just stopped session. It is the reader's and stays there, also signed out. */
 const keyPrefix = 'ruvo.session.'

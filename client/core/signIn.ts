@@ -1,4 +1,4 @@
-import { readStored, writeStored } from '@/utils/storage'
+import { readStored, writeStored } from '@/utils/browser/storage'
 import { isNative } from './platform'
 
 const tokenKey = 'session'

@@ -2,7 +2,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import { fakeServer, settled } from '@/testing/fakeServer'
-import { dayKey } from '@/utils/dates'
+import { dayKey } from '@/utils/dates/days'
 import { useChallengesStore } from './challenges'
 import { readerChanged } from './channel'
 import { useUiStore } from './ui'

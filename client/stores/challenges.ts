@@ -4,7 +4,7 @@ import type { BingoTemplate, ChallengeKind } from '@contract/keys'
 import type { Challenge, ChallengeOverview, Id } from '@contract/records'
 import { apiRequest } from '@/core/api'
 import { answersInOrder } from '@/core/latest'
-import { dayKey } from '@/utils/dates'
+import { dayKey } from '@/utils/dates/days'
 import { readerChanged } from './channel'
 import { useUiStore } from './ui'
 

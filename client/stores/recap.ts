@@ -3,8 +3,8 @@ import { ref } from 'vue'
 import type { Day, RecapDay } from '@contract/records'
 import { apiRequest } from '@/core/api'
 import { answersInOrder } from '@/core/latest'
-import { dayKey } from '@/utils/dates'
-import { recapPeriodKey } from '@/utils/recap'
+import { dayKey } from '@/utils/dates/days'
+import { recapPeriodKey } from '@/utils/stamps/recap'
 import { readerChanged } from './channel'
 
 /** What was read in a day, a week or a month. */

@@ -5,7 +5,7 @@ import type { Book, Id, SearchResponse } from '@contract/records'
 import { apiRequest } from '@/core/api'
 import { latestCall } from '@/core/latest'
 import { keepRecentSearches, readRecentSearches } from '@/core/recentSearches'
-import { addRecentSearch } from '@/utils/searchTexts'
+import { addRecentSearch } from '@/utils/books/searchTexts'
 import { readerChanged, workMarked } from './channel'
 
 const mostResults = 40

@@ -9,8 +9,8 @@ import { dedupeDuringLaunch } from '@/core/launchLoads'
 import { oneByOne } from '@/core/oneByOne'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { patchOptimistically } from '@/core/patchOptimistically'
-import { shelfPeriods, type ShelfPeriod } from '@/utils/shelfPeriods'
-import { readText, writeText } from '@/utils/storage'
+import { shelfPeriods, type ShelfPeriod } from '@/utils/bookcase/shelfPeriods'
+import { readText, writeText } from '@/utils/browser/storage'
 import { bookRemoved, booksChanged, booksImported, readerChanged, readingStarted } from './channel'
 
 export const defaultShelfSettings: Readonly<ShelfSettings> = {

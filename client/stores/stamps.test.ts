@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import { fakeServer, settled } from '@/testing/fakeServer'
-import { dayKey } from '@/utils/dates'
+import { dayKey } from '@/utils/dates/days'
 import { useStampsStore } from './stamps'
 
 const path = `GET /stamps?month=2025-03&today=${dayKey()}`

@@ -3,7 +3,7 @@ import { ref } from 'vue'
 import type { Day, Id, Month, StampCollection, StampDay, StampMonth } from '@contract/records'
 import { apiRequest } from '@/core/api'
 import { freshAnswers } from '@/core/latest'
-import { dayKey, monthKey } from '@/utils/dates'
+import { dayKey, monthKey } from '@/utils/dates/days'
 import { bookRemoved, booksChanged, booksImported, readerChanged } from './channel'
 
 /** The stamp card, month by month. */

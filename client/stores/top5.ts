@@ -5,7 +5,7 @@ import { apiRequest } from '@/core/api'
 import { freshAnswers } from '@/core/latest'
 import { oneByOne } from '@/core/oneByOne'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
-import { dayKey } from '@/utils/dates'
+import { dayKey } from '@/utils/dates/days'
 import { bookRemoved, booksChanged, booksImported, readerChanged } from './channel'
 
 /** The reader's five favourites of each year, and the year in review that ends with them. */

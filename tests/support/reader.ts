@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { dayKey } from '@/utils/dates'
+import { dayKey } from '@/utils/dates/days'
 
 /** A new reader, signed in on this page. Yields a way to call the server as them. */
 export async function signUp(page: Page, username: string) {

@@ -6,8 +6,8 @@ import '@/app/turn/pageTurn.css'
 import { router } from '@/router'
 import { useCurrentTab } from '@/router/currentTab'
 import { useAuthStore } from '@/stores/auth'
-import { useScreenClass } from '@/utils/screenClass'
-import { readStored, writeStored } from '@/utils/storage'
+import { useScreenClass } from '@/utils/browser/screenClass'
+import { readStored, writeStored } from '@/utils/browser/storage'
 
 const storageKey = 'ruvo.pageTurn'
 /** When a copy goes whose page never came. */

@@ -7,7 +7,7 @@ import type { CurrentUser, UserSettings } from '@contract/records'
 import styles from '@/app/styles/tokens.css?raw'
 import { rememberReader } from '@/core/signIn'
 import { useAuthStore } from '@/stores/auth'
-import { themeBackgrounds, themeDarkColors } from '@/utils/themes'
+import { themeBackgrounds, themeDarkColors } from '@/utils/bookcase/themes'
 import { theme } from './theme'
 
 let deviceIsDark = false

@@ -7,8 +7,8 @@ import { styleSystemBars } from '@/core/phone/systemBars'
 import { lastReader } from '@/core/signIn'
 import { router } from '@/router'
 import { useAuthStore } from '@/stores/auth'
-import { readText, writeText } from '@/utils/storage'
-import { isDarkMode, themeBackgrounds, themeDarkColors } from '@/utils/themes'
+import { isDarkMode, themeBackgrounds, themeDarkColors } from '@/utils/bookcase/themes'
+import { readText, writeText } from '@/utils/browser/storage'
 
 // The start page reads them before there is an app.
 const appearanceKey = 'ruvo.appearance'

@@ -1,8 +1,8 @@
 import type { RouteLocation } from 'vue-router'
 import { isTabRoot, type TabPath } from '@/router/tabs'
 import { turnDirection } from '@/router/turnDirection'
-import type { ScreenClass } from '@/utils/screenClass'
-import { isSplitSettingsPath } from '@/utils/settingsSplit'
+import type { ScreenClass } from '@/utils/browser/screenClass'
+import { isSplitSettingsPath } from '@/utils/browser/settingsSplit'
 
 export type TurnMode = 'forward' | 'back' | 'fade' | 'still' | 'off'
 

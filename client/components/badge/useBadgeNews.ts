@@ -1,9 +1,9 @@
 import { computed } from 'vue'
 import type { EarnedBadge } from '@contract/records'
 import { useTranslate } from '@/i18n'
-import { topLevelPerFamily } from '@/utils/badges'
-import { badgeFamilyTitle, badgeReachedText, badgeTitle, newBadgesTitle } from '@/utils/badgeTexts'
-import { translateSeasonLabel, type TextLabel } from '@/utils/textLabels'
+import { topLevelPerFamily } from '@/utils/challenges/badges'
+import { badgeFamilyTitle, badgeReachedText, badgeTitle, newBadgesTitle } from '@/utils/challenges/badgeTexts'
+import { translateSeasonLabel, type TextLabel } from '@/utils/texts/textLabels'
 
 /** What there is to tell about new badges, and where it leads. */
 export function useBadgeNews(badges: () => readonly EarnedBadge[], fromImport: () => boolean) {

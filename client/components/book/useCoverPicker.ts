@@ -5,8 +5,8 @@ import { apiRequest } from '@/core/api'
 import { latestCall } from '@/core/latest'
 import { useTranslate } from '@/i18n'
 import { useUiStore } from '@/stores/ui'
-import { encodePhotoJpeg } from '@/utils/encodeImage'
-import { languageName } from '@/utils/languageName'
+import { encodePhotoJpeg } from '@/utils/browser/encodeImage'
+import { languageName } from '@/utils/texts/languageName'
 
 export interface CoverTile {
   kind: CoverChoiceKind

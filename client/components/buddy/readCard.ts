@@ -1,8 +1,8 @@
 import type { Locale } from '@contract/keys'
 import type { CardReader, ReadCard } from '@contract/records'
-import { formatDayMonth } from '@/utils/dateTexts'
-import { joinNames } from '@/utils/joinNames'
-import type { TranslateText } from '@/utils/textLabels'
+import { formatDayMonth } from '@/utils/dates/dateTexts'
+import { joinNames } from '@/utils/texts/joinNames'
+import type { TranslateText } from '@/utils/texts/textLabels'
 
 /** One reader, or all of a club taken together. */
 export interface CardRow {

@@ -1,7 +1,7 @@
 import { useMediaQuery } from '@vueuse/core'
 import { computed, watch } from 'vue'
 import { useAuthStore } from '@/stores/auth'
-import { readText, writeText } from '@/utils/storage'
+import { readText, writeText } from '@/utils/browser/storage'
 
 /** What the reader last chose, for the pages before the sign-in. */
 const storageKey = 'ruvo.motion'

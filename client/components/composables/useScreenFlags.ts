@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { useScreenClass } from '@/utils/screenClass'
+import { useScreenClass } from '@/utils/browser/screenClass'
 
 /** Whether there is room beside a phone's single column. */
 export function useScreenFlags() {

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useRoute } from 'vue-router'
 import { seasons } from '@contract/keys'
-import { seasonImages, seasonOfMonth } from '@/utils/seasons'
+import { seasonImages, seasonOfMonth } from '@/utils/dates/seasons'
 
 /** The season of today, unless the address asks for another: `?season=winter`. */
 export function useSeason() {

@@ -3,7 +3,7 @@ import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { writeText } from '@/utils/storage'
+import { writeText } from '@/utils/browser/storage'
 import { seasonParticles } from './particles'
 import SeasonFx from './SeasonFx.vue'
 

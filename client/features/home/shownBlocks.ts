@@ -1,4 +1,4 @@
-import type { BlockKey } from '@/utils/homeBlocks'
+import type { BlockKey } from '@/utils/reading/homeBlocks'
 
 /** What stands on the sheet of the home screen. Today's card holds the stamps, and the goals where there is no room. */
 export type ShownBlock = Exclude<BlockKey, 'stamps'> | 'today'

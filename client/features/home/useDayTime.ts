@@ -1,6 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import { onScopeDispose, shallowRef } from 'vue'
-import { msUntilNextPartOfDay } from '@/utils/dates'
+import { msUntilNextPartOfDay } from '@/utils/dates/days'
 
 /** The time, told anew whenever a part of the day begins (a day too), and when the reader comes back to the app. */
 export function useDayTime() {

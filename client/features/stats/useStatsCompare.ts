@@ -1,7 +1,7 @@
 import { computed, toValue, type MaybeRefOrGetter } from 'vue'
 import type { CompareSide, StatsComparison } from '@contract/records'
-import { nounInSentence } from '@/utils/capitals'
 import { compareDiff } from '@/utils/stats/figures'
+import { nounInSentence } from '@/utils/texts/capitals'
 import { useStatsFormat } from './useStatsFormat'
 
 export interface CompareCard {

@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { useRoute } from 'vue-router'
-import { withQuery, type QueryValues } from '@/utils/query'
+import { withQuery, type QueryValues } from '@/utils/browser/query'
 import { isEmptyStatsFilter, parseStatsFilter, statsFilterQuery } from '@/utils/stats/filter'
 
 /** The filter in the address of the current page. */

@@ -1,10 +1,10 @@
 import { computed } from 'vue'
 import type { Day, Month } from '@contract/records'
 import { useTranslate } from '@/i18n'
-import { capitalizeFirst } from '@/utils/capitals'
-import { parseDayKey } from '@/utils/dates'
-import { formatMonth, formatShortDate, monthNames } from '@/utils/dateTexts'
-import { joinNames } from '@/utils/joinNames'
+import { formatMonth, formatShortDate, monthNames } from '@/utils/dates/dateTexts'
+import { parseDayKey } from '@/utils/dates/days'
+import { capitalizeFirst } from '@/utils/texts/capitals'
+import { joinNames } from '@/utils/texts/joinNames'
 
 /** Figures, months and genres in the reader's language. */
 export function useStatsFormat() {

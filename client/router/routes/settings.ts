@@ -1,5 +1,5 @@
-import { screenClassOf } from '@/utils/screenClass'
-import { splitDefaultPath } from '@/utils/settingsSplit'
+import { screenClassOf } from '@/utils/browser/screenClass'
+import { splitDefaultPath } from '@/utils/browser/settingsSplit'
 import { beingBuilt, page } from '../page'
 
 /** On wide screens the list never stands alone. */

@@ -6,7 +6,7 @@ import { dedupeDuringLaunch } from '@/core/launchLoads'
 import { oneByOne } from '@/core/oneByOne'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { patchOptimistically } from '@/core/patchOptimistically'
-import { dayKey } from '@/utils/dates'
+import { dayKey } from '@/utils/dates/days'
 
 interface Library {
   books: Ref<Record<Id, UserBook>>

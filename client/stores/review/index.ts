@@ -3,7 +3,7 @@ import { ref } from 'vue'
 import type { DrivenBy, Mood, Pace, Visibility, WarningStrength, WarningTopic } from '@contract/keys'
 import type { BookReview, Id } from '@contract/records'
 import { apiRequest } from '@/core/api'
-import { clampReviewText, emptyReviewDraft, toggleMoodPick, toggleWarningPick } from '@/utils/reviewDraft'
+import { clampReviewText, emptyReviewDraft, toggleMoodPick, toggleWarningPick } from '@/utils/reading/reviewDraft'
 import { readerChanged } from '../channel'
 import { savedReview } from './savedReview'
 

@@ -2,7 +2,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import { fakeServer, settled } from '@/testing/fakeServer'
-import { emptyReviewDraft } from '@/utils/reviewDraft'
+import { emptyReviewDraft } from '@/utils/reading/reviewDraft'
 import { readerChanged } from '../channel'
 import { useReviewStore } from '.'
 

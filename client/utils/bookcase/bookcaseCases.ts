@@ -2,9 +2,9 @@ import type { SkinId } from '@contract/bookcases'
 import type { CaseOrder, Locale, ShelfSort } from '@contract/keys'
 import type { Id, UserBook } from '@contract/records'
 import { manualSlotOrder, type FlatLayout } from '@contract/shelfLayout'
+import { monthName } from '../dates/dateTexts'
+import { capitalizeFirst } from '../texts/capitals'
 import { caseSlots, shelfOfSlot } from './bookcasePlaces'
-import { capitalizeFirst } from './capitals'
-import { monthName } from './dateTexts'
 import { shelfDateKey } from './shelfPeriods'
 
 /** A book in one of the fifteen places of a case. */

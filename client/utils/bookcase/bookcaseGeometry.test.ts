@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bookcaseSkins, isSkinId, skinIds } from '../../contract/bookcases'
+import { bookcaseSkins, isSkinId, skinIds } from '../../../contract/bookcases'
 import { caseSize, caseWidthForWindow, usableSlots } from './bookcaseGeometry'
 
 test('every picture has fifteen places that follow one another and three plates below them', () => {

@@ -1,5 +1,5 @@
 import type { SkinGeometry, SkinId } from '@contract/bookcases'
-import { screenClassOf } from './screenClass'
+import { screenClassOf } from '../browser/screenClass'
 
 /** Height over width of every bookcase picture. */
 export const caseAspectRatio = 1130 / 700

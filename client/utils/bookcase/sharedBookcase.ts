@@ -1,6 +1,6 @@
 import type { Visibility } from '@contract/keys'
 import type { Book, MemberItem, PublicItem, ShelfEntry, UserBook } from '@contract/records'
-import { parseDayKey } from './dates'
+import { parseDayKey } from '../dates/days'
 
 export { visibilities as shareVisibilities } from '@contract/keys'
 

@@ -1,7 +1,7 @@
 import { toRaw } from 'vue'
 import { mondayOf, pad } from '@contract/days'
 import type { Day, UserBook } from '@contract/records'
-import { dayKey } from './dates'
+import { dayKey } from '../dates/days'
 
 export const shelfPeriods = ['week', 'month', 'quarter', 'year', 'all'] as const
 export type ShelfPeriod = typeof shelfPeriods[number]

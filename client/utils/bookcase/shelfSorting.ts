@@ -4,9 +4,9 @@ import { hexToHsl } from '@contract/colours'
 import type { Locale, ShelfSort } from '@contract/keys'
 import type { UserBook } from '@contract/records'
 import { manualSlotOrder } from '@contract/shelfLayout'
-import { coverBackground } from './coverArt'
+import { genreKeys } from '../books/vocabularies'
+import { coverBackground } from '../covers/coverArt'
 import { shelfDateKey } from './shelfPeriods'
-import { genreKeys } from './vocabularies'
 
 /** A new list in the order of the bookcase. Equal books keep the order in which the server lists them. */
 export function sortShelfBooks(

@@ -1,8 +1,8 @@
 import type { Season } from '@contract/keys'
 import type { Achievement, AchievementLevel, EarnedBadge } from '@contract/records'
+import { formatCount } from '../texts/numbers'
+import { translateSeasonLabel, type HasText, type TextLabel, type TranslateText } from '../texts/textLabels'
 import { isTopLevel, latestEarnedLevel } from './badges'
-import { formatCount } from './numbers'
-import { translateSeasonLabel, type HasText, type TextLabel, type TranslateText } from './textLabels'
 
 interface OfSeason {
   season?: Season | null

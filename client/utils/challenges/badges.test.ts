@@ -1,9 +1,9 @@
 import { beforeAll, expect, test } from 'vitest'
 import type { Achievement, EarnedBadge } from '@contract/records'
 import { loadFallbackTexts, translator } from '@/i18n'
+import { translateSeasonLabel, type TextLabel } from '../texts/textLabels'
 import { filterBadges, newestFreshBadge, topLevelPerFamily } from './badges'
 import { badgeFact, badgeName, badgeReachedText, badgeShareTexts, badgeStatus, newBadgesTitle } from './badgeTexts'
-import { translateSeasonLabel, type TextLabel } from './textLabels'
 
 beforeAll(loadFallbackTexts)
 

@@ -1,11 +1,11 @@
 import { beforeAll, expect, test } from 'vitest'
 import type { ChallengeSummary, SeasonTask } from '@contract/records'
 import { loadFallbackTexts, translator } from '@/i18n'
+import { translateLabel, type TextLabel } from '../texts/textLabels'
 import {
   challengeSubtitle, challengeTitle, countForecast, monthBars, participantsSummary, seasonTaskProgress, seasonTaskText,
 } from './challengeTexts'
 import { startableChallenges } from './startableChallenges'
-import { translateLabel, type TextLabel } from './textLabels'
 
 beforeAll(loadFallbackTexts)
 

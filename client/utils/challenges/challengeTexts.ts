@@ -1,8 +1,8 @@
 import type { BingoTemplate, ChallengeKind, Locale, Season } from '@contract/keys'
 import type { ChallengeSummary, CountPart, Day, Person, SeasonTask } from '@contract/records'
-import { monthNames } from './dateTexts'
-import { joinNames } from './joinNames'
-import type { TextLabel } from './textLabels'
+import { monthNames } from '../dates/dateTexts'
+import { joinNames } from '../texts/joinNames'
+import type { TextLabel } from '../texts/textLabels'
 
 /** A challenge goes by the reader's own title, or by its kind. */
 export function challengeTitle(

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { coverStyleForTitle, coverTitleLines, titleCoverArt, titleCoverStyles } from './titleCover'
 
-vi.mock('./textWidth', () => ({ textWidth: (text: string, font: string) => text.length * parseFloat(font) / 2 }))
+vi.mock('../texts/textWidth', () => ({ textWidth: (text: string, font: string) => text.length * parseFloat(font) / 2 }))
 
 test('a title chooses its style', () => {
   expect([titleCoverStyles.indexOf(coverStyleForTitle('')), titleCoverStyles.indexOf(coverStyleForTitle('abc'))]).toEqual([5, 3])

@@ -1,7 +1,7 @@
 import { drawnBackgrounds, fnv1a32 } from '@contract/colours'
 import type { Colour } from '@contract/records'
-import { escapeXml } from './escapeXml'
-import { textWidth } from './textWidth'
+import { escapeXml } from '../texts/escapeXml'
+import { textWidth } from '../texts/textWidth'
 
 export interface TitleCoverStyle {
   motif: 'rose' | 'moon' | 'hill'

@@ -1,8 +1,8 @@
 import { daysBetween } from '@contract/days'
 import type { Locale } from '@contract/keys'
 import type { Day, Instant, Month } from '@contract/records'
-import { capitalizeFirst } from './capitals'
-import { dayKey, parseDayKey } from './dates'
+import { capitalizeFirst } from '../texts/capitals'
+import { dayKey, parseDayKey } from './days'
 
 const formats = new Map<string, Intl.DateTimeFormat>()
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { Locale } from '@contract/keys'
 import { pickRangeDay } from './dateRange'
-import { calendarCells, dayKey, msUntilNextPartOfDay, parseDayKey, partOfDay } from './dates'
 import { formatFullDate, formatLongDate, formatShortDate, timeAgo } from './dateTexts'
+import { calendarCells, dayKey, msUntilNextPartOfDay, parseDayKey, partOfDay } from './days'
 
 test('a day is that of the reader, up to its last minute', () => {
   expect(dayKey(new Date(2025, 2, 7, 23, 59))).toBe('2025-03-07')

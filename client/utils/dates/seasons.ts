@@ -1,6 +1,6 @@
 import type { Season } from '@contract/keys'
 import { seasonOfMonth as seasonOfMonthText } from '@contract/seasons'
-import { monthKey } from './dates'
+import { monthKey } from './days'
 
 /** The season of a date, or of a text that begins with year and month. */
 export const seasonOfMonth = (date: Date | string): Season =>

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import type { Id, UserBook } from '@contract/records'
-import { readStored, writeStored } from './storage'
+import { readStored, writeStored } from '../browser/storage'
 
 const progressUnitKeys = ['page', 'percent'] as const
 export type ProgressUnit = typeof progressUnitKeys[number]

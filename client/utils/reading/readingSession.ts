@@ -1,5 +1,5 @@
 import type { Id, Instant, ReadingSession } from '@contract/records'
-import { dayKey } from './dates'
+import { dayKey } from '../dates/days'
 
 /** A session as the device keeps it, so that it outlives a closed app. */
 export interface SessionTimerState {

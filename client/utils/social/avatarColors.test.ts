@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { relativeLuminance } from '../covers/colours'
 import { avatarColors } from './avatarColors'
-import { relativeLuminance } from './colours'
 
 test('a name keeps its colours, from the theme or for a canvas', () => {
   expect(avatarColors('')).toEqual({ bg: 'var(--c3)', ink: '#1A0B19' })

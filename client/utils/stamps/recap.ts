@@ -1,6 +1,6 @@
 import { mondayOf } from '@contract/days'
 import type { Day, RecapDay } from '@contract/records'
-import { addDays } from './dates'
+import { addDays } from '../dates/days'
 
 export const daysBefore = (day: Day, n: number): Day => addDays(day, -n)
 export const previousDay = (day: Day): Day => daysBefore(day, 1)

@@ -2,7 +2,7 @@ import { fnv1a32 } from '@contract/colours'
 import { daysInMonth, pad, weekdayOf } from '@contract/days'
 import type { StampDesign } from '@contract/keys'
 import type { Day, DayStamp, Month } from '@contract/records'
-import { seasonOfMonth } from './seasons'
+import { seasonOfMonth } from '../dates/seasons'
 
 /** Stamp styles whose design has another name. */
 export const stampKindAliases: Partial<Record<string, StampDesign>> = { roman: 'romance' }

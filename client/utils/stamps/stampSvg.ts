@@ -1,4 +1,4 @@
-import { escapeXml } from '../escapeXml'
+import { escapeXml } from '../texts/escapeXml'
 import { stampDesign } from './designs'
 import { noiseFilters, ringArcs, stampVariant } from './noise'
 

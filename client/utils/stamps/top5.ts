@@ -1,6 +1,6 @@
 import type { BookBrief, Id } from '@contract/records'
 
-export { moveListItem } from './lists'
+export { moveListItem } from '../lists'
 
 const places = 5
 

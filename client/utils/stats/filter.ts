@@ -1,7 +1,7 @@
 import type { Format, MainGenre, Mood } from '@contract/keys'
 import type { Day } from '@contract/records'
-import { firstQueryValue, queryOf, splitPathQuery, withQuery, type RouteQuery, type RouteQueryValue } from '../query'
-import { bookFormats, genreKeys, moodKeys } from '../vocabularies'
+import { bookFormats, genreKeys, moodKeys } from '../books/vocabularies'
+import { firstQueryValue, queryOf, splitPathQuery, withQuery, type RouteQuery, type RouteQueryValue } from '../browser/query'
 
 /** The books that the statistics count. What is unset leaves nothing out. */
 export interface StatsFilter {

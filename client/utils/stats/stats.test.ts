@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { dayKey } from '../dates'
+import { dayKey } from '../dates/days'
 import { compareDiff, monthHeadline, topGenreSlices } from './figures'
 import { applyStatsFilter, isEmptyStatsFilter, parseStatsFilter, safeStatsBack, statsFilterQuery } from './filter'
 import { compareSpec, statsUrls } from './urls'

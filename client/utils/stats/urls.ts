@@ -1,7 +1,7 @@
 import { isMonth } from '@contract/days'
 import type { Day, Month } from '@contract/records'
-import { dayKey } from '../dates'
-import { withQuery } from '../query'
+import { withQuery } from '../browser/query'
+import { dayKey } from '../dates/days'
 import { looksLikeDay, statsFilterQuery, type StatsFilter } from './filter'
 
 /** The paths under which the server answers statistics. */

@@ -1,4 +1,4 @@
-import { avatarColors } from '@/utils/avatarColors'
+import { avatarColors } from '@/utils/social/avatarColors'
 import { fillDisc, type Context } from '../engine/canvas'
 import { textFont } from '../engine/fonts'
 import { writeText } from '../engine/text'

@@ -1,4 +1,4 @@
-import { titleCoverSvg } from '@/utils/titleCover'
+import { titleCoverSvg } from '@/utils/covers/titleCover'
 import { castShadow, rotateAbout, roundedRectPath, svgToImage, type Context } from '../engine/canvas'
 import { loadCoverImage } from '../engine/covers'
 import { displayFont, textFont } from '../engine/fonts'

@@ -1,6 +1,6 @@
 import { sizedCoverUrl } from '@/core/coverUrls'
 import { readerChanged } from '@/stores/channel'
-import { titleCoverSvg } from '@/utils/titleCover'
+import { titleCoverSvg } from '@/utils/covers/titleCover'
 import { castShadow, loadImage, rotateAbout, roundedRectPath, svgToImage, type Context } from './canvas'
 
 const loads = new Map<string, Promise<HTMLImageElement | null>>()

@@ -6,7 +6,7 @@ import { latestCall } from '@/core/latest'
 import { useTranslate } from '@/i18n'
 import { booksChanged, booksImported } from '@/stores/channel'
 import { useUiStore } from '@/stores/ui'
-import { importAddCount, importPercent, importRetrySummary, looksLikeExport } from '@/utils/importChecks'
+import { importAddCount, importPercent, importRetrySummary, looksLikeExport } from '@/utils/books/importChecks'
 
 /** Books that are new on the shelves, and books that were completed there. */
 interface Committed { added: number, updated: number }

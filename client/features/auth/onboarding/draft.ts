@@ -1,8 +1,8 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { genres as genreKeys, type Genre } from '@contract/keys'
-import { clampBooksPerYear, stepDailyMinutes } from '@/utils/goals'
-import { readStored, writeStored } from '@/utils/storage'
+import { readStored, writeStored } from '@/utils/browser/storage'
+import { clampBooksPerYear, stepDailyMinutes } from '@/utils/reading/goals'
 
 /** What a guest has answered so far. */
 export interface OnboardingDraft {

@@ -3,7 +3,7 @@ import { useRouter } from 'vue-router'
 import { ApiError, apiRequest } from '@/core/api'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
-import { goalYear } from '@/utils/goals'
+import { goalYear } from '@/utils/reading/goals'
 import { isPasswordLongEnough } from '../passwords'
 import { useOnboardingStore } from './draft'
 

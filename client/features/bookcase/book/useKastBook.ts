@@ -9,9 +9,9 @@ import { booksChanged } from '@/stores/channel'
 import { useLibraryStore } from '@/stores/library'
 import { useShelfStore } from '@/stores/shelf'
 import { useUiStore } from '@/stores/ui'
-import { authorNames } from '@/utils/books'
-import { coverPalettes } from '@/utils/coverPalettes'
-import { formatDayMonth } from '@/utils/dateTexts'
+import { authorNames } from '@/utils/books/books'
+import { coverPalettes } from '@/utils/covers/coverPalettes'
+import { formatDayMonth } from '@/utils/dates/dateTexts'
 
 const strongColours = ['#B4213A', '#E08A3C', '#E6C24A', '#4F6B3A', '#2F5D7C', '#46233F']
 

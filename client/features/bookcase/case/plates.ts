@@ -1,7 +1,7 @@
 import type { Locale, ShelfSort } from '@contract/keys'
 import type { Id } from '@contract/records'
 import type { useTranslate } from '@/i18n'
-import { caseDateLabel, withoutIds, type CasePage } from '@/utils/bookcaseCases'
+import { caseDateLabel, withoutIds, type CasePage } from '@/utils/bookcase/bookcaseCases'
 
 interface PlateTexts {
   tab: string

@@ -1,7 +1,7 @@
 import { bookcaseSkins, type Box, type SkinId, type SlotBox } from '@contract/bookcases'
 import { rgbToHex, type Rgb } from '@contract/colours'
 import type { Colour } from '@contract/records'
-import { caseImageUrl } from '@/utils/bookcaseGeometry'
+import { caseImageUrl } from '@/utils/bookcase/bookcaseGeometry'
 
 const sampleWidth = 400
 const darkest = 8

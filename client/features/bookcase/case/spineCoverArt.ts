@@ -1,7 +1,7 @@
-import type { CoverArt } from '@/utils/coverArt'
-import { coverMotifs, type MotifShape } from '@/utils/coverMotifs'
-import { coverBox } from '@/utils/drawCoverArt'
-import { escapeXml } from '@/utils/escapeXml'
+import type { CoverArt } from '@/utils/covers/coverArt'
+import { coverMotifs, type MotifShape } from '@/utils/covers/coverMotifs'
+import { coverBox } from '@/utils/covers/drawCoverArt'
+import { escapeXml } from '@/utils/texts/escapeXml'
 
 /**
  * A drawn cover, as the inside of an SVG of 100 by 150. A case holds fifteen of them, and as one text each they are

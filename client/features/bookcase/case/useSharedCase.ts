@@ -3,9 +3,9 @@ import { isSkinId, type SkinId } from '@contract/bookcases'
 import { tabs } from '@contract/keys'
 import type { ShelfEntry, UserBook } from '@contract/records'
 import { useTranslate } from '@/i18n'
-import { splitIntoCases } from '@/utils/bookcaseCases'
-import { shelfKey } from '@/utils/sharedBookcase'
-import { sortShelfBooks } from '@/utils/shelfSorting'
+import { splitIntoCases } from '@/utils/bookcase/bookcaseCases'
+import { shelfKey } from '@/utils/bookcase/sharedBookcase'
+import { sortShelfBooks } from '@/utils/bookcase/shelfSorting'
 import { platesOf } from './plates'
 
 /** The bookcase of another reader, its books made into ones that a case can hold. */

@@ -1,9 +1,9 @@
 import { toRaw } from 'vue'
 import type { Format, Genre, Locale, Tab } from '@contract/keys'
 import type { UserBook } from '@contract/records'
-import { shelfDateKey } from '@/utils/shelfPeriods'
-import { sortedBy, sortedByText, sortShelfBooks } from '@/utils/shelfSorting'
-import { genreKeys } from '@/utils/vocabularies'
+import { shelfDateKey } from '@/utils/bookcase/shelfPeriods'
+import { sortedBy, sortedByText, sortShelfBooks } from '@/utils/bookcase/shelfSorting'
+import { genreKeys } from '@/utils/books/vocabularies'
 
 export const listSorts = ['date', 'added', 'alpha', 'author', 'stars'] as const
 export type ListSort = typeof listSorts[number]

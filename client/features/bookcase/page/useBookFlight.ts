@@ -1,7 +1,7 @@
 import { useStyleTag } from '@vueuse/core'
 import { computed, nextTick, onBeforeUnmount, ref, shallowRef, toRaw, watch, type Ref } from 'vue'
 import type { Id, UserBook } from '@contract/records'
-import { useScreenClass } from '@/utils/screenClass'
+import { useScreenClass } from '@/utils/browser/screenClass'
 import { prefersReducedMotion } from '../motion'
 import type { ShownCaseView } from './useShownCase'
 

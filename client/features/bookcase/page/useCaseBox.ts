@@ -1,7 +1,7 @@
 import { useResizeObserver } from '@vueuse/core'
 import { nextTick, onMounted, ref, watch, type Ref } from 'vue'
-import { caseSize, referenceCaseWidth } from '@/utils/bookcaseGeometry'
-import { useScreenClass } from '@/utils/screenClass'
+import { caseSize, referenceCaseWidth } from '@/utils/bookcase/bookcaseGeometry'
+import { useScreenClass } from '@/utils/browser/screenClass'
 
 type ElementRef = Readonly<Ref<HTMLElement | null>>
 

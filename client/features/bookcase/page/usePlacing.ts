@@ -5,8 +5,8 @@ import { manualSlotOrder, swapIntoSlot, type FlatLayout } from '@contract/shelfL
 import { useTranslate } from '@/i18n'
 import { useShelfStore } from '@/stores/shelf'
 import { useUiStore } from '@/stores/ui'
-import { casesToLayout, manualCaseCount } from '@/utils/bookcaseCases'
-import { caseSlots, slotNeighbour, slotPosition, type Direction } from '@/utils/bookcasePlaces'
+import { casesToLayout, manualCaseCount } from '@/utils/bookcase/bookcaseCases'
+import { caseSlots, slotNeighbour, slotPosition, type Direction } from '@/utils/bookcase/bookcasePlaces'
 import type { useShelfCases } from './useShelfCases'
 
 type Layout = FlatLayout<UserBook>

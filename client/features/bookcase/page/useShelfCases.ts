@@ -3,9 +3,9 @@ import { computed, toRaw, type Ref } from 'vue'
 import type { Id } from '@contract/records'
 import { useTranslate } from '@/i18n'
 import { useShelfStore } from '@/stores/shelf'
-import { buildCases, shelfTotals } from '@/utils/bookcaseCases'
-import { filterByPeriod, type ShelfPeriod } from '@/utils/shelfPeriods'
-import { sortShelfBooks } from '@/utils/shelfSorting'
+import { buildCases, shelfTotals } from '@/utils/bookcase/bookcaseCases'
+import { filterByPeriod, type ShelfPeriod } from '@/utils/bookcase/shelfPeriods'
+import { sortShelfBooks } from '@/utils/bookcase/shelfSorting'
 import { platesOf } from '../case/plates'
 
 /** The books of a tab as the reader's bookcase holds them. */

@@ -3,7 +3,7 @@ import { nextTick, type Ref } from 'vue'
 import { bookcaseSkins, type SkinId } from '@contract/bookcases'
 import type { Id } from '@contract/records'
 import { takeLostFocus } from '@/components/layout/lostFocus'
-import type { CasePage } from '@/utils/bookcaseCases'
+import type { CasePage } from '@/utils/bookcase/bookcaseCases'
 
 interface ShownCase {
   page: MaybeComputedElementRef

@@ -1,5 +1,5 @@
 import type { PublicCase } from '@contract/records'
-import { publicItemUserBook } from '@/utils/sharedBookcase'
+import { publicItemUserBook } from '@/utils/bookcase/sharedBookcase'
 import type { SharedCaseSource } from '../case/useSharedCase'
 
 /** What a guest sees, as a bookcase that can be drawn. Its covers are to be had while there is a token. */

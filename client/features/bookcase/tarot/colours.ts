@@ -1,6 +1,6 @@
 import { hexToRgb, isColour, type Rgb } from '@contract/colours'
 import type { Colour, UserBook } from '@contract/records'
-import { linearLight } from '@/utils/colours'
+import { linearLight } from '@/utils/covers/colours'
 
 /** The colours that a card can ask for. Of two equally near ones the earlier counts. */
 export const tarotColours = {

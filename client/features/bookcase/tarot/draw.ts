@@ -1,5 +1,5 @@
 import type { UserBook } from '@contract/records'
-import { readStored, writeStored } from '@/utils/storage'
+import { readStored, writeStored } from '@/utils/browser/storage'
 import { colourCard, letterCard, tarotCardId, tarotDeckCards, type TarotCard, type TarotDeck } from './cards'
 import { bookTarotColour, tarotColourKeys } from './colours'
 import { randomIndex, type RandomIndex } from './randomIndex'

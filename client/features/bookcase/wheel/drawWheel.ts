@@ -1,6 +1,6 @@
 import { isColour } from '@contract/colours'
 import type { Colour, UserBook } from '@contract/records'
-import { coverStyleForTitle } from '@/utils/titleCover'
+import { coverStyleForTitle } from '@/utils/covers/titleCover'
 
 export const wheelSize = 300
 

@@ -1,6 +1,6 @@
 import { computed, reactive, type Ref } from 'vue'
 import { useTranslate } from '@/i18n'
-import { formatCount } from '@/utils/numbers'
+import { formatCount } from '@/utils/texts/numbers'
 import { tarotDeckCards, type TarotDeck } from '../tarot/cards'
 import type { WheelMode } from './useReadingWheel'
 

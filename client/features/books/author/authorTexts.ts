@@ -1,5 +1,5 @@
 import type { AuthorBook } from '@contract/records'
-import type { TranslateText } from '@/utils/textLabels'
+import type { TranslateText } from '@/utils/texts/textLabels'
 
 /** What an author's book is to the reader. */
 export function authorBookStatusText(

@@ -1,7 +1,7 @@
 import type { BookDetail, Colour } from '@contract/records'
-import { byName } from '@/utils/avatarColors'
-import { oneDecimal } from '@/utils/numbers'
-import type { TranslateText } from '@/utils/textLabels'
+import { byName } from '@/utils/social/avatarColors'
+import { oneDecimal } from '@/utils/texts/numbers'
+import type { TranslateText } from '@/utils/texts/textLabels'
 
 const pastels: Colour[] = ['#F4E1D8', '#E9DCC3', '#CFD8CF', '#F9D1AD', '#EFE2EA']
 

@@ -1,7 +1,7 @@
 import { isValidIsbn, normalizeIsbn } from '@contract/isbn'
 import type { Format } from '@contract/keys'
-import { dayKey } from '@/utils/dates'
-import { typedNumber } from '@/utils/numbers'
+import { dayKey } from '@/utils/dates/days'
+import { typedNumber } from '@/utils/texts/numbers'
 
 export const manualPlaces = ['tbr', 'reading', 'read'] as const
 

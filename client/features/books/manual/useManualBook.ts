@@ -5,8 +5,8 @@ import { ApiError, apiRequest } from '@/core/api'
 import { booksChanged, workMarked } from '@/stores/channel'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
-import { encodePhotoJpeg } from '@/utils/encodeImage'
-import { firstQueryValue } from '@/utils/query'
+import { encodePhotoJpeg } from '@/utils/browser/encodeImage'
+import { firstQueryValue } from '@/utils/browser/query'
 import { manualBookErrors, manualBookRequest, type ManualBookForm } from './manualBook'
 
 const longestSideOfCover = 800

@@ -1,5 +1,5 @@
 import { normalizeIsbn } from '@contract/isbn'
-import { isIsbn } from '@/utils/searchTexts'
+import { isIsbn } from '@/utils/books/searchTexts'
 
 /** Where a book that nobody found is added, with what the reader has typed of it. */
 export function manualEntryPath(query: string): string {

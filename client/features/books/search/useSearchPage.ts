@@ -5,9 +5,9 @@ import { onBeforeRouteLeave, useRoute, useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
 import { useSearchStore } from '@/stores/search'
 import { useUiStore } from '@/stores/ui'
-import { firstQueryValue } from '@/utils/query'
-import { useScreenClass } from '@/utils/screenClass'
-import { searchRouteQuery } from '@/utils/searchTexts'
+import { searchRouteQuery } from '@/utils/books/searchTexts'
+import { firstQueryValue } from '@/utils/browser/query'
+import { useScreenClass } from '@/utils/browser/screenClass'
 import { searchViewOf } from './searchView'
 
 /** Searches while the reader types, and keeps the text in the address. */

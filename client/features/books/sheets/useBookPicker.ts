@@ -6,7 +6,7 @@ import { apiRequest } from '@/core/api'
 import { latestCall } from '@/core/latest'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
-import { socialErrorKey } from '@/utils/socialTexts'
+import { socialErrorKey } from '@/utils/social/socialTexts'
 import { offeredBooks, ownBooksOf, type OwnBook } from './ownBooks'
 
 interface BookPickerOptions {

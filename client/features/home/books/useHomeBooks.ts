@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import type { Id } from '@contract/records'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
-import { homePickBooks } from '@/utils/homeBlocks'
+import { homePickBooks } from '@/utils/reading/homeBlocks'
 
 /** Which of the books being read stand on the home screen. */
 export function useHomeBooks() {

@@ -1,8 +1,8 @@
 import { daysBetween } from '@contract/days'
 import type { FriendLine } from '@contract/records'
-import { badgeFamilyTitle, badgeTitle } from '@/utils/badgeTexts'
-import { dayKey } from '@/utils/dates'
-import { translateSeasonLabel, type TranslateText } from '@/utils/textLabels'
+import { badgeFamilyTitle, badgeTitle } from '@/utils/challenges/badgeTexts'
+import { dayKey } from '@/utils/dates/days'
+import { translateSeasonLabel, type TranslateText } from '@/utils/texts/textLabels'
 
 /** The family of a badge with levels, and the level that was reached. */
 export function friendBadgeLabel(translate: TranslateText, badge: NonNullable<FriendLine['badge']>): string {

@@ -2,7 +2,7 @@ import { computed, ref, watch } from 'vue'
 import type { TodayStatus } from '@contract/records'
 import { latestCall } from '@/core/latest'
 import { useRecapStore } from '@/stores/recap'
-import { recapPeriodKey, recapPeriodStart, type RecapKind } from '@/utils/recap'
+import { recapPeriodKey, recapPeriodStart, type RecapKind } from '@/utils/stamps/recap'
 
 /** The recap of the period that the reader looks at. */
 export function useRecapCard(today: () => TodayStatus) {

@@ -4,8 +4,8 @@ import { ApiError } from '@/core/api'
 import { latestCall } from '@/core/latest'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
-import { defaultHomeBlocks, isDateBlockVisible, normalizeHomeBlocks, type Block } from '@/utils/homeBlocks'
 import { moveListItem } from '@/utils/lists'
+import { defaultHomeBlocks, isDateBlockVisible, normalizeHomeBlocks, type Block } from '@/utils/reading/homeBlocks'
 import { useDragReorder } from '../reorder/useDragReorder'
 
 /** The order of the home screen, and what it shows. */

@@ -6,9 +6,9 @@ import { apiRequest } from '@/core/api'
 import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
-import { dayKey } from '@/utils/dates'
-import { dailyMinuteOptions, stepBooksGoal, stepPagesGoal } from '@/utils/goals'
-import { withQuery } from '@/utils/query'
+import { withQuery } from '@/utils/browser/query'
+import { dayKey } from '@/utils/dates/days'
+import { dailyMinuteOptions, stepBooksGoal, stepPagesGoal } from '@/utils/reading/goals'
 
 type Goals = Pick<GoalPlan, 'booksPerYear' | 'dailyMinutes' | 'pagesPerWeek'>
 

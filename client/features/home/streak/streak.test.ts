@@ -2,7 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import type { StreakStatus } from '@contract/records'
 import { fakeServer, settled } from '@/testing/fakeServer'
-import { dayKey } from '@/utils/dates'
+import { dayKey } from '@/utils/dates/days'
 import { useStreak } from './useStreak'
 
 const today = dayKey()

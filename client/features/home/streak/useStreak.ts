@@ -7,7 +7,7 @@ import { patchOptimistically } from '@/core/patchOptimistically'
 import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
-import { dayKey } from '@/utils/dates'
+import { dayKey } from '@/utils/dates/days'
 
 type StreakRules = Pick<StreakStatus, 'kind' | 'threshold' | 'freezes'>
 

@@ -2,10 +2,10 @@ import type { UserBook } from '@contract/records'
 import type { CardFigure, FinishedCardModel } from '@/components/share/cards/finishedCard'
 import { readingDays } from '@/components/share/finishedBook'
 import type { Locale } from '@/i18n'
-import { authorNames } from '@/utils/books'
-import { formatShortDay } from '@/utils/dateTexts'
-import { formatCount } from '@/utils/numbers'
-import type { TranslateText } from '@/utils/textLabels'
+import { authorNames } from '@/utils/books/books'
+import { formatShortDay } from '@/utils/dates/dateTexts'
+import { formatCount } from '@/utils/texts/numbers'
+import type { TranslateText } from '@/utils/texts/textLabels'
 
 interface Choices {
   stars: boolean

@@ -1,5 +1,5 @@
 import type { HomeData } from '@contract/records'
-import type { TranslateText } from '@/utils/textLabels'
+import type { TranslateText } from '@/utils/texts/textLabels'
 
 /** Which book of the year it is, and how far the year's goal still is: a sentence each. */
 export function finishedLine(

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { shallowRef } from 'vue'
 import type { UserBook } from '@contract/records'
-import { setProgressUnit } from '@/utils/progress'
+import { setProgressUnit } from '@/utils/reading/progress'
 import { usePlaceInBook } from './usePlaceInBook'
 
 function openBook(fields: Partial<UserBook>, pages: number | null = null) {

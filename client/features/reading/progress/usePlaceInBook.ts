@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import type { UserBook } from '@contract/records'
-import { pageTotal, pageToPercent, percentToPage, progressUnitOf } from '@/utils/progress'
+import { pageTotal, pageToPercent, percentToPage, progressUnitOf } from '@/utils/reading/progress'
 
 /** Where the reader says they are in a book, in pages or in percent: where it stands, until they turn it. */
 export function usePlaceInBook(book: () => UserBook | undefined, startPage?: number) {

@@ -4,7 +4,7 @@ import type { Id, UserBook } from '@contract/records'
 import { useWayBack } from '@/components/layout/useWayBack'
 import { useLibraryStore, type BookChanges } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
-import { setProgressUnit } from '@/utils/progress'
+import { setProgressUnit } from '@/utils/reading/progress'
 import { usePlaceInBook } from './usePlaceInBook'
 
 /** How far a book has been read, without a clock. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Mood, Pace } from '@contract/keys'
-import { emptyReviewDraft } from '@/utils/reviewDraft'
+import { emptyReviewDraft } from '@/utils/reading/reviewDraft'
 import { moodSummary } from './reviewTexts'
 import { findTopics, firstTopics } from './warningTopics'
 

@@ -1,6 +1,6 @@
 import type { BookReview } from '@contract/records'
-import { capitalizeFirst } from '@/utils/capitals'
-import type { TranslateText } from '@/utils/textLabels'
+import { capitalizeFirst } from '@/utils/texts/capitals'
+import type { TranslateText } from '@/utils/texts/textLabels'
 
 /** Dark, funny, tense: the moods in the order picked. The pace speaks only where there are none. */
 export function moodSummary({ moods, pace }: BookReview, translate: TranslateText, locale: string): string {

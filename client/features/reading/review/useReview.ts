@@ -3,7 +3,7 @@ import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
-import { clampReviewText } from '@/utils/reviewDraft'
+import { clampReviewText } from '@/utils/reading/reviewDraft'
 import { useReviewDraft } from './useReviewDraft'
 
 /** Writes what the reader thinks of a book, and posts it. */

@@ -7,7 +7,7 @@ import type { CurrentUser } from '@contract/records'
 import { loadSessionState, saveSessionState } from '@/core/sessionTimerStorage'
 import { useAuthStore } from '@/stores/auth'
 import { fakeServer, settled } from '@/testing/fakeServer'
-import { isStopped, newSessionState } from '@/utils/readingSession'
+import { isStopped, newSessionState } from '@/utils/reading/readingSession'
 import { useReadingSession } from './useReadingSession'
 
 const page = { template: '<i />' }

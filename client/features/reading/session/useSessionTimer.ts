@@ -7,7 +7,7 @@ import { useAuthStore } from '@/stores/auth'
 import {
   isRunning, isStopped, newSessionState, pauseSession, resumeSession, sessionElapsedMs, stopSession, withElapsed,
   type SessionTimerState, type StoppedSession,
-} from '@/utils/readingSession'
+} from '@/utils/reading/readingSession'
 
 /** A clock that is put right by less is let be. */
 const clockPlay = 2000

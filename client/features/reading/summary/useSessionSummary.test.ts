@@ -7,7 +7,7 @@ import type { CurrentUser } from '@contract/records'
 import { loadSessionState, saveSessionState } from '@/core/sessionTimerStorage'
 import { useAuthStore } from '@/stores/auth'
 import { fakeServer, settled } from '@/testing/fakeServer'
-import { newSessionState, stopSession } from '@/utils/readingSession'
+import { newSessionState, stopSession } from '@/utils/reading/readingSession'
 import { useSessionSummary } from './useSessionSummary'
 
 const page = { template: '<i />' }

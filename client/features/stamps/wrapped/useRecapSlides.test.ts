@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { ref } from 'vue'
 import type { BookBrief, EarnedBadge, YearReview } from '@contract/records'
 import { loadFallbackTexts } from '@/i18n'
-import type { RecapSlideKey, RecapSlideView } from '@/utils/yearReview'
+import type { RecapSlideKey, RecapSlideView } from '@/utils/stamps/yearReview'
 import { useRecapSlides } from './useRecapSlides'
 
 beforeAll(loadFallbackTexts)

@@ -1,16 +1,16 @@
 import { computed, type Ref } from 'vue'
 import type { EarnedBadge, YearReview } from '@contract/records'
 import { useTranslate } from '@/i18n'
-import { topLevelPerFamily } from '@/utils/badges'
-import { badgeFamilyTitle, badgeTitle } from '@/utils/badgeTexts'
-import { capitalizeFirst } from '@/utils/capitals'
-import { monthNames } from '@/utils/dateTexts'
-import { formatCount } from '@/utils/numbers'
-import { translateSeasonLabel } from '@/utils/textLabels'
+import { topLevelPerFamily } from '@/utils/challenges/badges'
+import { badgeFamilyTitle, badgeTitle } from '@/utils/challenges/badgeTexts'
+import { monthNames } from '@/utils/dates/dateTexts'
 import {
   boldMark, peakMonths, recapSlideKeys, splitBold, yearOverYear, type RecapBadge, type RecapRecord, type RecapSlide,
   type RecapSlideKey, type RecapSlideView,
-} from '@/utils/yearReview'
+} from '@/utils/stamps/yearReview'
+import { capitalizeFirst } from '@/utils/texts/capitals'
+import { formatCount } from '@/utils/texts/numbers'
+import { translateSeasonLabel } from '@/utils/texts/textLabels'
 
 /** The year in review, told slide by slide in the reader's language. */
 export function useRecapSlides(review: Ref<YearReview | null>, year: Ref<number>) {

@@ -1,5 +1,5 @@
 import { shareFormats, type ShareFormat } from '@/components/share/engine/formats'
-import { caseAspectRatio } from '@/utils/bookcaseGeometry'
+import { caseAspectRatio } from '@/utils/bookcase/bookcaseGeometry'
 
 /** The picture is this many design units wide. */
 const unitsAcross = 214

@@ -1,10 +1,10 @@
 import type { SkinId } from '@contract/bookcases'
 import type { Locale } from '@contract/keys'
 import type { ShelfSettings, UserBook } from '@contract/records'
-import { buildCases, splitIntoCases, type CasePage } from '@/utils/bookcaseCases'
-import { caseSlots } from '@/utils/bookcasePlaces'
-import { filterByPeriod, type ShelfPeriod } from '@/utils/shelfPeriods'
-import { sortShelfBooks } from '@/utils/shelfSorting'
+import { buildCases, splitIntoCases, type CasePage } from '@/utils/bookcase/bookcaseCases'
+import { caseSlots } from '@/utils/bookcase/bookcasePlaces'
+import { filterByPeriod, type ShelfPeriod } from '@/utils/bookcase/shelfPeriods'
+import { sortShelfBooks } from '@/utils/bookcase/shelfSorting'
 
 export const imagePeriods = ['month', 'quarter', 'year'] as const satisfies ShelfPeriod[]
 export type ImagePeriod = typeof imagePeriods[number]

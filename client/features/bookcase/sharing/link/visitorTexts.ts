@@ -1,8 +1,8 @@
 import type { Locale } from '@contract/keys'
 import type { ShelfShareLink } from '@contract/records'
 import type { useTranslate } from '@/i18n'
-import { joinNames } from '@/utils/joinNames'
-import { formatCount } from '@/utils/numbers'
+import { joinNames } from '@/utils/texts/joinNames'
+import { formatCount } from '@/utils/texts/numbers'
 import { shelfLabel } from '../../case/useSharedCase'
 
 type Translate = ReturnType<typeof useTranslate>['t']

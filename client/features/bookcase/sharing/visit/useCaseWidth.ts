@@ -1,7 +1,7 @@
 import { useElementSize } from '@vueuse/core'
 import { computed, type Ref } from 'vue'
-import { caseSize } from '@/utils/bookcaseGeometry'
-import { useScreenClass } from '@/utils/screenClass'
+import { caseSize } from '@/utils/bookcase/bookcaseGeometry'
+import { useScreenClass } from '@/utils/browser/screenClass'
 
 /** How wide a case is drawn that fills its place. Phones have one width, as long as they are wide enough for it. */
 export function useCaseWidth(place: Readonly<Ref<HTMLElement | null>>, onPhones: number) {

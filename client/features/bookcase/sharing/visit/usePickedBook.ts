@@ -1,8 +1,8 @@
 import { useResizeObserver } from '@vueuse/core'
 import { onBeforeUnmount, shallowRef, type Ref } from 'vue'
 import type { UserBook } from '@contract/records'
-import type { PlacedBook } from '@/utils/bookcaseCases'
-import { useScreenClass } from '@/utils/screenClass'
+import type { PlacedBook } from '@/utils/bookcase/bookcaseCases'
+import { useScreenClass } from '@/utils/browser/screenClass'
 
 /** A book that has come out of its case, to be looked at. */
 export interface PickedBook {
