@@ -115,7 +115,7 @@ test('whatever two answers tell agrees, through weeks of reading', async () => {
 
   // Answers without any figure would agree as well.
   expect(await ada.get<AllTimeStats>('/stats/all')).toMatchObject({
-    totals: { books: 4, pages: 90, hours: 0.9 }, perYear: [2024, 2025, 2026].map(year => ({ year, books: 1 })),
+    totals: { books: 4, pages: 90, hours: 1 }, perYear: [2024, 2025, 2026].map(year => ({ year, books: 1 })),
   })
   expect(await ada.get<StreakStatus>(`/streak?today=${today}`)).toMatchObject({ current: 3, stampsInMonth: 2, freezesLeft: 1 })
   expect(await ada.get<StampMonth>(`/stamps?month=2025-12&today=${today}`))

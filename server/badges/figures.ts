@@ -6,7 +6,7 @@ import { storedChallenges } from '../challenges/stored'
 import { readingDays } from '../days'
 import { firstRow, type Db } from '../db'
 import { readingLog, userBooks, works } from '../db/schema'
-import { finished, minutesRead } from '../figures'
+import { finished, minutesRead, toHours } from '../figures'
 import { found } from '../http/errors'
 import { daysTaken, pageTotal } from '../records/books'
 import type { BadgeKey } from './catalogue'
@@ -101,7 +101,7 @@ const looks: Look[] = [
   },
   {
     from: ['log'], keys: ['hours'],
-    find: async (db, reader) => ({ hours: Math.floor(await minutesRead(db, { reader }) / 60) }),
+    find: async (db, reader) => ({ hours: toHours(await minutesRead(db, { reader })) }),
   },
   { from: ['books'], keys: ['abc_done', 'color_done', 'genre_done', 'bingo'], find: boardFigures },
 ]

@@ -24,5 +24,5 @@ export async function minutesRead(db: Db, whose: Whose, filter: FigureFilter = {
   return read?.minutes ?? 0
 }
 
-/** With one decimal. */
-export const toHours = (minutes: number) => Math.round(minutes / 6) / 10
+/** Whole hours, in every answer: rounded here once, and never again. */
+export const toHours = (minutes: number) => Math.round(minutes / 60)

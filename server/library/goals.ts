@@ -5,7 +5,7 @@ import { awardBadges } from '../badges/award'
 import { changeDayRules } from '../days'
 import { firstRow, type Db } from '../db'
 import { challenges, readerSettings, yearGoals } from '../db/schema'
-import { countFinished, duringYear, forecast, minutesRead, paceDays } from '../figures'
+import { countFinished, duringYear, forecast, minutesRead, paceDays, toHours } from '../figures'
 import { found } from '../http/errors'
 import { libraryWrite } from './readings'
 
@@ -35,7 +35,7 @@ export async function goalPlan(db: Db, reader: Id, year: number, today: Day): Pr
     year,
     prevYear,
     prevBooks: await countFinished(db, { reader }, duringYear({}, prevYear)),
-    prevHours: Math.round(await minutesRead(db, { reader }, duringYear({}, prevYear)) / 60),
+    prevHours: toHours(await minutesRead(db, { reader }, duringYear({}, prevYear))),
     forecast: await bookForecast(db, reader, year, today),
   }
 }

@@ -5,6 +5,7 @@ import { dayIn } from '../clock'
 import { calendar } from '../days'
 import { rows, type Db } from '../db'
 import { dayBooks, readingLog, userBooks, works } from '../db/schema'
+import { toHours } from '../figures'
 import type { Reader } from '../http/access'
 import { ApiError } from '../http/errors'
 import { libraryWrite } from '../library/readings'
@@ -18,7 +19,7 @@ export async function stampMonth(db: Db, reader: Id, month: Month, today: Day): 
     days,
     currentStreak: card.days.streak(today),
     longestStreak: card.days.longestStreak(),
-    hoursInMonth: Math.round(card.total.minutes / 60),
+    hoursInMonth: toHours(card.total.minutes),
     stampsInMonth: days.filter(day => day.state === 'stamp').length,
   }
 }
@@ -39,21 +40,29 @@ export async function stampDay(db: Db, reader: Reader, day: Day): Promise<StampD
     minutes,
     goalMet: card.goalMet(day),
     userBookId,
-    candidates: await candidates(db, reader.id, day, userBookId),
+    candidates: await candidates(db, reader.id, day, { userBookId, isStamped: card.days.isStamped(day) }),
   }
 }
 
+interface BookOfDay { userBookId: Id | null, isStamped: boolean }
+
 /** The books that a day can stand for: its own, then those read on it, then those that lay open. */
-function candidates(db: Db, reader: Id, day: Day, bookOfDay: Id | null): Promise<StampCandidate[]> {
-  const isOpen = sql`${userBooks.startedOn} <= ${day} and (
-    ${userBooks.status} in ('reading', 'paused') or ${userBooks.status} = 'read' and ${userBooks.finishedOn} >= ${day})`
+function candidates(db: Db, reader: Id, day: Day, { userBookId, isStamped }: BookOfDay): Promise<StampCandidate[]> {
+  const isOfDay = sql`${userBooks.id} is not distinct from ${userBookId}::uuid`
+  // What was laid aside or given up lay open until it was last read.
+  const isOpen = sql`${userBooks.startedOn} <= ${day} and case ${userBooks.status}
+    when 'reading' then true
+    when 'read' then ${userBooks.finishedOn} >= ${day}
+    when 'tbr' then false
+    else ${day} <= (select max(day) from ${readingLog} where ${readingLog.userBookId} = ${userBooks.id}) end`
   return rows(db, sql`
     select "userBookId", title, "coverUrl", "coverTint", reason,
       case reason when 'reading' then "startedOn" end as "startedOn"
     from (
       select ${userBooks.id} as "userBookId", ${works.title}, ${coverUrl} as "coverUrl", ${coverTint} as "coverTint",
         ${userBooks.startedOn}::text as "startedOn", seconds, pages_read,
-        case when ${userBooks.id} = ${bookOfDay}::uuid then 'stamped' when seconds is not null then 'session'
+        ${isOfDay} as is_of_day,
+        case when ${isOfDay} and ${isStamped} then 'stamped' when seconds is not null then 'session'
           else 'reading' end as reason
       from ${booksSeenBy(reader)} left join (
         select user_book_id, sum(seconds) as seconds, sum(pages) as pages_read from ${readingLog}
@@ -62,10 +71,9 @@ function candidates(db: Db, reader: Id, day: Day, bookOfDay: Id | null): Promise
       where ${userBooks.id} in (
         select id from ${userBooks} where ${userBooks.userId} = ${reader} and ${isOpen}
         union select user_book_id from ${readingLog} where ${readingLog.userId} = ${reader} and day = ${day}
-        union select ${bookOfDay}::uuid)
+        union select ${userBookId}::uuid)
     ) books
-    order by array_position(array['stamped', 'session', 'reading'], reason), seconds desc, pages_read desc,
-      "startedOn" desc, "userBookId"`)
+    order by is_of_day desc, reason = 'session' desc, seconds desc, pages_read desc, "startedOn" desc, "userBookId"`)
 }
 
 /** The stamp of a day follows the book that the reader chooses for it. */

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { RecapDay, Top5List, YearReview } from '@contract/records'
+import { badgeLevels } from '../db/schema'
 import { addBook, setClock, useServer, type TestReader } from '../testing'
 
 const server = useServer()
@@ -56,10 +57,14 @@ test('a year in review', async () => {
   await book('Quick', '2025-02-01', '2025-02-02', 100)
   await book('Other', '2025-02-03', '2025-02-20', 0, 'Ann Reed')
   await book('Before', '2024-02-01', '2024-02-01', 2000)
+  await server.db.insert(badgeLevels).values([
+    { userId: ada.id, key: 'first_book', family: 'books', fromImport: true },
+    { userId: ada.id, key: 'night_owl', family: 'night_owl' },
+  ])
   expect(await ada.get<YearReview>('/stats/year-review?year=2025&today=2025-03-03')).toMatchObject({
     totals: { books: 3, pages: 1000, hours: 0 }, prevBooks: 1, genres: [{ genre: 'crime', percent: 100 }], topMonths: [2],
     fastest: { title: 'Quick', days: 2 }, thickest: { title: 'Slow' }, topAuthor: { name: 'Mara Linden', books: 2 },
-    covers: [{ title: 'Other' }, { title: 'Quick' }, { title: 'Slow' }], top5: [],
+    covers: [{ title: 'Other' }, { title: 'Quick' }, { title: 'Slow' }], badges: [{ key: 'night_owl' }], top5: [],
   })
   expect(await ada.get('/stats/year-review?year=2020&today=2025-03-03')).toMatchObject({
     totals: { books: 0, pages: 0, hours: 0 }, genres: [], topMonths: [], fastest: null, thickest: null,

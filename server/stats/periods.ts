@@ -32,7 +32,7 @@ export async function monthStats(
     fastest: await brief(db, reader, fastest(books)),
     books: await briefs(db, reader, books.map(book => book.id)),
     weeks,
-    avgHoursPerWeek: weeks.length ? toHours(minutes / weeks.length) : 0,
+    avgHoursPerWeek: weeks.length ? Math.round(minutes / weeks.length / 6) / 10 : 0,
     ...await streak(db, reader, today),
     hasPrev: await hasReadBefore(db, reader, first),
     hasNext: month < today.slice(0, 7),

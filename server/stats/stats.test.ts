@@ -41,7 +41,7 @@ test('a month adds up its books, its weeks and their hours', async () => {
 
   const month = await ada.get<MonthStats>(`/stats/month?month=2025-03&today=${today}`)
   expect(month).toMatchObject({
-    totals: { books: 2, pages: 500, hours: 1.8 },
+    totals: { books: 2, pages: 500, hours: 2 },
     genres: [{ genre: 'crime', books: 1, percent: 50 }, { genre: 'nonfiction', books: 1, percent: 50 }],
     fastest: { title: 'Harbour', days: 2 }, books: [{ title: 'Tides' }, { title: 'Harbour' }],
     weeks: [{ week: 9, minutes: 45 }, { week: 10, minutes: 0 }, { week: 11, minutes: 60 }],

@@ -6,7 +6,7 @@ import { jsonList, rows, type Db } from '../db'
 import { badgeLevels, userBooks } from '../db/schema'
 import {
   brief, countFinished, duringYear, fastest, finished, finishedBooks, genreShares, minutesRead, perMonth, sumOfPages,
-  thickest, topAuthor, topMonths,
+  thickest, toHours, topAuthor, topMonths,
 } from '../figures'
 import type { Reader } from '../http/access'
 import { bookBrief, booksSeenBy, coverUrl } from '../records/books'
@@ -22,7 +22,7 @@ export async function yearReview(db: Db, { id: reader, timeZone }: Reader, year:
     totals: {
       books: books.length,
       pages: sumOfPages(books),
-      hours: Math.round(await minutesRead(db, { reader }, period) / 60),
+      hours: toHours(await minutesRead(db, { reader }, period)),
     },
     prevBooks: await countFinished(db, { reader }, duringYear({}, year - 1)),
     covers: await covers(db, reader, year),
@@ -50,6 +50,7 @@ async function badgesOfYear(db: Db, reader: Id, year: number, timeZone: string) 
   const levels = await rows<{ key: string }>(db, sql`
     select key from ${badgeLevels}
     where ${badgeLevels.userId} = ${reader} and extract(year from earned_at at time zone ${timeZone}) = ${year}
+      and not from_import
     order by earned_at desc, key`)
   return levels.map(({ key }) => earnedBadge(key))
 }

@@ -11,7 +11,7 @@ import type { TestReader } from './people'
 export type Told = Record<string, unknown[]>
 
 const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0)
-const hours = (minutes: number) => Math.round(minutes / 6) / 10
+const hours = (minutes: number) => Math.round(minutes / 60)
 
 /** The figures on which the reader's answers for one day are apart; `friend` sees all that the reader does not hide. */
 export async function apart(reader: TestReader, friend: TestReader, today: Day): Promise<Told> {
@@ -62,8 +62,7 @@ async function ofDays(reader: Asking, friend: Asking, today: Day): Promise<Told>
 
   const told: Told = {
     'minutes of the month': [minutes, whole.minutes, sum(stats.weeks.map(week => week.minutes))],
-    'hours of the month': [hours(minutes), stats.totals.hours],
-    'whole hours of the month': [Math.round(minutes / 60), card.hoursInMonth],
+    'hours of the month': [hours(minutes), stats.totals.hours, card.hoursInMonth],
     'stamps of the month': [card.days.filter(day => day.state === 'stamp').length, card.stampsInMonth, streak.stampsInMonth],
     'streak in days': [home.today.currentStreak, card.currentStreak, whole.currentStreak, profile.streak],
     'streak of its kind': [streak.current, stats.streak, overview.currentStreak],
@@ -113,8 +112,10 @@ async function ofYears(reader: Asking, friend: Asking, today: Day): Promise<Told
         stats.totals.pages, review.totals.pages, period.totals.pages, a.totals.pages, b.totals.pages,
         sum(months.map(({ pages }) => pages)),
       ],
-      [`hours of ${of}`]: [stats.totals.hours, hours(recap.minutes), period.totals.hours, a.totals.hours, b.totals.hours],
-      [`whole hours of ${of}`]: [review.totals.hours, Math.round(recap.minutes / 60), next.prevHours],
+      [`hours of ${of}`]: [
+        stats.totals.hours, hours(recap.minutes), period.totals.hours, a.totals.hours, b.totals.hours,
+        review.totals.hours, next.prevHours,
+      ],
       [`genres of ${of}`]: [stats.genres, review.genres],
       [`top 5 of ${of}`]: [top5.books, review.top5],
       [`thickest of ${of}`]: [period.thickest, review.thickest],
@@ -180,6 +181,7 @@ async function ofBoards(reader: Asking, friend: Asking, today: Day): Promise<Tol
       badges.items.filter(({ level, levels, progress, target }) => level < levels.length && progress >= target), [],
     ],
     'finished books, as badges count them': [badge('books')?.fact, all.totals.books],
+    'hours, as badges count them': [badge('hours')?.progress, all.totals.hours],
     'pages, as badges count them': [badge('pages')?.fact, all.totals.pages],
   }
   for (const summary of [...overview.active, ...overview.completed]) {
