@@ -31,6 +31,9 @@ export async function addPerson(tx: Db, reader: DemoReader, today: Day): Promise
   return id
 }
 
+// The server opens photos only. These drawings are our own.
+sharp.unblock({ operation: ['VipsForeignLoadSvgBuffer'] })
+
 async function storePortrait(tx: Db, username: string, userId: string): Promise<string> {
   const drawing = await readFile(new URL(`portraits/${username}.svg`, import.meta.url))
   const photo = await decode(await sharp(drawing).resize(512).flatten({ background: '#fff' }).jpeg().toBuffer())

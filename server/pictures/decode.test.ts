@@ -1,0 +1,36 @@
+import sharp from 'sharp'
+import { expect, it } from 'vitest'
+import { decode } from './decode'
+
+const plain = (width: number, height: number) =>
+  sharp({ create: { width, height, channels: 3, background: '#3B5BA5' } })
+
+/** A progressive picture that goes over its last scan again and again. */
+async function endless(): Promise<Buffer> {
+  const jpeg = await plain(3000, 3000).jpeg({ progressive: true }).toBuffer()
+  const end = jpeg.length - 2
+  const scan = jpeg.subarray(jpeg.lastIndexOf(Buffer.from([0xFF, 0xDA])), end)
+  return Buffer.concat([jpeg.subarray(0, end), ...Array<Buffer>(20_000).fill(scan), jpeg.subarray(end)])
+}
+
+const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="4000" height="4000">
+  <filter id="blur"><feGaussianBlur stdDeviation="400"/></filter><rect width="4000" height="4000" filter="url(#blur)"/></svg>`
+
+it.each<[string, () => Promise<Buffer> | Buffer]>([
+  ['a drawing', () => Buffer.from(drawing)],
+  ['a format that no browser shows', () => plain(20, 30).tiff().toBuffer()],
+  ['more pixels than a camera makes', () => plain(6000, 5000).png().toBuffer()],
+  ['a scan for every few bytes', endless],
+  ['a file cut short', async () => (await plain(200, 300).jpeg().toBuffer()).subarray(0, -20)],
+])('refuses %s before it costs anything', async (_, make) => {
+  const bytes = await make()
+  const begun = performance.now()
+  expect(await decode(bytes)).toBeNull()
+  expect(performance.now() - begun).toBeLessThan(1000)
+})
+
+it('takes the formats in which covers come', async () => {
+  const formats = ['jpeg', 'png', 'webp', 'gif'] as const
+  const sizes = await Promise.all(formats.map(async format => decode(await plain(20, 30).toFormat(format).toBuffer())))
+  expect(sizes.map(picture => picture && [picture.width, picture.height])).toEqual(formats.map(() => [20, 30]))
+})
