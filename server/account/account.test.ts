@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { eq, sql } from 'drizzle-orm'
 import sharp from 'sharp'
 import { describe, expect, it } from 'vitest'
+import type { ErrorBody } from '@contract/errors'
 import type { CurrentUser, LoginSession, SignedIn, UserSettings } from '@contract/records'
 import { backgroundDone } from '../background'
 import { rows } from '../db'
@@ -10,7 +11,7 @@ import { runDueJobs } from '../jobs'
 import { addBook, setClock, useServer } from '../testing'
 import { Caller } from '../testing/caller'
 
-const server = useServer()
+const server = useServer({ TRUST_PROXY: '1' })
 const ada = { email: 'Ada@Example.org', username: 'Ada.L', displayName: ' Ada ', password: ' long enough ' }
 const native = { 'X-Ruvo-Client': 'native' }
 
@@ -58,16 +59,27 @@ describe('signing up and in', () => {
     expect(me.status).toBe(200)
   })
 
-  it('stops guessing after ten wrong passwords, until a quarter of an hour is over', async () => {
+  it('stops guessing, by address after ten wrong passwords, and locks nobody out who calls from elsewhere', async () => {
     setClock('2025-03-03T12:00:00Z')
     await phone('/auth/register', ada)
-    const wrong = { login: 'ada.l', password: 'wrong' }
-    const codes = await Promise.all(Array.from({ length: 12 }, () => server.guest.refusal('POST', '/auth/login', wrong)))
-    expect(codes.filter(code => code === 'invalid_credentials').length).toBeLessThanOrEqual(10)
-    expect(codes).toContain('too_many_attempts')
+    const sendFrom = async (address: string, password: string) => {
+      const answer = await server.guest.send('POST', '/auth/login', { login: 'ada.l', password }, { 'X-Forwarded-For': address })
+      return answer.status === 200 ? 'in' : (await answer.json() as ErrorBody).code
+    }
+    const guesses = (address: string, count: number) =>
+      Promise.all(Array.from({ length: count }, () => sendFrom(address, 'wrong')))
+    const wrongOnes = (codes: string[]) => codes.filter(code => code === 'invalid_credentials').length
+
+    expect(wrongOnes(await guesses('192.0.2.1', 120))).toBe(10)
+    expect(await sendFrom('192.0.2.1', ada.password)).toBe('too_many_attempts')
+    expect(await sendFrom('198.51.100.1', ada.password)).toBe('in')
+
+    const botnet = await Promise.all(Array.from({ length: 12 }, (_, number) => guesses(`203.0.113.${number}`, 10)))
+    expect(wrongOnes(botnet.flat())).toBe(90)
+    expect(await sendFrom('198.51.100.1', ada.password)).toBe('too_many_attempts')
     setClock('2025-03-03T12:16:00Z')
-    await phone('/auth/login', { ...wrong, password: ada.password })
-  }, 30_000)
+    expect(await sendFrom('192.0.2.1', ada.password)).toBe('in')
+  })
 })
 
 describe('the profile', () => {

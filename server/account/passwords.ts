@@ -49,11 +49,13 @@ interface Attempt {
 
 /** Checks a password and counts the wrong ones, before the check, so that many at once don't slip through. */
 export async function checkPassword(services: Services, { password, hash, account, address, wrong }: Attempt) {
-  const counted = [`account ${account}`, `address ${address}`]
-  const allowed = await Promise.all(counted.map(who => withinLimit(services, 'wrongPassword', who)))
-  if (allowed.includes(false)) throw new ApiError('too_many_attempts')
+  const counted = [['wrongPassword', address], ['wrongPasswordAnywhere', account]] as const
+  // One after the other: what an address tries beyond its own limit doesn't count against the account.
+  for (const [limit, who] of counted) {
+    if (!await withinLimit(services, limit, who)) throw new ApiError('too_many_attempts')
+  }
   if (!await isPassword(password, hash)) throw new ApiError(wrong)
-  await Promise.all(counted.map(who => forgiveCall(services, 'wrongPassword', who)))
+  for (const [limit, who] of counted) await forgiveCall(services, limit, who)
 }
 
 /** The password that a signed-in reader gives once more before something that matters. */

@@ -11,8 +11,8 @@ import { samples, values, type OwnRecords } from './samples'
 /** No limit on how often they call. */
 export const unlimited = {
   RATE_LIMITS: [
-    'calls', 'wrongPassword', 'signUp', 'resetByEmail', 'resetByAddress', 'usernameCheck', 'peopleSearch', 'remoteSearch',
-    'contacts', 'publicCase', 'feedback',
+    'calls', 'wrongPassword', 'wrongPasswordAnywhere', 'signUp', 'resetByEmail', 'resetByAddress', 'usernameCheck',
+    'peopleSearch', 'remoteSearch', 'contacts', 'publicCase', 'feedback',
   ].map(name => `${name}:1000000`).join(),
 }
 
