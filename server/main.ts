@@ -11,6 +11,7 @@ import { readConfig, type Config } from './config'
 import { openDatabase } from './db'
 import { migrate } from './db/migrate'
 import { lockFolder } from './folderLock'
+import { keepToOurselves } from './http/guards'
 import { startJobs } from './jobs'
 import { openLive } from './live'
 import { openMailer } from './mail'
@@ -29,7 +30,7 @@ async function start(config: Config) {
   await loadStarterCatalogue(database.db)
   const services = { db: database.db, config, mail: openMailer(config), live: await openLive(database) }
 
-  const site = new Hono().route('/', makeApp(services))
+  const site = new Hono().use(keepToOurselves(config)).route('/', makeApp(services))
   if (existsSync(join(clientFolder, 'assets'))) site.all('*', await clientFiles(clientFolder, config.dataDir))
 
   const server = createServer(getRequestListener(site.fetch))

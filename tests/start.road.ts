@@ -55,6 +55,14 @@ road('the server answers with the contract that this client speaks', async ({ ad
   expect(await answer.json()).toMatchObject({ contract: 1 })
 })
 
+road('no other site may frame a page or learn its address', async ({ address }) => {
+  for (const path of ['/reset-password?token=1', '/favicon.ico', '/api/me', '/api/covers/none.jpg']) {
+    const { headers } = await fetch(`${address}${path}`)
+    expect([headers.get('X-Frame-Options'), headers.get('Referrer-Policy')], path).toEqual(['SAMEORIGIN', 'same-origin'])
+    expect(headers.has('Strict-Transport-Security')).toBe(false)
+  }
+})
+
 road('the workbench stays at home', async ({ page }) => {
   await page.goto('/workbench')
   await page.waitForURL('/welcome')

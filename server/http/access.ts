@@ -70,7 +70,8 @@ function cookieOptions(config: Config, http: Context) {
   } as const
 }
 
-function isSecure(config: Config, http: Context): boolean {
+/** Whether the reader's own connection is encrypted, also when it ends at a proxy. */
+export function isSecure(config: Config, http: Context): boolean {
   const forwarded = config.trustProxy ? http.req.header('X-Forwarded-Proto') : undefined
   return (forwarded ?? new URL(http.req.url).protocol).startsWith('https')
 }

@@ -2,6 +2,7 @@ import { isIP } from 'node:net'
 import { getConnInfo } from '@hono/node-server/conninfo'
 import type { Context, MiddlewareHandler } from 'hono'
 import type { Config } from '../config'
+import { isSecure } from './access'
 import { ApiError } from './errors'
 
 /** The caller's network address; behind a proxy the last one that it added to the list. */
@@ -52,5 +53,15 @@ export function allowOrigins(config: Config): MiddlewareHandler {
       return http.body(null, 204)
     }
     await next()
+  }
+}
+
+/** What keeps every answer, page or file to ourselves: other sites may neither frame it nor learn its address. */
+export function keepToOurselves(config: Config): MiddlewareHandler {
+  return async (http, next) => {
+    await next()
+    http.res.headers.set('X-Frame-Options', 'SAMEORIGIN')
+    http.res.headers.set('Referrer-Policy', 'same-origin')
+    if (isSecure(config, http)) http.res.headers.set('Strict-Transport-Security', 'max-age=31536000')
   }
 }
