@@ -30,7 +30,7 @@ function filesBesideModules(): Plugin {
     name: 'ruvo:files-beside-modules',
     writeBundle: ({ dir = 'dist' }) => cp(join(root, 'server'), resolve(root, dir, 'server'), {
       recursive: true,
-      filter: source => extname(source) !== '.ts',
+      filter: source => !['.ts', '.br'].includes(extname(source)), // Neither sources nor what tests open.
     }),
   }
 }

@@ -1,49 +1,79 @@
 import { createHash } from 'node:crypto'
 import { readFile, readdir } from 'node:fs/promises'
 import { sql } from 'drizzle-orm'
-import type { Database, Db } from './index'
+import { rows, type Database, type Db } from './index'
 
 const here = new URL('.', import.meta.url)
 
-interface Script { name: string, text: string, hash: string, repeatable: boolean }
+interface Script { name: string, text: string, hash: string }
 
-async function read(name: string, repeatable: boolean): Promise<Script> {
-  const text = await readFile(new URL(name, here), 'utf8')
-  return { name, text, repeatable, hash: createHash('sha256').update(text).digest('hex') }
+async function read(name: string): Promise<Script> {
+  // Some systems end the lines of a checked-out file in their own way.
+  const text = (await readFile(new URL(name, here), 'utf8')).replaceAll('\r\n', '\n')
+  return { name, text, hash: createHash('sha256').update(text).digest('hex') }
 }
 
-/** Functions first, since indexes use them; then the migrations in their order; then what hangs on the tables. */
-async function scripts(): Promise<Script[]> {
-  const migrations = (await readdir(new URL('migrations/', here))).filter(name => name.endsWith('.sql')).sort()
-  return Promise.all([
-    read('sql/functions.sql', true),
-    ...migrations.map(name => read(`migrations/${name}`, false)),
-    read('sql/triggers.sql', true),
-  ])
-}
-
-/** Brings a database to the form that this version needs. Of several servers that start together one does the work. */
+/**
+ * Brings a database to the form that this version needs. Of several servers that start together one does the work.
+ *
+ * A function or trigger could hold on to a column that a migration changes. So all of them go before, and come back
+ * after it; then what they keep is filled anew, since the rule or the rows that it follows from may have changed.
+ */
 export async function migrate({ db }: Database) {
+  const names = (await readdir(new URL('migrations/', here))).filter(name => name.endsWith('.sql')).sort()
+  const migrations = await Promise.all(names.map(name => read(`migrations/${name}`)))
+  const code = await Promise.all(['sql/functions.sql', 'sql/triggers.sql', 'sql/fill.sql'].map(read))
+
   await db.transaction(async tx => {
     await tx.execute(sql`select pg_advisory_xact_lock(hashtext('ruvo migrations'))`)
     await tx.execute(sql`set local client_min_messages = warning`)
-    await tx.execute(sql`create table if not exists applied_scripts (name text primary key, hash text not null)`)
-    const { rows } = await tx.execute<{ name: string, hash: string }>(sql`select name, hash from applied_scripts`)
-    const applied = new Map(rows.map(row => [row.name, row.hash]))
+    const applied = await appliedScripts(tx)
+    refuseOthers(migrations, applied)
+    const missing = migrations.filter(({ name }) => !applied.has(name))
+    if (!missing.length && code.every(({ name, hash }) => applied.get(name) === hash)) return
 
-    for (const script of await scripts()) {
-      const hash = applied.get(script.name)
-      if (hash === script.hash) continue
-      if (hash && !script.repeatable) {
-        throw new Error('This database was made by an unreleased version of Ruvo. Start with an empty one.')
-      }
-      await apply(tx, script)
-    }
+    await dropFunctions(tx)
+    for (const script of [...missing, ...code]) await apply(tx, script)
+    await markFunctions(tx, code)
   })
+}
+
+async function appliedScripts(tx: Db): Promise<Map<string, string>> {
+  await tx.execute(sql`create extension if not exists pg_trgm`)
+  await tx.execute(sql`create extension if not exists unaccent`)
+  await tx.execute(sql`create table if not exists applied_scripts (name text primary key, hash text not null)`)
+  const scripts = await rows<{ name: string, hash: string }>(tx, sql`select name, hash from applied_scripts`)
+  return new Map(scripts.map(({ name, hash }) => [name, hash]))
+}
+
+/** A migration that has been released never changes and never goes. */
+function refuseOthers(migrations: Script[], applied: Map<string, string>) {
+  const known = new Map(migrations.map(({ name, hash }) => [name, hash]))
+  for (const [name, hash] of applied) {
+    if (!name.startsWith('migrations/') || known.get(name) === hash) continue
+    throw new Error(known.has(name)
+      ? `This database was made with another ${name}. Take back what has changed in that file, and add a new one.`
+      : 'This database was last used by a newer version of Ruvo. Start that one.')
+  }
 }
 
 async function apply(tx: Db, { name, text, hash }: Script) {
   for (const statement of text.split('--> statement-breakpoint')) await tx.execute(sql.raw(statement))
   await tx.execute(sql`insert into applied_scripts (name, hash) values (${name}, ${hash})
     on conflict (name) do update set hash = excluded.hash`)
+}
+
+/** Tells our functions from those that an operator has added. Databases carry it: it never changes. */
+const mark = 'Made by Ruvo, which drops it and makes it anew.'
+
+async function markFunctions(tx: Db, code: Script[]) {
+  const names = code.flatMap(({ text }) => [...text.matchAll(/^create or replace function (\w+)/gm)].map(found => found[1]))
+  for (const name of names) await tx.execute(sql.raw(`comment on function ${name} is '${mark}'`))
+}
+
+/** With the triggers that call them. */
+async function dropFunctions(tx: Db) {
+  const [made] = await rows<{ names: string | null }>(tx, sql`
+    select string_agg(oid::regprocedure::text, ', ') as names from pg_proc where obj_description(oid, 'pg_proc') = ${mark}`)
+  if (made?.names) await tx.execute(sql.raw(`drop function ${made.names} cascade`))
 }

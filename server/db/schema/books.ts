@@ -37,7 +37,11 @@ export const authors = pgTable('authors', {
   deathDate: text('death_date'),
   /** The author's key in the outside catalogue. */
   outsideKey: text('outside_key'),
-}, table => [uniqueIndex('authors_key').on(table.key)])
+}, table => [
+  uniqueIndex('authors_key').on(table.key),
+  // An import looks for the works of its authors by surname, since first names are often shortened.
+  index('authors_surname').on(sql`regexp_replace(${table.key}, '^.* ', '')`),
+])
 
 export const works = pgTable('works', {
   id: id(),
@@ -75,6 +79,8 @@ export const works = pgTable('works', {
   index('works_short_key').on(table.shortKey),
   index('works_search').using('gin', table.searchText.op('gin_trgm_ops')),
   index('works_genres').using('gin', table.genres),
+  // With this one and `works_of_genres`, which only its migration can spell, tips are found among a hundred thousand.
+  index('works_tags').using('gin', table.tags),
   uniqueIndex('works_outside').on(table.outsideKey).where(sql`${table.outsideKey} is not null`),
 ])
 

@@ -1,12 +1,5 @@
--- Applied before the migrations, again whenever this file changes.
-
-create extension if not exists pg_trgm;
---> statement-breakpoint
-create extension if not exists unaccent;
---> statement-breakpoint
-
 -- A text as search compares it: lower case, without accents and punctuation, one space between words.
--- The dictionary is named, so that the function may call itself immutable and stand in an index.
+-- The dictionary is named, so that the function may call itself immutable.
 create or replace function search_key(value text) returns text
 language sql immutable parallel safe as $$
   select trim(regexp_replace(

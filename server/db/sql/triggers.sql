@@ -1,9 +1,4 @@
--- Columns that follow from others, kept by the database so that no writer can forget them.
--- Applied after the migrations, again whenever this file changes.
-
--- Counts are lost with a crash of the database, and cost no wait for the disk.
-alter table call_counts set unlogged;
---> statement-breakpoint
+-- Columns that follow from others, kept by the database so that no writer can forget them. fill.sql fills them anew.
 
 -- The level of a book: the strictest of all shelves it stands on.
 create or replace function book_level(book user_books) returns text
@@ -152,11 +147,15 @@ for each row execute function erasure_changed();
 --> statement-breakpoint
 
 -- Once a statement, too, since the catalogue and histories come in thousands of rows.
-create or replace function sum_seconds_read() returns trigger language plpgsql as $$
-begin
+create or replace function sum_seconds(books uuid[]) returns void language sql as $$
   update user_books set seconds_read = (
     select coalesce(sum(seconds), 0) from reading_log where user_book_id = user_books.id)
-  where id in (select user_book_id from changed);
+  where id = any(books)
+$$;
+--> statement-breakpoint
+create or replace function sum_seconds_read() returns trigger language plpgsql as $$
+begin
+  perform sum_seconds(array(select distinct user_book_id from changed));
   return null;
 end $$;
 --> statement-breakpoint
@@ -218,12 +217,16 @@ create or replace trigger author_renamed after update of name on authors
 for each row execute function author_renamed();
 --> statement-breakpoint
 
-create or replace function editions_changed() returns trigger language plpgsql as $$
-begin
+create or replace function number_works(changed_works uuid[]) returns void language sql as $$
   update works set isbn = (
     select coalesce(isbn13, isbn10) from editions where work_id = works.id and coalesce(isbn13, isbn10) is not null
     order by isbn13 is null, year desc nulls last, id limit 1)
-  where id in (select work_id from changed);
+  where id = any(changed_works)
+$$;
+--> statement-breakpoint
+create or replace function editions_changed() returns trigger language plpgsql as $$
+begin
+  perform number_works(array(select distinct work_id from changed));
   return null;
 end $$;
 --> statement-breakpoint
@@ -235,21 +238,6 @@ referencing new table as changed for each statement execute function editions_ch
 --> statement-breakpoint
 create or replace trigger editions_changed_delete after delete on editions
 referencing old table as changed for each statement execute function editions_changed();
---> statement-breakpoint
-
--- With these, tips are found among a hundred thousand works without reading them all.
-create index if not exists works_of_genres on works (genres, id) include (languages, cover_file);
---> statement-breakpoint
-create index if not exists works_tags on works using gin (tags);
---> statement-breakpoint
-
--- An import looks for the works of its authors by surname, since first names are often shortened.
-create index if not exists authors_surname on authors (regexp_replace(key, '^.* ', ''));
---> statement-breakpoint
-
--- The tasks of a season ask which books came off the pile.
-create index if not exists user_books_begun on user_books (user_id, started_from_tbr_on)
-where started_from_tbr_on is not null;
 --> statement-breakpoint
 
 -- The operator blocks an account by hand. That ends its sessions, and the event streams that are open on any server.

@@ -1,0 +1,84 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { brotliDecompressSync } from 'node:zlib'
+import { sql } from 'drizzle-orm'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openEmbedded } from './embedded'
+import { migrate } from './migrate'
+import { firstRow, rows, type Database, type Db } from './index'
+
+// What `firstFolder.tar.br` holds: a database with rows in every table, as the first version left it.
+let folder: string
+let old: Database
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'ruvo-old-'))
+  const archive = brotliDecompressSync(await readFile(new URL('firstFolder.tar.br', import.meta.url)))
+  execFileSync('tar', ['-x', '-C', folder], { input: archive })
+  old = await openEmbedded({ folder })
+})
+
+afterAll(async () => {
+  await old.close()
+  await rm(folder, { recursive: true })
+})
+
+test('a database of the first version keeps all that is in it, and gets the schema of a new one', async () => {
+  const before = await contents(old.db)
+  expect(Object.values(before).filter(table => !table.length)).toEqual([])
+  await spoilKeptColumns(old.db)
+
+  await migrate(old)
+  expect(await contents(old.db, before)).toEqual(before)
+  const fresh = await openEmbedded({})
+  await migrate(fresh)
+  expect(await schema(old.db)).toEqual(await schema(fresh.db))
+  await fresh.close()
+})
+
+test('a database that a newer version has used is left alone', async () => {
+  await old.db.execute(sql`insert into applied_scripts values ('migrations/9999_later.sql', '')`)
+  await expect(migrate(old)).rejects.toThrow('newer version')
+})
+
+type Contents = Record<string, Record<string, unknown>[]>
+
+/** Every row of every table. `known` leaves out what has been added to it. */
+async function contents(db: Db, known?: Contents): Promise<Contents> {
+  const tables = await rows<{ name: string }>(db, sql`
+    select tablename as name from pg_tables where schemaname = 'public' and tablename <> 'applied_scripts' order by 1`)
+  const found: Contents = {}
+  for (const { name } of tables.filter(table => !known || known[table.name])) {
+    const all = await rows<{ row: Record<string, unknown> }>(db, sql`
+      select to_json(each) as row from ${sql.identifier(name)} each order by each::text`)
+    found[name] = all.map(({ row }) => row)
+  }
+  return found
+}
+
+/** As if the rules by which triggers keep columns had been others. */
+async function spoilKeptColumns(db: Db) {
+  await db.transaction(async tx => {
+    await tx.execute(sql`set local session_replication_role = replica`)
+    await tx.execute(sql`update works set cover_file = 'x', cover_tint = 'x', author_refs = '[]', byline = 'x', isbn = 'x'`)
+    await tx.execute(sql`update user_books set level = 'everyone', newest = false, seconds_read = 1`)
+    await tx.execute(sql`delete from work_ratings`)
+  })
+}
+
+async function schema(db: Db) {
+  return firstRow(db, sql`
+    select
+      array(select format('%s.%s %s %s %s', table_name, column_name, udt_name, is_nullable, column_default)
+        from information_schema.columns where table_schema = 'public' order by 1) as columns,
+      array(select format('%s %s %s', conrelid::regclass, conname, pg_get_constraintdef(oid))
+        from pg_constraint where connamespace = 'public'::regnamespace order by 1) as constraints,
+      array(select indexdef from pg_indexes where schemaname = 'public' order by 1) as indexes,
+      array(select format('%s %s', relname, relpersistence)
+        from pg_class where relnamespace = 'public'::regnamespace order by 1) as relations,
+      array(select pg_get_triggerdef(oid) from pg_trigger where not tgisinternal order by 1) as triggers,
+      array(select pg_get_functiondef(oid) from pg_proc
+        where pronamespace = 'public'::regnamespace and prolang <> 13 and prokind = 'f' order by 1) as functions`)
+}
