@@ -1,5 +1,7 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
+import { ApiError } from '@/core/api'
+import { reportFault } from '@/core/faults'
 import { readerChanged } from './channel'
 
 export type ToastKind = 'error' | 'info'
@@ -31,9 +33,10 @@ export const useUiStore = defineStore('ui', () => {
     setTimeout(() => dismiss(id), action ? toastTimeWithAction : toastTime)
   }
 
-  /** The one way to tell that a call to the server has failed. */
+  /** The one way to tell that a call to the server has failed. What is a fault of ours shows itself as well. */
   function apiError(error: unknown) {
-    const code = (error as { code?: string } | null)?.code ?? 'unknown'
+    reportFault(error)
+    const code = error instanceof ApiError ? error.code : 'unknown'
     if (code === 'offline') online.value = false
     toast(`errors.${code}`)
   }

@@ -14,6 +14,9 @@ const isWithinReach = (text: string) => text >= '0002' && text < '9999'
 /** A day that the calendar has. */
 export const day = z.string().refine(text => isDay(text) && isWithinReach(text)) satisfies z.ZodType<Day>
 
+/** For answers that depend on the day, which is always the reader's own. */
+export const withToday = z.object({ today: day })
+
 export const month = z.string().refine(text => isMonth(text) && isWithinReach(text)) satisfies z.ZodType<Month>
 
 /** 00:00 to 23:59 */

@@ -1,5 +1,6 @@
 import type { Context } from 'hono'
 import type { z } from 'zod'
+import type { CallName, Calls, PathNames } from '@contract/calls'
 import type { RateLimit } from '../config'
 import type { JsonText } from '../db'
 import type { Services } from '../services'
@@ -7,14 +8,10 @@ import type { Reader } from './access'
 
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
-type Names<Path extends string>
-  = Path extends `${string}:${infer Name}/${infer Rest}` ? Name | Names<Rest>
-    : Path extends `${string}:${infer Name}` ? Name : never
-
 /** What a handler gets: the services, who calls, and the checked input. */
 export interface Call<Path extends string, Who, Query, Body> extends Services {
   reader: Who
-  params: Record<Names<Path>, string>
+  params: Record<PathNames<Path>, string>
   query: Query
   body: Body
   /** The caller's network address. */
@@ -26,11 +23,19 @@ export interface Call<Path extends string, Who, Query, Body> extends Services {
 /** A record, one that the database has written, a whole response, or nothing for 204. */
 export type Answer = object | JsonText<unknown> | Response | void
 
+/** What the contract promises for a call; for one that it doesn't name, any answer. */
+type AnswerTo<Name extends string> = Name extends CallName ? Promised<Calls[Name]['answer']> : Answer
+type Promised<Told> = [Told] extends [void] ? Response | void : Told | JsonText<Told> | Response
+
+/** What the contract says is sent. */
+type Sent<Name extends string, Part extends 'query' | 'body'>
+  = Name extends CallName ? Calls[Name] extends Record<Part, infer Input> ? Input : never : unknown
+
 export const megabyte = 1024 * 1024
 
-interface Options<Query, Body> {
-  query?: z.ZodType<Query>
-  body?: z.ZodType<Body>
+interface Options<Query, Body, QuerySent = unknown, BodySent = unknown> {
+  query?: z.ZodType<Query, QuerySent>
+  body?: z.ZodType<Body, BodySent>
   /** In bytes; one megabyte when left out. */
   bodyLimit?: number
   /** Mail programs call it too, which can't send our header: the token in the address shows that the call is meant. */
@@ -47,22 +52,25 @@ export interface Route extends Options<unknown, unknown> {
   handle: (call: Call<string, Reader, unknown, unknown>) => Answer | Promise<Answer>
 }
 
-type Handler<Name extends string, Who, Query, Body> = (call: Call<Name, Who, Query, Body>) => Answer | Promise<Answer>
+type OptionsOf<Name extends string, Query, Body> = Options<Query, Body, Sent<Name, 'query'>, Sent<Name, 'body'>>
+
+type Handler<Name extends string, Who, Query, Body>
+  = (call: Call<Name, Who, Query, Body>) => AnswerTo<Name> | Promise<AnswerTo<Name>>
 
 /** The calls of one resource: `routes.reader('GET /library/:id', {}, ({ db, reader, params }) => ...)`. */
 export class Routes {
   readonly all: Route[] = []
 
   reader<Name extends `${Method} /${string}`, Query = undefined, Body = undefined>(
-    name: Name, options: Options<Query, Body>, handle: Handler<Name, Reader, Query, Body>,
+    name: Name, options: OptionsOf<Name, Query, Body>, handle: Handler<Name, Reader, Query, Body>,
   ) {
-    this.add('reader', name, options, handle as Route['handle'])
+    this.add('reader', name, options as Options<unknown, unknown>, handle as Route['handle'])
   }
 
   open<Name extends `${Method} /${string}`, Query = undefined, Body = undefined>(
-    name: Name, options: Options<Query, Body>, handle: Handler<Name, Reader | null, Query, Body>,
+    name: Name, options: OptionsOf<Name, Query, Body>, handle: Handler<Name, Reader | null, Query, Body>,
   ) {
-    this.add('open', name, options, handle as Route['handle'])
+    this.add('open', name, options as Options<unknown, unknown>, handle as Route['handle'])
   }
 
   private add(access: Route['access'], name: string, options: Options<unknown, unknown>, handle: Route['handle']) {

@@ -1,6 +1,6 @@
 import type { App } from 'vue'
-import { crashMessage, logCrash } from '@/app/crashLog'
-import { isMissingCode } from '@/app/missingCode'
+import { crashMessage } from '@/core/crashLog'
+import { reportFault } from '@/core/faults'
 import { useUiStore } from '@/stores/ui'
 
 const quietTime = 3000
@@ -12,14 +12,10 @@ export function errors(app: App) {
 
   function capture(thrown: unknown) {
     const message = crashMessage(thrown)
-    // Failed calls carry a code, and the screens report them themselves. The observer's complaint is harmless.
-    if (typeof thrown === 'object' && thrown !== null && 'code' in thrown) return
+    // The observer's complaint is harmless.
     if (message.startsWith('ResizeObserver loop')) return
-    // Pages that can't be fetched are reported already, and without its snow a page is still whole.
-    if (isMissingCode(thrown)) return
-
-    console.error('[ruvo]', thrown)
-    logCrash(thrown)
+    // Screens report failed calls themselves, and without its snow a page is still whole.
+    if (!reportFault(thrown)) return
 
     if (message === lastShown) return
     lastShown = message

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
+import { ApiError } from '@/core/api'
 import { useUiStore } from '@/stores/ui'
 import { init } from './init'
 
@@ -16,7 +17,7 @@ test('a call without an answer shows the app as offline until the server can be 
   init()
   const ui = useUiStore()
 
-  ui.apiError({ code: 'offline' })
+  ui.apiError(new ApiError(0, 'offline'))
   await vi.advanceTimersByTimeAsync(20_000)
   expect(ui.online).toBe(false)
 

@@ -1,7 +1,7 @@
 import { loadPage } from '@/app/launch/loadPages'
 import { runWhenIdle } from '@/app/launch/whenIdle'
-import { isMissingCode } from '@/app/missingCode'
 import { ApiError } from '@/core/api'
+import { isMissingCode } from '@/core/missingCode'
 import { router } from '@/router'
 import { useUiStore } from '@/stores/ui'
 

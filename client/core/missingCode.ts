@@ -1,6 +1,8 @@
 const faults = new WeakSet<Error>()
 
-window.addEventListener('vite:preloadError', ({ payload }) => { faults.add(payload) })
+if (typeof window !== 'undefined') {
+  window.addEventListener('vite:preloadError', ({ payload }) => { faults.add(payload) })
+}
 
 /** Whether a fault means that a part of the app could not be fetched when it was first needed. */
 export const isMissingCode = (fault: unknown) => fault instanceof Error && faults.has(fault)

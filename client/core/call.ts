@@ -1,0 +1,35 @@
+import type { CallName, Calls, PathNames } from '@contract/calls'
+import { withQuery, type QueryValues } from '@/utils/browser/query'
+import { apiRequest } from './api'
+
+/** An address holds texts; where any text will do, a number may be given. */
+type QueryValue<Value> = string extends Value ? Value | number | null : Value | null
+type QueryOf<Query> = { [Key in keyof Query]: QueryValue<Query[Key]> }
+
+/** What a call needs: the names in its path, its query and its body, each where it has one. */
+interface Needs<Name extends CallName> {
+  params: [PathNames<Name>] extends [never] ? undefined : Record<PathNames<Name>, string | number>
+  query: Calls[Name] extends { query: infer Query } ? QueryOf<Query> : undefined
+  body: Calls[Name] extends { body: infer Body } ? Body : undefined
+}
+
+/** A part that may be left out whole: there is none, or nothing in it has to be said. */
+type Optional<Parts> = { [Part in keyof Parts]: Partial<Parts[Part]> extends Parts[Part] ? Part : never }[keyof Parts]
+type Input<Parts> = Omit<Parts, Optional<Parts>> & Partial<Pick<Parts, Optional<Parts>>>
+type Arguments<Parts> = Partial<Parts> extends Input<Parts> ? [input?: Input<Parts>] : [input: Input<Parts>]
+
+interface Given {
+  params?: Record<string, string | number>
+  query?: QueryValues
+  body?: unknown
+}
+
+/** Calls the server as the contract says: `call('GET /library/:id', { params: { id } })`. */
+export function call<Name extends CallName>(
+  name: Name, ...[input]: Arguments<Needs<Name>>
+): Promise<Calls[Name]['answer']> {
+  const { params, query = {}, body } = (input ?? {}) as Given
+  const [method, path = ''] = name.split(' ')
+  const filled = path.replace(/:(\w+)/g, (_, key: string) => encodeURIComponent(params?.[key] ?? ''))
+  return apiRequest(withQuery(filled, query), { method, body })
+}

@@ -1,0 +1,42 @@
+import { freshAnswers } from './latest'
+import { oneByOne } from './oneByOne'
+import { OptimisticSequencer } from './optimisticSequencer'
+import { patchOptimistically } from './patchOptimistically'
+
+/**
+ * Keeps one record of the server right while loads and changes overlap. An answer that a later one has overtaken is
+ * dropped, one that a change has outdated is asked for anew, and what the reader is changing stays on the screen.
+ */
+export function heldRecord<Told extends object>(shown: { value: Told | null }) {
+  const changes = new OptimisticSequencer<Told>()
+  const inOrder = oneByOne()
+  const { ask, outdate } = freshAnswers()
+  let asked = 0
+  let applied = 0
+  /** Holds the changes that were made before the record was here. */
+  let assumed = {} as Told
+
+  const current = {
+    get value() { return shown.value ?? assumed },
+    set value(next) {
+      if (shown.value) shown.value = next
+      else assumed = next
+    },
+  }
+
+  async function load(request: () => Promise<Told>): Promise<Told> {
+    const turn = ++asked
+    const answer = await ask(request)
+    if (turn < applied) return shown.value ?? answer
+    applied = turn
+    return shown.value = changes.refresh(current.value, answer)
+  }
+
+  /** Shows a change at once. When it fails, only what no newer one has touched is taken back. */
+  const change = <Answer extends Partial<Told> | void>(fields: Partial<Told>, send: () => Promise<Answer>) =>
+    patchOptimistically(changes, current, fields, () => inOrder(send).finally(outdate))
+
+  return { load, change, outdate }
+}
+
+export type HeldRecord<Told extends object> = ReturnType<typeof heldRecord<Told>>

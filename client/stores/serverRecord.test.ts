@@ -1,0 +1,126 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { apiRequest } from '@/core/api'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { readerChanged } from './channel'
+import { serverRecord, serverRecords } from './serverRecord'
+import { useUiStore } from './ui'
+import { useAction } from './useAction'
+
+interface Plan { books: number, pages: number }
+
+const patch = (body: Partial<Plan>) => () => apiRequest<Partial<Plan>>('/plan', { method: 'PATCH', body })
+
+beforeEach(() => setActivePinia(createPinia()))
+
+test('loads that overlap end on the newest answer, and never take back what is being changed', async () => {
+  const server = fakeServer()
+  const plan = serverRecord(() => apiRequest<Plan>('/plan'))
+  void plan.load()
+  void plan.load()
+  const [first, second] = server.calls
+  second?.answer({ books: 12, pages: 100 })
+  await settled()
+  first?.answer({ books: 1, pages: 1 })
+  await settled()
+  expect(plan.value.value).toEqual({ books: 12, pages: 100 })
+
+  void plan.load()
+  const asked = server.calls.at(-1)
+  const changing = plan.change({ books: 20 }, patch({ books: 20 }))
+  expect(plan.value.value, 'at once').toEqual({ books: 20, pages: 100 })
+  server.call('PATCH /plan').answer({ books: 20 })
+  await changing
+  asked?.answer({ books: 12, pages: 150 })
+  await settled()
+  expect(plan.value.value, 'the answer knew nothing of the change').toEqual({ books: 20, pages: 100 })
+  server.call('GET /plan').answer({ books: 20, pages: 150 })
+  await settled()
+  expect([plan.value.value, plan.loading.value]).toEqual([{ books: 20, pages: 150 }, false])
+})
+
+test('changes go out in order, and a refused one takes back only itself', async () => {
+  const server = fakeServer({ 'GET /plan': { books: 12, pages: 100 } })
+  const plan = serverRecord(() => apiRequest<Plan>('/plan'))
+  await plan.load()
+  const refused = plan.change({ books: 20, pages: 0 }, patch({ books: 20, pages: 0 }))
+  const accepted = plan.change({ books: 30 }, patch({ books: 30 }))
+  expect(server.names(), 'the second one waits').toEqual(['GET /plan', 'PATCH /plan'])
+  server.call('PATCH /plan').refuse('invalid_goal')
+  await expect(refused).rejects.toMatchObject({ code: 'invalid_goal' })
+  expect(plan.value.value).toEqual({ books: 30, pages: 100 })
+  await settled()
+  server.call('PATCH /plan').answer()
+  await accepted
+  expect(plan.value.value).toEqual({ books: 30, pages: 100 })
+})
+
+test('nothing of a reader is left for the next one', async () => {
+  const server = fakeServer({ 'GET /plan': { books: 12, pages: 100 } })
+  const plan = serverRecord(() => apiRequest<Plan>('/plan'))
+  await plan.load()
+  delete server.rules['GET /plan']
+  void plan.load()
+  await readerChanged.trigger()
+  expect([plan.value.value, plan.loading.value]).toEqual([null, false])
+  server.call('GET /plan').answer({ books: 1, pages: 1 })
+  await settled()
+  expect(plan.value.value).toBeNull()
+})
+
+test('a load tells its failure only to a page that is still there', async () => {
+  const server = fakeServer()
+  const scope = effectScope()
+  const plan = scope.run(() => serverRecord(() => apiRequest<Plan>('/plan')))
+  const told = vi.fn()
+  plan?.load().catch(told)
+  server.call('GET /plan').refuse('internal', 500)
+  await settled()
+  expect([plan?.failed.value, told.mock.calls.length]).toEqual([true, 1])
+
+  plan?.load().catch(told)
+  scope.stop()
+  server.call('GET /plan').cut()
+  await settled()
+  expect(told).toHaveBeenCalledOnce()
+})
+
+test('a known year is asked for again only when something has changed, and stays on show meanwhile', async () => {
+  const server = fakeServer({ 'GET /plans/2025': { books: 12, pages: 100 } })
+  const plans = serverRecords((year: number) => apiRequest<Plan>(`/plans/${year}`))
+  await plans.load(2025)
+  await plans.load(2025)
+  expect(server.calls).toHaveLength(1)
+
+  plans.outdate()
+  expect(plans.values.value[2025]).toEqual({ books: 12, pages: 100 })
+  server.rules['GET /plans/2025'] = { books: 13, pages: 100 }
+  expect(await plans.load(2025)).toEqual({ books: 13, pages: 100 })
+  expect(server.calls).toHaveLength(2)
+})
+
+test('a press counts once, tells its failure once, and leads on only from its own page', async () => {
+  const server = fakeServer()
+  const scope = effectScope()
+  const done = vi.fn()
+  const explain = (error: unknown) => (error as { code: string }).code === 'invalid_goal'
+  const action = () => useAction(patch({ books: 1 }), { done, explain })
+  const { busy, run } = scope.run(action) as ReturnType<typeof action>
+  void run()
+  void run()
+  expect([busy.value, server.calls.length]).toEqual([true, 1])
+  server.call('PATCH /plan').refuse('invalid_goal')
+  await settled()
+  void run()
+  server.call('PATCH /plan').refuse('rate_limited', 429)
+  await settled()
+  expect(useUiStore().toasts.map(toast => toast.key)).toEqual(['errors.rate_limited'])
+
+  void run()
+  scope.stop()
+  server.call('PATCH /plan').answer()
+  await settled()
+  expect([done.mock.calls.length, busy.value]).toEqual([0, false])
+})

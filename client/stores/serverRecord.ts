@@ -1,0 +1,120 @@
+import { computed, getCurrentScope, ref, shallowRef, type EffectScope } from 'vue'
+import { reportFault } from '@/core/faults'
+import { heldRecord, type HeldRecord } from '@/core/heldRecord'
+import { readerChanged } from './channel'
+
+/**
+ * One record that the server knows, kept right by itself, in a store or on a page. `load` and `change` reject: whoever
+ * calls says what happens then, mostly `.catch(ui.apiError)`. It is empty as soon as the reader changes.
+ */
+export function serverRecord<Told extends object>(request: () => Promise<Told>) {
+  const page = getCurrentScope()
+  const value = shallowRef<Told | null>(null)
+  const failed = ref(false)
+  const loads = ref(0)
+  const loading = computed(() => loads.value > 0)
+  let held = hold()
+
+  /** What is still on its way to a record that was forgotten never reaches the next one. */
+  function hold() {
+    const record: HeldRecord<Told> = heldRecord<Told>({
+      get value() { return value.value },
+      set value(told) { if (held === record) value.value = told },
+    })
+    return record
+  }
+
+  /** Forgets the record, with all that is still on its way to it. */
+  function clear() {
+    value.value = null
+    failed.value = false
+    loads.value = 0
+    held = hold()
+  }
+  readerChanged.on(clear)
+
+  async function load(): Promise<Told> {
+    const asked = held
+    failed.value = false
+    loads.value++
+    try {
+      return await asked.load(request)
+    } catch (error) {
+      if (asked === held) failed.value = true
+      return await toldToNobody(page, error)
+    } finally {
+      if (asked === held) loads.value--
+    }
+  }
+
+  const change: HeldRecord<Told>['change'] = (fields, send) => held.change(fields, send)
+  /** The record has changed in another way: answers on their way are asked for anew. */
+  const outdate = () => held.outdate()
+
+  return { value, failed, loading, load, change, outdate, clear }
+}
+
+/** Records of one kind, each under its key, such as a year. One that is known isn't asked for again unless forced. */
+export function serverRecords<Key extends string | number, Told extends object>(request: (key: Key) => Promise<Told>) {
+  const page = getCurrentScope()
+  const values = shallowRef<Partial<Record<Key, Told>>>({})
+  const held = new Map<Key, HeldRecord<Told>>()
+  /** Those that stay on show, but are asked for again by the next load. */
+  const old = new Set<Key>()
+
+  function recordOf(key: Key): HeldRecord<Told> {
+    const known = held.get(key)
+    if (known) return known
+
+    const record: HeldRecord<Told> = heldRecord<Told>({
+      get value() { return values.value[key] ?? null },
+      set value(told) {
+        if (held.get(key) === record) values.value = { ...values.value, [key]: told }
+      },
+    })
+    held.set(key, record)
+    return record
+  }
+
+  function clear() {
+    values.value = {}
+    held.clear()
+    old.clear()
+  }
+  readerChanged.on(clear)
+
+  async function load(key: Key, force = false): Promise<Told> {
+    const known = values.value[key]
+    if (known && !force && !old.has(key)) return known
+    try {
+      return await recordOf(key).load(() => {
+        old.delete(key)
+        return request(key)
+      })
+    } catch (error) {
+      old.add(key)
+      return toldToNobody(page, error)
+    }
+  }
+
+  const change = <Answer extends Partial<Told> | void>(
+    key: Key, fields: Partial<Told>, send: () => Promise<Answer>,
+  ) => recordOf(key).change(fields, send)
+
+  /** Something that the records tell of has changed: they stay on show until the next load, which asks again. */
+  function outdate() {
+    for (const [key, record] of held) {
+      old.add(key)
+      record.outdate()
+    }
+  }
+
+  return { values, load, change, outdate, clear }
+}
+
+/** Nobody waits any more for what a page wanted to show that has gone; a fault of ours is reported all the same. */
+function toldToNobody(page: EffectScope | undefined, error: unknown): Promise<never> {
+  if (page?.active !== false) return Promise.reject(error)
+  reportFault(error)
+  return new Promise(() => {})
+}
