@@ -3,12 +3,13 @@ import { resolveLocale, type Locale } from './locales'
 import { polishPluralRule } from './plural'
 import { loadFallbackTexts, translator } from './translator'
 
-const { t, te, locale, setLocale } = translator
+const { te, locale, setLocale } = translator
+const t = translator.t as (key: string, ...rest: unknown[]) => string
 
 // German never loads and French takes its time.
 vi.mock('./catalogs', () => {
   const texts: Partial<Record<Locale, object>> = {
-    en: { shelf: { books: 'no books | 1 book | {n} books', hours: 'hours', cards: ['one card', 'another card'] } },
+    en: { errors: { unknown: 'Something went wrong' }, shelf: { books: 'no books | 1 book | {n} books', hours: 'hours', cards: ['one card', 'another card'] } },
     pl: { shelf: { books: 'brak | jedna | {n} książki | {n} książek', hours: 'godzina | godziny | godzin' } },
     fr: { shelf: { hours: 'heures' } },
   }
@@ -58,6 +59,7 @@ test('English stands in for a missing text, which te tells apart', async () => {
   expect(t('shelf.cards.1')).toBe('another card')
   expect(te('shelf.cards.1')).toBe(false)
   expect(te('shelf.hours')).toBe(true)
+  expect(t('errors.from_a_newer_server')).toBe('Something went wrong')
 })
 
 test('of overlapping switches the latest wins, however long the others take', async () => {

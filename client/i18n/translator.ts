@@ -1,5 +1,6 @@
 import { computed, markRaw, type ComputedRef } from 'vue'
 import { createI18n } from 'vue-i18n'
+import type { MessageKey } from '@/locales/keys'
 import { loadMessages } from './catalogs'
 import { defaultLocale, type Locale } from './locales'
 import { polishPluralRule } from './plural'
@@ -18,27 +19,26 @@ export const i18n = createI18n({ ...i18nOptions, locale: defaultLocale as string
 type TextValues = Record<string, unknown>
 
 /** The text of a key. A count picks the plural case, and fills `{n}` unless the values hold another form of it. */
-interface Translate {
-  (key: string, count?: number): string
-  (key: string, values: TextValues, count?: number): string
-}
+type Translate = (key: MessageKey, ...rest: [count?: number] | [values: TextValues, count?: number]) => string
 
 interface Translator {
   t: Translate
-  /** Whether the current language has a text under this key; for keys built at run time. */
-  te: (key: string) => boolean
+  /** Whether there is a text under a key that nobody can know beforehand; after it, `t` takes the key. */
+  te: (key: string) => key is MessageKey
   locale: ComputedRef<Locale>
 }
 
-const t: Translate = (key: string, values: TextValues | number = {}, count?: number): string => {
+const t: Translate = (key, values: TextValues | number = {}, count?: number): string => {
   if (typeof values === 'number') return t(key, {}, values)
+  // A newer server may send a code that has no words here.
+  if (key.startsWith('errors.') && !i18n.global.te(key, defaultLocale)) key = 'errors.unknown'
   // The library picks the case by `count`, and by `n` where there is none.
   return i18n.global.t(key, count === undefined ? values : { n: count, ...values, count })
 }
 
 const locale = computed(() => i18n.global.locale.value as Locale)
 
-const te = (key: string) => i18n.global.te(key, locale.value)
+const te = (key: string): key is MessageKey => i18n.global.te(key, locale.value)
 
 const ready = new Set<Locale>()
 

@@ -2,18 +2,19 @@ import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { ApiError } from '@/core/api'
 import { reportFault } from '@/core/faults'
+import { freeKey, type MessageKey } from '@/i18n'
 import { readerChanged } from './channel'
 
 export type ToastKind = 'error' | 'info'
 
 export interface ToastAction {
-  key: string
+  key: MessageKey
   run: () => void
 }
 
 export interface Toast {
   id: number
-  key: string
+  key: MessageKey
   kind: ToastKind
   params?: Record<string, unknown>
   action?: ToastAction
@@ -27,7 +28,7 @@ export const useUiStore = defineStore('ui', () => {
   const online = ref(typeof navigator === 'undefined' || navigator.onLine !== false)
   let lastId = 0
 
-  function toast(key: string, kind: ToastKind = 'error', params?: Toast['params'], action?: ToastAction) {
+  function toast(key: MessageKey, kind: ToastKind = 'error', params?: Toast['params'], action?: ToastAction) {
     const id = ++lastId
     toasts.value.push({ id, key, kind, params, action })
     setTimeout(() => dismiss(id), action ? toastTimeWithAction : toastTime)
@@ -38,7 +39,7 @@ export const useUiStore = defineStore('ui', () => {
     reportFault(error)
     const code = error instanceof ApiError ? error.code : 'unknown'
     if (code === 'offline') online.value = false
-    toast(`errors.${code}`)
+    toast(freeKey(`errors.${code}`))
   }
 
   function dismiss(id: number) {

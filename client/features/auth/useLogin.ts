@@ -2,6 +2,7 @@ import { ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import { ApiError } from '@/core/api'
 import { takeReturnTo } from '@/core/shareLinks'
+import type { MessageKey } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
 
@@ -13,7 +14,7 @@ export function useLogin() {
   const login = ref('')
   const password = ref('')
   const busy = ref(false)
-  const error = ref('')
+  const error = ref<MessageKey | ''>('')
   // What is being mended is no longer wrong.
   watch([login, password], () => { error.value = '' })
 

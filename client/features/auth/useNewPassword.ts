@@ -1,6 +1,7 @@
 import { computed, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { ApiError, apiRequest } from '@/core/api'
+import { freeKey, type MessageKey } from '@/i18n'
 import { useUiStore } from '@/stores/ui'
 import { isPasswordLongEnough } from './passwords'
 
@@ -13,7 +14,7 @@ export function useNewPassword() {
   const password = ref('')
   const busy = ref(false)
   const done = ref(false)
-  const error = ref('')
+  const error = ref<MessageKey | ''>('')
 
   const state = computed(() => {
     if (done.value) return 'done'
@@ -28,7 +29,7 @@ export function useNewPassword() {
       await apiRequest('/auth/password-reset/confirm', { method: 'POST', body: { token, password: password.value } })
       done.value = true
     } catch (fault) {
-      if (fault instanceof ApiError && errorsOfForm.includes(fault.code)) error.value = `errors.${fault.code}`
+      if (fault instanceof ApiError && errorsOfForm.includes(fault.code)) error.value = freeKey(`errors.${fault.code}`)
       else ui.apiError(fault)
     } finally {
       busy.value = false

@@ -13,6 +13,8 @@ export interface CompareCard {
   diff: string
 }
 
+type ChangeWords = { up: 'more', down: 'less' } | { up: 'higher', down: 'lower' }
+
 /** Two sides of statistics in words. */
 export function useStatsCompare(source: MaybeRefOrGetter<StatsComparison | null>) {
   const { t, locale, num, genre, period, monthInitials, monthLong } = useStatsFormat()
@@ -54,7 +56,7 @@ export function useStatsCompare(source: MaybeRefOrGetter<StatsComparison | null>
     }]
   })
 
-  function difference(a: number | null, b: number | null, decimals: number, words: { up: string, down: string }) {
+  function difference(a: number | null, b: number | null, decimals: number, words: ChangeWords) {
     const found = compareDiff(a, b, decimals)
     if (!found) return ''
     if (found.dir === 'same') return t('stats.compare.same')

@@ -1,5 +1,6 @@
 import type { BingoTemplate, ChallengeKind, Locale, Season } from '@contract/keys'
 import type { ChallengeSummary, CountPart, Day, Person, SeasonTask } from '@contract/records'
+import type { MessageKey } from '@/locales/keys'
 import { monthNames } from '../dates/dateTexts'
 import { joinNames } from '../texts/joinNames'
 import type { TextLabel } from '../texts/textLabels'
@@ -20,7 +21,7 @@ export function challengeTitle(
   }
 }
 
-function bingoTitleKey(template: BingoTemplate | null, season: Season): string {
+function bingoTitleKey(template: BingoTemplate | null, season: Season): MessageKey {
   if (template === 'season') return `challenges.kind.bingoSeason.${season}`
   return template === 'custom' ? 'challenges.kind.bingoCustom' : 'challenges.kind.bingo'
 }
@@ -46,7 +47,7 @@ export function challengeSubtitle(
 export function countForecast(
   { onTrack, forecast, ahead }: Pick<CountPart, 'onTrack' | 'forecast' | 'ahead'>,
 ): { title: TextLabel, sub: TextLabel } {
-  const sub = ahead > 0 ? { key: 'challenges.count.ahead', n: ahead }
+  const sub: TextLabel = ahead > 0 ? { key: 'challenges.count.ahead', n: ahead }
     : ahead < 0 ? { key: 'challenges.count.behind', n: -ahead }
       : { key: 'challenges.count.exact' }
   return {

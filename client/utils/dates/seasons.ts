@@ -1,5 +1,6 @@
 import type { Season } from '@contract/keys'
 import { seasonOfMonth as seasonOfMonthText } from '@contract/seasons'
+import type { MessageKey } from '@/locales/keys'
 import { monthKey } from './days'
 
 /** The season of a date, or of a text that begins with year and month. */
@@ -14,7 +15,7 @@ export const seasonImages: Record<Season, string> = {
 }
 
 /** What the pictures show, in words. */
-export const seasonAltKeys: Record<Season, string> = {
+export const seasonAltKeys: Record<Season, MessageKey> = {
   winter: 'season.alt.winter',
   spring: 'season.alt.spring',
   summer: 'season.alt.summer',

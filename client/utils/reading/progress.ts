@@ -1,6 +1,7 @@
 import { reactive } from 'vue'
 import type { Id, UserBook } from '@contract/records'
 import { readStored, writeStored } from '../browser/storage'
+import type { TranslateText } from '../texts/textLabels'
 
 const progressUnitKeys = ['page', 'percent'] as const
 export type ProgressUnit = typeof progressUnitKeys[number]
@@ -33,10 +34,8 @@ export const percentToPage = (percent: number, total?: number | null): number | 
 /** Of the reader's own copy, else of the work. */
 export const pageTotal = ({ pageCount, book }: UserBook): number | null => pageCount ?? book.pages
 
-type Translate = (key: string, values: Record<string, unknown>) => string
-
 /** How far the reader is, in the unit chosen for the book. The texts of `home` write pages out in full. */
-export function progressLabel(translate: Translate, userBook: UserBook, texts: 'home' | 'homePick' = 'homePick') {
+export function progressLabel(translate: TranslateText, userBook: UserBook, texts: 'home' | 'homePick' = 'homePick') {
   const page = userBook.progressPage
   const total = pageTotal(userBook)
   if (progressUnitOf(userBook) === 'percent') {

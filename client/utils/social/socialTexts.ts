@@ -1,3 +1,5 @@
+import { freeKey, type MessageKey } from '@/locales/keys'
+
 /** The codes for which friends and shared reads have words of their own. */
 export const socialErrorCodes = [
   'not_friends', 'topic_locked', 'not_finished', 'invalid_message', 'invalid_friends', 'invalid_chapters',
@@ -6,9 +8,9 @@ export const socialErrorCodes = [
 ] as const
 
 /** The message key for a failed call. */
-export function socialErrorKey(error: unknown): string {
+export function socialErrorKey(error: unknown): MessageKey {
   const code = (error as { code?: string } | null)?.code ?? 'unknown'
-  return socialErrorCodes.some(known => known === code) ? `social.errors.${code}` : `errors.${code}`
+  return freeKey(socialErrorCodes.some(known => known === code) ? `social.errors.${code}` : `errors.${code}`)
 }
 
 export function inviteBadgeText(invites: number): string {

@@ -1,16 +1,18 @@
+import { freeKey, type MessageKey } from '@/locales/keys'
+
 /** A text that is still to be looked up in the reader's language. */
 export interface TextLabel {
-  key: string
+  key: MessageKey
   /** A value may be a label itself. */
   params?: Record<string, string | number | null | TextLabel>
   /** Picks the plural case. */
   n?: number
 }
 
-export type TranslateText = (key: string, values: Record<string, unknown>, count?: number) => string
+export type TranslateText = (key: MessageKey, values: Record<string, unknown>, count?: number) => string
 
 /** Whether the reader's language has a text under a key. */
-export type HasText = (key: string) => boolean
+export type HasText = (key: string) => key is MessageKey
 
 export function translateLabel(translate: TranslateText, { key, params = {}, n }: TextLabel): string {
   const values = Object.entries(params).map(([name, value]) =>
@@ -22,5 +24,5 @@ export function translateLabel(translate: TranslateText, { key, params = {}, n }
 export function translateSeasonLabel(translate: TranslateText, label: TextLabel): string {
   const { seasonKey, year } = label.params ?? {}
   if (typeof seasonKey !== 'string') return translateLabel(translate, label)
-  return translate(label.key, { season: translate(seasonKey, {}), year })
+  return translate(label.key, { season: translate(freeKey(seasonKey), {}), year })
 }

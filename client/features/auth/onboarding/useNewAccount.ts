@@ -1,6 +1,7 @@
 import { ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import { ApiError, apiRequest } from '@/core/api'
+import { freeKey, type MessageKey } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
 import { goalYear } from '@/utils/reading/goals'
@@ -26,7 +27,7 @@ export function useNewAccount() {
   const router = useRouter()
 
   const form = ref<Record<FieldName, string>>({ username: '', email: '', password: '' })
-  const errors = ref<Partial<Record<FieldName, string>>>({})
+  const errors = ref<Partial<Record<FieldName, MessageKey>>>({})
   const busy = ref(false)
 
   // What is being mended is no longer wrong.
@@ -71,7 +72,7 @@ export function useNewAccount() {
   function showError(fault: unknown) {
     const code = fault instanceof ApiError ? fault.code : 'unknown'
     const field = fieldOfError[code]
-    if (field) errors.value = { [field]: `errors.${code}` }
+    if (field) errors.value = { [field]: freeKey(`errors.${code}`) }
     else ui.apiError(fault)
   }
 

@@ -1,5 +1,5 @@
 import { computed, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
-import type { Colour, Id, UserBook } from '@contract/records'
+import type { Colour, Day, Id, UserBook } from '@contract/records'
 import { apiRequest } from '@/core/api'
 import { oneByOne } from '@/core/oneByOne'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
@@ -26,12 +26,11 @@ export function useKastBook(source: MaybeRefOrGetter<UserBook>) {
 
   const about = computed(() => {
     const { status, startedOn, finishedOn, createdAt } = book.value
-    const [key, day] = status === 'read' && finishedOn
-      ? ['readOn', finishedOn]
-      : startedOn && (status === 'reading' || status === 'paused')
-        ? ['startedOn', startedOn]
-        : ['addedOn', createdAt.slice(0, 10)]
-    return t(`kast.book.${key}`, { author: authorNames(book.value.book), date: formatDayMonth(day, locale.value) })
+    const told = (key: 'readOn' | 'startedOn' | 'addedOn', day: Day) =>
+      t(`kast.book.${key}`, { author: authorNames(book.value.book), date: formatDayMonth(day, locale.value) })
+    if (status === 'read' && finishedOn) return told('readOn', finishedOn)
+    if (startedOn && (status === 'reading' || status === 'paused')) return told('startedOn', startedOn)
+    return told('addedOn', createdAt.slice(0, 10))
   })
 
   const colours = computed(() => [...new Set([...coverPalettes[shelf.skin].slice(0, 10), ...strongColours])])

@@ -1,5 +1,5 @@
 import { computed, reactive, type Ref } from 'vue'
-import { useTranslate } from '@/i18n'
+import { useTranslate, type MessageKey } from '@/i18n'
 import { formatCount } from '@/utils/texts/numbers'
 import { tarotDeckCards, type TarotDeck } from '../tarot/cards'
 import type { WheelMode } from './useReadingWheel'
@@ -14,8 +14,7 @@ interface WheelState {
 /** What the page says about the wheel or the cards. */
 export function useWheelTexts({ mode, deck, spinning, books }: WheelState) {
   const { t, locale } = useTranslate()
-  const byMode = (forBooks: string, forTarot: string) =>
-    computed(() => t(`kast.wheel.${mode.value === 'books' ? forBooks : `tarot.${forTarot}`}`))
+  const byMode = (forBooks: MessageKey, forTarot: MessageKey) => computed(() => t(mode.value === 'books' ? forBooks : forTarot))
 
   const caption = computed(() => {
     if (mode.value === 'tarot') {
@@ -30,9 +29,9 @@ export function useWheelTexts({ mode, deck, spinning, books }: WheelState) {
 
   return reactive({
     caption,
-    intro: byMode('intro', 'intro'),
-    sub: byMode('sub', 'sub'),
-    go: byMode('spin', 'draw'),
-    again: byMode('again', 'again'),
+    intro: byMode('kast.wheel.intro', 'kast.wheel.tarot.intro'),
+    sub: byMode('kast.wheel.sub', 'kast.wheel.tarot.sub'),
+    go: byMode('kast.wheel.spin', 'kast.wheel.tarot.draw'),
+    again: byMode('kast.wheel.again', 'kast.wheel.tarot.again'),
   })
 }

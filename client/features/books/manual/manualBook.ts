@@ -1,5 +1,6 @@
 import { isValidIsbn, normalizeIsbn } from '@contract/isbn'
 import type { Format } from '@contract/keys'
+import type { MessageKey } from '@/i18n'
 import { dayKey } from '@/utils/dates/days'
 import { typedNumber } from '@/utils/texts/numbers'
 
@@ -26,7 +27,7 @@ const isWithin = (text: string, min: number, max: number) => {
 }
 
 /** The message key of each field that isn't right yet. */
-export function manualBookErrors(form: ManualBookForm): Partial<Record<keyof ManualBookForm, string>> {
+export function manualBookErrors(form: ManualBookForm): Partial<Record<keyof ManualBookForm, MessageKey>> {
   return {
     ...!form.title.trim() && { title: 'find.manual.errTitle' },
     ...!form.author.trim() && { author: 'find.manual.errAuthor' },

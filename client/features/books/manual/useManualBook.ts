@@ -2,6 +2,7 @@ import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { UserBook } from '@contract/records'
 import { ApiError, apiRequest } from '@/core/api'
+import type { MessageKey } from '@/i18n'
 import { booksChanged, workMarked } from '@/stores/channel'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
@@ -11,7 +12,7 @@ import { manualBookErrors, manualBookRequest, type ManualBookForm } from './manu
 
 const longestSideOfCover = 800
 
-const errorKeys: Record<string, string> = {
+const errorKeys: Record<string, MessageKey> = {
   invalid_isbn: 'find.manual.errIsbn',
   invalid_cover: 'find.manual.errCover',
   too_large: 'find.manual.errCover',

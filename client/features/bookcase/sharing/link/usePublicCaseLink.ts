@@ -3,7 +3,7 @@ import type { ShelfShareLink } from '@contract/records'
 import { ApiError, apiRequest } from '@/core/api'
 import { shareLink } from '@/core/phone/sharing'
 import { publicCaseUrls } from '@/core/shareLinks'
-import { useTranslate } from '@/i18n'
+import { useTranslate, type MessageKey } from '@/i18n'
 import { useUiStore } from '@/stores/ui'
 
 /** The link under which anybody can look at the reader's public shelves. */
@@ -26,7 +26,7 @@ export function usePublicCaseLink() {
     }
   }
 
-  async function send(method: 'POST' | 'DELETE', done?: string) {
+  async function send(method: 'POST' | 'DELETE', done?: MessageKey) {
     if (busy.value) return
     busy.value = true
     try {

@@ -1,8 +1,10 @@
+import type { MessageKey } from '@/i18n'
+
 export const ambientSounds = ['rain', 'fire', 'forest', 'rainforest'] as const
 export type AmbientSound = typeof ambientSounds[number]
 export type SoundChoice = AmbientSound | 'off'
 
-export const soundLabels: Record<SoundChoice, string> = {
+export const soundLabels: Record<SoundChoice, MessageKey> = {
   off: 'session.soundOff',
   rain: 'session.soundRain',
   fire: 'session.soundFire',
