@@ -2,8 +2,8 @@ import type { CallName, Calls, PathNames } from '@contract/calls'
 import { withQuery, type QueryValues } from '@/utils/browser/query'
 import { apiRequest } from './api'
 
-/** An address holds texts; where any text will do, a number may be given. */
-type QueryValue<Value> = string extends Value ? Value | number | null : Value | null
+/** An address holds texts: where any will do, a number may be given, and null where the value may be left out. */
+type QueryValue<Value> = Value | (string extends Value ? number : never) | (undefined extends Value ? null : never)
 type QueryOf<Query> = { [Key in keyof Query]: QueryValue<Query[Key]> }
 
 /** What a call needs: the names in its path, its query and its body, each where it has one. */

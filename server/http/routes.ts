@@ -23,8 +23,8 @@ export interface Call<Path extends string, Who, Query, Body> extends Services {
 /** A record, one that the database has written, a whole response, or nothing for 204. */
 export type Answer = object | JsonText<unknown> | Response | void
 
-/** What the contract promises for a call; for one that it doesn't name, any answer. */
-type AnswerTo<Name extends string> = Name extends CallName ? Promised<Calls[Name]['answer']> : Answer
+/** What the contract promises for a call. One that it doesn't name may answer no record. */
+type AnswerTo<Name extends string> = Promised<Name extends CallName ? Calls[Name]['answer'] : void>
 type Promised<Told> = [Told] extends [void] ? Response | void : Told | JsonText<Told> | Response
 
 /** What the contract says is sent. */
