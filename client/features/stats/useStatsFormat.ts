@@ -5,14 +5,14 @@ import { formatMonth, formatShortDate, monthNames } from '@/utils/dates/dateText
 import { parseDayKey } from '@/utils/dates/days'
 import { capitalizeFirst } from '@/utils/texts/capitals'
 import { joinNames } from '@/utils/texts/joinNames'
+import { formatNumber } from '@/utils/texts/numbers'
 
 /** Figures, months and genres in the reader's language. */
 export function useStatsFormat() {
   const { t, te, locale } = useTranslate()
 
-  const num = (n: number, decimals = 0) => new Intl.NumberFormat(locale.value, {
-    minimumFractionDigits: decimals, maximumFractionDigits: decimals,
-  }).format(n)
+  const num = (n: number, decimals = 0) =>
+    formatNumber(n, locale.value, { minimumFractionDigits: decimals, maximumFractionDigits: decimals })
 
   const textOr = (key: string, otherwise: string) => te(key) ? t(key) : otherwise
   const genre = (key: string) => key === 'other' ? t('stats.other') : textOr(`onboarding.genres.names.${key}`, key)

@@ -1,4 +1,5 @@
 import type { BookBrief, Id } from '@contract/records'
+import { upToOneDecimal } from '../texts/numbers'
 
 export { moveListItem } from '../lists'
 
@@ -28,7 +29,7 @@ export function dragTargetIndex(from: number, dy: number, rowHeight: number, cou
 }
 
 export const ratingText = (rating: number | null | undefined, locale: string): string | null =>
-  rating == null ? null : `★ ${new Intl.NumberFormat(locale, { maximumFractionDigits: 1 }).format(rating)}`
+  rating == null ? null : `★ ${upToOneDecimal(rating, locale)}`
 
 /** The year in the address of a page; null for anything else. */
 export function parseYearParam(value: unknown): number | null {

@@ -1,13 +1,23 @@
 /**
- * A whole number in the digit groups of a language: 1,000 or 1.000. By itself Spanish begins with ten thousand, but the
+ * A number as its language writes it: 1,234.5 or 1.234,5. By itself Spanish begins to group with ten thousand, but the
  * texts around these numbers write 1.000.
  */
-export const formatCount = (count: number, locale: string): string =>
-  new Intl.NumberFormat(locale, { useGrouping: locale === 'es' ? 'always' : 'auto' }).format(count)
+export const formatNumber = (value: number, locale: string, options: Intl.NumberFormatOptions = {}): string =>
+  new Intl.NumberFormat(locale, { useGrouping: locale === 'es' ? 'always' : 'auto', ...options }).format(value)
 
-/** 4 is 4.0, so that ratings can be compared at a glance. */
-export const oneDecimal = (rating: number, locale: string): string =>
-  new Intl.NumberFormat(locale, { minimumFractionDigits: 1, maximumFractionDigits: 1 }).format(rating)
+export const formatCount = (count: number, locale: string) => formatNumber(count, locale)
+
+/** 4 is 4.0, so that figures can be compared at a glance. */
+export const oneDecimal = (value: number, locale: string) =>
+  formatNumber(value, locale, { minimumFractionDigits: 1, maximumFractionDigits: 1 })
+
+/** 4 is 4, and four and a half 4.5. */
+export const upToOneDecimal = (value: number, locale: string) =>
+  formatNumber(value, locale, { maximumFractionDigits: 1 })
+
+/** 40 is 40% or 40 %. */
+export const formatPercent = (percent: number, locale: string) =>
+  formatNumber(percent / 100, locale, { style: 'percent' })
 
 /** A number as readers type it: between groups of three digits, a thousand may have a point, a comma or a space. */
 export const typedNumber = (text: string) => Number(text.replace(/(\d)[.,\s’'](?=\d{3}(?!\d))/g, '$1'))

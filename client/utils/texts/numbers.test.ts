@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { formatCount, formatPercent, oneDecimal, typedNumber, upToOneDecimal } from './numbers'
+
+test.each([
+  ['en', '1,234', '4.0', '4.5', '40%'],
+  ['de', '1.234', '4,0', '4,5', '40\u00A0%'],
+  ['es', '1.234', '4,0', '4,5', '40\u00A0%'],
+  ['fr', '1\u202F234', '4,0', '4,5', '40\u00A0%'],
+  ['pl', '1234', '4,0', '4,5', '40%'],
+])('figures in %s', (locale, count, whole, half, percent) => {
+  expect([formatCount(1234, locale), oneDecimal(4, locale), upToOneDecimal(4.5, locale), formatPercent(40, locale)])
+    .toEqual([count, whole, half, percent])
+  expect(upToOneDecimal(4, locale)).toBe('4')
+  expect(typedNumber(formatCount(1_234_567, locale))).toBe(1_234_567)
+})
