@@ -9,6 +9,7 @@ import ShareComposer from './ShareComposer.vue'
 
 enableAutoUnmount(afterEach)
 beforeEach(() => {
+  vi.spyOn(console, 'error').mockReturnValue()
   setActivePinia(createPinia())
   vi.spyOn(URL, 'createObjectURL').mockImplementation(png => `blob:${(png as Blob).type}`)
   vi.spyOn(URL, 'revokeObjectURL').mockReturnValue()
@@ -16,15 +17,20 @@ beforeEach(() => {
 
 /** Pictures are finished when the test says so. */
 function composer(props: { ready?: boolean, formats?: ShareFormat[] } = {}) {
-  const drawn: { format: ShareFormat, scale: number, finish: () => Promise<unknown> }[] = []
-  const render = (format: ShareFormat, _theme: string, scale: number) => new Promise<HTMLCanvasElement>(resolve => {
-    const toBlob = (give: (png: Blob) => void) => give(new Blob([], { type: format }))
-    const finish = () => {
-      resolve({ toBlob } as unknown as HTMLCanvasElement)
-      return flushPromises()
-    }
-    drawn.push({ format, scale, finish })
-  })
+  const drawn: (Record<'finish' | 'fail', () => Promise<unknown>> & { format: ShareFormat, scale: number })[] = []
+  const render = (format: ShareFormat, _theme: string, scale: number) =>
+    new Promise<HTMLCanvasElement>((resolve, reject) => {
+      const toBlob = (give: (png: Blob) => void) => give(new Blob([], { type: format }))
+      const finish = () => {
+        resolve({ toBlob } as unknown as HTMLCanvasElement)
+        return flushPromises()
+      }
+      const fail = () => {
+        reject(new Error('no network'))
+        return flushPromises()
+      }
+      drawn.push({ format, scale, finish, fail })
+    })
   const wrapper = mount(ShareComposer, { props: { render, filename: 'ruvo-badge-hours', ...props } })
   const button = (name: string) => wrapper.get<HTMLButtonElement>(`[data-testid="share-${name}"]`)
   return { wrapper, drawn, button, picture: () => wrapper.find('img').attributes()?.src }
@@ -54,6 +60,19 @@ test('nothing is drawn until the page is ready', async () => {
   await wrapper.setProps({ ready: true })
   await flushPromises()
   expect([drawn.length, button('save').element.disabled]).toEqual([1, false])
+})
+
+test('a picture that fails is told and can be drawn again; one that is there stays', async () => {
+  const { wrapper, drawn, picture } = composer()
+  await flushPromises()
+  await drawn[0]?.fail()
+  await wrapper.get('[role="alert"] button').trigger('click')
+  await drawn[1]?.finish()
+  expect([wrapper.find('[role="alert"]').exists(), picture()]).toEqual([false, 'blob:story'])
+
+  await wrapper.setProps({ version: 'other' })
+  await drawn[2]?.fail()
+  expect([picture(), useUiStore().toasts.map(({ key }) => key)]).toEqual(['blob:story', ['shareImage.failed']])
 })
 
 test('saves the full picture under the name of its format, and says what became of it', async () => {

@@ -1,12 +1,21 @@
 import { ref } from 'vue'
+import type { MessageKey } from '@/i18n'
 import { useUiStore } from '@/stores/ui'
 import { canvasToPng } from './engine/canvas'
 import { saveImageFile, shareImageFile } from './engine/files'
 
 type Render = () => Promise<HTMLCanvasElement>
 
+/** The keys of what the reader is told. */
+export interface ShareTexts {
+  saved: MessageKey
+  failed: MessageKey
+}
+
+export const shareTexts: ShareTexts = { saved: 'shareImage.saved', failed: 'shareImage.failed' }
+
 /** Draws a picture, hands it over and says what became of it. */
-export function useSaveShareImage() {
+export function useSaveShareImage(texts: () => ShareTexts = () => shareTexts) {
   const ui = useUiStore()
   const busy = ref<'save' | 'share' | null>(null)
 
@@ -15,9 +24,10 @@ export function useSaveShareImage() {
     busy.value = action
     try {
       const png = await canvasToPng(await render())
-      if (await deliver(png)) ui.toast('shareImage.saved', 'info')
-    } catch {
-      ui.toast('shareImage.failed')
+      if (await deliver(png)) ui.toast(texts().saved, 'info')
+    } catch (fault) {
+      console.error('[ruvo]', fault)
+      ui.toast(texts().failed)
     } finally {
       busy.value = null
     }

@@ -5,25 +5,33 @@ import { canvasToPng } from './engine/canvas'
 /** The address of a picture that is drawn anew with every change; the former one stays until the next is done. */
 export function useSharePreview(ready: () => boolean, changes: WatchSource[], draw: () => Promise<HTMLCanvasElement>) {
   const preview = ref<string>()
+  /** The latest picture didn't come about; `redraw` tries again. */
+  const failed = ref(false)
   const takeTurn = latestCall()
 
-  function show(png: Blob | null) {
+  function show(png?: Blob) {
     if (preview.value) URL.revokeObjectURL(preview.value)
-    preview.value = png ? URL.createObjectURL(png) : undefined
+    preview.value = png && URL.createObjectURL(png)
   }
 
-  watch([ready, ...changes], async () => {
-    if (!ready()) return
+  async function redraw() {
     const isNewest = takeTurn()
-    const canvas = await draw()
-    if (!isNewest()) return
-    const png = await canvasToPng(canvas).catch(() => null)
-    if (isNewest()) show(png)
-  }, { immediate: true })
+    failed.value = false
+    if (!ready()) return
+    try {
+      const png = await canvasToPng(await draw())
+      if (isNewest()) show(png)
+    } catch (fault) {
+      if (!isNewest()) return
+      console.error('[ruvo]', fault)
+      failed.value = true
+    }
+  }
 
+  watch([ready, ...changes], redraw, { immediate: true })
   onScopeDispose(() => {
     takeTurn() // What is still being drawn comes too late.
-    show(null)
+    show()
   })
-  return preview
+  return { preview, failed, redraw }
 }

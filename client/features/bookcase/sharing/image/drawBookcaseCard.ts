@@ -1,9 +1,9 @@
 import type { SkinId } from '@contract/bookcases'
-import { canvasToPng, createShareCanvas, loadImage, type Context } from '@/components/share/engine/canvas'
+import { createShareCanvas, loadImage, type Context } from '@/components/share/engine/canvas'
 import { displayFont, loadFonts, textFont } from '@/components/share/engine/fonts'
 import { shareFormats, type ShareFormat } from '@/components/share/engine/formats'
 import { drawLogoMark } from '@/components/share/engine/logo'
-import type { ShareThemeColors } from '@/components/share/engine/themes'
+import { shareThemes, type ShareThemeId } from '@/components/share/engine/themes'
 import type { CasePage } from '@/utils/bookcase/bookcaseCases'
 import { caseImageUrl } from '@/utils/bookcase/bookcaseGeometry'
 import { sampleCaseColors } from '../../case/sampleCaseColors'
@@ -16,21 +16,13 @@ export interface Figure {
   label: string
 }
 
-export interface BookcaseCard extends CaseLook {
-  format: ShareFormat
-  palette: ShareThemeColors
+export interface BookcaseCard extends Omit<CaseLook, 'realCovers'> {
   pages: CasePage[]
   /** What stands under the shelves of each case. */
   plates: (string | null)[][]
   /** The period that the picture tells of. */
   label: string
   figures: Figure[]
-}
-
-/** The picture as a file. Should a cover keep the canvas from being read, all covers are drawn instead. */
-export async function renderBookcaseCard(card: BookcaseCard): Promise<Blob> {
-  const canvas = await drawBookcaseCard(card)
-  return canvasToPng(canvas).catch(async () => canvasToPng(await drawBookcaseCard({ ...card, realCovers: false })))
 }
 
 const paintings = new Map<SkinId, Promise<HTMLImageElement>>()
@@ -45,11 +37,30 @@ function loadPainting(skin: SkinId): Promise<HTMLImageElement> {
   return painting
 }
 
-async function drawBookcaseCard(card: BookcaseCard): Promise<HTMLCanvasElement> {
-  const { format, palette, skin, pages, plates, label, figures } = card
+/** Should a cover keep the canvas from being read, all covers are drawn instead. */
+export async function drawBookcaseCard(card: BookcaseCard, format: ShareFormat, theme: ShareThemeId, scale: number) {
+  const canvas = await drawWith(card, format, theme, scale, true)
+  return isReadable(canvas) ? canvas : drawWith(card, format, theme, scale, false)
+}
+
+function isReadable(canvas: HTMLCanvasElement): boolean {
+  try {
+    return !!canvas.getContext('2d')?.getImageData(0, 0, 1, 1)
+  } catch {
+    return false
+  }
+}
+
+async function drawWith(
+  card: BookcaseCard, format: ShareFormat, theme: ShareThemeId, scale: number, realCovers: boolean,
+): Promise<HTMLCanvasElement> {
+  const { skin, pages, plates, label, figures } = card
+  const palette = shareThemes[theme]
   const { width, height } = shareFormats[format]
   const unit = unitOf(width)
-  const { canvas, ctx } = createShareCanvas(width, height)
+  const { canvas, ctx } = createShareCanvas(Math.round(width * scale), Math.round(height * scale))
+  ctx.scale(scale, scale)
+  ctx.imageSmoothingQuality = 'high'
   const [art, walls] = await Promise.all([
     loadPainting(skin),
     sampleCaseColors(skin).catch(() => null),
@@ -66,7 +77,7 @@ async function drawBookcaseCard(card: BookcaseCard): Promise<HTMLCanvasElement> 
 
   for (const [index, place] of placeCases(format, pages.length).entries()) {
     const page = pages[index]
-    if (page) await drawCase(ctx, place, page, plates[index] ?? [], { ...card, art, walls })
+    if (page) await drawCase(ctx, place, page, plates[index] ?? [], { ...card, realCovers, art, walls })
   }
   drawFigures(ctx, width, height, figures, palette.light)
   return canvas

@@ -1,9 +1,6 @@
 import { storeToRefs } from 'pinia'
 import { computed, ref, watchEffect } from 'vue'
 import { useRoute } from 'vue-router'
-import type { ShareFormat } from '@/components/share/engine/formats'
-import { shareThemes } from '@/components/share/engine/themes'
-import { useShareTheme } from '@/components/share/useShareTheme'
 import { useTranslate } from '@/i18n'
 import { useShelfStore } from '@/stores/shelf'
 import { useUiStore } from '@/stores/ui'
@@ -23,13 +20,11 @@ export function useBookcaseImage() {
   const ui = useUiStore()
   const { tabs, current, skin } = storeToRefs(shelf)
   const { t, locale } = useTranslate()
-  const { theme } = useShareTheme()
   const { query } = useRoute()
   shelf.initPeriod()
 
   const tab = firstQueryValue(query.tab) ?? shelf.tab
   const caseIndex = Math.max(0, Math.floor(Number(firstQueryValue(query.case))) || 0)
-  const format = ref<ShareFormat>('story')
   const period = ref<ImagePeriod>(imagePeriods.find(key => key === shelf.period) ?? 'quarter')
   const which = ref<'one' | 'all'>('one')
   const layout = ref<'asis' | 'packed'>('asis')
@@ -73,12 +68,9 @@ export function useBookcaseImage() {
     const place = placeOf(caseIndex)
     const pages = which.value === 'all' ? all : all.slice(place, place + 1)
     return {
-      format: format.value,
-      palette: shareThemes[theme.value],
       skin: skin.value,
       decor: current.value.showDecor,
       display: current.value.display,
-      realCovers: true,
       pages,
       plates: platesOf(pages, { tab, sort: current.value.sort, locale: locale.value, t }),
       label: label.value,
@@ -87,5 +79,5 @@ export function useBookcaseImage() {
   })
 
   const isArranged = computed(() => current.value.sort === 'manual')
-  return { format, period, which, layout, isArranged, caseCount, skin, theme, card }
+  return { period, which, layout, isArranged, caseCount, skin, card }
 }
