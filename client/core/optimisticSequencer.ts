@@ -28,6 +28,8 @@ export class OptimisticSequencer<Settings extends object> {
 
   /** The settings after they were loaded anew: what is being changed stays as it is, and falls back on what is new. */
   refresh(current: Settings, loaded: Settings): Settings {
+    // A list must stay one, too.
+    if (this.pending.size === 0) return loaded
     const next = { ...loaded }
     for (const [key, patches] of this.pending) {
       next[key] = current[key]

@@ -57,6 +57,13 @@ test('changes go out in order, and a refused one takes back only itself', async 
   expect(plan.value.value).toEqual({ books: 30, pages: 100 })
 })
 
+test('a list stays a list', async () => {
+  fakeServer({ 'GET /books': ['emma'] })
+  const books = serverRecord(() => apiRequest<string[]>('/books'))
+  await books.load()
+  expect(books.value.value).toEqual(['emma'])
+})
+
 test('nothing of a reader is left for the next one', async () => {
   const server = fakeServer({ 'GET /plan': { books: 12, pages: 100 } })
   const plan = serverRecord(() => apiRequest<Plan>('/plan'))

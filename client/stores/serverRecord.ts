@@ -38,7 +38,9 @@ export function serverRecord<Told extends object>(request: () => Promise<Told>) 
     failed.value = false
     loads.value++
     try {
-      return await asked.load(request)
+      const told = await asked.load(request)
+      if (asked === held) failed.value = false
+      return told
     } catch (error) {
       if (asked === held) failed.value = true
       return await toldToNobody(page, error)
