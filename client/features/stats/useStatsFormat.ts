@@ -14,6 +14,9 @@ export function useStatsFormat() {
   const num = (n: number, decimals = 0) =>
     formatNumber(n, locale.value, { minimumFractionDigits: decimals, maximumFractionDigits: decimals })
 
+  const percent = (n: number) =>
+    new Intl.NumberFormat(locale.value, { style: 'percent', maximumFractionDigits: 0 }).format(n / 100)
+
   const textOr = (key: string, otherwise: string) => te(key) ? t(key) : otherwise
   const genre = (key: string) => key === 'other' ? t('stats.other') : textOr(`onboarding.genres.names.${key}`, key)
   const format = (key: string) => textOr(`stats.format.${key}`, key)
@@ -33,6 +36,7 @@ export function useStatsFormat() {
   const word = (n: number) => t('stats.words').split(',')[n] ?? num(n)
 
   return {
-    t, locale, num, genre, format, monthTitle, monthInitials, monthShort, monthLong, list, day, period, word,
+    t, te, locale, num, percent, genre, format, monthTitle, monthInitials, monthShort, monthLong, list, day, period,
+    word,
   }
 }

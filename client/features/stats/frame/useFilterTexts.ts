@@ -1,0 +1,19 @@
+import type { StatsFilter } from '@/utils/stats/filter'
+import { useStatsFormat } from '../useStatsFormat'
+
+/** Each part of a filter in words; nothing for a part that is unset. */
+export function useFilterTexts() {
+  const { t, genre: genreName, format, day, period: span, list } = useStatsFormat()
+
+  function period({ from, to }: StatsFilter): string {
+    if (from && to) return span(from, to)
+    if (from) return t('stats.filter.fromOnly', { date: day(from) })
+    return to ? t('stats.filter.toOnly', { date: day(to) }) : ''
+  }
+  const kind = ({ kind }: StatsFilter) => kind ? t(`stats.filter.${kind}`) : ''
+  const genre = ({ genre }: StatsFilter) => genre ? genreName(genre) : ''
+  const mood = ({ mood }: StatsFilter) => mood ? t(`mood.keys.${mood}`) : ''
+  const formats = ({ formats = [] }: StatsFilter) => list(formats.map(format))
+
+  return { t, period, kind, genre, mood, formats }
+}

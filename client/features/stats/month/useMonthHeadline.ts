@@ -1,0 +1,29 @@
+import { computed } from 'vue'
+import type { MonthStats } from '@contract/records'
+import { monthHeadline } from '@/utils/stats/figures'
+import { capitalizeFirst } from '@/utils/texts/capitals'
+import { useStatsFormat } from '../useStatsFormat'
+
+/** A month told in a sentence or two: what kind of month it was, and how many books it brought. */
+export function useMonthHeadline(stats: () => Pick<MonthStats, 'totals' | 'genres' | 'fastest'>) {
+  const { t, te, locale, word } = useStatsFormat()
+
+  return computed(() => {
+    const { totals, genres, fastest } = stats()
+    const { genre, books, fastDays } = monthHeadline(totals.books, genres, fastest?.days)
+    const genreKey = `stats.hero.genre.${genre}`
+
+    return [
+      // A genre that this version doesn't know yet has no sentence.
+      genre && te(genreKey) ? t(genreKey) : '',
+      capitalizeFirst(count(books, fastDays), locale.value),
+    ].filter(Boolean)
+  })
+
+  function count(books: number, fastDays: number | null): string {
+    if (books === 0) return t('stats.hero.none')
+    if (books === 1) return t('stats.hero.one')
+    if (fastDays) return t('stats.hero.manyFast', { n: word(books), d: word(fastDays) }, fastDays)
+    return t('stats.hero.many', { n: word(books) })
+  }
+}
