@@ -32,11 +32,13 @@ export const privateMark = z.object({ private: z.boolean() })
 
 /** No book has more; a larger number would not fit where it is kept. */
 const page = z.int().min(0).max(1_000_000)
+/** The progress in a book of which nobody knows the pages. */
+const percent = z.number().min(0).max(100).nullish()
 
 export const progress = z.object({
   page,
   minutes: z.int().min(0).max(1440),
-  percent: z.number().min(0).max(100).nullish(),
+  percent,
   localDate: day,
 })
 export type Progress = z.infer<typeof progress>
@@ -63,6 +65,7 @@ export const session = z.object({
   durationS: z.int().min(1),
   startPage: page,
   endPage: page,
+  percent,
   localDate: day,
 })
 export type SessionInput = z.infer<typeof session>

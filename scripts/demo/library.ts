@@ -96,8 +96,8 @@ async function addReading(tx: Db, book: NewBook, reading: Reading) {
     updatedAt: closingOf(last),
   })
   await tx.insert(readingLog).values(sittings.map(({ day, at, seconds, startPage, endPage, timed }) => ({
-    userId: book.userId, userBookId: book.id, day, at, seconds, startPage, endPage, timed, pages: endPage - startPage,
-    createdAt: closingOf({ at, seconds }),
+    userId: book.userId, userBookId: book.id, day, at, seconds, startPage, endPage, timed,
+    savedPage: timed ? endPage : null, createdAt: closingOf({ at, seconds }),
   })))
 }
 
@@ -127,6 +127,7 @@ function earnedStamps(readings: Reading[], rule: DayRule): { day: Day, earnedAt:
     day,
     minutes: Math.round(sittings.reduce((sum, { seconds }) => sum + seconds, 0) / 60),
     pages: sittings.reduce((sum, { startPage, endPage }) => sum + endPage - startPage, 0),
+    progressed: true,
     userBookId: null,
     genre: null,
   })))

@@ -116,8 +116,8 @@ describe('the profile', () => {
     const reader = await server.reader('reader')
     const userBookId = await addBook(server.db, reader)
     await server.db.execute(sql`
-      insert into reading_log (user_id, user_book_id, timed, day, seconds, pages, at, created_at)
-      values (${reader.id}, ${userBookId}, true, '2025-03-03', 600, 5, now(), now())`)
+      insert into reading_log (user_id, user_book_id, timed, day, seconds, at, created_at)
+      values (${reader.id}, ${userBookId}, true, '2025-03-03', 600, now(), now())`)
     const homeBlocks = [{ key: 'goals', visible: false }, { key: 'date' }]
     await Promise.all([
       reader.patch('/me/settings', { favouriteGenres: ['crime', 'romance', 'crime'] }),

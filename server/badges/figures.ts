@@ -78,7 +78,8 @@ const looks: Look[] = [
     weekend_warrior: sql`exists (
       select from reading_log saturday join reading_log sunday on sunday.user_id = saturday.user_id
         and sunday.day = saturday.day + 1
-      where saturday.user_id = users.id and extract(isodow from saturday.day) = 6)`,
+      where saturday.user_id = users.id and extract(isodow from saturday.day) = 6
+        and (saturday.seconds > 0 or saturday.progressed) and (sunday.seconds > 0 or sunday.progressed))`,
   }, self),
 
   query(['reviews'], {

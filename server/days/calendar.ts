@@ -5,9 +5,9 @@ import { dayReadings, readingDays, type DayReading } from './facts'
 import type { DayRule, ReadingDays } from './readingDays'
 import { stampDesign } from './stampDesign'
 
-/** The minutes that earn a day its stamp; null where one page does. */
-function stampMinutes({ threshold, dailyGoalMinutes }: DayRule): number | null {
-  return { page: null, min10: 10, min20: 20, goal: dailyGoalMinutes }[threshold]
+/** The minutes that earn a day its stamp. Where one page does, so does a minute: who listens turns no pages. */
+function stampMinutes({ threshold, dailyGoalMinutes }: DayRule): number {
+  return { page: 1, min10: 10, min20: 20, goal: dailyGoalMinutes }[threshold]
 }
 
 /** Some days of a reader, with what was read on them. */
@@ -19,7 +19,7 @@ export class Calendar {
   }
 
   readingOn(day: Day): DayReading {
-    return this.readings.get(day) ?? { day, minutes: 0, pages: 0, userBookId: null, genre: null }
+    return this.readings.get(day) ?? { day, minutes: 0, pages: 0, progressed: false, userBookId: null, genre: null }
   }
 
   /** All that was read on these days. */
@@ -36,9 +36,14 @@ export class Calendar {
   }
 
   earnsStamp(day: Day): boolean {
-    const { minutes, pages } = this.readingOn(day)
-    const needed = stampMinutes(this.days.ruleOn(day))
-    return needed === null ? pages > 0 : minutes >= needed
+    const { minutes, progressed } = this.readingOn(day)
+    const rule = this.days.ruleOn(day)
+    return minutes >= stampMinutes(rule) || (rule.threshold === 'page' && progressed)
+  }
+
+  /** The days that have earned a stamp and are without it yet. */
+  get due(): Day[] {
+    return [...this.readings.keys()].filter(day => this.earnsStamp(day) && !this.days.isStamped(day))
   }
 
   status(day: Day): TodayStatus {
@@ -49,7 +54,7 @@ export class Calendar {
       date: day,
       minutes,
       goalMinutes: rule.dailyGoalMinutes,
-      minutesLeft: stamped ? 0 : Math.max(0, (stampMinutes(rule) ?? 0) - minutes),
+      minutesLeft: stamped ? 0 : Math.max(1, stampMinutes(rule) - minutes),
       stamped,
       currentStreak: this.days.streak(day),
     }

@@ -1,16 +1,20 @@
 import { and, eq, gt, sql } from 'drizzle-orm'
+import { addDays } from '@contract/days'
 import type { Day, Id } from '@contract/records'
+import { utcDay } from '../clock'
 import type { Db } from '../db'
 import { dayRules, readerSettings, stamps } from '../db/schema'
 import { writeSettings } from '../db/write'
 import { calendar } from './calendar'
 import type { DayRule } from './readingDays'
 
-/** Gives a day its stamp when enough was read. Follows every write that adds reading to the day, in its transaction. */
-export async function earnStamp(tx: Db, reader: Id, day: Day) {
-  const read = await calendar(tx, reader, day)
-  if (read.days.isStamped(day) || !read.earnsStamp(day)) return
-  await tx.insert(stamps).values({ userId: reader, day }).onConflictDoNothing()
+/**
+ * Gives a day its stamp when enough was read. Follows every write that adds reading to the day, in its transaction.
+ * The days since then are judged as well: a page that an earlier one gives back is theirs.
+ */
+export async function earnStamps(tx: Db, reader: Id, since: Day) {
+  const { due } = await calendar(tx, reader, since, addDays(utcDay(), 1))
+  if (due.length) await tx.insert(stamps).values(due.map(day => ({ userId: reader, day }))).onConflictDoNothing()
 }
 
 /** A change of what makes a day count holds from `today` on and judges today anew; earlier days stay as they were. */
@@ -24,5 +28,5 @@ export async function changeDayRules(tx: Db, reader: Id, today: Day, change: Par
     from ${readerSettings} where ${readerSettings.userId} = ${reader}
     on conflict (user_id, day) do update set threshold = excluded.threshold,
       daily_goal_minutes = excluded.daily_goal_minutes, freezes = excluded.freezes`)
-  await earnStamp(tx, reader, today)
+  await earnStamps(tx, reader, today)
 }

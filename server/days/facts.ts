@@ -22,6 +22,8 @@ export interface DayReading {
   day: Day
   minutes: number
   pages: number
+  /** Whether a book came further, be it by a percentage. */
+  progressed: boolean
   /** The book of the day: the reader's choice, else the one read longest. */
   userBookId: Id | null
   genre: MainGenre | null
@@ -30,18 +32,22 @@ export interface DayReading {
 /** The seconds of one day as its minutes. */
 export const dayMinutes = (seconds: SQL) => sql<number>`least(1440, round(${seconds} / 60.0))::int`
 
+/** The entries that count, for a query with `reading_log`: one whose page was put back may be left with nothing. */
+export const hasReading = sql`(${readingLog.seconds} > 0 or ${readingLog.progressed})`
+
 /** The days from one to another on which something was read, or for which the reader chose a book. */
 export function dayReadings(db: Db, reader: Id, from: Day, to: Day): Promise<DayReading[]> {
   return rows(db, sql`
     select day::text as day, ${dayMinutes(sql`coalesce(read.seconds, 0)`)} as minutes,
-      coalesce(read.pages, 0)::int as pages,
+      coalesce(read.pages, 0)::int as pages, coalesce(read.progressed, false) as progressed,
       ${userBooks.id} as "userBookId", case when ${works.id} is not null then ${mainGenre} end as genre
     from (
-      select day, sum(seconds) as seconds, sum(pages) as pages,
+      select day, sum(seconds) as seconds, sum(pages) as pages, bool_or(progressed) as progressed,
         (array_agg(user_book_id order by seconds desc, pages desc, latest desc))[1] as most_read
       from (
-        select day, user_book_id, sum(seconds) as seconds, sum(pages) as pages, max(created_at) as latest
-        from ${readingLog} where ${readingLog.userId} = ${reader} and day between ${from} and ${to}
+        select day, user_book_id, sum(seconds) as seconds, sum(pages) as pages, bool_or(progressed) as progressed,
+          max(created_at) as latest
+        from ${readingLog} where ${readingLog.userId} = ${reader} and day between ${from} and ${to} and ${hasReading}
         group by day, user_book_id
       ) books
       group by day

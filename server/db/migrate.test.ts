@@ -28,10 +28,12 @@ afterAll(async () => {
 test('a database of the first version keeps all that is in it, and gets the schema of a new one', async () => {
   const before = await contents(old.db)
   expect(Object.values(before).filter(table => !table.length)).toEqual([])
+  // Its diaries begin in the middle of books, and pages are counted by another rule now.
+  for (const entry of before.reading_log ?? []) delete entry.pages
   await spoilKeptColumns(old.db)
 
   await migrate(old)
-  expect(await contents(old.db, before)).toEqual(before)
+  expect(await contents(old.db, before)).toMatchObject(before)
   const fresh = await openEmbedded({})
   await migrate(fresh)
   expect(await schema(old.db)).toEqual(await schema(fresh.db))
@@ -45,7 +47,7 @@ test('a database that a newer version has used is left alone', async () => {
 
 type Contents = Record<string, Record<string, unknown>[]>
 
-/** Every row of every table. `known` leaves out what has been added to it. */
+/** Every row of every table, or of those that are known. */
 async function contents(db: Db, known?: Contents): Promise<Contents> {
   const tables = await rows<{ name: string }>(db, sql`
     select tablename as name from pg_tables where schemaname = 'public' and tablename <> 'applied_scripts' order by 1`)
@@ -64,6 +66,7 @@ async function spoilKeptColumns(db: Db) {
     await tx.execute(sql`set local session_replication_role = replica`)
     await tx.execute(sql`update works set cover_file = 'x', cover_tint = 'x', author_refs = '[]', byline = 'x', isbn = 'x'`)
     await tx.execute(sql`update user_books set level = 'everyone', newest = false, seconds_read = 1`)
+    await tx.execute(sql`update reading_log set pages = 99`)
     await tx.execute(sql`delete from work_ratings`)
   })
 }

@@ -24,7 +24,7 @@ test('tables hold what a spreadsheet can take, and nothing that it would run', a
     warnings: [{ topic: 'war', strength: 'light' }],
   })
   await server.db.insert(readingLog).values({
-    userId: ada.id, userBookId: id, timed: true, day: '2025-03-03', seconds: 1500, pages: 20, startPage: 10, endPage: 30,
+    userId: ada.id, userBookId: id, timed: true, day: '2025-03-03', seconds: 1500, startPage: 10, endPage: 30,
     at: new Date('2025-03-03T19:00:00Z'),
   })
   await server.db.insert(stamps).values([{ userId: ada.id, day: '2025-03-03' }, { userId: ada.id, day: '2025-03-05' }])

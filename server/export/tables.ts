@@ -1,6 +1,7 @@
 import { sql } from 'drizzle-orm'
 import type { ExportSet } from '@contract/keys'
 import type { Day, Id } from '@contract/records'
+import { hasReading } from '../days'
 import { rows, type Db } from '../db'
 import { csv } from './csv'
 import { stampRows } from './stamps'
@@ -30,9 +31,9 @@ const tables: Record<ExportSet, (db: Db, reader: Id, today: Day) => Promise<stri
     'date', 'title', 'startedAt', 'minutes', 'startPage', 'endPage',
   ], await rows<Record<string, string>>(db, sql`
     select day::text as date, title, instant(at) as "startedAt", (seconds + 30) / 60 as minutes,
-      start_page as "startPage", end_page as "endPage"
+      start_page as "startPage", coalesce(end_page, start_page) as "endPage"
     from reading_log join user_books on user_books.id = user_book_id join works on works.id = work_id
-    where reading_log.user_id = ${reader} order by at, reading_log.id`)),
+    where reading_log.user_id = ${reader} and ${hasReading} order by at, reading_log.id`)),
 
   reviews: async (db, reader) => csv([
     'title', 'rating', 'text', 'moods', 'pace', 'drivenBy', 'warnings', 'createdAt',

@@ -58,9 +58,30 @@ function reopen({ pageBefore, percentBefore, pageTotal }: Movable): Change {
   }
 }
 
-/** A copy with another number of pages: the page stays, its share of the book changes. */
+/**
+ * A copy with another number of pages: the page stays, its share of the book changes. A book that has been counted in
+ * percent until now gets its page from them.
+ */
 export function recount({ status, progressPage, percent }: Reading, pageCount: number): Change {
-  return status === 'read'
-    ? { pageCount, progressPage: pageCount }
-    : { pageCount, percent: percentOf(progressPage, pageCount) ?? percent }
+  if (status === 'read') return { pageCount, progressPage: pageCount }
+  const page = progressPage || Math.round(pageCount * percent / 100)
+  return { pageCount, progressPage: page, percent: percentOf(page, pageCount) ?? percent }
+}
+
+/** How far a reader says to be: on a page, or at a percentage of a book without any. */
+export interface Place {
+  page?: number | null
+  percent?: number | null
+}
+
+/** A finished book stays at its end, and goes back to the furthest page should it be opened again. */
+export function moveTo(reading: Reading, { page, percent }: Place): Change {
+  if (reading.status === 'read') {
+    return {
+      pageBefore: Math.max(reading.pageBefore ?? 0, page ?? 0),
+      percentBefore: Math.max(reading.percentBefore ?? 0, percent ?? 0),
+    }
+  }
+  const progressPage = page ?? reading.progressPage
+  return { progressPage, percent: percentOf(progressPage, reading.pageTotal) ?? percent ?? reading.percent }
 }

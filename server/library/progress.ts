@@ -3,16 +3,11 @@ import type { Progress } from '@contract/requests/library'
 import { awardBadges } from '../badges/award'
 import type { Changed } from '../badges/figures'
 import { now } from '../clock'
-import { calendar, earnStamp } from '../days'
+import { calendar, earnStamps } from '../days'
 import type { Db } from '../db'
 import { readingLog } from '../db/schema'
-import { move, percentOf, type Change, type Reading } from './moves'
+import { move, moveTo, type Change, type Place, type Reading } from './moves'
 import { libraryWrite, ownReading, saveReading, userBook } from './readings'
-
-/** Where a reading stands on a page. */
-export function atPage({ pageTotal, percent }: Pick<Reading, 'pageTotal' | 'percent'>, page: number): Change {
-  return { progressPage: page, percent: percentOf(page, pageTotal) ?? percent }
-}
 
 /** Reading takes a book off the pile, or up again. */
 export function takeUp(reading: Reading, today: string): Change {
@@ -28,23 +23,31 @@ export function logProgress(db: Db, reader: Id, id: Id, input: Progress): Promis
   const { page, minutes, percent, localDate } = input
   return libraryWrite(db, reader, async tx => {
     const reading = await ownReading(tx, reader, id)
-    const pages = Math.max(0, page - reading.progressPage)
-    if (minutes || pages) {
+    const place: Place = {
+      // Minutes with a finished book say nothing of its page as long as that is its last.
+      page: reading.status === 'read' && page === reading.progressPage ? null : page,
+      percent: reading.pageTotal ? null : percent,
+    }
+    if (minutes || isFurther(reading, place)) {
       await tx.insert(readingLog).values({
-        userId: reader, userBookId: id, timed: false, day: localDate, seconds: minutes * 60, pages, at: now(),
-        startPage: reading.progressPage, endPage: page,
+        userId: reader, userBookId: id, timed: false, day: localDate, seconds: minutes * 60, at: now(),
+        startPage: reading.progressPage, endPage: place.page, percent: place.percent,
       })
-      await earnStamp(tx, reader, localDate)
     }
     await saveReading(tx, reading, {
-      ...takeUp(reading, localDate),
-      // A finished book stays at its end.
-      ...(reading.status !== 'read' && atPage({ ...reading, percent: percent ?? reading.percent }, page)),
-      lastReadAt: now(),
+      ...takeUp(reading, localDate), ...moveTo(reading, place), lastReadAt: now(),
     })
+    await earnStamps(tx, reader, localDate)
     await awardBadges(tx, reader, { today: localDate, changed: changedByReading(reading) })
     return progressResult(tx, reader, id, localDate)
   })
+}
+
+function isFurther(reading: Reading, { page, percent }: Place): boolean {
+  const [lastPage, lastPercent] = reading.status === 'read'
+    ? [reading.pageBefore, reading.percentBefore]
+    : [reading.progressPage, reading.percent]
+  return (page ?? 0) > (lastPage ?? 0) || (percent ?? 0) > (lastPercent ?? 0)
 }
 
 export async function progressResult(tx: Db, reader: Id, id: Id, today: string): Promise<ProgressResult> {

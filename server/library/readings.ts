@@ -1,9 +1,11 @@
-import { and, eq, inArray, sql } from 'drizzle-orm'
+import { and, eq, gt, inArray, sql } from 'drizzle-orm'
 import type { Status } from '@contract/keys'
 import type { Day, Id, UserBook } from '@contract/records'
 import { now } from '../clock'
 import { jsonOf, list, rows, type Db, type JsonText } from '../db'
-import { challengePicks, challenges, homeBooks, readerSettings, top5Books, userBooks, works } from '../db/schema'
+import {
+  challengePicks, challenges, homeBooks, readerSettings, readingLog, top5Books, userBooks, works,
+} from '../db/schema'
 import { ApiError, found } from '../http/errors'
 import { announce } from '../live'
 import { booksSeenBy, userBookRecord } from '../records/books'
@@ -52,9 +54,22 @@ export async function saveReading(tx: Db, reading: Reading, change: Change): Pro
     await tx.delete(homeBooks).where(eq(homeBooks.userBookId, reading.id))
   }
   if (change.finishedOn !== undefined) await leaveYears(tx, reading.id, change.finishedOn)
+  if ((change.status ?? reading.status) !== 'read') await lowerLog(tx, reading.id, change)
   const touchesFellows = change.status ?? change.progressPage ?? change.percent ?? change.pageCount
   if (touchesFellows !== undefined) await tellFellowReaders(tx, reading.userId, [reading.workId])
   return true
+}
+
+/** No entry says that an open book was read further than to where its reader puts it. */
+async function lowerLog(tx: Db, id: Id, { progressPage, percent }: Change) {
+  const above = (column: typeof readingLog.endPage | typeof readingLog.percent, place: number) =>
+    and(eq(readingLog.userBookId, id), gt(column, place))
+  if (progressPage !== undefined) {
+    await tx.update(readingLog).set({ endPage: progressPage }).where(above(readingLog.endPage, progressPage))
+  }
+  if (percent !== undefined) {
+    await tx.update(readingLog).set({ percent }).where(above(readingLog.percent, percent))
+  }
 }
 
 /** Takes a reading off the top 5 and the hand-filled places of every year but the one it was finished in. */

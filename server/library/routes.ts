@@ -41,7 +41,7 @@ library.reader('GET /library/:id/review', {}, ({ db, reader, params }) => ownRev
 library.reader('PUT /library/:id/review', { body: input.review }, ({ db, reader, params, body }) =>
   saveReview(db, reader, params.id, body))
 
-library.reader('POST /sessions', { body: input.session }, ({ db, reader, body }) => saveSession(db, reader.id, body))
+library.reader('POST /sessions', { body: input.session }, ({ db, reader, body }) => saveSession(db, reader, body))
 
 library.reader('GET /home', { query: input.homeQuery }, ({ db, reader, query }) => home(db, reader.id, query.date))
 

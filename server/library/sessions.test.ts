@@ -90,7 +90,36 @@ test.each([
   expect(late.userBook.lastReadAt).toBe('2025-03-11T00:30:00.000Z')
 })
 
-test('a session belongs to one reader and one book, and to a day that has been', async () => {
+test.each([
+  ['stopped long ago', '2024-11-02', '2024-11-02'], ['a clock days ahead', '2025-03-19', '2025-03-10'],
+  ['a day ahead, east of here', '2025-03-12', '2025-03-12'],
+])('no session is refused for its clock: %s', async (_, localDate, day) => {
+  await ada.put('/me/time-zone', { timeZone: 'America/New_York' })
+  const session = { ...stopped, startedAt: `${localDate}T12:00:00.000Z`, localDate, userBookId: await newBook() }
+  const answer = await ada.post<SessionResult>('/sessions', session)
+  expect([answer.session.localDate, answer.today.date, await minutesOn(day)]).toEqual([day, day, 12])
+})
+
+test('a book without pages takes its percentage from the session, however late that arrives', async () => {
+  await ada.patch('/streak', { threshold: 'page', today: '2025-03-10' })
+  const userBookId = await addBook(server.db, ada, { status: 'reading', format: 'audio', percent: 30 })
+  const save = async (percent?: number, change = {}) => {
+    const { userBook } = await ada.post<SessionResult>('/sessions', {
+      ...stopped, startPage: 0, endPage: 0, percent, userBookId, ...change,
+    })
+    return userBook.percent
+  }
+  const give = (percent: number) =>
+    ada.post(`/library/${userBookId}/progress`, { page: 0, percent, minutes: 0, localDate: '2025-03-11' })
+  expect([await save(), await save(85), await save(85)]).toEqual([30, 85, 85])
+  await give(35)
+  expect(await save(85), 'put right since').toBe(35)
+  await give(40)
+  expect(await save(38, { id: otherId }), 'heard further since').toBe(40)
+  expect((await ada.get<HomeData>('/home?date=2025-03-11')).today, 'a grown percentage is progress').toMatchObject({ minutes: 0, stamped: true })
+})
+
+test('a session belongs to one reader and one book', async () => {
   const userBookId = await newBook()
   await ada.post('/sessions', { ...stopped, userBookId })
   const eve = await server.reader('eve')
@@ -99,8 +128,6 @@ test('a session belongs to one reader and one book, and to a day that has been',
   expect(await refusal(eve, {})).toBe('not_found')
   expect(await refusal(eve, { userBookId: evesBook })).toBe('not_found')
   expect(await refusal(ada, { userBookId: await addBook(server.db, ada, { title: 'Another' }) })).toBe('not_found')
-  expect(await refusal(ada, { id: otherId, localDate: '2025-03-13' })).toBe('invalid_body')
-  expect(await refusal(ada, { id: otherId, localDate: '2025-03-08' })).toBe('invalid_body')
 })
 
 test('saves that arrive together count once, and miss nothing of each other', async () => {

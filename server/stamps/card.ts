@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import { daysInMonth, isDay } from '@contract/days'
 import type { Day, Id, Month, StampCandidate, StampDay, StampMonth } from '@contract/records'
 import { dayIn } from '../clock'
-import { calendar } from '../days'
+import { calendar, hasReading } from '../days'
 import { rows, type Db } from '../db'
 import { dayBooks, readingLog, userBooks, works } from '../db/schema'
 import { toHours } from '../figures'
@@ -54,23 +54,23 @@ function candidates(db: Db, reader: Id, day: Day, { userBookId, isStamped }: Boo
     when 'reading' then true
     when 'read' then ${userBooks.finishedOn} >= ${day}
     when 'tbr' then false
-    else ${day} <= (select max(day) from ${readingLog} where ${readingLog.userBookId} = ${userBooks.id}) end`
+    else exists (select from ${readingLog}
+      where ${readingLog.userBookId} = ${userBooks.id} and day >= ${day} and ${hasReading}) end`
+  const readThen = sql`${readingLog} where ${readingLog.userId} = ${reader} and day = ${day} and ${hasReading}`
   return rows(db, sql`
     select "userBookId", title, "coverUrl", "coverTint", reason,
       case reason when 'reading' then "startedOn" end as "startedOn"
     from (
       select ${userBooks.id} as "userBookId", ${works.title}, ${coverUrl} as "coverUrl", ${coverTint} as "coverTint",
-        ${userBooks.startedOn}::text as "startedOn", seconds, pages_read,
-        ${isOfDay} as is_of_day,
+        ${userBooks.startedOn}::text as "startedOn", seconds, pages_read, ${isOfDay} as is_of_day,
         case when ${isOfDay} and ${isStamped} then 'stamped' when seconds is not null then 'session'
           else 'reading' end as reason
       from ${booksSeenBy(reader)} left join (
-        select user_book_id, sum(seconds) as seconds, sum(pages) as pages_read from ${readingLog}
-        where ${readingLog.userId} = ${reader} and day = ${day} group by user_book_id
+        select user_book_id, sum(seconds) as seconds, sum(pages) as pages_read from ${readThen} group by user_book_id
       ) read on user_book_id = ${userBooks.id}
       where ${userBooks.id} in (
         select id from ${userBooks} where ${userBooks.userId} = ${reader} and ${isOpen}
-        union select user_book_id from ${readingLog} where ${readingLog.userId} = ${reader} and day = ${day}
+        union select user_book_id from ${readThen}
         union select ${userBookId}::uuid)
     ) books
     order by is_of_day desc, reason = 'session' desc, seconds desc, pages_read desc, "startedOn" desc, "userBookId"`)

@@ -44,8 +44,8 @@ test('a recap adds up a day or a period', async () => {
   })
   const week = await ada.get<RecapDay>('/recap?date=2025-03-09&today=2025-03-04&from=2025-03-03')
   expect(week).toEqual({
-    date: '2025-03-09', from: '2025-03-03', minutes: 30, pages: 30, sessions: 2, daysRead: 2, currentStreak: 1,
-    books: [{ title: 'Harbour', authors: ['Mara Linden'], coverUrl: null, minutes: 30, pages: 30, finished: true }],
+    date: '2025-03-09', from: '2025-03-03', minutes: 30, pages: 100, sessions: 2, daysRead: 2, currentStreak: 1,
+    books: [{ title: 'Harbour', authors: ['Mara Linden'], coverUrl: null, minutes: 30, pages: 100, finished: true }],
   })
   expect(await ada.get('/recap?date=2025-03-01&today=2025-03-04')).toMatchObject({ minutes: 0, daysRead: 0, books: [], state: 'none' })
 })

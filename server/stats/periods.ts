@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import { addDays, daysInMonth, mondayOf, weekNumber } from '@contract/days'
 import { formats } from '@contract/keys'
 import type { AllTimeStats, Day, Id, Month, MonthStats, Totals, YearStats } from '@contract/records'
-import { readingDays } from '../days'
+import { hasReading, readingDays } from '../days'
 import { firstRow, type Db } from '../db'
 import { readerSettings, readingLog, userBooks } from '../db/schema'
 import {
@@ -54,7 +54,7 @@ async function streak(db: Db, reader: Id, today: Day): Promise<Pick<MonthStats, 
 
 async function hasReadBefore(db: Db, reader: Id, day: Day): Promise<boolean> {
   const earlier = await firstRow<{ any: boolean }>(db, sql`
-    select exists (select from ${readingLog} where ${readingLog.userId} = ${reader} and day < ${day})
+    select exists (select from ${readingLog} where ${readingLog.userId} = ${reader} and day < ${day} and ${hasReading})
       or exists (select from ${userBooks} where ${userBooks.userId} = ${reader} and ${userBooks.status} = 'read'
         and ${userBooks.finishedOn} < ${day}) as any`)
   return earlier?.any ?? false

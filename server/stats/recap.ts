@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import type { Day, Id, RecapBook, RecapDay } from '@contract/records'
-import { calendar } from '../days'
+import { calendar, hasReading } from '../days'
 import { firstRow, rows, type Db } from '../db'
 import { readingLog, userBooks, works } from '../db/schema'
 import { booksSeenBy, coverUrl } from '../records/books'
@@ -11,8 +11,8 @@ export async function recap(db: Db, reader: Id, { date, today, from }: Period): 
   const first = from ?? date
   const card = await calendar(db, reader, first, date)
   const log = await firstRow<{ sessions: number, daysRead: number }>(db, sql`
-    select count(*) filter (where timed or seconds > 0)::int as sessions, count(distinct day)::int as "daysRead"
-    from ${readingLog} where ${readingLog.userId} = ${reader} and day between ${first} and ${date}`)
+    select count(*) filter (where seconds > 0)::int as sessions, count(distinct day)::int as "daysRead"
+    from ${readingLog} where ${readingLog.userId} = ${reader} and day between ${first} and ${date} and ${hasReading}`)
   return {
     date,
     from: from ?? null,
@@ -44,6 +44,6 @@ function booksRead(db: Db, reader: Id, from: Day, to: Day): Promise<RecapBook[]>
     where ${userBooks.id} in (
       select id from ${userBooks} where ${userBooks.userId} = ${reader} and ${isFinished}
       union select user_book_id from ${readingLog}
-        where ${readingLog.userId} = ${reader} and day between ${from} and ${to})
+        where ${readingLog.userId} = ${reader} and day between ${from} and ${to} and ${hasReading})
     order by minutes desc, pages desc, ${userBooks.id}`)
 }

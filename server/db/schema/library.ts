@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import {
-  boolean, index, integer, jsonb, pgTable, primaryKey, real, text, uniqueIndex, uuid,
+  boolean, doublePrecision, index, integer, jsonb, pgTable, primaryKey, real, text, uniqueIndex, uuid,
 } from 'drizzle-orm/pg-core'
 import type {
   BingoTemplate, ChallengeKind, DrivenBy, Format, ImportSource, Mood, Pace, Season, Status, Visibility,
@@ -78,12 +78,21 @@ export const readingLog = pgTable('reading_log', {
   timed: boolean('timed').notNull(),
   day: day('day').notNull(),
   seconds: integer('seconds').notNull(),
-  pages: integer('pages').notNull(),
   /** When the session began; for plain progress the moment of the call. */
   at: instant('at').notNull(),
   startPage: integer('start_page').notNull().default(0),
-  endPage: integer('end_page').notNull().default(0),
+  /** How far it came, in pages or, in a book without any, in percent; null when nobody said. */
+  endPage: integer('end_page'),
+  percent: doublePrecision('percent'),
+  /** What the last save of a session said, whatever has been put right since: a repeat is known by it. */
+  savedPage: integer('saved_page'),
+  savedPercent: doublePrecision('saved_percent'),
   createdAt: now('created_at'),
+
+  /** Kept by triggers, never written: the pages that nothing had reached before it, ... */
+  pages: integer('pages').notNull().default(0),
+  /** ... and whether the book came further with it, be it by a percentage. */
+  progressed: boolean('progressed').notNull().default(false),
 }, table => [
   index('reading_log_day').on(table.userId, table.day),
   index('reading_log_book').on(table.userBookId),

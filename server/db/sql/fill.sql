@@ -10,7 +10,8 @@ select credit_works(array_agg(id)), number_works(array_agg(id)) from works;
 --> statement-breakpoint
 update user_books set status = status;
 --> statement-breakpoint
-select sum_seconds(array_agg(id)), mark_newest(array_agg(user_id), array_agg(work_id)) from user_books;
+select sum_seconds(array_agg(id)), count_pages(array_agg(id)), mark_newest(array_agg(user_id), array_agg(work_id))
+from user_books;
 --> statement-breakpoint
 delete from work_ratings;
 --> statement-breakpoint

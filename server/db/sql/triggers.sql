@@ -153,20 +153,60 @@ create or replace function sum_seconds(books uuid[]) returns void language sql a
   where id = any(books)
 $$;
 --> statement-breakpoint
-create or replace function sum_seconds_read() returns trigger language plpgsql as $$
+create or replace function reading_logged() returns trigger language plpgsql as $$
+declare
+  books uuid[] := array(select distinct user_book_id from changed);
 begin
-  perform sum_seconds(array(select distinct user_book_id from changed));
+  perform sum_seconds(books);
+  perform count_pages(books);
   return null;
 end $$;
 --> statement-breakpoint
-create or replace trigger seconds_read_insert after insert on reading_log
-referencing new table as changed for each statement execute function sum_seconds_read();
+
+-- Each page of a reading counts once, on the earliest day that reached it, in whatever order the entries arrive. Whoever
+-- finished a book on a day with minutes read it to its end that day. Percentages are those of a book without pages; they
+-- become pages when somebody counts them.
+create or replace function count_pages(books uuid[]) returns void language sql as $$
+  update reading_log set pages = counted.pages, progressed = counted.progressed
+  from (
+    select id, coalesce(greatest(0, page - coalesce(max(page) over earlier, 0)), 0) as pages,
+      coalesce(page > coalesce(max(page) over earlier, 0) or percent > coalesce(max(percent) over earlier, 0), false)
+        as progressed
+    from (
+      select log.id, user_book_id, day, at, log.percent,
+        greatest(end_page, round(log.percent * coalesce(page_count, works.pages) / 100), case
+          when status = 'read' and finished_on = day and sum(seconds) over (partition by user_book_id, day) >= 30
+          then progress_page end) as page
+      from reading_log log join user_books on user_books.id = user_book_id join works on works.id = work_id
+      where user_book_id = any(books)
+    ) entries
+    window earlier as (partition by user_book_id order by day, at, id rows between unbounded preceding and 1 preceding)
+  ) counted
+  where reading_log.id = counted.id
+    and (reading_log.pages, reading_log.progressed) <> (counted.pages, counted.progressed)
+$$;
 --> statement-breakpoint
-create or replace trigger seconds_read_update after update on reading_log
-referencing new table as changed for each statement execute function sum_seconds_read();
+
+-- Not for what count_pages itself writes.
+create or replace trigger reading_logged_insert after insert on reading_log referencing new table as changed
+for each statement when (pg_trigger_depth() = 0) execute function reading_logged();
 --> statement-breakpoint
-create or replace trigger seconds_read_delete after delete on reading_log
-referencing old table as changed for each statement execute function sum_seconds_read();
+create or replace trigger reading_logged_update after update on reading_log referencing new table as changed
+for each statement when (pg_trigger_depth() = 0) execute function reading_logged();
+--> statement-breakpoint
+create or replace trigger reading_logged_delete after delete on reading_log referencing old table as changed
+for each statement when (pg_trigger_depth() = 0) execute function reading_logged();
+--> statement-breakpoint
+create or replace function pages_changed() returns trigger language plpgsql as $$
+begin
+  perform count_pages(array[new.id]);
+  return null;
+end $$;
+--> statement-breakpoint
+create or replace trigger pages_changed after update of page_count, status, finished_on, progress_page on user_books
+for each row when (old.page_count is distinct from new.page_count or 'read' in (old.status, new.status)
+  and (old.status, old.finished_on, old.progress_page) is distinct from (new.status, new.finished_on, new.progress_page))
+execute function pages_changed();
 --> statement-breakpoint
 
 create or replace function set_work_cover() returns trigger language plpgsql as $$

@@ -1,0 +1,93 @@
+import { randomUUID } from 'node:crypto'
+import { expect, test } from 'vitest'
+import { addDays } from '@contract/days'
+import type { Day, RecapDay, UserBook } from '@contract/records'
+import { addBook, setClock, useServer } from '../testing'
+
+const server = useServer()
+const [firstDay, lastDay] = ['2025-03-01', '2025-03-14']
+const pageCount = 900
+
+/** Numbers that look thrown, and are the same for each seed. */
+function dice(seed: number) {
+  let state = seed * 7919
+  const upTo = (most: number) => {
+    state = state * 48_271 % 2_147_483_647
+    return state % (most + 1)
+  }
+  return { upTo, happens: (percent: number) => upTo(99) < percent }
+}
+
+/**
+ * Two weeks with a book. Its reader mistypes pages and puts them right, loses answers and sends again, and reads
+ * offline, of which the server hears days later and in any order. Answers what was truly read.
+ */
+async function readFor2Weeks(seed: number) {
+  const { upTo, happens } = dice(seed)
+  setClock(`${firstDay}T06:00:00Z`)
+  const reader = await server.reader(`reader${seed}`)
+  await reader.patch('/streak', { threshold: 'page', today: firstDay })
+  const userBookId = await addBook(server.db, reader, { status: 'reading', pageCount })
+  const read = new Map<Day, { minutes: number, pages: number }>()
+  const unsent: (() => Promise<unknown>)[] = []
+  let page = 0
+
+  async function sitDown(localDate: Day, hour: number, pages: number, minutes: number) {
+    const now = new Date(`${localDate}T${hour}:00:00Z`)
+    setClock(now)
+    const startPage = page
+    const endPage = page += pages
+    const before = read.get(localDate) ?? { minutes: 0, pages: 0 }
+    read.set(localDate, { minutes: before.minutes + minutes, pages: before.pages + pages })
+
+    const session = { id: randomUUID(), startedAt: new Date(now.getTime() - minutes * 60_000).toISOString() }
+    const save = (endPage: number) => reader.post('/sessions', {
+      ...session, userBookId, durationS: minutes * 60, startPage, endPage, localDate,
+    })
+    const give = (page: number, minutes = 0) =>
+      reader.post(`/library/${userBookId}/progress`, { page, minutes, localDate })
+
+    const typed = happens(30) ? endPage + upTo(500) : endPage
+    if (!minutes || happens(30)) {
+      await give(typed, minutes)
+      if (typed !== endPage) await give(endPage)
+      return
+    }
+    if (happens(60)) await save(startPage)
+    if (happens(50)) {
+      unsent.push(() => save(endPage))
+      return
+    }
+    await save(typed)
+    const corrected = happens(50) ? endPage : typed
+    await (corrected === endPage ? save(endPage) : give(endPage))
+    if (happens(50)) await save(corrected)
+  }
+
+  for (let day: Day = firstDay; day <= lastDay; day = addDays(day, 1)) {
+    for (const hour of [10, 15, 21]) {
+      const [pages, minutes] = [upTo(14), upTo(30)]
+      if (happens(50) && pages + minutes) await sitDown(day, hour, pages, minutes)
+    }
+    while (unsent.length && happens(50)) await unsent.splice(upTo(unsent.length - 1), 1)[0]?.()
+  }
+  if (happens(50)) {
+    await sitDown(lastDay, 22, 0, 5)
+    await reader.patch(`/library/${userBookId}`, { status: 'read', localDate: lastDay })
+    const last = read.get(lastDay)
+    if (last) last.pages += pageCount - page
+    page = pageCount
+  }
+  for (const send of unsent) await send()
+  return { reader, userBookId, read, page }
+}
+
+test.each([1, 2, 3])('each page counts once, on the day on which it was read: reader %i', async seed => {
+  const { reader, userBookId, read, page } = await readFor2Weeks(seed)
+  expect((await reader.get<UserBook>(`/library/${userBookId}`)).progressPage).toBe(page)
+  for (let day: Day = firstDay; day <= lastDay; day = addDays(day, 1)) {
+    const { minutes, pages, state } = await reader.get<RecapDay>(`/recap?date=${day}&today=${day}`)
+    const told = read.get(day)
+    expect([day, minutes, pages, state]).toEqual([day, told?.minutes ?? 0, told?.pages ?? 0, told ? 'stamp' : 'none'])
+  }
+})
