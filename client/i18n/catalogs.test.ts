@@ -3,6 +3,9 @@ import { catalogFiles } from './catalogs'
 import { supportedLocales } from './locales'
 
 const sources = import.meta.glob<string>('../locales/*/*.json', { query: '?raw', import: 'default', eager: true })
+const code = import.meta.glob<string>(
+  ['../{app,components,features,utils}/**/*.{ts,vue}', '!**/*.test.ts'], { query: '?raw', import: 'default', eager: true },
+)
 
 const catalogs = Object.entries(sources).map(([path, source]) => {
   const [language = '', file = ''] = path.replace('../locales/', '').replace('.json', '').split('/')
@@ -19,11 +22,13 @@ function messagesIn(node: unknown, path: string[] = []): [key: string, text: str
 const casesOf = (text: string) => text.split(' | ')
 const placeholdersOf = (text: string) => [...new Set(text.match(/\{\w+\}/g))].sort().join(' ')
 
-// Words that stand beside their number: Polish inflects them, the other languages have one plural word.
-const inflectedInPolish = new Set([
-  'challenges.goals.booksUnit', 'challenges.goals.pagesUnit',
-  'social.g5.chaptersUnit',
-  'wrapped.totals.pages', 'wrapped.totals.hours', 'wrapped.records.thickestValue',
+// A word beside a number that is never one: Polish inflects it, the other languages have one plural word.
+const inflectedInPolish = new Set(['challenges.goals.pagesUnit'])
+
+// Their number is never one, or one has a text of its own under another name.
+const alwaysSeveral = new Set([
+  'home.streakLabel', 'onboarding.goal.minutes', 'stats.hero.many',
+  'kast.edit.casesSub', 'kast.shareScreen.allCases', 'kast.wheel.tarot.count', 'kast.wheel.tarot.stack',
 ])
 
 function expectedCases(language: string, key: string, original: string) {
@@ -63,4 +68,21 @@ test.each(translations)('$language/$file says what English says', ({ language, f
       || casesOf(text).length !== expectedCases(language, key, original)
   })
   expect(different.map(([key, original]) => [key, original, messages.get(key)])).toEqual([])
+})
+
+test('a count of one reads in the singular', () => {
+  const texts = new Map(english.flatMap(catalog => [...catalog.messages]))
+  const onlyPlural = [...texts].filter(([key, text]) => casesOf(text).length === 1
+    && /(?<!Chapter )\{n\} (\w+ )?\w+s\b/.test(text) && !texts.has(`${key}One`) && !alwaysSeveral.has(key))
+  expect(onlyPlural).toEqual([])
+})
+
+test('a text that depends on a count is given one', () => {
+  const plural = new Set(english.flatMap(({ messages }) => [...messages])
+    .filter(([, text]) => casesOf(text).length > 1).map(([key]) => key))
+  const calls = Object.entries(code).flatMap(([path, source]) =>
+    [...source.matchAll(/\bt\(\s*'([\w.]+)'(?:,\s*\{([^{}]*)\})?\s*\)/g)].map(([call, key = '', values = '']) =>
+      ({ path, call, key, values })))
+  const uncounted = calls.filter(({ key, values }) => plural.has(key) && !/\b(n|count)\b/.test(values))
+  expect(uncounted.map(({ path, call }) => `${path}: ${call}`)).toEqual([])
 })

@@ -9,8 +9,14 @@ const t = translator.t as (key: string, ...rest: unknown[]) => string
 // German never loads and French takes its time.
 vi.mock('./catalogs', () => {
   const texts: Partial<Record<Locale, object>> = {
-    en: { errors: { unknown: 'Something went wrong' }, shelf: { books: 'no books | 1 book | {n} books', hours: 'hours', cards: ['one card', 'another card'] } },
-    pl: { shelf: { books: 'brak | jedna | {n} książki | {n} książek', hours: 'godzina | godziny | godzin' } },
+    en: {
+      errors: { unknown: 'Something went wrong' },
+      shelf: { books: 'no books | 1 book | {n} books', hours: 'hours', cards: ['one card', 'another card'] },
+    },
+    pl: {
+      shelf: { books: 'brak | jedna | {n} książki | {n} książek', hours: 'godzina | godziny | godzin' },
+      search: { tip: 'W domu i w pracy: ów {name} z półki' },
+    },
     fr: { shelf: { hours: 'heures' } },
   }
   return {
@@ -48,10 +54,16 @@ test('a count picks the case and shows itself, unless the values say how to writ
   expect(t('shelf.books', { n: '1,234' }, 1234)).toBe('1,234 books')
   expect(t('shelf.books', { n: 0 })).toBe('no books')
   expect(t('shelf.hours', 3)).toBe('hours')
+  expect(['1', '1,000', '…'].map(n => t('shelf.books', { n }))).toEqual(['1 book', '1,000 books', '… books'])
 
   await setLocale('pl')
   expect(t('shelf.hours', 3)).toBe('godziny')
   expect(t('shelf.books', { n: 5 }, 2)).toBe('5 książki')
+})
+
+test('in Polish a word of one letter stays with the next one', async () => {
+  await setLocale('pl')
+  expect(t('search.tip', { name: 'tom' })).toBe('W\u00A0domu i\u00A0w\u00A0pracy: ów tom z\u00A0półki')
 })
 
 test('English stands in for a missing text, which te tells apart', async () => {

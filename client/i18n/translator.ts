@@ -1,6 +1,7 @@
 import { computed, markRaw, type ComputedRef } from 'vue'
 import { createI18n } from 'vue-i18n'
 import type { MessageKey } from '@/locales/keys'
+import { typedNumber } from '@/utils/texts/numbers'
 import { loadMessages } from './catalogs'
 import { defaultLocale, type Locale } from './locales'
 import { polishPluralRule } from './plural'
@@ -18,7 +19,10 @@ export const i18n = createI18n({ ...i18nOptions, locale: defaultLocale as string
 
 type TextValues = Record<string, unknown>
 
-/** The text of a key. A count picks the plural case, and fills `{n}` unless the values hold another form of it. */
+/**
+ * The text of a key. A count picks the plural case, and fills `{n}` unless the values hold another form of it. Without
+ * one the values' `count` or `n` picks it, also when written out as 1,000.
+ */
 type Translate = (key: MessageKey, ...rest: [count?: number] | [values: TextValues, count?: number]) => string
 
 interface Translator {
@@ -32,8 +36,20 @@ const t: Translate = (key, values: TextValues | number = {}, count?: number): st
   if (typeof values === 'number') return t(key, {}, values)
   // A newer server may send a code that has no words here.
   if (key.startsWith('errors.') && !i18n.global.te(key, defaultLocale)) key = 'errors.unknown'
-  // The library picks the case by `count`, and by `n` where there is none.
-  return i18n.global.t(key, count === undefined ? values : { n: count, ...values, count })
+  // As a text, since the library would rather pick the case by the number in `n` than by the count.
+  const n = values.n === undefined ? {} : { n: String(values.n) }
+  const text = i18n.global.t(key, { ...values, ...n }, count ?? countIn(values))
+  return locale.value === 'pl' ? tieShortWords(text) : text
+}
+
+/** In Polish no line ends in a word of one letter. */
+const tieShortWords = (text: string) =>
+  text.replace(/\S+ /g, word => /^[aiouwz] $/i.test(word) ? `${word.trim()}\u00A0` : word)
+
+/** What names no count speaks of several. */
+function countIn({ n, count = n }: TextValues): number {
+  const number = typedNumber(String(count))
+  return Number.isNaN(number) ? 5 : number
 }
 
 const locale = computed(() => i18n.global.locale.value as Locale)
