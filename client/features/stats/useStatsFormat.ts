@@ -5,7 +5,7 @@ import { formatMonth, formatShortDate, monthNames } from '@/utils/dates/dateText
 import { parseDayKey } from '@/utils/dates/days'
 import { capitalizeFirst } from '@/utils/texts/capitals'
 import { joinNames } from '@/utils/texts/joinNames'
-import { formatNumber } from '@/utils/texts/numbers'
+import { formatNumber, formatPercent } from '@/utils/texts/numbers'
 
 /** Figures, months and genres in the reader's language. */
 export function useStatsFormat() {
@@ -14,8 +14,7 @@ export function useStatsFormat() {
   const num = (n: number, decimals = 0) =>
     formatNumber(n, locale.value, { minimumFractionDigits: decimals, maximumFractionDigits: decimals })
 
-  const percent = (n: number) =>
-    new Intl.NumberFormat(locale.value, { style: 'percent', maximumFractionDigits: 0 }).format(n / 100)
+  const percent = (n: number) => formatPercent(n, locale.value)
 
   const textOr = (key: string, otherwise: string) => te(key) ? t(key) : otherwise
   const genre = (key: string) => key === 'other' ? t('stats.other') : textOr(`onboarding.genres.names.${key}`, key)

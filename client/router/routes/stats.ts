@@ -1,11 +1,19 @@
-import { beingBuilt, page } from '../page'
+import type { RouteLocationNormalized } from 'vue-router'
+import { withQuery } from '@/utils/browser/query'
+import { parseStatsFilter, statsFilterQuery } from '@/utils/stats/filter'
+import { comparedSides } from '@/utils/stats/urls'
+import { page } from '../page'
+
+/** Without two sides there is nothing to compare yet. */
+const pickFirst = ({ query }: RouteLocationNormalized) =>
+  comparedSides(query) ? undefined : withQuery('/stats/pick', statsFilterQuery(parseStatsFilter(query)))
 
 export const statsRoutes = [
   page('/stats', () => import('@/features/stats/month/MonthPage.vue'), { layout: 'tabs' }),
   page('/stats/year', () => import('@/features/stats/year/YearPage.vue'), { layout: 'tabs' }),
   page('/stats/all', () => import('@/features/stats/allTime/AllTimePage.vue'), { layout: 'tabs' }),
-  page('/stats/filter', beingBuilt),
-  page('/stats/pick', beingBuilt),
-  page('/stats/compare', beingBuilt),
-  page('/stats/share', beingBuilt),
+  page('/stats/filter', () => import('@/features/stats/filter/FilterPage.vue')),
+  page('/stats/pick', () => import('@/features/stats/pick/PickPage.vue')),
+  page('/stats/compare', () => import('@/features/stats/compare/ComparePage.vue'), { middleware: [pickFirst] }),
+  page('/stats/share', () => import('@/features/stats/share/SharePage.vue')),
 ]

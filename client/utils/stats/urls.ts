@@ -1,6 +1,6 @@
 import { isMonth } from '@contract/days'
 import type { Day, Month } from '@contract/records'
-import { withQuery } from '../browser/query'
+import { withQuery, type RouteQuery } from '../browser/query'
 import { dayKey } from '../dates/days'
 import { looksLikeDay, statsFilterQuery, type StatsFilter } from './filter'
 
@@ -21,6 +21,11 @@ export const isMonthKey = (value: unknown): value is Month => typeof value === '
 /** What a year is compared with: the year before, the want-to-read pile, a period or a friend. */
 export const compareChoices = ['prev', 'tbr', 'period', 'friend'] as const
 export type CompareChoice = typeof compareChoices[number]
+
+/** The two sides that an address compares. */
+export function comparedSides({ a, b }: RouteQuery): { a: string, b: string } | null {
+  return typeof a === 'string' && typeof b === 'string' && a && b ? { a, b } : null
+}
 
 /** The second side of a comparison in the server's words; null while the choice is incomplete. */
 export function compareSpec(

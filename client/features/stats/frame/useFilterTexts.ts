@@ -3,7 +3,7 @@ import { useStatsFormat } from '../useStatsFormat'
 
 /** Each part of a filter in words; nothing for a part that is unset. */
 export function useFilterTexts() {
-  const { t, genre: genreName, format, day, period: span, list } = useStatsFormat()
+  const { t, num, genre: genreName, format, day, period: span, list } = useStatsFormat()
 
   function period({ from, to }: StatsFilter): string {
     if (from && to) return span(from, to)
@@ -15,5 +15,5 @@ export function useFilterTexts() {
   const mood = ({ mood }: StatsFilter) => mood ? t(`mood.keys.${mood}`) : ''
   const formats = ({ formats = [] }: StatsFilter) => list(formats.map(format))
 
-  return { t, period, kind, genre, mood, formats }
+  return { t, num, period, kind, genre, mood, formats }
 }

@@ -1,0 +1,32 @@
+import { storeToRefs } from 'pinia'
+import { computed, shallowRef } from 'vue'
+import type { AllTimeStats, Friend } from '@contract/records'
+import { call } from '@/core/call'
+import { ignoreRefusal } from '@/core/faults'
+import { useStatsStore } from '@/stores/stats'
+import { compareSpec, statsUrls } from '@/utils/stats/urls'
+import { useStatsLoader } from '../useStatsLoader'
+
+/** What the reader compares: a year of their own with something else. */
+export function usePick() {
+  const { pick } = storeToRefs(useStatsStore())
+  const thisYear = new Date().getFullYear()
+  pick.value.year ??= thisYear
+  const year = computed(() => pick.value.year ?? thisYear)
+
+  const { data: stats } = useStatsLoader<AllTimeStats>(() => statsUrls.all({}))
+  const booksIn = (year: number) => stats.value?.perYear.find(known => known.year === year)?.books ?? 0
+  const years = computed(() =>
+    [...new Set([thisYear, ...stats.value?.perYear.map(({ year }) => year) ?? []])].sort((a, b) => b - a))
+
+  const friends = shallowRef<Friend[]>([])
+  call('GET /social/friends').then(found => { friends.value = found }).catch(ignoreRefusal)
+  const friend = computed(() => friends.value.find(({ person }) => person.username === pick.value.friend)?.person)
+
+  const sides = computed(() => {
+    const b = compareSpec(pick.value.choice, year.value, pick.value, pick.value.friend)
+    return b && { a: `year:${year.value}`, b }
+  })
+
+  return { pick, thisYear, year, years, booksIn, friends, friend, sides }
+}

@@ -1,0 +1,35 @@
+import type { ShareFormat } from '@/components/share/engine/formats'
+import type { ShareThemeId } from '@/components/share/engine/themes'
+import { barsBlock, detailBlock, drawStack, figuresBlock, type DetailRow, type Figure } from './blocks'
+
+export interface AllTimeShareModel {
+  label?: string
+  title: string
+  figures: Figure[]
+  /** Oldest first. */
+  years: { label: string, value: number }[]
+  rows: DetailRow[]
+  /** Whether the rows are shown. */
+  details: boolean
+}
+
+const titleSizes = { tall: 51, middle: 42, short: 34 }
+const sizes = {
+  tall: { figures: 32, bars: 170, barsAboveRows: 120, row: 39 },
+  middle: { figures: 28, bars: 110, barsAboveRows: 64, row: 28 },
+  short: { figures: 28, bars: 80, barsAboveRows: 44, row: 28 },
+}
+
+export const drawAllTimeStatsCard = (
+  model: AllTimeShareModel, format: ShareFormat, theme: ShareThemeId, scale: number,
+) => drawStack({ ...model, format, theme, scale }, titleSizes, sheet => {
+  const { figures, bars, barsAboveRows, row } = sizes[sheet.shape]
+  const years = model.years.slice(-7).map(({ label, value }) =>
+    ({ label, values: [value], top: value ? String(value) : '' }))
+  const look = { size: model.details ? barsAboveRows : bars, highlight: years.length - 1 }
+  return [
+    figuresBlock(sheet, model.figures, figures),
+    ...years.length ? [barsBlock(sheet, years, look)] : [],
+    ...model.details ? model.rows.map((detail, index) => detailBlock(sheet, detail, row, index === 0)) : [],
+  ]
+})

@@ -1,0 +1,218 @@
+import type { Colour } from '@contract/records'
+import { fillDisc, hexToRgba, roundedRectPath, type Context } from '@/components/share/engine/canvas'
+import { drawBookCover, type ShareCoverBook } from '@/components/share/engine/covers'
+import { displayFont, textFont } from '@/components/share/engine/fonts'
+import { cardShape, type ShareFormat } from '@/components/share/engine/formats'
+import { renderShareCard } from '@/components/share/engine/renderShareCard'
+import { wrapTextLines, writeFitting, writeText } from '@/components/share/engine/text'
+import type { ShareThemeColors, ShareThemeId } from '@/components/share/engine/themes'
+
+// Sizes are in design units, of which every picture is 360 wide.
+export const left = 24
+export const width = 312
+export const right = left + width
+
+/** A part of a picture: its height is known before anything is drawn. */
+export interface ShareBlock {
+  h: number
+  draw: (top: number) => void | Promise<void>
+}
+
+export interface Figure {
+  value: string
+  label: string
+}
+
+/** A line about a book, with its cover, or about a person, with their initials. */
+export interface DetailRow {
+  cover?: ShareCoverBook
+  initials?: string
+  title: string
+  sub: string
+}
+
+export interface Bar {
+  label: string
+  values: number[]
+  top?: string
+}
+
+/** What blocks are made with: where to draw, in which colours and at which height. */
+export interface Sheet {
+  ctx: Context
+  palette: ShareThemeColors
+  height: number
+  shape: ReturnType<typeof cardShape>
+}
+
+interface Card {
+  label?: string
+  title: string
+  format: ShareFormat
+  theme: ShareThemeId
+  scale: number
+}
+
+/** A picture that is a title with blocks below it. */
+export const drawStack = (
+  { title, ...card }: Card, titleSizes: Record<Sheet['shape'], number>, blocksOf: (sheet: Sheet) => ShareBlock[],
+) => renderShareCard({
+  ...card,
+  draw: async ({ ctx, u, height, palette }) => {
+    ctx.scale(u(1), u(1))
+    const sheet = { ctx, palette, height, shape: cardShape(height) }
+    const blocks = blocksOf(sheet)
+    await stackBlocks(height, [fittingTitle(sheet, title, titleSizes[sheet.shape], blocks), ...blocks])
+  },
+})
+
+const roomOf = (height: number) => {
+  const top = height >= 600 ? 70 : 62
+  return { top, room: height - 20 - top }
+}
+const leastGap = 8
+
+/** Spare height widens the gaps first; the rest is split above and below. */
+export function placeBlocks(height: number, heights: readonly number[]): number[] {
+  const { top, room } = roomOf(height)
+  const spare = room - heights.reduce((sum, h) => sum + h, 0)
+  const gaps = heights.length - 1
+  const gap = gaps ? Math.min(60, Math.max(leastGap, spare / gaps)) : 0
+  let y = top + Math.max(0, spare - gap * gaps) / 2
+  return heights.map(h => {
+    const place = y
+    y += h + gap
+    return place
+  })
+}
+
+async function stackBlocks(height: number, blocks: readonly ShareBlock[]) {
+  const places = placeBlocks(height, blocks.map(({ h }) => h))
+  for (const [index, block] of blocks.entries()) await block.draw(places[index] ?? 0)
+}
+
+/** A long title is set smaller until neither it nor what stands below it runs off the picture. */
+function fittingTitle(sheet: Sheet, text: string, size: number, others: readonly ShareBlock[]): ShareBlock {
+  const taken = others.reduce((sum, { h }) => sum + h + leastGap, 0)
+  for (let smaller = size; ; smaller--) {
+    const { block, fits } = titleBlock(sheet, text, smaller)
+    if (smaller <= 18 || (fits && block.h + taken <= roomOf(sheet.height).room)) return block
+  }
+}
+
+function titleBlock({ ctx, palette }: Sheet, text: string, size: number) {
+  const font = displayFont(size)
+  ctx.font = font
+  const lines = wrapTextLines(ctx, text, width)
+  const block: ShareBlock = {
+    h: 1.05 * size * lines.length,
+    draw: top => lines.forEach((line, i) => {
+      writeText(ctx, line, left, top + (0.82 + 1.05 * i) * size, { font, colour: palette.light })
+    }),
+  }
+  return { block, fits: lines.every(line => ctx.measureText(line).width <= width) }
+}
+
+/** Figures side by side, from margin to margin. */
+export function figuresBlock({ ctx, palette }: Sheet, figures: readonly Figure[], size: number): ShareBlock {
+  const value = { font: displayFont(size), colour: palette.light }
+  const label = { font: textFont(16), colour: palette.light }
+  const measure = (text: string, font: string) => {
+    ctx.font = font
+    return ctx.measureText(text).width
+  }
+  return {
+    h: size + 20,
+    draw: top => {
+      const widths = figures.map(figure =>
+        Math.max(measure(figure.value, value.font), measure(figure.label, label.font)))
+      const space = (width - widths.reduce((sum, w) => sum + w, 0)) / Math.max(1, figures.length - 1)
+      let x = left
+      figures.forEach((figure, i) => {
+        writeText(ctx, figure.value, x, top + 0.8 * size, value)
+        writeText(ctx, figure.label, x, top + size + 16, label)
+        x += (widths[i] ?? 0) + space
+      })
+    },
+  }
+}
+
+export function detailBlock({ ctx, palette }: Sheet, row: DetailRow, size: number, rule = true): ShareBlock {
+  const height = row.cover ? 1.5 * size : size
+  const above = rule ? 12 : 0
+  return {
+    h: height + above,
+    draw: async top => {
+      if (rule) {
+        ctx.fillStyle = hexToRgba(palette.accent, 0.3)
+        ctx.fillRect(left, top, width, 1.5)
+      }
+      const middle = top + above + height / 2
+      if (row.cover) await drawBookCover(ctx, row.cover, left, top + above, size, { radius: 4 })
+      else drawInitials(ctx, row.initials ?? '', left + size / 2, middle, size, palette)
+
+      const [x, room] = [left + size + 16, 296 - size]
+      writeFitting(ctx, row.title, x, middle - 3, room, { font: textFont(16, 600), colour: palette.light })
+      writeFitting(ctx, row.sub, x, middle + 18, room, { font: textFont(16), colour: palette.light })
+    },
+  }
+}
+
+function drawInitials(ctx: Context, text: string, x: number, y: number, size: number, palette: ShareThemeColors) {
+  fillDisc(ctx, x, y, size / 2, palette.accent)
+  ctx.textAlign = 'center'
+  writeText(ctx, text, x, y + 0.13 * size, { font: textFont(0.38 * size, 600), colour: palette.from })
+  ctx.textAlign = 'left'
+}
+
+interface BarsLook {
+  /** How high the largest value stands. */
+  size: number
+  /** Of the values of a group, in their order. */
+  colours?: readonly string[]
+  highlight?: number
+}
+
+export function barsBlock(
+  { ctx, palette }: Sheet, bars: readonly Bar[], { size, colours = [], highlight }: BarsLook,
+): ShareBlock {
+  const above = bars.some(({ top }) => top) ? 18 : 0
+  const most = Math.max(1, ...bars.flatMap(({ values }) => values))
+  const slot = width / bars.length
+  const group = bars[0]?.values.length ?? 1
+  const barWidth = Math.min(group > 1 ? 10 : 34, (slot - 6) / group - (group - 1) * 2)
+  const groupWidth = group * barWidth + (group - 1) * 3
+
+  return {
+    h: above + size + 20,
+    draw: top => {
+      const base = top + above + size
+      ctx.textAlign = 'center'
+      bars.forEach(({ label, values, top: text }, index) => {
+        const centre = left + slot * (index + 0.5)
+        values.forEach((value, i) => {
+          const x = centre - groupWidth / 2 + i * (barWidth + 3)
+          const colour = index === highlight ? palette.light : colours[i] ?? palette.accent
+          drawBar(ctx, x, base, barWidth, value && Math.max(2, value / most * size), colour, palette.light)
+        })
+        const height = Math.max(...values) / most * size
+        if (text) writeText(ctx, text, centre, base - height - 6, { font: textFont(14, 600), colour: palette.light })
+        writeText(ctx, label, centre, base + 16, { font: textFont(13, 500), colour: palette.light, alpha: 0.8 })
+      })
+      ctx.textAlign = 'left'
+    },
+  }
+}
+
+function drawBar(
+  ctx: Context, x: number, base: number, barWidth: number, height: number, colour: string, light: Colour,
+) {
+  if (height > 0) {
+    ctx.fillStyle = colour
+    roundedRectPath(ctx, x, base - height, barWidth, height, Math.min(3, barWidth / 2, height / 2))
+    ctx.fill()
+  } else {
+    ctx.fillStyle = hexToRgba(light, 0.25)
+    ctx.fillRect(x, base - 1.5, barWidth, 1.5)
+  }
+}

@@ -1,0 +1,87 @@
+import { hexToRgba, roundedRectPath } from '@/components/share/engine/canvas'
+import { displayFont, textFont } from '@/components/share/engine/fonts'
+import type { ShareFormat } from '@/components/share/engine/formats'
+import { ellipsizeText, writeFitting, writeText } from '@/components/share/engine/text'
+import type { ShareThemeId } from '@/components/share/engine/themes'
+import type { CompareCard } from '../useStatsCompare'
+import { barsBlock, drawStack, left, width, type Sheet, type ShareBlock } from './blocks'
+
+export interface CompareShareModel {
+  title: string
+  /** What the two sides are called. */
+  legend: [string, string]
+  cards: CompareCard[]
+  months: { label: string, a: number, b: number }[] | null
+  /** The largest difference, in a sentence. */
+  note: string
+}
+
+const titleSizes = { tall: 46, middle: 40, short: 32 }
+const sizes = {
+  tall: { card: 76, bars: 120 },
+  middle: { card: 76, bars: 60 },
+  short: { card: 62, bars: 40 },
+}
+
+export const drawCompareStatsCard = (
+  model: CompareShareModel, format: ShareFormat, theme: ShareThemeId, scale: number,
+) => drawStack({ title: model.title, format, theme, scale }, titleSizes, sheet => {
+  const { card, bars } = sizes[sheet.shape]
+  const colours = [sheet.palette.accent, hexToRgba(sheet.palette.light, 0.55)]
+  const months = model.months?.map(({ label, a, b }) => ({ label, values: [a, b] }))
+  return [
+    legendBlock(sheet, model.legend, colours),
+    cardsBlock(sheet, model.cards, card),
+    ...months ? [barsBlock(sheet, months, { size: bars, colours })] : [],
+    ...sheet.shape !== 'short' && model.note ? [noteBlock(sheet, model.note)] : [],
+  ]
+})
+
+function legendBlock({ ctx, palette }: Sheet, names: readonly string[], colours: readonly string[]): ShareBlock {
+  const ink = { font: textFont(15, 600), colour: palette.light }
+  return {
+    h: 18,
+    draw: top => {
+      let x = left
+      names.forEach((name, i) => {
+        ctx.fillStyle = colours[i] ?? palette.accent
+        roundedRectPath(ctx, x, top + 3, 13, 13, 3)
+        ctx.fill()
+        ctx.font = ink.font
+        const text = ellipsizeText(ctx, name, 132)
+        writeText(ctx, text, x + 20, top + 14, ink)
+        x += 20 + ctx.measureText(text).width + 20
+      })
+    },
+  }
+}
+
+function cardsBlock({ ctx, palette, shape }: Sheet, cards: readonly CompareCard[], height: number): ShareBlock {
+  const size = shape === 'short' ? 22 : 26
+  const small = { font: textFont(13), colour: palette.light, alpha: 0.8 }
+  return {
+    h: 2 * height + 8,
+    draw: top => cards.forEach(({ name, value, was, diff }, i) => {
+      const [x, y] = [left + i % 2 * 160, top + Math.floor(i / 2) * (height + 8)]
+      ctx.fillStyle = hexToRgba(palette.light, 0.08)
+      roundedRectPath(ctx, x, y, 152, height, 8)
+      ctx.fill()
+
+      writeText(ctx, name, x + 12, y + 18, { ...small, font: textFont(13, 500) })
+      const base = y + 18 + 0.95 * size
+      const figure = { font: displayFont(size), colour: palette.light }
+      writeText(ctx, value, x + 12, base, figure)
+      ctx.font = figure.font
+      const taken = ctx.measureText(value).width
+      writeFitting(ctx, was, x + 12 + taken + 8, base, 120 - taken, small)
+      if (shape !== 'short') {
+        writeText(ctx, diff, x + 12, y + height - 10, { font: textFont(13, 600), colour: palette.accent })
+      }
+    }),
+  }
+}
+
+const noteBlock = ({ ctx, palette }: Sheet, note: string): ShareBlock => ({
+  h: 20,
+  draw: top => writeFitting(ctx, note, left, top + 15, width, { font: textFont(16), colour: palette.light }),
+})

@@ -1,0 +1,129 @@
+import { computed, ref } from 'vue'
+import { useRoute } from 'vue-router'
+import type { AllTimeStats, BookBrief, MonthStats, StatsComparison } from '@contract/records'
+import { sharedCard } from '@/components/share/sharedCard'
+import { monthKey } from '@/utils/dates/days'
+import { topGenreSlices } from '@/utils/stats/figures'
+import { comparedSides, isMonthKey, statsUrls } from '@/utils/stats/urls'
+import { initialsOf } from '../initials'
+import { useStatsCompare } from '../useStatsCompare'
+import { useStatsFilter } from '../useStatsFilter'
+import { useStatsFormat } from '../useStatsFormat'
+import { useStatsLoader } from '../useStatsLoader'
+import { drawAllTimeStatsCard, type AllTimeShareModel } from './allTimeCard'
+import { drawCompareStatsCard, type CompareShareModel } from './compareCard'
+import { drawMonthStatsCard, type MonthShareModel } from './monthCard'
+
+/** The picture that an address asks for: a month, all time, or a comparison. */
+export function useShareStats() {
+  const { query } = useRoute()
+  const { t, num, genre, percent, monthTitle } = useStatsFormat()
+  const { filter, keep } = useStatsFilter()
+  const details = ref(true)
+
+  const month = isMonthKey(query.month) ? query.month : monthKey()
+  const sides = comparedSides(query)
+  const kind = query.kind === 'all' || query.kind === 'compare' ? query.kind : 'month'
+
+  const path = {
+    month: () => statsUrls.month(month, {}),
+    all: () => statsUrls.all({}),
+    compare: () => sides && statsUrls.compare(sides.a, sides.b, filter.value),
+  }[kind]
+  const { data } = useStatsLoader<MonthStats | AllTimeStats | StatsComparison>(path)
+  const comparison = useStatsCompare(() => kind === 'compare' ? data.value as StatsComparison | null : null)
+
+  const coverOf = ({ title, author, coverUrl }: BookBrief) => ({ title, author, coverUrl })
+  const figuresOf = ({ books, pages, hours }: MonthStats['totals']) => [
+    { value: num(books), label: t('stats.share.books', books) },
+    { value: num(pages), label: t('stats.share.pages', pages) },
+    { value: num(hours), label: t('stats.share.hours', hours) },
+  ]
+
+  function monthModel({ totals, books, genres, fastest, streak, streakKind }: MonthStats): MonthShareModel {
+    const slices = topGenreSlices(genres, 3)
+    const run = streakKind === 'weekly' ? 'stats.share.streakWeeks' : 'stats.share.streakDays'
+    return {
+      label: monthTitle(month),
+      title: t('stats.share.imageTitle'),
+      covers: books.map(coverOf),
+      figures: [...figuresOf(totals), { value: num(streak), label: t(run, streak) }],
+      genres: slices,
+      genreText: slices.map(slice => `${genre(slice.genre)} ${percent(slice.percent)}`).join(' · '),
+      fastest: fastest?.days ? {
+        cover: coverOf(fastest),
+        title: t('stats.share.fastest'),
+        sub: t('stats.share.fastestSub', { title: fastest.title }, fastest.days),
+      } : null,
+      details: details.value,
+    }
+  }
+
+  function allTimeModel({ totals, perYear, topAuthor, thickest }: AllTimeStats): AllTimeShareModel {
+    return {
+      label: perYear[0] && t('stats.share.allLabel', { year: perYear[0].year }),
+      title: t('stats.share.allTitle'),
+      figures: [
+        ...figuresOf(totals),
+        ...totals.avgRating === null ? [] : [{ value: num(totals.avgRating, 1), label: t('stats.share.avg') }],
+      ],
+      years: perYear.map(({ year, books }) => ({ label: String(year), value: books })),
+      rows: [
+        ...topAuthor ? [{
+          initials: initialsOf(topAuthor.name),
+          title: t('stats.share.author'),
+          sub: t('stats.authorSub', { name: topAuthor.name, n: num(topAuthor.books) }, topAuthor.books),
+        }] : [],
+        ...thickest ? [{
+          cover: coverOf(thickest),
+          title: t('stats.share.thickest'),
+          sub: t('stats.bookPages', { title: thickest.title, n: num(thickest.pages ?? 0) }),
+        }] : [],
+      ],
+      details: details.value,
+    }
+  }
+
+  const compareModel = (): CompareShareModel => ({
+    title: comparison.title.value,
+    legend: [comparison.la.value, comparison.lb.value],
+    cards: comparison.cards.value,
+    months: comparison.months.value,
+    note: comparison.biggest.value,
+  })
+
+  const card = computed(() => {
+    const stats = data.value
+    switch (kind) {
+      case 'month': return sharedCard(stats && monthModel(stats as MonthStats), drawMonthStatsCard)
+      case 'all': return sharedCard(stats && allTimeModel(stats as AllTimeStats), drawAllTimeStatsCard)
+      default: return sharedCard(stats && compareModel(), drawCompareStatsCard)
+    }
+  })
+
+  const page = computed(() => ({
+    month: {
+      title: t('stats.share.title'),
+      back: `/stats?month=${month}`,
+      filename: `ruvo-maand-${month}`,
+      shareTitle: t('stats.share.shareTitle', { month: monthTitle(month) }),
+      toggle: t('stats.share.toggle'),
+    },
+    all: {
+      title: t('stats.share.allTitlePage'),
+      back: '/stats/all',
+      filename: 'ruvo-altijd',
+      shareTitle: t('stats.share.allShareTitle'),
+      toggle: t('stats.share.allToggle'),
+    },
+    compare: {
+      title: t('stats.share.compareTitlePage'),
+      back: keep('/stats/compare', sides ?? {}),
+      filename: 'ruvo-vergelijking',
+      shareTitle: t('stats.share.compareShareTitle', { title: comparison.title.value }),
+      toggle: '',
+    },
+  })[kind])
+
+  return { page, card, details }
+}
