@@ -1,0 +1,39 @@
+import { expect } from 'vitest'
+import { dayKey } from '@/utils/dates/days'
+import { addBook, signUp } from './support/reader'
+import { road } from './support/road'
+
+road('a reader looks at a month, narrows it, compares the year and takes a picture along', async ({ page }) => {
+  const call = await signUp(page, 'counting')
+  const today = dayKey()
+  const finished = { status: 'read', startedOn: today, finishedOn: today }
+  await addBook(call, 'Dracula', finished)
+  await addBook(call, 'Wuthering Heights', { ...finished, format: 'audio' })
+
+  await page.goto('/stats')
+  await page.getByTestId('stats-headline').getByText('Two books, one of them in one day.').waitFor()
+  await page.getByTestId('stats-filter').click()
+  await page.getByTestId('filter-count').getByText('2 books match this filter').waitFor()
+  await page.getByTestId('filter-formats').click()
+  await page.getByTestId('option-audio').click()
+  await page.getByTestId('options-done').click()
+  await page.getByTestId('filter-count').getByText('1 book matches this filter').waitFor()
+  await page.getByTestId('filter-show').click()
+  await page.getByTestId('stats-headline').getByText('One book finished.').waitFor()
+
+  // The filter goes along to the year, until it is cleared.
+  await page.getByRole('tab', { name: 'Year' }).click()
+  await page.getByTestId('stats-filter-note').getByText('Audiobook').waitFor()
+  await page.getByTestId('stats-filter-clear').click()
+  await page.getByTestId('stats-totals').getByText('2', { exact: true }).waitFor()
+
+  // Whoever opens a comparison without its sides chooses them first.
+  await page.goto('/stats/compare')
+  await page.getByTestId('pick-compare').click()
+  await page.getByTestId('compare-cards').getByText('2 more').waitFor()
+  await page.getByTestId('compare-share').click()
+  await page.getByTestId('share-preview').getByRole('img').waitFor()
+  const download = page.waitForEvent('download')
+  await page.getByTestId('share-save').click()
+  expect((await download).suggestedFilename()).toBe('ruvo-vergelijking-story.png')
+})
