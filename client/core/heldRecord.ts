@@ -25,8 +25,11 @@ export function heldRecord<Told extends object>(shown: { value: Told | null }) {
   }
 
   async function load(request: () => Promise<Told>): Promise<Told> {
-    const turn = ++asked
-    const answer = await ask(request)
+    let turn = 0
+    const answer = await ask(() => {
+      turn = ++asked
+      return request()
+    })
     if (turn < applied) return shown.value ?? answer
     applied = turn
     return shown.value = changes.refresh(current.value, answer)

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import type { Day, RecapDay } from '@contract/records'
-import { apiRequest } from '@/core/api'
+import { call } from '@/core/call'
 import { answersInOrder } from '@/core/latest'
 import { dayKey } from '@/utils/dates/days'
 import { recapPeriodKey } from '@/utils/stamps/recap'
@@ -21,8 +21,7 @@ export const useRecapStore = defineStore('recap', () => {
   async function load(date: Day, today = dayKey(), from = date): Promise<RecapDay> {
     const key = recapPeriodKey(from, date)
     const isNews = (orders[key] ??= answersInOrder())()
-    const period = from === date ? '' : `&from=${from}`
-    const recap = await apiRequest<RecapDay>(`/recap?date=${date}&today=${today}${period}`)
+    const recap = await call('GET /recap', { query: { date, today, from: from === date ? null : from } })
     // An older server answers for the last day alone, which must not pass for the whole period.
     if ((recap.from ?? recap.date) !== from) throw new Error('recap period not supported')
     if (isNews()) days.value[key] = recap

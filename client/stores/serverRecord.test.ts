@@ -57,6 +57,21 @@ test('changes go out in order, and a refused one takes back only itself', async 
   expect(plan.value.value).toEqual({ books: 30, pages: 100 })
 })
 
+test('an answer that was asked for anew counts as new, though its load had begun before', async () => {
+  const server = fakeServer()
+  const plan = serverRecord(() => apiRequest<Plan>('/plan'))
+  void plan.load()
+  void plan.load()
+  server.calls[1]?.answer({ books: 12, pages: 100 })
+  await settled()
+  plan.outdate()
+  server.calls[0]?.answer({ books: 12, pages: 100 })
+  await settled()
+  server.calls[2]?.answer({ books: 13, pages: 100 })
+  await settled()
+  expect(plan.value.value?.books).toBe(13)
+})
+
 test('a list stays a list', async () => {
   fakeServer({ 'GET /books': ['emma'] })
   const books = serverRecord(() => apiRequest<string[]>('/books'))

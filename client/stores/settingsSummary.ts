@@ -1,7 +1,8 @@
 import { reactive } from 'vue'
 import { notificationSwitches, type Visibility, type WarningDisplay } from '@contract/keys'
-import type { NotificationPrefs, PrivacySettings, WarningPrefs } from '@contract/records'
-import { apiRequest } from '@/core/api'
+import type { NotificationPrefs } from '@contract/records'
+import { call } from '@/core/call'
+import { ignoreRefusal } from '@/core/faults'
 import { readerChanged } from './channel'
 
 export { notificationSwitches as notificationSwitchKeys }
@@ -24,11 +25,10 @@ readerChanged.on(() => Object.assign(settingsSummary, unknown))
 
 /** Asks for all three at once. What can't be had stays as it was. */
 export function loadSettingsSummary() {
-  const ignore = () => {}
-  apiRequest<NotificationPrefs>('/me/notifications')
-    .then(prefs => { settingsSummary.notifCount = countEnabledNotifications(prefs) }).catch(ignore)
-  apiRequest<PrivacySettings>('/me/privacy')
-    .then(privacy => { settingsSummary.shelvesLevel = privacy.shelvesVisibility }).catch(ignore)
-  apiRequest<WarningPrefs>('/me/warning-prefs')
-    .then(prefs => { settingsSummary.warnDisplay = prefs.display }).catch(ignore)
+  call('GET /me/notifications')
+    .then(prefs => { settingsSummary.notifCount = countEnabledNotifications(prefs) }).catch(ignoreRefusal)
+  call('GET /me/privacy')
+    .then(privacy => { settingsSummary.shelvesLevel = privacy.shelvesVisibility }).catch(ignoreRefusal)
+  call('GET /me/warning-prefs')
+    .then(prefs => { settingsSummary.warnDisplay = prefs.display }).catch(ignoreRefusal)
 }

@@ -1,51 +1,32 @@
 import { defineStore } from 'pinia'
-import { ref } from 'vue'
-import type { Day, Id, Month, StampCollection, StampDay, StampMonth } from '@contract/records'
-import { apiRequest } from '@/core/api'
-import { freshAnswers } from '@/core/latest'
+import type { Day, Id, Month } from '@contract/records'
+import { call } from '@/core/call'
+import { ignoreRefusal } from '@/core/faults'
 import { dayKey, monthKey } from '@/utils/dates/days'
-import { bookRemoved, booksChanged, booksImported, readerChanged } from './channel'
+import { bookRemoved, booksChanged, booksImported } from './channel'
+import { serverRecord, serverRecords } from './serverRecord'
 
 /** The stamp card, month by month. */
 export const useStampsStore = defineStore('stamps', () => {
-  const months = ref<Record<Month, StampMonth>>({})
-  const collection = ref<StampCollection | null>(null)
+  const months = serverRecords((month: Month) => call('GET /stamps', { query: { month, today: dayKey() } }))
+  const collection = serverRecord(() => call('GET /stamps/collection'))
 
-  const { ask, outdate } = freshAnswers()
-  booksChanged.on(outdate)
-  /** Months that stay on show, but have changed since. */
-  const changed = new Set<Month>()
+  booksChanged.on(months.outdate)
+  bookRemoved.on(months.clear)
+  booksImported.on(months.clear)
 
-  const emptyMonths = () => { months.value = {} }
-  bookRemoved.on(emptyMonths)
-  booksImported.on(emptyMonths)
-  readerChanged.on(() => {
-    emptyMonths()
-    collection.value = null
-  })
+  const loadMonth = (month = monthKey(), force = false) => months.load(month, force)
 
-  async function loadMonth(month = monthKey(), force = false): Promise<StampMonth> {
-    const known = months.value[month]
-    if (known && !force && !changed.has(month)) return known
-
-    const answer = await ask(() => apiRequest<StampMonth>(`/stamps?month=${month}&today=${dayKey()}`))
-    changed.delete(month)
-    return months.value[month] = answer
-  }
-
-  const day = (date: Day) => apiRequest<StampDay>(`/stamps/${date}`)
+  const day = (date: Day) => call('GET /stamps/:date', { params: { date } })
 
   /** Gives a day to one of its books. When only the card can't be loaded anew, the choice is saved all the same. */
   async function setDayBook(date: Day, userBookId: Id) {
-    await apiRequest(`/stamps/${date}`, { method: 'PATCH', body: { userBookId } }).finally(outdate)
-    const month = date.slice(0, 7)
-    changed.add(month)
-    await loadMonth(month).catch(() => {})
+    await call('PATCH /stamps/:date', { params: { date }, body: { userBookId } }).finally(months.outdate)
+    await loadMonth(date.slice(0, 7)).catch(ignoreRefusal)
   }
 
-  async function loadCollection(): Promise<StampCollection> {
-    return collection.value = await apiRequest<StampCollection>('/stamps/collection')
+  return {
+    months: months.values, collection: collection.value,
+    loadMonth, day, setDayBook, loadCollection: collection.load,
   }
-
-  return { months, collection, loadMonth, day, setDayBook, loadCollection }
 })

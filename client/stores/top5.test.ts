@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import type { BookBrief, Top5List } from '@contract/records'
 import { fakeServer, settled } from '@/testing/fakeServer'
+import { booksChanged } from './channel'
 import { useRecapStore } from './recap'
 import { useTop5Store } from './top5'
 
@@ -27,6 +28,17 @@ test('the last order wins, and a failed one goes back to what the server has', a
   server.call('PUT /top5/2025').refuse('internal', 500)
   await expect(second).rejects.toMatchObject({ code: 'internal' })
   expect(shown()).toBe('ab')
+})
+
+test('a book finished meanwhile comes in with the next look, the known list stands until then', async () => {
+  const server = fakeServer({ 'GET /top5/2025': list('') })
+  const top5 = useTop5Store()
+  await top5.load(2025)
+  await booksChanged.trigger()
+  expect(top5.lists[2025]).toEqual(list(''))
+  server.rules['GET /top5/2025'] = list('a')
+  await top5.load(2025)
+  expect(top5.lists[2025]).toEqual(list('a'))
 })
 
 test('the recap of another period than the one asked for is none', async () => {
