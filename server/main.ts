@@ -34,6 +34,8 @@ async function start(config: Config) {
   if (existsSync(join(clientFolder, 'assets'))) site.all('*', await clientFiles(clientFolder, config.dataDir))
 
   const server = createServer(getRequestListener(site.fetch))
+  // Longer than proxies and browsers keep theirs, so that none is cut just as a call leaves.
+  server.keepAliveTimeout = 65_000
   const address = await listen(server, config)
   config.webOrigin ||= address
   const stopJobs = startJobs(services)

@@ -1,5 +1,7 @@
 import { statfs } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { Config } from './config'
+import { damaged } from './db/folder'
 
 const leastSpace = 16 * 1024 * 1024
 
@@ -10,6 +12,8 @@ export async function whyNot(error: unknown, config: Config | undefined): Promis
   if (code === 'EACCES' || code === 'EPERM') return `Ruvo may not do this: ${message}`
   if (config?.databaseUrl) return `The database at ${new URL(config.databaseUrl).host} can't be used: ${message || code}`
   if (code === 'ENOSPC' || (config && await isFull(config.dataDir))) return `The disk with the folder ${config?.dataDir} is full.`
+  // A file in it has other contents than were written.
+  if (config && (code === 'XX001' || code === 'XX002')) return damaged(join(config.dataDir, 'db'), message).message
   return message
 }
 

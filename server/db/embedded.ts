@@ -1,16 +1,16 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { existsSync } from 'node:fs'
-import { chmod, mkdir, rename, rm } from 'node:fs/promises'
-import { join } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { PGlite } from '@electric-sql/pglite'
 import { pg_trgm } from '@electric-sql/pglite/contrib/pg_trgm'
 import { unaccent } from '@electric-sql/pglite/contrib/unaccent'
 import { drizzle } from 'drizzle-orm/pglite'
+import { damaged, DurableFiles, prepareFolder } from './folder'
 import type { Database } from './index'
 
 const bytea = 17
 // Its own way of reading and writing pictures goes byte by byte, which takes ten times as long.
-const quickBytes = {
+const options = {
+  extensions: { pg_trgm, unaccent },
   serializers: { [bytea]: (bytes: Uint8Array) => `\\x${Buffer.from(bytes).toString('hex')}` },
   parsers: { [bytea]: (text: string) => Buffer.from(text.slice(2), 'hex') },
 }
@@ -28,16 +28,11 @@ interface Embedded extends Database {
 
 /** PostgreSQL inside this process. */
 export async function openEmbedded({ folder, copy }: Start): Promise<Embedded> {
-  if (folder) {
-    if (!existsSync(join(folder, 'PG_VERSION'))) await makeWhole(folder)
-    await keepToOwner(folder)
-  }
-  const client = await PGlite.create({
-    dataDir: folder, loadDataDir: copy, extensions: { pg_trgm, unaccent }, ...quickBytes,
-  })
+  const client = folder ? await openFolder(folder) : await PGlite.create({ loadDataDir: copy, ...options })
   // The data lie in memory: looking a row up is cheaper than the planner thinks.
   await client.exec('set random_page_cost = 1.1; set work_mem = \'32MB\'; set pg_trgm.word_similarity_threshold = 0.4')
   refuseCrossing(client)
+  takeTurns(client)
   return {
     db: drizzle(client) as unknown as Database['db'],
     listen: async (channel, hear) => { await client.listen(channel, hear) },
@@ -46,20 +41,23 @@ export async function openEmbedded({ folder, copy }: Start): Promise<Embedded> {
   }
 }
 
-/** A database that was ended while it was being made would never start: it gets its place once it is whole. */
-async function makeWhole(folder: string) {
-  const unfinished = `${folder}-unfinished`
-  await rm(unfinished, { recursive: true, force: true })
-  await keepToOwner(unfinished)
-  const client = await PGlite.create({ dataDir: unfinished })
-  await client.close()
-  await rename(unfinished, folder)
-}
-
-/** The files inside are made for anybody to read and write, so their folder lets nobody else in. */
-async function keepToOwner(folder: string) {
-  await mkdir(folder, { recursive: true })
-  await chmod(folder, 0o700)
+async function openFolder(folder: string): Promise<PGlite> {
+  await prepareFolder(folder)
+  let lastWords = ''
+  try {
+    return await PGlite.create({
+      ...options,
+      fs: new DurableFiles(folder),
+      // Left to itself, the package would sync nothing.
+      startParams: [...PGlite.defaultStartParams.filter(param => param !== '-F'), '-c', 'wal_sync_method=fsync'],
+      onStderr: line => {
+        if (/FATAL|PANIC/.test(line)) lastWords = line
+        return false
+      },
+    })
+  } catch {
+    throw damaged(folder, lastWords)
+  }
 }
 
 /**
@@ -75,4 +73,10 @@ function refuseCrossing(client: PGlite) {
   }
   client.query = (...input) => { refuse(); return query(...input) }
   client.transaction = work => { refuse(); return transaction(tx => inside.run(true, () => work(tx))) }
+}
+
+/** Waiting queries would follow each other without a pause, and new connections would wait for the last of them. */
+function takeTurns(client: PGlite) {
+  const runAlone = client._runExclusiveQuery.bind(client)
+  client._runExclusiveQuery = work => runAlone(async () => { await nextTurn(); return work() })
 }

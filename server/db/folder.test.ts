@@ -1,0 +1,95 @@
+import fs, {
+  cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync,
+} from 'node:fs'
+import { syncBuiltinESMExports } from 'node:module'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { sql } from 'drizzle-orm'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { openEmbedded } from './embedded'
+import { postgresVersion } from './folder'
+import { firstRow, type Db } from './index'
+
+const home = mkdtempSync(join(tmpdir(), 'ruvo-folder-'))
+const model = join(home, 'model')
+const folder = join(home, 'db')
+
+beforeAll(async () => {
+  await (await openEmbedded({ folder: model })).close()
+})
+beforeEach(() => cpSync(model, folder, { recursive: true }))
+afterEach(() => rmSync(folder, { recursive: true }))
+afterAll(() => rmSync(home, { recursive: true }))
+
+const count = async (db: Db) => (await firstRow<{ count: number }>(db, sql`select count(*)::int from kept`))?.count
+
+test('whatever was answered outlives a power cut', async () => {
+  const disk = new Disk()
+  const database = await openEmbedded({ folder })
+  await database.db.execute(sql`create table kept (id serial, text text)`)
+  for (let row = 1; row <= 3; row++) {
+    await database.db.execute(sql`insert into kept (text) select repeat('x', 50) from generate_series(1, 100)`)
+    if (row === 2) await database.db.execute(sql`checkpoint`)
+    disk.cut(join(home, `cut${row}`))
+  }
+  await database.close()
+  disk.stop()
+
+  for (let row = 1; row <= 3; row++) {
+    const after = await openEmbedded({ folder: join(home, `cut${row}`) })
+    expect(await count(after.db)).toBe(100 * row)
+    await after.close()
+  }
+})
+
+test.each([
+  ['PG_VERSION', '16\n', `one of PostgreSQL 16, and this Ruvo brings ${postgresVersion}`],
+  ['PG_VERSION', '', 'is damaged (PG_VERSION is empty)'],
+  ['global/pg_control', '', 'is damaged (could not read file "global/pg_control"'],
+])('with %s saying %j, it says what to do', async (file, text, complaint) => {
+  writeFileSync(join(folder, file), text)
+  const refused = expect(openEmbedded({ folder })).rejects
+  await refused.toThrow(complaint)
+  await refused.toThrow('npm run restore')
+})
+
+/** Knows what the disk holds: each file as it was when it was last synced. Their names are there at once. */
+class Disk {
+  private readonly synced = new Map<number, Buffer>()
+
+  constructor() {
+    const paths = new Map<number, string>()
+    const { openSync } = fs
+    vi.spyOn(fs, 'openSync').mockImplementation((path, ...how) => {
+      const file = openSync(path, ...how)
+      paths.set(file, String(path))
+      return file
+    })
+    vi.spyOn(fs, 'fsyncSync').mockImplementation(file => this.sync(paths.get(file) ?? ''))
+    syncBuiltinESMExports()
+    for (const path of entries(folder)) this.sync(path)
+  }
+
+  private sync(path: string) {
+    const { ino } = statSync(path)
+    if (statSync(path).isFile()) this.synced.set(ino, readFileSync(path))
+  }
+
+  /** What a cut at this moment would leave. */
+  cut(copy: string) {
+    mkdirSync(copy)
+    for (const path of entries(folder)) {
+      const place = path.replace(folder, copy)
+      if (statSync(path).isDirectory()) mkdirSync(place)
+      else writeFileSync(place, this.synced.get(statSync(path).ino) ?? '')
+    }
+  }
+
+  stop() {
+    vi.restoreAllMocks()
+    syncBuiltinESMExports()
+  }
+}
+
+const entries = (folder: string) =>
+  readdirSync(folder, { recursive: true }).map(name => join(folder, String(name))).sort()

@@ -1,0 +1,87 @@
+import { existsSync, fsyncSync, readdirSync } from 'node:fs'
+import { chmod, mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { PGlite } from '@electric-sql/pglite'
+import { NodeFS } from '@electric-sql/pglite/nodefs'
+
+/** What the package brings: a test compares. Folders of other versions can't be opened with it. */
+export const postgresVersion = '19'
+
+/** Makes a folder ready to be opened, also after a power cut. Nobody else may be using it. */
+export async function prepareFolder(folder: string) {
+  if (isEmpty(folder)) await makeWhole(folder)
+  await refuseOtherVersion(folder)
+  await keepToOwner(folder)
+  // Left by a server that was killed. Empty, as after a power cut, it would keep every later one from starting.
+  await rm(join(folder, 'postmaster.pid'), { force: true })
+  // It may be a copy that hasn't reached the disk yet.
+  await syncFiles(folder)
+}
+
+const isEmpty = (folder: string) => !existsSync(folder) || !readdirSync(folder).length
+
+/** A database that was ended while it was being made would never start: it gets its place once it is whole. */
+async function makeWhole(folder: string) {
+  const unfinished = `${folder}-unfinished`
+  await rm(unfinished, { recursive: true, force: true })
+  await keepToOwner(unfinished)
+  const client = await PGlite.create({ dataDir: unfinished })
+  await client.close()
+  await syncFiles(unfinished)
+  await rename(unfinished, folder)
+  await sync(dirname(folder), true)
+}
+
+/** The files inside are made for anybody to read and write, so their folder lets nobody else in. */
+async function keepToOwner(folder: string) {
+  await mkdir(folder, { recursive: true })
+  await chmod(folder, 0o700)
+}
+
+async function refuseOtherVersion(folder: string) {
+  const version = (await readFile(join(folder, 'PG_VERSION'), 'utf8').catch(() => '')).trim()
+  if (!version) throw damaged(folder, 'PG_VERSION is empty')
+  if (version === postgresVersion) return
+  throw new Error(`The database in ${folder} is one of PostgreSQL ${version}, and this Ruvo brings ${postgresVersion}. `
+    + 'Run `npm run backup` with the Ruvo that you had before, and `npm run restore -- FILE` with this one.')
+}
+
+/** `lastWords`: a line of the database's own log. */
+export function damaged(folder: string, lastWords: string): Error {
+  const reason = lastWords.replace(/.*(FATAL|PANIC): */, '')
+  return new Error(`The database in ${folder} is damaged${reason && ` (${reason})`}. Take in your last backup: npm run restore -- FILE`)
+}
+
+/** Files that are on the disk once the database asks for it. Those of the package would be lost with the power. */
+export class DurableFiles extends NodeFS {
+  override async init(...input: Parameters<NodeFS['init']>) {
+    const { emscriptenOpts } = await super.init(...input)
+    emscriptenOpts.preRun?.push(module => {
+      const files = module.NODEFS as unknown as NodeFiles
+      files.stream_ops.fsync = ({ nfd }) => files.tryFSOperation(() => fsyncSync(nfd))
+    })
+    return { emscriptenOpts }
+  }
+}
+
+interface NodeFiles {
+  stream_ops: { fsync?: (stream: { nfd: number }) => void }
+  /** Tells the database of a failure in its own way. */
+  tryFSOperation: (work: () => void) => void
+}
+
+/** Side by side, since the disk takes many at once in the time of a few. */
+async function syncFiles(folder: string) {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true })
+  await Promise.all(Array.from({ length: 16 }, async () => {
+    for (let entry = entries.pop(); entry; entry = entries.pop()) {
+      await sync(join(entry.parentPath, entry.name), entry.isDirectory())
+    }
+  }))
+}
+
+async function sync(path: string, isFolder: boolean) {
+  if (isFolder && process.platform === 'win32') return // It knows no such thing.
+  const file = await open(path, isFolder ? 'r' : 'r+')
+  await file.sync().finally(() => file.close())
+}
