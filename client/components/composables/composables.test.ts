@@ -6,7 +6,9 @@ import { h, nextTick, ref, type Plugin } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import type { CurrentUser } from '@contract/records'
 import { useAuthStore } from '@/stores/auth'
+import TopBar from '../layout/TopBar.vue'
 import { useMotion } from './useMotion'
+import { usePageHead } from './usePageHead'
 import { useSeason } from './useSeason'
 import { useVirtualList } from './useVirtualList'
 
@@ -93,3 +95,22 @@ test.for([['summer', 'summer'], ['Summer', 'winter'], ['fall', 'winter'], ['', '
     await router.push({ path: '/', query: { season: asked } })
     expect(using(useSeason, [router]).result.value).toBe(season)
   })
+
+test('the newest page names the tab, in its own words if it has some', async () => {
+  const bar = (title: string) => h(TopBar, { title, noBack: true })
+  const settings = mount({ render: () => bar('Settings') })
+  const name = ref<string>()
+  const book = mount({
+    setup() { usePageHead({ title: name, meta: [{ name: 'robots', content: 'noindex' }] }) },
+    render: () => bar('Book'),
+  })
+  expect(document.title).toBe('Ruvo')
+  name.value = 'Dune'
+  await nextTick()
+  expect([document.title, document.querySelector('meta')?.content]).toEqual(['Dune · Ruvo', 'noindex'])
+
+  book.unmount()
+  expect([document.title, document.querySelector('meta')]).toEqual(['Settings · Ruvo', null])
+  settings.unmount()
+  expect(document.title).toBe('Ruvo')
+})

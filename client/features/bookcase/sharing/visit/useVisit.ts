@@ -1,4 +1,4 @@
-import { onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { ref, shallowRef, watch } from 'vue'
 import type { MemberCase, PublicCase } from '@contract/records'
 import { ApiError, apiRequest } from '@/core/api'
 import { shareTokenPattern } from '@/core/shareLinks'
@@ -44,13 +44,4 @@ export function useVisit(token: string) {
   watch(() => auth.signedIn, load)
 
   return { status, memberCase, publicCase, load }
-}
-
-/** A shared bookcase is for those who were given its link, not for search engines. */
-export function useUnlisted() {
-  const robots = document.createElement('meta')
-  robots.name = 'robots'
-  robots.content = 'noindex, nofollow'
-  document.head.append(robots)
-  onScopeDispose(() => robots.remove())
 }
