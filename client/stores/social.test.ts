@@ -69,7 +69,7 @@ test('invitations that the server did not let go return to their places', async 
 
 test('an answered invitation stays answered, though only older overviews arrive', async () => {
   const { server, social, open } = await openStore(emma, dracula)
-  const loading = social.load()
+  void social.load()
   const older = server.call(overviewCall)
   const answering = social.answer(emma, true)
   server.call(`POST /social/reads/emma/accept?today=${today}`).answer()
@@ -77,8 +77,8 @@ test('an answered invitation stays answered, though only older overviews arrive'
   server.call(overviewCall).cut()
   await answering
   older.answer(overview(emma, dracula))
-  await loading
-  expect(open()).toEqual([['dracula'], 1])
+  await settled()
+  expect(open(), 'it is asked for anew').toEqual([['dracula'], 1])
   expect(useUiStore().toasts).toEqual([])
 
   // Invited once more.

@@ -2,12 +2,14 @@ import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import type { Relation } from '@contract/keys'
 import type { Id, Invitation, SocialOverview } from '@contract/records'
-import { apiRequest } from '@/core/api'
+import { call } from '@/core/call'
+import { ignoreRefusal, reportFault } from '@/core/faults'
 import { answersInOrder } from '@/core/latest'
 import { dedupeDuringLaunch } from '@/core/launchLoads'
 import { dayKey } from '@/utils/dates/days'
 import { socialErrorKey } from '@/utils/social/socialTexts'
 import { readerChanged } from './channel'
+import { serverRecord } from './serverRecord'
 import { useUiStore } from './ui'
 
 /** Friends, what they read, and what they ask of the reader. */
@@ -15,52 +17,43 @@ export const useSocialStore = defineStore('social', () => {
   const ui = useUiStore()
 
   /** What the server has told last. */
-  const told = ref<SocialOverview | null>(null)
+  const told = serverRecord(() => call('GET /social/overview', { query: { today: dayKey() } }))
+  const friends = serverRecord(() => call('GET /social/friends'))
   /**
    * Invitations and recommendations that the reader has dealt with. They stay out of sight until an overview arrives
-   * that was asked for after the server had heard of it, which the value tells.
+   * that knows of it, which can only be once the server has heard of it: the value tells.
    */
   const dealtWith = ref(new Map<string, boolean>())
   /** How many invitations are open. */
   const invites = ref(0)
-  const loads = ref(0)
-  const loading = computed(() => loads.value > 0)
 
-  const overview = computed<SocialOverview | null>(() => told.value && {
-    ...told.value,
-    invitations: told.value.invitations.filter(invitation => !dealtWith.value.has(invitationKey(invitation))),
-    recommendations: told.value.recommendations.filter(({ id }) => !dealtWith.value.has(id)),
+  const overview = computed<SocialOverview | null>(() => told.value.value && {
+    ...told.value.value,
+    invitations: told.value.value.invitations.filter(invitation => !dealtWith.value.has(invitationKey(invitation))),
+    recommendations: told.value.value.recommendations.filter(({ id }) => !dealtWith.value.has(id)),
   })
   const firstRead = (kind: 'buddy' | 'club') => overview.value?.reads.find(read => read.kind === kind) ?? null
   const homeBuddy = computed(() => firstRead('buddy'))
   const homeReadAlong = computed(() => firstRead('club'))
 
-  const askForOverview = answersInOrder()
   const askForCount = answersInOrder()
 
   readerChanged.on(() => {
-    told.value = null
     dealtWith.value.clear()
     invites.value = 0
-    loads.value = 0
   })
 
   const load = () => dedupeDuringLaunch('social', async () => {
-    const isNews = askForOverview()
-    const known = [...dealtWith.value.keys()].filter(key => dealtWith.value.get(key))
-    loads.value++
-    try {
-      const answer = await apiRequest<SocialOverview>(`/social/overview?today=${dayKey()}`)
-      if (isNews()) {
-        told.value = answer
-        for (const key of known) dealtWith.value.delete(key)
-        countInvitations()
-      }
-      return answer
-    } finally {
-      loads.value--
-    }
+    const answer = await told.load()
+    for (const [key, heard] of dealtWith.value) if (heard) dealtWith.value.delete(key)
+    countInvitations()
+    return answer
   })
+
+  function heard(key: string) {
+    dealtWith.value.set(key, true)
+    told.outdate()
+  }
 
   function countInvitations() {
     if (!overview.value) return
@@ -69,18 +62,17 @@ export const useSocialStore = defineStore('social', () => {
     invites.value = overview.value.invitations.length
   }
 
-  /** Only keeps the badge fresh: a failure is nobody's concern. */
+  /** Only keeps the badge fresh: a failure is nobody's concern, and the next change of page asks again. */
   const loadInvites = () => dedupeDuringLaunch('socialInvites', async () => {
     const isNews = askForCount()
-    try {
-      const { count } = await apiRequest<{ count: number }>('/social/invitations/count')
-      if (isNews()) invites.value = count
-    } catch {
-      // The next change of page asks again.
-    }
-  })
+    const { count } = await call('GET /social/invitations/count')
+    if (isNews()) invites.value = count
+  }).catch(ignoreRefusal)
 
-  const error = (fault: unknown) => ui.toast(socialErrorKey(fault))
+  function error(fault: unknown) {
+    reportFault(fault)
+    ui.toast(socialErrorKey(fault))
+  }
 
   /** Accepts or declines an invitation. */
   async function answer(invitation: Invitation, accept: boolean) {
@@ -88,56 +80,60 @@ export const useSocialStore = defineStore('social', () => {
     dealtWith.value.set(key, false)
     countInvitations()
     try {
-      const path = answerPath(invitation, accept)
-      if (path) await apiRequest(path, { method: 'POST' })
+      await sendAnswer(invitation, accept)
     } catch (fault) {
       dealtWith.value.delete(key)
       countInvitations()
       error(fault)
       return
     }
-    dealtWith.value.set(key, true)
+    heard(key)
     // The server has taken the answer, whether or not the new overview arrives.
-    await load().catch(() => {})
+    await load().catch(ignoreRefusal)
   }
+
+  const changeFriends = <Answer>(change: Promise<Answer>) => change.finally(friends.outdate)
 
   /** Yields how the two stand to each other now; null when the server said no. */
   async function requestFriend(userId: Id): Promise<Relation | null> {
     try {
-      const options = { method: 'POST', body: { userId } }
-      return (await apiRequest<{ relation: Relation }>('/social/friends', options)).relation
+      return (await changeFriends(call('POST /social/friends', { body: { userId } }))).relation
     } catch (fault) {
       error(fault)
       return null
     }
   }
 
-  const acceptFriend = (id: Id) => apiRequest<void>(`/social/friends/${id}/accept`, { method: 'POST' })
+  const acceptFriend = (id: Id) => changeFriends(call('POST /social/friends/:id/accept', { params: { id } }))
 
   /** Ends a friendship, declines a request or takes one back. */
-  const removeFriend = (id: Id) => apiRequest<void>(`/social/friends/${id}`, { method: 'DELETE' })
+  const removeFriend = (id: Id) => changeFriends(call('DELETE /social/friends/:id', { params: { id } }))
 
   /** Should the server not have taken it, the recommendation returns with the next overview. */
   async function dismissRecommendation(id: Id) {
     dealtWith.value.set(id, false)
-    await apiRequest(`/social/recommendations/${id}/dismiss`, { method: 'POST' }).catch(error)
-    dealtWith.value.set(id, true)
+    await call('POST /social/recommendations/:id/dismiss', { params: { id } }).catch(error)
+    heard(id)
   }
 
   return {
-    overview, loading, invites, homeBuddy, homeReadAlong,
+    overview, loading: told.loading, invites, homeBuddy, homeReadAlong,
+    friends: friends.value, friendsFailed: friends.failed, loadFriends: friends.load,
     load, loadInvites, error, answer, requestFriend, acceptFriend, removeFriend, dismissRecommendation,
   }
 })
 
 const invitationKey = ({ groupReadId, clubId }: Invitation) => `${groupReadId ?? ''}/${clubId ?? ''}`
 
-/** Where the answer to an invitation goes. Who declines the current read of a club declines the club. */
-function answerPath({ kind, groupReadId, clubId }: Invitation, accept: boolean): string | null {
-  const today = `?today=${dayKey()}`
+/** Who declines the current read of a club declines the club. */
+async function sendAnswer({ kind, groupReadId, clubId }: Invitation, accept: boolean) {
+  const query = { today: dayKey() }
   if (groupReadId) {
-    if (accept) return `/social/reads/${groupReadId}/accept${today}`
-    return kind === 'club' && clubId ? `/social/clubs/${clubId}/leave` : `/social/reads/${groupReadId}/decline`
+    const read = { params: { id: groupReadId } }
+    if (accept) return call('POST /social/reads/:id/accept', { ...read, query })
+    if (kind !== 'club' || !clubId) return call('POST /social/reads/:id/decline', read)
+    return call('POST /social/clubs/:id/leave', { params: { id: clubId } })
   }
-  return clubId ? `/social/clubs/${clubId}/${accept ? 'join' : 'leave'}${today}` : null
+  if (!clubId) return
+  return call(accept ? 'POST /social/clubs/:id/join' : 'POST /social/clubs/:id/leave', { params: { id: clubId }, query })
 }

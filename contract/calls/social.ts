@@ -39,7 +39,7 @@ export interface SocialCalls {
   'POST /social/clubs': { body: In<typeof input.club>, answer: { id: told.Id } }
   'GET /social/clubs/:id': { query: In<typeof withToday>, answer: told.Club }
   'POST /social/clubs/:id/join': { query: In<typeof withToday>, answer: void }
-  'POST /social/clubs/:id/leave': { answer: void }
+  'POST /social/clubs/:id/leave': { query: Partial<In<typeof withToday>>, answer: void }
   'POST /social/clubs/:id/invite': { body: In<typeof input.clubInvitation>, answer: void }
   'POST /social/clubs/:id/polls': { body: In<typeof input.poll>, answer: void }
   'POST /social/polls/:id/vote': { body: In<typeof input.vote>, answer: void }
