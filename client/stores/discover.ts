@@ -2,7 +2,8 @@ import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import type { DiscoverMood, DismissKind, Season } from '@contract/keys'
 import type { BestsellerLists, Book, DiscoverPage, DiscoverWhy, Id } from '@contract/records'
-import { apiRequest } from '@/core/api'
+import { call } from '@/core/call'
+import { ignoreRefusal } from '@/core/faults'
 import { answersInOrder, freshAnswers } from '@/core/latest'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { patchOptimistically } from '@/core/patchOptimistically'
@@ -49,7 +50,7 @@ export const useDiscoverStore = defineStore('discover', () => {
   async function load(mood: MoodChoice, season: Season, force = false): Promise<DiscoverPage> {
     const known = pages.value[mood]
     if (!known || force) return fetch(mood, season)
-    fetch(mood, season).catch(() => {})
+    fetch(mood, season).catch(ignoreRefusal)
     return known
   }
 
@@ -57,9 +58,9 @@ export const useDiscoverStore = defineStore('discover', () => {
     const isNews = (orders[mood] ??= answersInOrder())()
     loading.value[mood] = true
     failed.value[mood] = false
-    const params = new URLSearchParams({ season, lang: translator.locale.value, ...(mood && { mood }) })
+    const query = { season, lang: translator.locale.value, mood: mood || null }
     try {
-      const page = await ask(() => apiRequest<DiscoverPage>(`/discover?${params}`))
+      const page = await ask(() => call('GET /discover', { query }))
       if (isNews()) {
         pages.value[mood] = page
         failed.value[mood] = false
@@ -75,15 +76,15 @@ export const useDiscoverStore = defineStore('discover', () => {
   }
 
   async function loadBestsellers(): Promise<BestsellerLists> {
-    const path = `/discover/bestsellers?lang=${translator.locale.value}`
-    const lists = await ask(() => apiRequest<BestsellerLists>(path))
+    const query = { lang: translator.locale.value }
+    const lists = await ask(() => call('GET /discover/bestsellers', { query }))
     bestsellers.value = lists
     markOnList(lists)
     return lists
   }
 
   async function loadWhy(workId: Id): Promise<DiscoverWhy> {
-    const answer = await apiRequest<DiscoverWhy>(`/discover/why/${workId}`)
+    const answer = await call('GET /discover/why/:workId', { params: { workId } })
     why.value[workId] = answer
     return answer
   }
@@ -149,7 +150,7 @@ export const useDiscoverStore = defineStore('discover', () => {
   async function dismiss(workId: Id, kind: DismissKind) {
     hidden.value[workId] = true
     try {
-      await apiRequest('/discover/dismiss', { method: 'POST', body: { workId, kind } })
+      await call('POST /discover/dismiss', { body: { workId, kind } })
       ui.toast(kind === 'less_like_this' ? 'discover.lessDone' : 'discover.hidden', 'info')
     } catch (error) {
       delete hidden.value[workId]
@@ -158,7 +159,7 @@ export const useDiscoverStore = defineStore('discover', () => {
   }
 
   async function rate(workId: Id, rating: number) {
-    const send = () => apiRequest<void>('/discover/rate', { method: 'POST', body: { workId, rating } })
+    const send = () => call('POST /discover/rate', { body: { workId, rating } })
     await patchOptimistically(ratings, rated, { [workId]: rating }, send).catch(ui.apiError)
   }
 
