@@ -1,0 +1,96 @@
+import type { Genre, Season } from '@contract/keys'
+import type { BestsellerTip, Book, FriendEntry, Reason } from '@contract/records'
+import { useTranslate } from '@/i18n'
+import { authorNames } from '@/utils/books/books'
+import { capitalizeFirst } from '@/utils/texts/capitals'
+import { joinNames } from '@/utils/texts/joinNames'
+import { formatCount, oneDecimal } from '@/utils/texts/numbers'
+
+/** What a tip says for itself: why it is here, who reads it, and what kind of book it is. */
+export function useTipTexts() {
+  const { t, te, locale } = useTranslate()
+
+  function genreName(genre: string): string {
+    const key = `onboarding.genres.names.${genre}`
+    return te(key) ? t(key) : genre
+  }
+  const list = (names: readonly string[]) => joinNames(names, locale.value)
+
+  /** A small number as a word. */
+  function numberWord(n: number): string {
+    const key = `discover.numbers.${n}`
+    return te(key) ? t(key) : String(n)
+  }
+  const startWithNumber = (n: number) => capitalizeFirst(numberWord(n), locale.value)
+
+  /** Stars that somebody gave, with the count that picks the plural case. */
+  function stars(rating: number | null): [values: { n: string }, count: number] {
+    const given = rating ?? 0
+    const n = given && Number.isInteger(given) ? String(given) : oneDecimal(given, locale.value)
+    return [{ n }, given === 1 ? 1 : 2]
+  }
+
+  function reasonText(reason: Reason | null, season: Season): string {
+    switch (reason?.kind) {
+      case 'genre': {
+        const [genre] = reason.genres ?? []
+        return genre ? t('discover.reason.genre', { genre: genreName(genre) }) : ''
+      }
+      case 'because_read':
+      case 'like_tbr': return t(`discover.reason.${reason.kind}`, { title: reason.work?.title ?? '' })
+      case 'readers_like_you':
+        return t('discover.reason.readers_like_you', { rating: oneDecimal(reason.rating ?? 0, locale.value) })
+      case 'season': return t('discover.reason.season', { season: t(`discover.reason.seasonName.${season}`) })
+      default: return ''
+    }
+  }
+
+  function friendActivityText(friends: readonly FriendEntry[]): string {
+    const [first] = friends
+    if (!first) return ''
+    if (friends.length > 1) {
+      const names = list(friends.map(({ user }) => user.displayName))
+      const all = (...kinds: FriendEntry['kind'][]) => friends.every(({ kind }) => kinds.includes(kind))
+      if (all('read', 'rated')) return t('discover.friend.readMany', { names })
+      if (all('reading')) return t('discover.friend.readingMany', { names })
+      if (all('wants')) return t('discover.friend.wantsMany', { names })
+    }
+
+    const name = first.user.displayName
+    if (first.kind === 'reading' && first.page) return t('discover.friend.readingPage', { name, page: first.page })
+    if (first.kind !== 'rated') return t(`discover.friend.${first.kind}`, { name })
+    const [given, count] = stars(first.rating)
+    return t('discover.friend.rated', { name, ...given }, count)
+  }
+
+  const pagesText = (pages: number | null) => pages ? t('discover.pages', { n: formatCount(pages, locale.value) }) : ''
+
+  const authorPagesLine = (book: Book) => [authorNames(book), pagesText(book.pages)].filter(Boolean).join(' · ')
+
+  const ratingFactsLine = ({ averageRating, pages, firstPublished }: Book) => [
+    averageRating && `★ ${oneDecimal(averageRating, locale.value)}`,
+    pages && t('discover.pages', { n: pages }),
+    firstPublished,
+  ].filter(Boolean).join(' · ')
+
+  /** What is worth telling of a book in a list of bestsellers. */
+  function bestsellerNote(
+    { myStatus, myRating, new: isNew, genre }: BestsellerTip, listGenre: Genre | null, onList: boolean,
+  ): string {
+    if (onList) return t('discover.onList')
+    if (myStatus === 'read' && myRating) {
+      const [given, count] = stars(myRating)
+      return t('discover.bestsellers.gaveStars', given, count)
+    }
+    if (listGenre) {
+      if (isNew) return t('discover.bestsellers.newInTop')
+      return t('discover.bestsellers.popularIn', { genre: genreName(listGenre) })
+    }
+    return genre ? genreName(genre) : ''
+  }
+
+  return {
+    t, locale, genreName, list, numberWord, startWithNumber, stars, pagesText,
+    reasonText, friendActivityText, authorPagesLine, ratingFactsLine, bestsellerNote,
+  }
+}
