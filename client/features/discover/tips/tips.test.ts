@@ -1,0 +1,56 @@
+// @vitest-environment happy-dom
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import type { BestsellerTip, FriendEntry } from '@contract/records'
+import { loadFallbackTexts } from '@/i18n'
+import { useLongPress } from './useLongPress'
+import { useTipTexts } from './useTipTexts'
+
+beforeAll(loadFallbackTexts)
+beforeEach(() => vi.useFakeTimers())
+
+const entry = (name: string, kind: FriendEntry['kind'], more: Partial<FriendEntry> = {}) =>
+  ({ user: { displayName: name }, kind, page: null, rating: null, ...more }) as FriendEntry
+
+test.each([
+  [[], ''],
+  [[entry('Ana', 'reading', { page: 12 })], 'Ana is reading this · p. 12'],
+  [[entry('Ana', 'rated', { rating: 1 })], 'Ana gave it 1 star'],
+  [[entry('Ana', 'rated', { rating: 1.5 })], 'Ana gave it 1.5 stars'],
+  [[entry('Ana', 'rated', { rating: 4 }), entry('Bo', 'read')], 'Ana and Bo read this'],
+  [[entry('Ana', 'reading'), entry('Bo', 'read')], 'Ana is reading this'],
+])('what friends do with a book: %#', (friends, text) => {
+  expect(useTipTexts().friendActivityText(friends)).toBe(text)
+})
+
+test('a bestseller says first what the reader has done with it', () => {
+  const tip = { myStatus: 'read', myRating: 4.5, new: true, genre: 'crime' } as BestsellerTip
+  const { bestsellerNote } = useTipTexts()
+  expect(bestsellerNote(tip, 'fantasy', true)).toBe('On your TBR')
+  expect(bestsellerNote(tip, 'fantasy', false)).toBe('You gave it 4.5 stars')
+  expect(bestsellerNote({ ...tip, myStatus: null }, 'fantasy', false)).toBe('New in the top')
+  expect(bestsellerNote({ ...tip, myStatus: null }, null, false)).toBe('Crime')
+})
+
+test.each([
+  ['held still', [], 500, 1],
+  ['let go too early', [], 499, 0],
+  ['slipped by 10 pixels', [[6, 8]], 500, 1],
+  ['moved on, as when scrolling', [[0, 11]], 500, 0],
+])('a tip that is %s', (_, moves, time, times) => {
+  const press = vi.fn()
+  const scope = effectScope()
+  const on = scope.run(() => useLongPress(press)) as ReturnType<typeof useLongPress>
+  on.pointerdown({ button: 0, clientX: 0, clientY: 0 } as PointerEvent)
+  for (const [clientX, clientY] of moves) on.pointermove({ clientX, clientY } as PointerEvent)
+  vi.advanceTimersByTime(time)
+  on.pointerup()
+  vi.advanceTimersByTime(1000)
+  expect(press).toHaveBeenCalledTimes(times)
+
+  // The click that ends the press opens nothing; the next one does.
+  const clicks = [1, 2].map(() => new MouseEvent('click', { cancelable: true }))
+  clicks.forEach(on.clickCapture)
+  expect(clicks.map(click => click.defaultPrevented)).toEqual([times > 0, false])
+  scope.stop()
+})

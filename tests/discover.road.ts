@@ -1,0 +1,30 @@
+import { expect } from 'vitest'
+import { dayKey } from '@/utils/dates/days'
+import { addBook, signUp } from './support/reader'
+import { road } from './support/road'
+
+road('a tip says why it is there, goes on the pile and off it, or away for good', async ({ page }) => {
+  const call = await signUp(page, 'curious')
+  await call('PATCH', '/me/settings', { favouriteGenres: ['classics'] })
+  await addBook(call, 'Wuthering Heights', { status: 'read', finishedOn: dayKey() })
+  await page.goto('/discover')
+
+  const tips = page.getByTestId('discover-for-you').getByRole('listitem')
+  const first = tips.first()
+  const title = await first.getByRole('link').locator('b').innerText()
+  await first.getByRole('button', { name: 'On your TBR' }).click()
+  await expect.poll(() => call('GET', '/library?status=tbr')).toMatchObject([{ book: { title } }])
+
+  // Held down, a tip tells its reasons, and the finger that lets go opens nothing.
+  await first.getByRole('link').click({ delay: 700 })
+  const sheet = page.getByRole('dialog', { name: `Why ${title}` })
+  await sheet.getByText('One of the genres you chose').waitFor()
+  await sheet.getByRole('button', { name: 'On your TBR' }).click()
+  await expect.poll(() => call('GET', '/library?status=tbr')).toEqual([])
+  await sheet.getByRole('button', { name: 'Less like this' }).click()
+  await page.getByText('You will see fewer books like this.').waitFor()
+  await tips.getByText(title, { exact: true }).waitFor({ state: 'detached' })
+  await page.reload()
+  await tips.first().waitFor()
+  expect(await page.getByText(title, { exact: true }).count()).toBe(0)
+})
