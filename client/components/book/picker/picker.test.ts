@@ -1,0 +1,78 @@
+// @vitest-environment happy-dom
+import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { Status } from '@contract/keys'
+import type { UserBook } from '@contract/records'
+import { loadFallbackTexts } from '@/i18n'
+import { fakeServer } from '@/testing/fakeServer'
+import BookPickerSheet from './BookPickerSheet.vue'
+import { offeredBooks, ownBooksOf, titleLetter } from './ownBooks'
+
+enableAutoUnmount(afterEach)
+beforeAll(loadFallbackTexts)
+beforeEach(() => {
+  setActivePinia(createPinia())
+  vi.useFakeTimers({ now: new Date(2025, 2, 14), toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+  return () => vi.useRealTimers()
+})
+
+const userBook = (title: string, status: Status, id = title) =>
+  ({ status, book: { id, title, authors: [], pages: null } }) as unknown as UserBook
+
+test.for([
+  ['The Harbour', 'h'], ['Het Huis', 'h'], ['a garden', 'g'], ['Theatre', 't'], ['Das', 'd'], ['', ''],
+])('%j stands under %j', ([title = '', letter]) => expect(titleLetter(title)).toBe(letter))
+
+test('of the reader\'s own books, a letter finds all and nothing finds the first', () => {
+  const many = Array.from({ length: 40 }, (_, i) => userBook(`The H${i}`, 'tbr'))
+  const books = ownBooksOf([userBook('Hail', 'read'), userBook('Hail', 'tbr'), ...many, userBook('Garden', 'tbr')])
+  expect(books).toHaveLength(42)
+  expect(offeredBooks(books, ' H ', ['tbr'])).toHaveLength(40)
+  expect(offeredBooks(books, '')).toHaveLength(30)
+})
+
+test('the answer to an older text never takes the place of what is offered', async () => {
+  const server = fakeServer({ 'GET /library': [userBook('Own', 'tbr')] })
+  const sheet = mount(BookPickerSheet, { props: { open: true, title: 'Pick' } })
+  await flushPromises()
+  const offered = () => sheet.findAll('[data-testid="picker-book"]').map(book => book.get('.strong').text())
+  const type = async (text: string) => {
+    await sheet.get('input').setValue(text)
+    await vi.advanceTimersByTimeAsync(300)
+  }
+  const answer = async (text: string) => {
+    server.call(`GET /books/search?q=${text}`).answer({ results: [userBook(`Found ${text}`, 'tbr').book] })
+    await flushPromises()
+  }
+  expect(offered()).toEqual(['Own'])
+
+  await type('em')
+  await type('emma')
+  await answer('emma')
+  await answer('em')
+  expect(offered()).toEqual(['Found emma'])
+
+  await type('emil')
+  await sheet.get('input').setValue('emily')
+  await answer('emil')
+  expect(offered()).toEqual(['Found emma'])
+
+  await type('dune')
+  await type('')
+  await answer('dune')
+  expect(offered()).toEqual(['Own'])
+
+  await type('qqq')
+  server.call('GET /books/search?q=qqq').answer({ results: [] })
+  await flushPromises()
+  expect(sheet.text()).toContain('No books found.')
+  await type('emma')
+  server.call('GET /books/search?q=emma').cut()
+  await flushPromises()
+  expect(offered(), 'a search that failed has not found nothing').toEqual(['Own'])
+
+  await sheet.get('[data-testid="picker-book"]').trigger('click')
+  expect(sheet.emitted('pick')).toMatchObject([[{ id: 'Own', _status: 'tbr' }]])
+  expect(sheet.emitted('close')).toHaveLength(1)
+})
