@@ -11,5 +11,5 @@ export const stampsRoutes = [
   page('/top5/:year()/share', beingBuilt, { menu: false }),
   page('/recap/share', beingBuilt),
   page('/recap/compare', beingBuilt),
-  page('/share/theme', beingBuilt),
+  page('/share/theme', () => import('@/features/stamps/theme/ThemePage.vue')),
 ]

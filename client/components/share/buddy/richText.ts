@@ -10,16 +10,18 @@ export interface RichTextSegment {
 }
 
 interface Piece extends RichTextSegment {
+  font: string
   width: number
 }
 
-const fontOf = ({ bold }: RichTextSegment, size: number) => textFont(size, bold ? 600 : 500)
 const isSpace = (piece: Piece | undefined) => !!piece && !piece.text.trim()
 
-export function wrapRichText(ctx: Context, segments: readonly RichTextSegment[], width: number, size: number) {
+export function wrapRichText(
+  ctx: Context, segments: readonly RichTextSegment[], width: number, size: number, weight = 500,
+) {
   const lines: Piece[][] = [[]]
   let used = 0
-  for (const piece of piecesOf(ctx, segments, size)) {
+  for (const piece of piecesOf(ctx, segments, size, weight)) {
     if (!isSpace(piece) && lines.at(-1)?.length && used + piece.width > width) {
       lines.push([])
       used = 0
@@ -34,11 +36,12 @@ export function wrapRichText(ctx: Context, segments: readonly RichTextSegment[],
 }
 
 /** Words and the spaces between them. */
-function piecesOf(ctx: Context, segments: readonly RichTextSegment[], size: number): Piece[] {
-  return segments.flatMap(({ text, bold }) => (text.match(/\s+|\S+/g) ?? []).map(part => {
-    ctx.font = fontOf({ text, bold }, size)
-    return { text: part, bold, width: ctx.measureText(part).width }
-  }))
+function piecesOf(ctx: Context, segments: readonly RichTextSegment[], size: number, weight: number): Piece[] {
+  return segments.flatMap(({ text, bold }) => {
+    const font = textFont(size, bold ? 600 : weight)
+    ctx.font = font
+    return (text.match(/\s+|\S+/g) ?? []).map(part => ({ text: part, bold, font, width: ctx.measureText(part).width }))
+  })
 }
 
 export interface RichTextStyle {
@@ -62,7 +65,7 @@ export function drawRichText(
     const top = y + (i * lineHeight + (lineHeight - 1) / 2) * size
     let pen = x
     for (const piece of line) {
-      writeText(ctx, piece.text, pen, top, { font: fontOf(piece, size), colour: piece.bold ? boldColour : creamText })
+      writeText(ctx, piece.text, pen, top, { font: piece.font, colour: piece.bold ? boldColour : creamText })
       pen += piece.width
     }
   })

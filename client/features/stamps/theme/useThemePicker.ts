@@ -1,0 +1,31 @@
+import { computed, ref } from 'vue'
+import type { ShareThemeId } from '@/components/share/engine/themes'
+import { useShareTheme } from '@/components/share/useShareTheme'
+import { useTranslate } from '@/i18n'
+import { useAuthStore } from '@/stores/auth'
+import { useUiStore } from '@/stores/ui'
+import { useAction } from '@/stores/useAction'
+
+/** Trying themes on. A tapped one is shown at once, and becomes that of the app unless another is being saved. */
+export function useThemePicker() {
+  const { t } = useTranslate()
+  const auth = useAuthStore()
+  const ui = useUiStore()
+  const { theme: inUse } = useShareTheme()
+
+  const tapped = ref<ShareThemeId>()
+  const selected = computed(() => tapped.value ?? inUse.value)
+  const nameOf = (theme: ShareThemeId) => t(`wrapped.theme.names.${theme}`)
+
+  const { run: save } = useAction(async (theme: ShareThemeId) => {
+    await auth.patchSettings({ theme })
+    ui.toast('wrapped.theme.set', 'info', { name: nameOf(theme) })
+  })
+
+  function select(theme: ShareThemeId) {
+    tapped.value = theme
+    if (theme !== inUse.value) void save(theme)
+  }
+
+  return { inUse, selected, nameOf, select }
+}
