@@ -2,6 +2,7 @@ import { z } from 'zod'
 import {
   appearances, genres, homeBlockKeys, locales, skins, stampStyles,
 } from '../keys'
+import { goodreadsPathRule, instagramHandleRule } from '../profileLinks'
 import { base64, code, timeOfDay, trimmed } from './shared'
 
 const emailForm = /^[^\s@,;<>()"\\]+@[^\s@,;<>()"\\]+\.[^\s@,;<>()"\\]+$/
@@ -39,13 +40,13 @@ export const resetConfirmation = z.object({
 const instagram = z.string(code('invalid_instagram')).trim().toLowerCase()
   .transform(text => text.replace(/^(https?:\/\/)?(www\.)?instagram\.com\//, '').replace(/[?#].*$/, '')
     .replace(/^@|\/$/g, ''))
-  .refine(text => text === '' || /^(?!\.)(?!.*\.\.)[a-z0-9._]{1,30}(?<!\.)$/.test(text), code('invalid_instagram'))
+  .refine(text => text === '' || instagramHandleRule.test(text), code('invalid_instagram'))
 
 /** The path of a link to the profile. */
 const goodreads = z.string(code('invalid_goodreads')).trim()
   .transform(text => text.replace(/^(https?:\/\/)?(www\.)?goodreads\.com(?=\/|$)/i, '').replace(/[?#].*$/, '')
     .replace(/^\/+|\/+$/g, ''))
-  .refine(text => /^[A-Za-z0-9_\-/]{0,80}$/.test(text), code('invalid_goodreads'))
+  .refine(text => text === '' || goodreadsPathRule.test(text), code('invalid_goodreads'))
 
 export const profileChange = z.object({
   displayName,
