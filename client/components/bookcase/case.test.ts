@@ -8,7 +8,7 @@ import type { ShelfEntry, UserBook } from '@contract/records'
 import type { CasePage } from '@/utils/bookcase/bookcaseCases'
 import CasePager from './CasePager.vue'
 import { wallColours } from './sampleCaseColors'
-import { useSharedCase, type SharedCaseSource } from './useSharedCase'
+import { useSharedCase, type SharedCaseSource } from './visit/useSharedCase'
 
 enableAutoUnmount(afterEach)
 

@@ -1,5 +1,5 @@
 import { onBeforeUnmount, watch, type Ref } from 'vue'
-import { prefersReducedMotion, settle } from '../motion'
+import { prefersReducedMotion, settle } from '@/utils/browser/motion'
 
 interface CaseSwipe {
   /** All cases in a row; it is moved so that the current one shows. */

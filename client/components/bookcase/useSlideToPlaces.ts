@@ -1,5 +1,5 @@
 import { onBeforeUpdate, onUpdated, type Ref } from 'vue'
-import { prefersReducedMotion, settle } from '../motion'
+import { prefersReducedMotion, settle } from '@/utils/browser/motion'
 
 /** Books that make room for a lifted one glide to their new places. */
 export function useSlideToPlaces(root: Readonly<Ref<HTMLElement | null>>, isActive: () => boolean) {

@@ -6,7 +6,7 @@ import { useTranslate } from '@/i18n'
 import { splitIntoCases } from '@/utils/bookcase/bookcaseCases'
 import { shelfKey } from '@/utils/bookcase/sharedBookcase'
 import { sortShelfBooks } from '@/utils/bookcase/shelfSorting'
-import { platesOf } from './plates'
+import { platesOf } from '../plates'
 
 /** The bookcase of another reader, its books made into ones that a case can hold. */
 export interface SharedCaseSource {

@@ -1,4 +1,4 @@
-import { prefersReducedMotion, settle } from '../motion'
+import { prefersReducedMotion, settle } from '@/utils/browser/motion'
 
 /** One pane folds away before the next unfolds: the hooks of a `<Transition mode="out-in" :css="false">`. */
 export const foldPanes = {

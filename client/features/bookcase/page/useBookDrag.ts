@@ -7,7 +7,7 @@ import { useShelfStore } from '@/stores/shelf'
 import type { CasePage, PlacedBook } from '@/utils/bookcase/bookcaseCases'
 import { layoutIndex, nearestSlot } from '@/utils/bookcase/bookcasePlaces'
 import { classifyPress, createEdgePager, edgeZone, type EdgeSide } from '@/utils/bookcase/bookLifting'
-import { prefersReducedMotion } from '../motion'
+import { prefersReducedMotion } from '@/utils/browser/motion'
 import type { ShownCaseView } from './useShownCase'
 
 type Layout = FlatLayout<UserBook>

@@ -1,8 +1,8 @@
 import { useStyleTag } from '@vueuse/core'
 import { computed, nextTick, onBeforeUnmount, ref, shallowRef, toRaw, watch, type Ref } from 'vue'
 import type { Id, UserBook } from '@contract/records'
+import { prefersReducedMotion } from '@/utils/browser/motion'
 import { useScreenClass } from '@/utils/browser/screenClass'
-import { prefersReducedMotion } from '../motion'
 import type { ShownCaseView } from './useShownCase'
 
 /** The cover that has left its place: where it rests over the page, and which way it goes. */

@@ -1,12 +1,12 @@
 import { storeToRefs } from 'pinia'
 import { computed, toRaw, type Ref } from 'vue'
 import type { Id } from '@contract/records'
+import { platesOf } from '@/components/bookcase/plates'
 import { useTranslate } from '@/i18n'
 import { useShelfStore } from '@/stores/shelf'
 import { buildCases, shelfTotals } from '@/utils/bookcase/bookcaseCases'
 import { filterByPeriod, type ShelfPeriod } from '@/utils/bookcase/shelfPeriods'
 import { sortShelfBooks } from '@/utils/bookcase/shelfSorting'
-import { platesOf } from '../case/plates'
 
 /** The books of a tab as the reader's bookcase holds them. */
 export function useShelfCases(tab: Readonly<Ref<string>>, period: Readonly<Ref<ShelfPeriod>>) {

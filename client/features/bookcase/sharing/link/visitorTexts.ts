@@ -1,19 +1,10 @@
 import type { Locale } from '@contract/keys'
 import type { ShelfShareLink } from '@contract/records'
+import { shelfLabel } from '@/components/bookcase/visit/useSharedCase'
 import type { useTranslate } from '@/i18n'
 import { joinNames } from '@/utils/texts/joinNames'
-import { formatCount } from '@/utils/texts/numbers'
-import { shelfLabel } from '../../case/useSharedCase'
 
 type Translate = ReturnType<typeof useTranslate>['t']
-
-/** 31 books on 4 shelves. */
-export function caseSummary({ books, shelves }: { books: number, shelves: number }, t: Translate, locale: Locale) {
-  return t('sharecase.summary', {
-    books: t('sharecase.books', { n: formatCount(books, locale) }, books),
-    shelves: t('sharecase.shelfCount', { n: shelves }, shelves),
-  })
-}
 
 /** What the link shows to everybody; null when that is nothing. */
 export function shownText({ shown }: ShelfShareLink, t: Translate, locale: Locale): string | null {

@@ -1,11 +1,11 @@
 import { ref, shallowRef, watch } from 'vue'
 import type { MemberCase, PublicCase } from '@contract/records'
+import { takeWanted } from '@/components/bookcase/visit/wantedBook'
 import { ApiError, apiRequest } from '@/core/api'
 import { shareTokenPattern } from '@/core/shareLinks'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
 import { useAddToList } from './useVisitedBook'
-import { takeWanted } from './wantedBook'
 
 /** The bookcase behind a link, as a guest or as a fellow reader sees it. */
 export function useVisit(token: string) {
