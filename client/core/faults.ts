@@ -19,5 +19,7 @@ export function reportFault(thrown: unknown): boolean {
   return true
 }
 
-/** For what is done on the side, where a failure is nobody's concern: `load().catch(ignoreRefusal)`. */
-export const ignoreRefusal = (thrown: unknown): void => { reportFault(thrown) }
+/** For what is done on the side, where a failure is nobody's concern: `await load().catch(ignoreRefusal) ?? []`. */
+export function ignoreRefusal(thrown: unknown): undefined {
+  reportFault(thrown)
+}

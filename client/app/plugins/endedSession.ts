@@ -1,4 +1,5 @@
 import { signInRefused } from '@/core/api'
+import { ignoreRefusal } from '@/core/faults'
 import { signOutIsUntold } from '@/core/signIn'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
@@ -13,7 +14,7 @@ export function endedSession() {
     // Whoever signs out knows.
     if (asking || !auth.signedIn || signOutIsUntold()) return
     asking = true
-    await auth.load(true).catch(() => {})
+    await auth.load(true).catch(ignoreRefusal)
     asking = false
     if (!auth.signedIn) ui.toast('errors.unauthorized')
   })

@@ -1,5 +1,6 @@
 import { watch } from 'vue'
-import { apiRequest } from '@/core/api'
+import { call } from '@/core/call'
+import { reportFault } from '@/core/faults'
 import { useAuthStore } from '@/stores/auth'
 
 /** Tells the server the device's time zone, once for each reader who signs in. */
@@ -11,7 +12,8 @@ export function timeZone() {
     const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
     if (!id || id === told || !timeZone) return
     told = id
-    apiRequest('/me/time-zone', { method: 'PUT', body: { timeZone } }).catch(() => {
+    call('PUT /me/time-zone', { body: { timeZone } }).catch(fault => {
+      reportFault(fault)
       if (told === id) told = null
     })
   }, { immediate: true })

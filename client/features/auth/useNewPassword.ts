@@ -1,18 +1,17 @@
 import { computed, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import { ApiError, apiRequest } from '@/core/api'
+import { ApiError } from '@/core/api'
+import { call } from '@/core/call'
 import { freeKey, type MessageKey } from '@/i18n'
-import { useUiStore } from '@/stores/ui'
+import { useAction } from '@/stores/useAction'
 import { isPasswordLongEnough } from './passwords'
 
 const errorsOfForm = ['invalid_token', 'weak_password']
 
 /** Chooses a new password with the token of a mailed link. */
 export function useNewPassword() {
-  const ui = useUiStore()
   const token = takeTokenFromAddress()
   const password = ref('')
-  const busy = ref(false)
   const done = ref(false)
   const error = ref<MessageKey | ''>('')
 
@@ -21,19 +20,20 @@ export function useNewPassword() {
     return token ? 'form' : 'noToken'
   })
 
+  const { busy, run } = useAction(
+    () => call('POST /auth/password-reset/confirm', { body: { token, password: password.value } }),
+    { done: () => { done.value = true }, explain },
+  )
+
+  function explain(fault: unknown): boolean {
+    const isOfForm = fault instanceof ApiError && errorsOfForm.includes(fault.code)
+    if (isOfForm) error.value = freeKey(`errors.${fault.code}`)
+    return isOfForm
+  }
+
   async function save() {
     error.value = isPasswordLongEnough(password.value) ? '' : 'errors.weak_password'
-    if (error.value) return
-    busy.value = true
-    try {
-      await apiRequest('/auth/password-reset/confirm', { method: 'POST', body: { token, password: password.value } })
-      done.value = true
-    } catch (fault) {
-      if (fault instanceof ApiError && errorsOfForm.includes(fault.code)) error.value = freeKey(`errors.${fault.code}`)
-      else ui.apiError(fault)
-    } finally {
-      busy.value = false
-    }
+    if (!error.value) await run()
   }
 
   return { state, password, busy, error, save }

@@ -1,12 +1,12 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { computed, ref, watch } from 'vue'
 import type { Status } from '@contract/keys'
-import type { Book, SearchResponse } from '@contract/records'
-import { apiRequest } from '@/core/api'
+import type { Book } from '@contract/records'
+import { call } from '@/core/call'
+import { ignoreRefusal } from '@/core/faults'
 import { latestCall } from '@/core/latest'
 import { useLibraryStore } from '@/stores/library'
-import { useUiStore } from '@/stores/ui'
-import { socialErrorKey } from '@/utils/social/socialTexts'
+import { useSocialStore } from '@/stores/social'
 import { offeredBooks, ownBooksOf, type OwnBook } from './ownBooks'
 
 interface BookPickerOptions {
@@ -18,7 +18,7 @@ interface BookPickerOptions {
 /** Offers the reader's own books, and from two letters on those of the catalogue. */
 export function useBookPicker(options: BookPickerOptions) {
   const library = useLibraryStore()
-  const ui = useUiStore()
+  const social = useSocialStore()
 
   const query = ref('')
   const own = ref<OwnBook[]>([])
@@ -60,7 +60,7 @@ export function useBookPicker(options: BookPickerOptions) {
   /** Without them there is still the catalogue, and the next opening tries again. */
   async function loadOwn() {
     loadingOwn.value = true
-    own.value = ownBooksOf(await library.list().catch(() => []))
+    own.value = ownBooksOf(await library.list().catch(ignoreRefusal) ?? [])
     loadingOwn.value = false
   }
 
@@ -68,13 +68,13 @@ export function useBookPicker(options: BookPickerOptions) {
     const isNewest = takeTurn()
     searching.value = true
     try {
-      const { results } = await apiRequest<SearchResponse>(`/books/search?q=${encodeURIComponent(query.value.trim())}`)
+      const { results } = await call('GET /books/search', { query: { q: query.value.trim() } })
       if (isNewest()) found.value = results
     } catch (error) {
       if (!isNewest()) return
       // That nothing was found for another text says nothing about this one.
       if (!found.value?.length) found.value = null
-      ui.toast(socialErrorKey(error))
+      social.error(error)
     } finally {
       if (isNewest()) searching.value = false
     }

@@ -1,6 +1,7 @@
 import { ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
-import { ApiError, apiRequest } from '@/core/api'
+import { ApiError } from '@/core/api'
+import { call } from '@/core/call'
 import { freeKey, type MessageKey } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
@@ -63,7 +64,7 @@ export function useNewAccount() {
     const goals = { year: goalYear(), booksPerYear, dailyMinutes }
     const saved = await Promise.allSettled([
       auth.patchSettings({ favouriteGenres: genres, reminderEnabled, reminderTime, dailyGoalMinutes: dailyMinutes }),
-      apiRequest('/me/goals', { method: 'PUT', body: goals }),
+      call('PUT /me/goals', { body: goals }),
     ])
     const failed = saved.find(result => result.status === 'rejected')
     if (failed) ui.apiError(failed.reason)

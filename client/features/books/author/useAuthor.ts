@@ -1,43 +1,21 @@
-import { computed, ref } from 'vue'
 import type { Author, Id } from '@contract/records'
-import { apiRequest } from '@/core/api'
-import { oneByOne } from '@/core/oneByOne'
-import { OptimisticSequencer } from '@/core/optimisticSequencer'
-import { patchOptimistically } from '@/core/patchOptimistically'
+import { call } from '@/core/call'
+import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
-
-type Following = Pick<Author, 'following' | 'notify'>
 
 /** An author as the reader sees them, and whether the reader follows them. */
 export function useAuthor(id: Id) {
   const ui = useUiStore()
-  const path = `/authors/${encodeURIComponent(id)}`
-  const author = ref<Author | null>(null)
-  const failed = ref(false)
+  const params = { id }
+  const { value: author, failed, ...record } = serverRecord(() => call('GET /authors/:id', { params }))
 
-  async function load() {
-    failed.value = false
+  const load = () => record.load().catch(ui.apiError)
+
+  async function follow(wanted: Pick<Author, 'following' | 'notify'>) {
+    const hadAlerts = author.value?.notify
     try {
-      author.value = await apiRequest<Author>(path)
-    } catch (error) {
-      failed.value = true
-      ui.apiError(error)
-    }
-  }
-
-  const flags = computed<Following>({
-    get: () => ({ following: !!author.value?.following, notify: !!author.value?.notify }),
-    set: next => { if (author.value) Object.assign(author.value, next) },
-  })
-  const changes = new OptimisticSequencer<Following>()
-  const inOrder = oneByOne()
-
-  async function follow(wanted: Following) {
-    const hadAlerts = flags.value.notify
-    try {
-      await patchOptimistically(changes, flags, wanted, () =>
-        inOrder(() => apiRequest<Following>(`${path}/follow`, { method: 'PUT', body: wanted })))
-      if (flags.value.notify && !hadAlerts) ui.toast('find.author.notifyOnToast', 'info', { name: author.value?.name })
+      await record.change(wanted, () => call('PUT /authors/:id/follow', { params, body: wanted }))
+      if (author.value?.notify && !hadAlerts) ui.toast('find.author.notifyOnToast', 'info', { name: author.value.name })
     } catch (error) {
       ui.apiError(error)
     }
@@ -45,13 +23,13 @@ export function useAuthor(id: Id) {
 
   /** Whoever isn't followed sends no alerts. */
   function toggleFollowing() {
-    const { following, notify } = flags.value
+    const { following = false, notify = false } = author.value ?? {}
     return follow({ following: !following, notify: notify && !following })
   }
 
   /** Alerts come only from authors who are followed; without them the reader goes on following. */
   function toggleAlerts() {
-    const { following, notify } = flags.value
+    const { following = false, notify = false } = author.value ?? {}
     return follow({ following: following || !notify, notify: !notify })
   }
 

@@ -1,7 +1,9 @@
 import { ref } from 'vue'
 import { normalizeIsbn } from '@contract/isbn'
-import type { Book, SearchResponse } from '@contract/records'
-import { apiRequest } from '@/core/api'
+import type { Book } from '@contract/records'
+import { ApiError } from '@/core/api'
+import { call } from '@/core/call'
+import { reportFault } from '@/core/faults'
 
 /** Finds the book of an ISBN in the catalogue. */
 export function useIsbnLookup() {
@@ -16,11 +18,12 @@ export function useIsbnLookup() {
     isbn.value = normalizeIsbn(text)
     phase.value = 'looking'
     try {
-      const { results } = await apiRequest<SearchResponse>(`/books/search?q=${encodeURIComponent(isbn.value)}&limit=1`)
+      const { results } = await call('GET /books/search', { query: { q: isbn.value, limit: 1 } })
       book.value = results[0] ?? null
       phase.value = book.value ? 'found' : 'missing'
     } catch (fault) {
-      error.value = (fault as { code?: string }).code ?? 'unknown'
+      reportFault(fault)
+      error.value = fault instanceof ApiError ? fault.code : 'unknown'
       phase.value = 'failed'
     }
   }

@@ -1,12 +1,14 @@
-import { computed, getCurrentScope, ref } from 'vue'
+import { computed, ref } from 'vue'
 import { useRouter } from 'vue-router'
 import type { GoalPlan } from '@contract/records'
 import { useWayBack } from '@/components/layout/useWayBack'
-import { apiRequest } from '@/core/api'
+import { call } from '@/core/call'
+import { ignoreRefusal } from '@/core/faults'
 import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
+import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
-import { withQuery } from '@/utils/browser/query'
+import { useAction } from '@/stores/useAction'
 import { dayKey } from '@/utils/dates/days'
 import { dailyMinuteOptions, stepBooksGoal, stepPagesGoal } from '@/utils/reading/goals'
 
@@ -20,55 +22,38 @@ export function askedYear(text: unknown): number | undefined {
 
 /** What the reader wants to read in a year, in a week and on a day. */
 export function useGoals(year?: number) {
-  const page = getCurrentScope()
   const { history } = useRouter().options
   const leave = useWayBack()
   const ui = useUiStore()
   const auth = useAuthStore()
   const library = useLibraryStore()
 
-  /** As the server knows it. */
-  const plan = ref<GoalPlan | null>(null)
-  const failed = ref(false)
-  const saving = ref(false)
   /** As the reader has turned them. */
   const goals = ref<Goals>({ booksPerYear: null, dailyMinutes: 20, pagesPerWeek: null })
+  /** As the server knows them. */
+  const { value: plan, failed, ...record } = serverRecord(async () => {
+    const answer = await call('GET /goals/plan', { query: { year, today: dayKey() } })
+    const { booksPerYear, dailyMinutes, pagesPerWeek } = answer
+    goals.value = { booksPerYear, dailyMinutes, pagesPerWeek }
+    return answer
+  })
 
   /** A goal that isn't among the usual ones stays within reach. */
   const minuteChoices = computed(() =>
     [...new Set([...dailyMinuteOptions, plan.value?.dailyMinutes ?? goals.value.dailyMinutes])].sort((a, b) => a - b))
 
-  async function load() {
-    try {
-      const answer = await apiRequest<GoalPlan>(withQuery('/goals/plan', { year, today: dayKey() }))
-      const { booksPerYear, dailyMinutes, pagesPerWeek } = answer
-      goals.value = { booksPerYear: booksPerYear ?? null, dailyMinutes, pagesPerWeek: pagesPerWeek ?? null }
-      plan.value = answer
-    } catch (error) {
-      failed.value = true
-      ui.apiError(error)
-    }
-  }
+  const load = () => record.load().catch(ui.apiError)
 
   const stepBooks = (step: number) => { goals.value.booksPerYear = stepBooksGoal(goals.value.booksPerYear, step) }
   const stepPages = (step: number) => { goals.value.pagesPerWeek = stepPagesGoal(goals.value.pagesPerWeek, step) }
 
-  async function save() {
-    if (!plan.value || saving.value) return
-    saving.value = true
-    try {
-      const body = { year: plan.value.year, ...goals.value, today: dayKey() }
-      await apiRequest('/goals/plan', { method: 'PUT', body })
-      ui.toast('challenges.goals.saved', 'info')
-      // The daily goal also stands in the settings, and decides over today's stamp.
-      Promise.all([auth.load(true), library.loadHome()]).catch(() => {})
-      if (page?.active) leave(history.state.back ? undefined : '/challenges')
-    } catch (error) {
-      ui.apiError(error)
-    } finally {
-      saving.value = false
-    }
-  }
+  const { busy: saving, run: save } = useAction(async () => {
+    if (!plan.value) return
+    await call('PUT /goals/plan', { body: { year: plan.value.year, ...goals.value, today: dayKey() } })
+    ui.toast('challenges.goals.saved', 'info')
+    // The daily goal also stands in the settings, and decides over today's stamp.
+    Promise.all([auth.load(true), library.loadHome()]).catch(ignoreRefusal)
+  }, { done: () => leave(history.state.back ? undefined : '/challenges') })
 
   return { plan, failed, saving, goals, minuteChoices, load, stepBooks, stepPages, save }
 }

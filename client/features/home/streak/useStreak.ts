@@ -1,5 +1,4 @@
-import type { NotificationPrefs, StreakStatus } from '@contract/records'
-import { apiRequest } from '@/core/api'
+import type { StreakStatus } from '@contract/records'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import { useAuthStore } from '@/stores/auth'
@@ -27,7 +26,7 @@ export function useStreak() {
   }).catch(ui.apiError)
 
   const remind = (reminderEnabled: boolean) => streak.change({ reminderEnabled }, async () => {
-    const prefs = await apiRequest<NotificationPrefs>('/me/notifications', { method: 'PATCH', body: { reminderEnabled } })
+    const prefs = await call('PATCH /me/notifications', { body: { reminderEnabled } })
     // The settings hold the reminder as well.
     auth.load(true).catch(ignoreRefusal)
     return { reminderEnabled: prefs.reminderEnabled, reminderTime: prefs.reminderTime }
