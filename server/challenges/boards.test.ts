@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { BingoPrompt } from '@contract/keys'
-import { boardOf, fill, fullLines } from './boards'
+import { boardOf, fill } from './boards'
 import type { BoardBook } from './books'
 import type { StoredChallenge } from './stored'
 
@@ -39,13 +39,4 @@ test.each<[BingoPrompt, Partial<BoardBook>, Partial<BoardBook>]>([
   const { places, keysOf } = boardOf(challenge({ kind: 'bingo', template: 'season', season: 'winter' }))
   const key = places.find(place => place.prompt === prompt)?.key
   expect([fitting, other].map(parts => keysOf(book('a', parts)).some(each => each === key))).toEqual([true, false])
-})
-
-test.each([
-  ['a row', [5, 6, 7, 8, 9], 1],
-  ['no row across an edge', [3, 4, 5, 6, 7], 0],
-  ['both diagonals', [0, 6, 12, 18, 24, 4, 8, 16, 20], 2],
-  ['the whole card', Array.from({ length: 25 }, (_, square) => square), 12],
-])('%s: lines', (_, squares, lines) => {
-  expect(fullLines(new Map(squares.map(square => [String(square), true])))).toBe(lines)
 })

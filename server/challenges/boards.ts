@@ -106,16 +106,3 @@ export function fill({ places, keysOf }: Board, picks: Record<string, Id>, books
   }
   return filled
 }
-
-const side = [0, 1, 2, 3, 4]
-const bingoLines = [
-  ...side.map(row => side.map(column => 5 * row + column)),
-  ...side.map(column => side.map(row => 5 * row + column)),
-  side.map(step => 6 * step),
-  side.map(step => 4 * step + 4),
-]
-
-/** Full rows, columns and diagonals. */
-export function fullLines(filled: Map<string, unknown>): number {
-  return bingoLines.filter(line => line.every(square => filled.has(String(square)))).length
-}

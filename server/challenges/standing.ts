@@ -1,7 +1,8 @@
+import { bingoLines } from '@contract/bingo'
 import type { ChallengeSummary, Day, Id } from '@contract/records'
 import type { Db } from '../db'
 import { booksAhead } from '../figures'
-import { boardOf, fill, fullLines, type Filling, type Place } from './boards'
+import { boardOf, fill, type Filling, type Place } from './boards'
 import { boardBooks, type BoardBook } from './books'
 import { periodOf, type StoredChallenge } from './stored'
 
@@ -30,7 +31,7 @@ function standingOf(challenge: StoredChallenge, finished: readonly BoardBook[]):
   return {
     challenge, books, filled, done, total,
     places: board.places,
-    lines: challenge.kind === 'bingo' ? fullLines(filled) : 0,
+    lines: challenge.kind === 'bingo' ? bingoLines(board.places.map(({ key }) => filled.has(key))).lines : 0,
     isComplete: total > 0 && done >= total,
     endsOn: to,
   }

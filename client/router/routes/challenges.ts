@@ -1,11 +1,11 @@
 import { beingBuilt, page } from '../page'
 
 export const challengesRoutes = [
-  page('/challenges', beingBuilt, { layout: 'tabs' }),
-  page('/challenges/:id()', beingBuilt),
+  page('/challenges', () => import('@/features/challenges/list/ChallengesPage.vue'), { layout: 'tabs' }),
+  page('/challenges/:id()', () => import('@/features/challenges/frame/ChallengePage.vue')),
   page('/challenges/:id()/share', beingBuilt),
   page('/challenges/season', beingBuilt, { darkTop: true }),
   page('/challenges/badges', beingBuilt),
   page('/challenges/badges/:key()/share', beingBuilt),
-  page('/challenges/color/:userBookId()', beingBuilt),
+  page('/challenges/color/:userBookId()', () => import('@/features/challenges/colours/ColorPage.vue')),
 ]

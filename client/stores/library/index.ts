@@ -57,7 +57,7 @@ export const useLibraryStore = defineStore('library', () => {
     const known = books.value[id]
     if (known && !force) return known
     try {
-      return remember(withChanges(await ask(() => apiRequest<UserBook>(`/library/${id}`))))
+      return remember(withChanges(await ask(() => apiRequest<UserBook>(pathOf(id)))))
     } catch (error) {
       // The reader has removed it meanwhile.
       if (known && !(id in books.value)) return known
@@ -78,7 +78,7 @@ export const useLibraryStore = defineStore('library', () => {
 
   async function patch(id: Id, fields: BookChanges): Promise<UserBook> {
     const body = { ...fields, localDate: dayKey() }
-    const send = () => write<ChangedUserBook>(`/library/${id}`, 'PATCH', body)
+    const send = () => write<ChangedUserBook>(pathOf(id), 'PATCH', body)
     const answer = await changeBook(id, fields, send, withoutBadges)
     if (fields.status === 'read') finishBadges.value[id] = answer.newBadges
     return books.value[id] ?? withoutBadges(answer)
@@ -96,7 +96,7 @@ export const useLibraryStore = defineStore('library', () => {
 
   /** Takes a book out of the library, but only when the server has agreed: its history goes with it. */
   async function remove(id: Id, workId = books.value[id]?.book.id) {
-    await write(`/library/${id}`, 'DELETE').catch(error => {
+    await write(pathOf(id), 'DELETE').catch(error => {
       // Removed on another device: that is what the reader wants.
       if (!isBookGone(error)) throw error
     })
@@ -109,7 +109,7 @@ export const useLibraryStore = defineStore('library', () => {
   /** A percentage counts only for a book without any page total. */
   async function progress(id: Id, page: number, minutes: number, percent?: number): Promise<ProgressResult> {
     const body = { page, minutes, percent, localDate: dayKey() }
-    const send = () => write<ProgressResult>(`/library/${id}/progress`, 'POST', body)
+    const send = () => write<ProgressResult>(`${pathOf(id)}/progress`, 'POST', body)
     const place = { progressPage: page, ...(percent !== undefined && { percent }) }
     const result = await changeBook(id, place, send, answer => answer.userBook)
     home.setToday(result.today)
@@ -138,12 +138,15 @@ export const useLibraryStore = defineStore('library', () => {
     return lost
   }
 
-  const reread = async (id: Id) => remember(await write<UserBook>(`/library/${id}/reread`, 'POST'))
+  const reread = async (id: Id) => remember(await write<UserBook>(`${pathOf(id)}/reread`, 'POST'))
 
   return {
     books, finishBadges, stopped, ...home,
     remember, get, list, add, patch, startReading, remove, progress, saveSession, sendUnsentSessions, reread,
   }
 })
+
+/** An id may come from an address, where anything can stand. */
+const pathOf = (id: Id) => `/library/${encodeURIComponent(id)}`
 
 const withoutBadges = ({ newBadges: _, ...book }: ChangedUserBook): UserBook => book

@@ -24,3 +24,7 @@ export function splitPathQuery(text: string): { path: string, query: Record<stri
 export function firstQueryValue(value: RouteQueryValue): string | undefined {
   return (Array.isArray(value) ? value[0] : value) || undefined
 }
+
+/** A path inside the app that an address hands on. What begins with `//` or `/\` would lead to another site. */
+export const insidePath = (value: RouteQueryValue): string | undefined =>
+  typeof value === 'string' && /^\/(?![/\\])/.test(value) ? value : undefined

@@ -1,0 +1,60 @@
+import { computed, ref, watch } from 'vue'
+import { coverColorName } from '@contract/colours'
+import { coverColourValues, type CoverColour } from '@contract/keys'
+import type { Id, UserBook } from '@contract/records'
+import { latestCall } from '@/core/latest'
+import { useLibraryStore } from '@/stores/library'
+import { useUiStore } from '@/stores/ui'
+import { useAction } from '@/stores/useAction'
+import { detectCoverColor } from './detectCoverColor'
+import { useColorDetect } from './useColorDetect'
+
+interface Options {
+  /** The book whose colour is asked for; null while the sheet is closed. */
+  book: () => Id | null
+  saved: (book: UserBook) => void
+}
+
+/** The colour of a cover: as the reader said it, else as Ruvo sees it. */
+export function useColourSheet({ book: id, saved }: Options) {
+  const library = useLibraryStore()
+  const ui = useUiStore()
+  const isDetecting = useColorDetect()
+
+  const book = computed(() => library.books[id() ?? ''] ?? null)
+  const failed = ref(false)
+  const suggestion = ref<CoverColour | null>(null)
+  const pick = ref<CoverColour | null>(null)
+  const selected = computed(() => pick.value ?? coverColorName(book.value?.coverColor) ?? suggestion.value)
+
+  const takeTurn = latestCall()
+  async function load(id: Id) {
+    const isNewest = takeTurn()
+    pick.value = suggestion.value = null
+    failed.value = false
+    try {
+      const { book } = await library.get(id, true)
+      if (!isNewest() || !isDetecting.value) return
+      const seen = coverColorName(await detectCoverColor(book))
+      if (isNewest()) suggestion.value = seen
+    } catch (error) {
+      ui.apiError(error)
+      if (isNewest()) failed.value = true
+    }
+  }
+  watch(id, now => { if (now) void load(now) }, { immediate: true })
+
+  const { busy, run: save } = useAction(async () => {
+    const [book, colour] = [id(), selected.value]
+    if (!book || !colour) return null
+    return library.patch(book, { coverColor: coverColourValues[colour] })
+  }, {
+    done: book => {
+      if (!book) return
+      ui.toast('slots.colorPick.saved', 'info')
+      saved(book)
+    },
+  })
+
+  return { book, failed, suggestion, pick, selected, busy, save }
+}

@@ -1,0 +1,70 @@
+import { computed, ref, toValue, type MaybeRefOrGetter, type Ref } from 'vue'
+import type { Challenge, Id } from '@contract/records'
+import { call } from '@/core/call'
+import { ignoreRefusal } from '@/core/faults'
+import { booksChanged } from '@/stores/channel'
+import { serverRecords } from '@/stores/serverRecord'
+import { useUiStore } from '@/stores/ui'
+import { dayKey } from '@/utils/dates/days'
+
+export interface ChallengeChange {
+  skipArticles?: boolean
+  status?: 'archived'
+}
+
+/** One challenge, as its page and its board share it. Its operations report failures themselves and never throw. */
+export interface ChallengeHandle {
+  /** The record on the screen; it stays there until that of another id has arrived. */
+  detail: Readonly<Ref<Challenge | null>>
+  failed: Readonly<Ref<boolean>>
+  load: () => Promise<void>
+  /** Puts a book into a place; null hands the place back to Ruvo. Yields whether the server took it. */
+  setSlot: (key: string, userBookId: Id | null) => Promise<boolean>
+  /** Changes the challenge on the screen, unless another one is named. */
+  patch: (fields: ChallengeChange, id?: Id) => Promise<boolean>
+}
+
+/** Follows an id that may change. Whatever is answered lands under the id that it was asked for. */
+export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
+  const ui = useUiStore()
+  const { values, load: loadRecord, change, outdate } = serverRecords((id: Id) =>
+    call('GET /challenges/:id', { params: { id }, query: { today: dayKey() } }))
+  booksChanged.on(outdate)
+
+  const detail = computed<Challenge | null>(shown =>
+    values.value[toValue(id)] ?? (shown && values.value[shown.id]) ?? null)
+  const failedId = ref<Id>()
+  const failed = computed(() => failedId.value === toValue(id))
+
+  async function load() {
+    const asked = toValue(id)
+    failedId.value = undefined
+    try {
+      await loadRecord(asked, true)
+    } catch (error) {
+      if (asked !== toValue(id)) return ignoreRefusal(error)
+      failedId.value = asked
+      ui.apiError(error)
+    }
+  }
+
+  /** Nothing changes before the server has answered: it alone knows where the books then stand. */
+  async function write(id: Id | undefined, send: (id: Id) => Promise<Challenge>): Promise<boolean> {
+    if (!id) return false
+    try {
+      await change(id, {}, () => send(id))
+      return true
+    } catch (error) {
+      ui.apiError(error)
+      return false
+    }
+  }
+
+  const setSlot: ChallengeHandle['setSlot'] = (key, userBookId) => write(detail.value?.id, id =>
+    call('PUT /challenges/:id/slots/:key', { params: { id, key }, body: { userBookId, today: dayKey() } }))
+
+  const patch: ChallengeHandle['patch'] = (fields, of = detail.value?.id) => write(of, id =>
+    call('PATCH /challenges/:id', { params: { id }, body: { ...fields, today: dayKey() } }))
+
+  return { detail, failed, load, setSlot, patch }
+}
