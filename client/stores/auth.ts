@@ -1,7 +1,9 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
+import type { Calls } from '@contract/calls'
 import type { CurrentUser, SignedIn, UserSettings } from '@contract/records'
 import { ApiError, apiRequest, dropAnswersOnTheWay, setSessionToken } from '@/core/api'
+import { call } from '@/core/call'
 import { freshAnswers } from '@/core/latest'
 import { dedupeDuringLaunch, forgetLaunchLoads } from '@/core/launchLoads'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
@@ -18,7 +20,7 @@ export interface Registration {
   password: string
 }
 
-export type ProfileChange = Partial<Pick<CurrentUser, 'displayName' | 'bio' | 'instagram' | 'goodreads' | 'username'>>
+export type ProfileChange = Calls['PATCH /me']['body']
 
 /** Who is signed in. */
 export const useAuthStore = defineStore('auth', () => {
@@ -130,15 +132,18 @@ export const useAuthStore = defineStore('auth', () => {
     }
   }
 
-  async function patchProfile(body: ProfileChange) {
-    const user = await apiRequest<CurrentUser>('/me', { method: 'PATCH', body }).finally(outdate)
-    // The settings have a call of their own.
+  const patchProfile = (body: ProfileChange) => changeMe(call('PATCH /me', { body }))
+
+  /** A change that the server answers with the reader. The settings have a call of their own. */
+  async function changeMe(change: Promise<CurrentUser>) {
+    const user = await change.finally(outdate)
     me.value = { ...user, settings: me.value?.settings ?? user.settings }
+    return me.value
   }
 
   return {
     me, loaded, signedIn, settings,
-    load, register, login, logout, forgetSession, patchSettings, patchProfile,
+    load, register, login, logout, forgetSession, patchSettings, patchProfile, changeMe,
   }
 })
 

@@ -1,24 +1,24 @@
 import { screenClassOf } from '@/utils/browser/screenClass'
 import { splitDefaultPath } from '@/utils/browser/settingsSplit'
-import { beingBuilt, page } from '../page'
+import { page } from '../page'
 
 /** On wide screens the list never stands alone. */
 const besideTheList = () => screenClassOf(window.innerWidth) === 'wide' ? splitDefaultPath : undefined
 
 export const settingsRoutes = [
-  page('/settings', beingBuilt, { middleware: [besideTheList] }),
-  page('/settings/profile', beingBuilt),
-  page('/settings/account', beingBuilt),
-  page('/settings/language', beingBuilt),
-  page('/settings/notifications', beingBuilt),
-  page('/settings/privacy', beingBuilt),
-  page('/settings/shelves', beingBuilt),
-  page('/settings/shelves-preview', beingBuilt),
-  page('/settings/blocked', beingBuilt),
-  page('/settings/warnings', beingBuilt),
-  page('/settings/import', beingBuilt),
-  page('/settings/feedback', beingBuilt),
-  page('/privacy-policy', beingBuilt, { public: true }),
-  page('/soon/:what(.*)*', beingBuilt),
+  page('/settings', () => import('@/features/settings/SettingsPage.vue'), { middleware: [besideTheList] }),
+  page('/settings/profile', () => import('@/features/settings/profile/ProfilePage.vue')),
+  page('/settings/account', () => import('@/features/settings/account/AccountPage.vue')),
+  page('/settings/language', () => import('@/features/settings/language/LanguagePage.vue')),
+  page('/settings/notifications', () => import('@/features/settings/notifications/NotificationsPage.vue')),
+  page('/settings/privacy', () => import('@/features/settings/privacy/PrivacyPage.vue')),
+  page('/settings/shelves', () => import('@/features/settings/shelves/ShelvesPage.vue')),
+  page('/settings/shelves-preview', () => import('@/features/bookcase/sharing/preview/PreviewPage.vue')),
+  page('/settings/blocked', () => import('@/features/settings/blocked/BlockedPage.vue')),
+  page('/settings/warnings', () => import('@/features/settings/warnings/WarningsPage.vue')),
+  page('/settings/import', () => import('@/features/settings/data/ImportExportPage.vue')),
+  page('/settings/feedback', () => import('@/features/settings/feedback/FeedbackPage.vue')),
+  page('/privacy-policy', () => import('@/features/settings/policy/PolicyPage.vue'), { public: true }),
+  page('/soon/:what(.*)*', () => import('@/features/settings/soon/SoonPage.vue')),
   page('/kit', () => import('@/features/kit/KitPage.vue'), { public: true }),
 ]

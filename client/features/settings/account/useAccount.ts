@@ -1,0 +1,95 @@
+import { ref, shallowRef } from 'vue'
+import { useRouter } from 'vue-router'
+import type { AccountSecurity, LoginSession } from '@contract/records'
+import { ApiError } from '@/core/api'
+import { call } from '@/core/call'
+import { freeKey, type MessageKey } from '@/i18n'
+import { useAuthStore } from '@/stores/auth'
+import { useUiStore } from '@/stores/ui'
+import { useAction } from '@/stores/useAction'
+
+export type AccountSheet = 'email' | 'password' | 'revoke' | 'delete'
+
+/** What the reader can put right in the sheet itself. */
+const mistakes = ['wrong_password', 'weak_password', 'email_taken', 'invalid_email']
+
+/** How the reader signs in, where they are signed in, and how they leave for good. */
+export function useAccount() {
+  const auth = useAuthStore()
+  const ui = useUiStore()
+  const router = useRouter()
+
+  const email = ref(auth.me?.email ?? '')
+  const password = ref('')
+  const newPassword = ref('')
+  const mistake = shallowRef<{ code: string, text: MessageKey }>()
+
+  const sheet = ref<AccountSheet | null>(null)
+  const leaving = shallowRef<LoginSession>()
+  const security = shallowRef<AccountSecurity | null>(null)
+  const sessions = shallowRef<LoginSession[] | null>(null)
+
+  async function load() {
+    try {
+      [security.value, sessions.value] = await Promise.all([call('GET /me/security'), call('GET /me/sessions')])
+    } catch (error) {
+      ui.apiError(error)
+    }
+  }
+
+  function open(chosen: AccountSheet, session?: LoginSession) {
+    password.value = newPassword.value = ''
+    mistake.value = undefined
+    leaving.value = session
+    sheet.value = chosen
+  }
+  const close = () => { sheet.value = null }
+
+  const { busy, run } = useAction(async (send: () => Promise<MessageKey>) => {
+    mistake.value = undefined
+    return send()
+  }, {
+    done: async said => {
+      close()
+      ui.toast(said, 'info')
+      await (auth.signedIn ? load() : router.push('/welcome'))
+    },
+    explain(error) {
+      if (!(error instanceof ApiError) || !mistakes.includes(error.code)) return false
+      mistake.value = { code: error.code, text: freeKey(`errors.${error.code}`) }
+      return true
+    },
+  })
+
+  const changeEmail = () => run(async () => {
+    const body = { email: email.value.trim(), password: password.value }
+    const me = await auth.changeMe(call('POST /me/email', { body }))
+    email.value = me.email
+    return 'account.emailChanged'
+  })
+  const changePassword = () => run(async () => {
+    await call('POST /me/password', { body: { currentPassword: password.value, newPassword: newPassword.value } })
+    return 'account.passwordChanged'
+  })
+  const revoke = () => run(async () => {
+    if (leaving.value) await call('DELETE /me/sessions/:id', { params: { id: leaving.value.id } })
+    return 'account.revoked'
+  })
+  const revokeOthers = () => run(async () => {
+    await call('DELETE /me/sessions')
+    return 'account.revokedOthers'
+  })
+  /** The server has ended all sessions, this one as well. */
+  const deleteAccount = () => run(async () => {
+    await call('POST /me/delete', { body: { password: password.value } })
+    await auth.forgetSession()
+    return 'account.deleted'
+  })
+
+  return {
+    email, password, newPassword, mistake, sheet, leaving, security, sessions, busy,
+    load, open, close, changeEmail, changePassword, revoke, revokeOthers, deleteAccount,
+  }
+}
+
+export type Account = ReturnType<typeof useAccount>

@@ -1,0 +1,26 @@
+import { browserOf } from '../labels'
+
+export interface DeviceDetails {
+  appVersion: string
+  os: string
+  device: string
+}
+
+/** The system behind a browser's description of itself. Android also names Linux, and iPhones a Mac. */
+function systemOf(userAgent: string): string {
+  const android = /Android [\d.]+/.exec(userAgent)?.[0]
+  if (android) return android
+  const ios = /(?:iPhone|iPad).*?OS (\d[\d_]*)/.exec(userAgent)?.[1]
+  if (ios) return `iOS ${ios.replaceAll('_', '.')}`
+  return /Mac OS X|Windows|Linux/.exec(userAgent)?.[0] ?? ''
+}
+
+/** What helps to find a fault that others don't see. */
+export function deviceDetails(userAgent: string, build: string): DeviceDetails {
+  const browser = browserOf(userAgent)
+  return {
+    appVersion: `Ruvo ${build}`,
+    os: systemOf(userAgent),
+    device: browser ? `${browser.name} ${browser.version}` : '',
+  }
+}

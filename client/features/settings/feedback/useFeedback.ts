@@ -1,0 +1,48 @@
+import { computed, ref } from 'vue'
+import { useRouter } from 'vue-router'
+import type { FeedbackKind } from '@contract/keys'
+import { call } from '@/core/call'
+import { runtimeConfig } from '@/core/runtimeConfig'
+import { useUiStore } from '@/stores/ui'
+import { useAction } from '@/stores/useAction'
+import { useScreenClass } from '@/utils/browser/screenClass'
+import { deviceDetails } from './deviceDetails'
+import { useScreenshots } from './useScreenshots'
+
+/** A report of a fault, or an idea. */
+export function useFeedback() {
+  const ui = useUiStore()
+  const router = useRouter()
+  const screenClass = useScreenClass()
+
+  const kind = ref<FeedbackKind>('bug')
+  const text = ref('')
+  const includeDevice = ref(true)
+  const device = deviceDetails(navigator.userAgent, runtimeConfig().public.build.gitCommit)
+  const screenshots = useScreenshots()
+
+  const { busy, run } = useAction(async (typed: string, attached: string[]) => {
+    await call('POST /feedback', {
+      body: {
+        kind: kind.value,
+        text: typed.trim(),
+        includeDevice: includeDevice.value,
+        device: includeDevice.value ? device : null,
+        screenshots: attached,
+      },
+    })
+    ui.toast('feedback.thanks', 'info')
+  }, {
+    done(_, typed, attached) {
+      if (screenClass.value !== 'wide') return router.push('/settings')
+      // What was written or attached meanwhile belongs to the next report.
+      if (text.value === typed) text.value = ''
+      screenshots.shots.value = screenshots.shots.value.filter(shot => !attached.includes(shot))
+    },
+  })
+
+  const canSend = computed(() => text.value.trim() !== '')
+  const send = () => { if (canSend.value) void run(text.value, [...screenshots.shots.value]) }
+
+  return { kind, text, includeDevice, device, screenshots, busy, canSend, send }
+}

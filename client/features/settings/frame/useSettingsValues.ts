@@ -1,0 +1,32 @@
+import { computed } from 'vue'
+import { resolveLocale, useTranslate } from '@/i18n'
+import { useAuthStore } from '@/stores/auth'
+import { settingsSummary } from '@/stores/settingsSummary'
+
+/** What stands beside the rows of the settings list; nothing while it isn't known. */
+export function useSettingsValues() {
+  const { t } = useTranslate()
+  const auth = useAuthStore()
+
+  const notifications = computed(() => {
+    const { notifCount } = settingsSummary
+    if (notifCount === null) return undefined
+    return notifCount ? t('settings.notificationsOn', { n: notifCount }) : t('settings.off')
+  })
+  const language = computed(() =>
+    t(`language.native.${resolveLocale(auth.settings?.locale ?? null, navigator.languages)}`))
+  const display = computed(() => t('settings.displayValue', {
+    appearance: t(`settings.appearance.${auth.settings?.appearance ?? 'light'}`),
+    theme: t(`kast.longNames.${auth.settings?.theme ?? 'basis'}`),
+  }))
+  const privacy = computed(() => {
+    const { shelvesLevel } = settingsSummary
+    return shelvesLevel ? t('privacy.shelvesValue', { who: t(`settingsExtra.who.${shelvesLevel}`) }) : undefined
+  })
+  const warnings = computed(() => {
+    const { warnDisplay } = settingsSummary
+    return warnDisplay ? t(`warnPrefs.${warnDisplay}`) : undefined
+  })
+
+  return { notifications, language, display, privacy, warnings }
+}

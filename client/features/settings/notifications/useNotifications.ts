@@ -1,0 +1,26 @@
+import type { NotificationPrefs } from '@contract/records'
+import { call } from '@/core/call'
+import { ignoreRefusal } from '@/core/faults'
+import { useAuthStore } from '@/stores/auth'
+import { serverRecord } from '@/stores/serverRecord'
+import { countEnabledNotifications, noteSettings } from '@/stores/settingsSummary'
+import { useUiStore } from '@/stores/ui'
+
+/** What Ruvo may write about, and when. */
+export function useNotifications() {
+  const ui = useUiStore()
+  const auth = useAuthStore()
+  const prefs = serverRecord(() => call('GET /me/notifications'))
+
+  const load = () => prefs.load().catch(ui.apiError)
+
+  const change = (choice: Partial<NotificationPrefs>) => prefs.change(choice, async () => {
+    const saved = await call('PATCH /me/notifications', { body: choice })
+    noteSettings({ notifCount: countEnabledNotifications(saved) })
+    // The reader's settings hold the reminder as well.
+    if ('reminderEnabled' in choice || 'reminderTime' in choice) auth.load(true).catch(ignoreRefusal)
+    return saved
+  }).catch(ui.apiError)
+
+  return { prefs: prefs.value, load, change }
+}

@@ -1,0 +1,16 @@
+import type { ShelfPrivacy } from '@contract/records'
+import type { useTranslate } from '@/i18n'
+
+/** What differs from the level of the bookcase, in one line. */
+export function shelvesSummary(
+  { default: ofBookcase, builtin, custom, privateBooks }: ShelfPrivacy, t: ReturnType<typeof useTranslate>['t'],
+): string {
+  const levels = [...builtin, ...custom].map(shelf => shelf.level).filter(level => level !== ofBookcase)
+  const forFriends = levels.filter(level => level === 'friends').length
+  const forNobody = levels.filter(level => level === 'private').length
+  return [
+    forFriends && t('sharecase.privacy.sumFriends', forFriends),
+    forNobody && t('sharecase.privacy.sumPrivate', forNobody),
+    privateBooks.count && t('sharecase.privacy.sumBooks', privateBooks.count),
+  ].filter(Boolean).join(', ') || t('sharecase.privacy.sumNone')
+}

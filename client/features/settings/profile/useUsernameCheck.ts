@@ -1,0 +1,46 @@
+import { useTimeoutFn } from '@vueuse/core'
+import { computed, ref, watch, type Ref } from 'vue'
+import { call } from '@/core/call'
+import { ignoreRefusal } from '@/core/faults'
+import { useAuthStore } from '@/stores/auth'
+
+type UsernameStatus = 'idle' | 'checking' | 'free' | 'taken' | 'invalid'
+
+/** A pause in typing, in milliseconds. */
+const pause = 350
+
+/** Whether the name that is being typed can be had. */
+export function useUsernameCheck(text: Ref<string>) {
+  const auth = useAuthStore()
+  const status = ref<UsernameStatus>('idle')
+  /** As it is compared and sent. */
+  const username = computed(() => text.value.trim().replace(/^@/, '').toLowerCase())
+
+  const { start, stop } = useTimeoutFn(check, pause, { immediate: false })
+
+  async function check() {
+    const asked = username.value
+    const result = await call('GET /auth/username-available', { query: { username: asked } })
+      .then(({ valid, available }): UsernameStatus => {
+        if (!valid) return 'invalid'
+        return available ? 'free' : 'taken'
+      })
+      .catch((error): UsernameStatus => {
+        ignoreRefusal(error)
+        return 'idle'
+      })
+    if (username.value === asked) status.value = result
+  }
+
+  watch(text, () => {
+    stop()
+    if (username.value === auth.me?.username) {
+      status.value = 'idle'
+      return
+    }
+    status.value = 'checking'
+    start()
+  })
+
+  return { username, status }
+}
