@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { daysSince, deviceLabel, shiftClockTime } from './labels'
 import { deviceDetails } from './feedback/deviceDetails'
+import { daysSince, deviceLabel, shiftClockTime } from './labels'
 
 const agents = {
   androidChrome: 'Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 Chrome/120.0.0.0 Mobile Safari/537.36',
