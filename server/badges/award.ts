@@ -3,7 +3,7 @@ import type { Day, EarnedBadge, Id } from '@contract/records'
 import { seasonOf } from '@contract/seasons'
 import { tasksDone, tasksNeeded } from '../challenges/season'
 import type { Db } from '../db'
-import { badgeLevels } from '../db/schema'
+import { badgeLevels, userBooks } from '../db/schema'
 import { badges, earnedBadge, seasonKey } from './catalogue'
 import { badgeFigures, type Changed } from './figures'
 
@@ -17,6 +17,8 @@ export interface Cause {
   changed?: readonly Changed[]
   /** The timed session, so that a repeated call can answer its levels again. */
   sessionId?: Id
+  /** The reading that was changed. Friends don't hear of what a private one earned. */
+  userBookId?: Id
   fromImport?: boolean
 }
 
@@ -28,11 +30,17 @@ export async function awardBadges(tx: Db, reader: Id, cause: Cause): Promise<Ear
   const levels = await tx.select({ key: badgeLevels.key }).from(badgeLevels).where(eq(badgeLevels.userId, reader))
   const reached = await newlyReached(tx, reader, new Set(levels.map(({ key }) => key)), cause)
   if (!reached.length) return []
-  const { sessionId, fromImport } = cause
+  const { sessionId, fromImport, userBookId } = cause
+  const cameBy = { sessionId, fromImport, fromPrivate: !!userBookId && await isPrivate(tx, userBookId) }
   const added = await tx.insert(badgeLevels)
-    .values(reached.map(key => ({ userId: reader, key, family: earnedBadge(key).family, sessionId, fromImport })))
+    .values(reached.map(key => ({ userId: reader, key, family: earnedBadge(key).family, ...cameBy })))
     .onConflictDoNothing().returning({ key: badgeLevels.key })
   return added.map(({ key }) => earnedBadge(key))
+}
+
+async function isPrivate(db: Db, userBookId: Id): Promise<boolean> {
+  const [book] = await db.select({ level: userBooks.level }).from(userBooks).where(eq(userBooks.id, userBookId))
+  return book?.level === 'private'
 }
 
 async function newlyReached(db: Db, reader: Id, earned: Set<string>, cause: Cause): Promise<string[]> {

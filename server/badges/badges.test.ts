@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { beforeEach, expect, test } from 'vitest'
-import type { AchievementList, ChangedUserBook, HomeData, SessionResult } from '@contract/records'
+import type { AchievementList, ChangedUserBook, HomeData, SessionResult, UserBook } from '@contract/records'
 import { addBook, setClock, useServer, type TestReader } from '../testing'
 import { awardBadges } from './award'
 
@@ -76,6 +76,24 @@ test('a level stays when its books go, and a finished book answers what it earne
     level: 2, earned: true, earnedAt: null, progress: 9, target: 25, fact: 9, shareable: true, new: true,
     levels: [{ key: 'first_book', rare: false }, { key: 'books_10' }, { earnedAt: null }, {}, { key: 'books_100', rare: true }],
   })
+})
+
+test('badges stay when all books go, the clock is put back and the reader moves', async () => {
+  for (const finishedOn of ['2025-03-01', '2025-03-02', '2025-03-03']) {
+    await addBook(server.db, ada, { title: finishedOn, finishedOn, startedFromTbrOn: finishedOn })
+  }
+  await award()
+  const book = await addBook(server.db, ada, { status: 'reading' })
+  await session(book, '2025-03-11T21:00:00.000Z', 10 * 3600)
+  const earned = async (day?: string) => (await list(day)).items.filter(item => item.earned).map(({ key }) => key)
+  const before = await earned('2025-03-11')
+  expect(before).toEqual(expect.arrayContaining(['books', 'hours', 'night_owl', 'marathon', 'season_spring_2025']))
+
+  for (const { id } of await ada.get<UserBook[]>('/library')) await ada.delete(`/library/${id}`)
+  setClock('2024-07-01T12:00:00Z')
+  await ada.patch('/me/settings', { timeZone: 'Pacific/Auckland' })
+  await award()
+  expect(await earned('2024-07-01')).toEqual(before)
 })
 
 test('a finish that is entered later still completes its season', async () => {

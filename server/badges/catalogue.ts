@@ -1,6 +1,8 @@
+import { sql, type SQL } from 'drizzle-orm'
 import type { Season } from '@contract/keys'
 import type { EarnedBadge } from '@contract/records'
 import { seasonSpan, type SeasonSpan } from '@contract/seasons'
+import { badgeLevels, readerSettings } from '../db/schema'
 
 /** The setting that must not say `private` when the badge is to be shared. */
 export type Guard = 'shelvesVisibility' | 'reviewsVisibility' | 'progressVisibility'
@@ -59,6 +61,13 @@ function ladder<Key extends string>(
 
 function single<Key extends string>(key: Key, icon: string, guard: Guard | null = null) {
   return ladder(key, icon, guard, { [key]: 1 })
+}
+
+/** Whether others may be told of a badge, for a query with `badge_levels` and the `reader_settings` of their reader. */
+export function mayBeTold(): SQL {
+  const guarded = badges.flatMap(({ key, guard }) =>
+    guard ? [sql`when ${badgeLevels.family} = ${key} then ${readerSettings[guard]} <> 'private'`] : [])
+  return sql`(not ${badgeLevels.fromPrivate} and case ${sql.join(guarded, sql` `)} else true end)`
 }
 
 export const seasonIcon = 'trophy'

@@ -63,7 +63,7 @@ export async function addBook(tx: Db, reader: Id, book: NewBook): Promise<Id | n
   await tellFellowReaders(tx, reader, [book.workId])
   // No badge asks for books that wait to be read or are being read.
   if (book.scanned || book.status === 'read' || book.status === 'dnf') {
-    await awardBadges(tx, reader, { today: book.localDate, finishedOn: book.finishedOn, changed: ['books'] })
+    await awardBadges(tx, reader, { today: book.localDate, finishedOn: book.finishedOn, changed: ['books'], userBookId: added?.id })
   }
   return found(added).id
 }
@@ -91,7 +91,7 @@ export function changeBook(db: Db, reader: Id, id: Id, input: BookChange): Promi
     await saveReading(tx, reading, change)
     // No badge asks for ratings.
     const counts = Object.keys(change).some(key => key !== 'rating')
-    const cause: Cause = { today: localDate, finishedOn: change.finishedOn, changed: ['books'] }
+    const cause: Cause = { today: localDate, finishedOn: change.finishedOn, changed: ['books'], userBookId: id }
     const newBadges = counts ? await awardBadges(tx, reader, cause) : []
     return { ...(await userBook(tx, reader, id)).parse(), newBadges }
   })

@@ -58,6 +58,21 @@ test('friends tell what they let friends see', async () => {
   ])
 })
 
+test('friends hear of badges, but of none that what the reader keeps private has earned', async () => {
+  const finish = async (name: string, { isPrivate = false, shelves = 'friends' } = {}) => {
+    const friend = await server.reader(name)
+    await befriend(server.db, ada, friend)
+    await friend.patch('/me/privacy', { shelvesVisibility: shelves })
+    const book = await addBook(server.db, friend, { status: 'reading', private: isPrivate })
+    await friend.patch(`/library/${book}`, { status: 'read', localDate: today })
+  }
+  await finish('bo')
+  await finish('cy', { isPrivate: true })
+  await finish('di', { shelves: 'private' })
+  const lines = (await home()).badges.friends.map(({ user, badge }) => [user.username, badge?.key])
+  expect(lines.sort()).toEqual([['bo', undefined], ['bo', 'first_book']].sort())
+})
+
 test('a goal is kept once, for its year, and shows wherever it counts', async () => {
   for (const finishedOn of ['2025-01-20', '2025-02-20', '2024-05-01']) {
     await addBook(server.db, ada, { title: finishedOn, finishedOn })

@@ -1,7 +1,7 @@
 import { eq, sql } from 'drizzle-orm'
 import { addDays, mondayOf } from '@contract/days'
 import type { Day, FriendLine, HomeBooks, HomeData, Id, UserBook } from '@contract/records'
-import { earnedBadge } from '../badges/catalogue'
+import { earnedBadge, mayBeTold } from '../badges/catalogue'
 import { ago, dayLength } from '../clock'
 import { calendar } from '../days'
 import { jsonList, rows, type Db } from '../db'
@@ -58,7 +58,7 @@ async function friendNews(db: Db, reader: Id): Promise<FriendLine[]> {
       select ${badgeLevels.userId} as person, key, null as title, null as "finishedOn", earned_at as moment
       from ${badgeLevels} join ${readerSettings} on ${readerSettings.userId} = ${badgeLevels.userId}
       where earned_at > ${since} and not from_import
-        and ${isFriend(reader, badgeLevels.userId)} and ${seesProgress(reader)}
+        and ${isFriend(reader, badgeLevels.userId)} and ${seesProgress(reader)} and ${mayBeTold()}
       union all
       select ${userBooks.userId}, null, ${works.title}, ${userBooks.finishedOn}::text, null
       from ${userBooks} join ${works} on ${works.id} = ${userBooks.workId}

@@ -38,7 +38,7 @@ export function logProgress(db: Db, reader: Id, id: Id, input: Progress): Promis
       ...takeUp(reading, localDate), ...moveTo(reading, place), lastReadAt: now(),
     })
     await earnStamps(tx, reader, localDate)
-    await awardBadges(tx, reader, { today: localDate, changed: changedByReading(reading) })
+    await awardBadges(tx, reader, { today: localDate, changed: changedByReading(reading), userBookId: id })
     return progressResult(tx, reader, id, localDate)
   })
 }

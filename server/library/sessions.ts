@@ -30,7 +30,9 @@ export function saveSession(db: Db, reader: Reader, input: SessionInput): Promis
       ? await savePlace(tx, reading, earlier, input)
       : await logSession(tx, reading, { ...input, localDate: today })
 
-    await awardBadges(tx, reader.id, { today, sessionId: input.id, changed: changedByReading(reading) })
+    await awardBadges(tx, reader.id, {
+      today, sessionId: input.id, userBookId: reading.id, changed: changedByReading(reading),
+    })
     return {
       ...await progressResult(tx, reader.id, reading.id, today),
       session: asSession(session),

@@ -1,0 +1,1 @@
+ALTER TABLE "badge_levels" ADD COLUMN "from_private" boolean DEFAULT false NOT NULL;
