@@ -19,8 +19,11 @@ export function useBadgeNews(badges: () => readonly EarnedBadge[], fromImport: (
 
   const about = computed(() => {
     if (single.value) {
-      const family = badgeFamilyTitle(single.value)
-      return family ? t('challenges.badges.levelOf', { ...single.value, family: textOf(family) }) : ''
+      const label = badgeFamilyTitle(single.value)
+      if (!label) return ''
+      const family = textOf(label)
+      // The first level of some badges is called like the badge.
+      return t(family === title.value ? 'challenges.share.level' : 'challenges.badges.levelOf', { ...single.value, family })
     }
     const names = shown.value.slice(0, 2).map(badge => textOf(badgeTitle(badge))).join(', ')
     return shown.value.length > 2 ? t('challenges.badges.andMore', { names }) : names

@@ -5,7 +5,7 @@ export const challengesRoutes = [
   page('/challenges/:id()', () => import('@/features/challenges/frame/ChallengePage.vue')),
   page('/challenges/:id()/share', beingBuilt),
   page('/challenges/season', beingBuilt, { darkTop: true }),
-  page('/challenges/badges', beingBuilt),
-  page('/challenges/badges/:key()/share', beingBuilt),
+  page('/challenges/badges', () => import('@/features/challenges/badges/BadgesPage.vue')),
+  page('/challenges/badges/:key()/share', () => import('@/features/challenges/share/BadgeSharePage.vue')),
   page('/challenges/color/:userBookId()', () => import('@/features/challenges/colours/ColorPage.vue')),
 ]

@@ -85,6 +85,7 @@ test('texts are wrapped and shortened', () => {
   expect(wrapTextLines(ctx, 'one two', 5)).toEqual(['one', 'two'])
   expect(wrapTextLines(ctx, ' ', 5)).toEqual([])
   expect(ellipsizeText(ctx, 'one two', 25)).toBe('one…')
-  expect(ellipsizeText(ctx, '🦊 fox', 1)).toBe('🦊…')
+  expect(ellipsizeText(ctx, '👩‍🚀 flies', 1)).toBe('👩‍🚀…')
+  expect(ellipsizeText(ctx, 'e\u0301te\u0301', 1)).toBe('e\u0301…')
   expect(fitTextLines(ctx, 'one two three four five', 2, 35)).toEqual(['one two', 'three…'])
 })

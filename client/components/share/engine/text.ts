@@ -1,3 +1,4 @@
+import { charactersOf } from '@/utils/texts/characters'
 import type { Context } from './canvas'
 
 /** A text as lines of a width. A word that is wider has a line to itself. */
@@ -13,9 +14,9 @@ export function wrapTextLines(ctx: Context, text: string, width: number): string
 
 export function ellipsizeText(ctx: Context, text: string, width: number): string {
   if (ctx.measureText(text).width <= width) return text
-  const letters = [...text]
-  while (letters.length > 1 && ctx.measureText(`${letters.join('')}…`).width > width) letters.pop()
-  return `${letters.join('').trimEnd()}…`
+  const characters = charactersOf(text)
+  while (characters.length > 1 && ctx.measureText(`${characters.join('')}…`).width > width) characters.pop()
+  return `${characters.join('').trimEnd()}…`
 }
 
 /** At most so many lines; the last one is shortened when the text is longer. */

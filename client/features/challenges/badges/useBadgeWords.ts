@@ -1,0 +1,36 @@
+import type { Achievement, Instant } from '@contract/records'
+import { useTranslate } from '@/i18n'
+import { latestEarnedLevel } from '@/utils/challenges/badges'
+import { badgeName, badgeStatus, badgeTitle } from '@/utils/challenges/badgeTexts'
+import { formatDate, formatDayMonth } from '@/utils/dates/dateTexts'
+import { dayKey } from '@/utils/dates/days'
+import { formatCount } from '@/utils/texts/numbers'
+import { translateSeasonLabel } from '@/utils/texts/textLabels'
+
+/** How badges are named, and how they stand. */
+export function useBadgeWords() {
+  const { t, locale } = useTranslate()
+
+  const dayOf = (moment: Instant) => dayKey(new Date(moment))
+  const earnedOn = (moment: Instant) => formatDate(dayOf(moment), locale.value)
+  const nameOf = (badge: Achievement) => translateSeasonLabel(t, badgeName(badge))
+  const levelName = (key: string) => translateSeasonLabel(t, badgeTitle({ key }))
+
+  const doneOf = ({ progress, target }: Achievement) => t('challenges.sub.plain', {
+    done: formatCount(progress, locale.value), total: formatCount(target, locale.value),
+  })
+
+  function statusOf(badge: Achievement, fresh = false): string {
+    const { season, earnedAt, levels } = badge
+    if (season && earnedAt && !fresh) return formatDayMonth(dayOf(earnedAt), locale.value)
+    const status = badgeStatus(badge, fresh)
+    if (status.key === 'challenges.sub.plain') return doneOf(badge)
+    // The first level of some badges is called like the badge, whose name stands right above.
+    const latest = fresh && levels.length > 1 ? latestEarnedLevel(badge) : null
+    return latest && levelName(latest.key) === nameOf(badge)
+      ? t('challenges.badges.kickerBadge')
+      : translateSeasonLabel(t, status)
+  }
+
+  return { t, locale, earnedOn, nameOf, levelName, doneOf, statusOf }
+}

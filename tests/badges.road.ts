@@ -1,0 +1,39 @@
+import { expect } from 'vitest'
+import { dayKey } from '@/utils/dates/days'
+import { addBook, signUp } from './support/reader'
+import { road } from './support/road'
+
+road('a new badge is marked once, shows its ladder, and becomes a picture', async ({ page }) => {
+  const call = await signUp(page, 'proud')
+  await addBook(call, 'Emma', { status: 'read', finishedOn: dayKey() })
+  await page.goto('/challenges/badges')
+
+  const books = page.getByTestId('badge-books')
+  await books.getByText('New · First book').waitFor()
+  await page.getByRole('tab', { name: 'Almost' }).click()
+  await books.waitFor({ state: 'detached' })
+  await page.getByTestId('badge-pages').waitFor()
+  await page.getByRole('tab', { name: 'Earned' }).click()
+  await books.click()
+  const sheet = page.getByRole('dialog', { name: 'Books' })
+  await sheet.getByText('1 of 10 · 9 to go').waitFor()
+
+  await sheet.getByTestId('badge-share').click()
+  await page.getByRole('img', { name: 'Preview' }).waitFor()
+  await page.getByTestId('share-all-levels').click()
+  await page.getByRole('tab', { name: 'Square' }).click()
+  const download = page.waitForEvent('download')
+  await page.getByTestId('share-save').click()
+  expect((await download).suggestedFilename()).toBe('ruvo-badge-books-square.png')
+
+  await page.getByRole('button', { name: 'Back' }).click()
+  await books.getByText('1 of 10').waitFor()
+
+  await call('PATCH', '/me/privacy', { shelvesVisibility: 'private' })
+  await page.goto('/challenges/badges?open=books')
+  await sheet.getByRole('link', { name: 'Go to Privacy' }).waitFor()
+  expect(await sheet.getByTestId('badge-share').count()).toBe(0)
+  // Neither is there a picture of a badge that isn't earned.
+  await page.goto('/challenges/badges/marathon/share')
+  await page.waitForURL('**/challenges/badges')
+})
