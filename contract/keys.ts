@@ -6,9 +6,12 @@ export type Locale = typeof locales[number]
 export const statuses = ['tbr', 'reading', 'read', 'paused', 'dnf'] as const
 export type Status = typeof statuses[number]
 
-/** The built-in shelves; paused books stand on `reading`. */
+/** The built-in shelves. */
 export const tabs = ['read', 'reading', 'tbr', 'dnf'] as const
 export type Tab = typeof tabs[number]
+
+/** The built-in shelf for books of a status. */
+export const tabOf = (status: Status): Tab => status === 'paused' ? 'reading' : status
 
 export const formats = ['paper', 'ebook', 'audio'] as const
 export type Format = typeof formats[number]

@@ -16,6 +16,9 @@ export class ApiError extends Error {
   }
 }
 
+/** There is no such thing, or no longer. */
+export const isGone = (error: unknown) => error instanceof ApiError && error.code === 'not_found'
+
 let apiBase = ''
 let nativeClient = false
 let sessionToken: string | null = null

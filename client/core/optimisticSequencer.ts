@@ -26,6 +26,16 @@ export class OptimisticSequencer<Settings extends object> {
     return this.pending.has(key)
   }
 
+  /** The settings as the server knows them, without the changes that still wait for their answers. */
+  settled(current: Settings): Settings {
+    const known = { ...current }
+    for (const [key, patches] of this.pending) {
+      const [oldest] = patches.values()
+      if (oldest) Object.assign(known, { [key]: oldest[key] })
+    }
+    return known
+  }
+
   /** The settings after they were loaded anew: what is being changed stays as it is, and falls back on what is new. */
   refresh(current: Settings, loaded: Settings): Settings {
     // A list must stay one, too.
@@ -69,7 +79,7 @@ export class OptimisticSequencer<Settings extends object> {
     return next
   }
 
-  settle(id: number) {
+  private settle(id: number) {
     for (const [key, patches] of this.pending) {
       patches.delete(id)
       if (patches.size === 0) this.pending.delete(key)

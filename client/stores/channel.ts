@@ -1,5 +1,6 @@
 import { createEventHook } from '@vueuse/core'
 import type { Status } from '@contract/keys'
+import type { UserBook } from '@contract/records'
 
 // Stores don't know each other. What concerns several is said here, and each store adds its own answer.
 
@@ -18,7 +19,7 @@ export interface RemovedBook {
   workId: string | null
 }
 
-/** A book has left the library. */
+/** A book leaves the library; whoever is told can still look it up there. */
 export const bookRemoved = createEventHook<RemovedBook>()
 
 export interface MarkedWork {
@@ -32,5 +33,11 @@ export interface MarkedWork {
 /** A work has another place with the reader: lists of works show it. */
 export const workMarked = createEventHook<MarkedWork>()
 
-/** A book from another shelf is being read from now on. */
-export const readingStarted = createEventHook<{ userBookId: string }>()
+export interface MovedBook {
+  book: UserBook
+  /** Null for a book that has just been added, or begun again. */
+  from: Status | null
+}
+
+/** The status of a book differs from what was known, also when a change of it is taken back. */
+export const bookMoved = createEventHook<MovedBook>()

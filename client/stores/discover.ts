@@ -2,12 +2,12 @@ import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import type { DiscoverMood, DismissKind, Season } from '@contract/keys'
 import type { BestsellerLists, Book, DiscoverPage, DiscoverWhy, Id } from '@contract/records'
+import { isGone } from '@/core/api'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import { answersInOrder, freshAnswers } from '@/core/latest'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { patchOptimistically } from '@/core/patchOptimistically'
-import { isBookGone } from '@/core/sendSession'
 import { translator } from '@/i18n'
 import { bookRemoved, booksChanged, readerChanged, workMarked, type MarkedWork } from './channel'
 import { useLibraryStore } from './library'
@@ -102,7 +102,8 @@ export const useDiscoverStore = defineStore('discover', () => {
 
   /** Keeps tips in step with the library, wherever the work was put on another shelf. */
   function showPlace({ workId, status, userBookId }: MarkedWork) {
-    if (added.value[workId] !== '') {
+    // The reader may have taken off what is only now arriving on the pile.
+    if (!moving.has(workId)) {
       if (status === 'tbr' && userBookId) added.value[workId] = userBookId
       else delete added.value[workId]
     }
@@ -122,7 +123,7 @@ export const useDiscoverStore = defineStore('discover', () => {
       await (userBookId ? takeOffPile(workId, userBookId) : putOnPile(workId))
     } catch (error) {
       // Removed on another device: that is what the reader wants.
-      if (userBookId && isBookGone(error)) return
+      if (userBookId && isGone(error)) return
       if (userBookId) added.value[workId] = userBookId
       else delete added.value[workId]
       ui.apiError(error)
@@ -133,10 +134,9 @@ export const useDiscoverStore = defineStore('discover', () => {
 
   async function putOnPile(workId: Id) {
     added.value[workId] = ''
-    const { id: userBookId, status } = await library.add(workId, 'tbr')
+    const { id: userBookId } = await library.add(workId, 'tbr')
     if (!isAdded(workId)) return library.remove(userBookId, workId)
     added.value[workId] = userBookId
-    workMarked.trigger({ workId, status, userBookId })
   }
 
   /** A book that has been begun since it was marked has a history: it stays, and its real place is shown. */

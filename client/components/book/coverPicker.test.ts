@@ -3,15 +3,13 @@ import { Capacitor } from '@capacitor/core'
 import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import type { Book, CoverChoice, HomeData, UserBook } from '@contract/records'
+import type { Book, CoverChoice } from '@contract/records'
 import { loadFallbackTexts } from '@/i18n'
-import { useLibraryStore } from '@/stores/library'
 import { useShelfStore } from '@/stores/shelf'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import CoverPickerSheet from './CoverPickerSheet.vue'
 import PhotoInput from './PhotoInput.vue'
-import { useCoverPatcher } from './useCoverPatcher'
 
 enableAutoUnmount(afterEach)
 beforeAll(loadFallbackTexts)
@@ -86,15 +84,19 @@ test('Android asks where the photo comes from; others open their own chooser', a
   expect((click.mock.contexts[1] as HTMLInputElement).getAttribute('capture')).toBe('environment')
 })
 
-test('a new cover shows wherever the book stands', () => {
-  const copy = (id: string) => ({ id, book: { id, coverUrl: 'old', coverTint: '#000000' } }) as UserBook
+test('a new cover shows wherever the book stands', async () => {
+  const { server, use } = await openPicker({ choice: 'plain' })
   const shelf = useShelfStore()
-  const library = useLibraryStore()
-  shelf.tabs = { read: [copy('emma'), copy('dune')], favourites: [copy('emma')] }
-  library.books = { a: copy('emma') }
-  library.home = { reading: [copy('emma')] } as HomeData
+  const copy = (id: string, position: number) =>
+    ({ id: `my-${id}`, status: 'read', position, book: { id, coverUrl: 'old', coverTint: '#000000' } })
+  for (const [tab, position] of [['read', 1], ['favourites', 2]] as const) {
+    server.rules[`GET /shelf/books?tab=${tab}`] = { items: [copy('emma', position), copy('dune', 0)], counts: {} }
+    await shelf.loadTab(tab)
+  }
 
-  useCoverPatcher()({ id: 'emma', coverUrl: 'new', coverTint: null })
-  const shown = [...Object.values(shelf.tabs).flat(), library.books.a, library.home.reading[0]]
-  expect(shown.map(entry => entry?.book.coverUrl)).toEqual(['new', 'old', 'new', 'new', 'new'])
+  server.rules['PUT /books/emma/cover-choice'] = { id: 'emma', coverUrl: 'new', coverTint: null }
+  await use()
+  await settled()
+  const covers = ['read', 'favourites'].map(tab => shelf.tabs[tab]?.map(({ book }) => book.coverUrl))
+  expect(covers).toEqual([['new', 'old'], ['new', 'old']])
 })

@@ -4,6 +4,7 @@ import type { BookCover, CoverChoice, Id } from '@contract/records'
 import { apiRequest } from '@/core/api'
 import { latestCall } from '@/core/latest'
 import { useTranslate } from '@/i18n'
+import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { encodePhotoJpeg } from '@/utils/browser/encodeImage'
 import { languageName } from '@/utils/texts/languageName'
@@ -20,7 +21,7 @@ export interface CoverTile {
 interface CoverPicker {
   bookId: () => Id
   isOpen: () => boolean
-  /** The server has taken the choice. */
+  /** The server has taken the choice, and the reader's own books show it. */
   chosen: (cover: BookCover) => void
 }
 
@@ -30,6 +31,7 @@ const badPhotoCodes = ['invalid_image', 'image_too_large']
 /** The covers that a book can have for this reader, and the one they choose. */
 export function useCoverPicker({ bookId, isOpen, chosen }: CoverPicker) {
   const ui = useUiStore()
+  const library = useLibraryStore()
   const { t, locale } = useTranslate()
 
   const choices = ref<CoverChoice | null>(null)
@@ -76,6 +78,11 @@ export function useCoverPicker({ bookId, isOpen, chosen }: CoverPicker) {
   /** Only a photo could give this book another cover. */
   const isEmpty = computed(() => !!choices.value && !choices.value.editions.length && !hasPhoto.value)
 
+  function take(cover: BookCover) {
+    library.showCover(cover)
+    chosen(cover)
+  }
+
   async function upload(file: File) {
     if (uploading.value) return
     uploading.value = true
@@ -85,7 +92,7 @@ export function useCoverPicker({ bookId, isOpen, chosen }: CoverPicker) {
       const image = await encodePhotoJpeg(file, 800)
       const cover = await apiRequest<BookCover>(`/books/${photographed}/cover-photo`, { method: 'PUT', body: { image } })
       ui.toast('covers.photoSaved', 'info')
-      chosen(cover)
+      take(cover)
     } catch (error) {
       const { code } = error as { code?: string }
       if (!code || badPhotoCodes.includes(code)) ui.toast('covers.photoError')
@@ -101,7 +108,7 @@ export function useCoverPicker({ bookId, isOpen, chosen }: CoverPicker) {
     saving.value = true
     try {
       const body = kinds.includes(key) ? { choice: key } : { choice: 'edition', editionId: key }
-      chosen(await apiRequest<BookCover>(`/books/${bookId()}/cover-choice`, { method: 'PUT', body }))
+      take(await apiRequest<BookCover>(`/books/${bookId()}/cover-choice`, { method: 'PUT', body }))
     } catch (error) {
       ui.apiError(error)
     } finally {

@@ -1,11 +1,15 @@
-import { ref } from 'vue'
+import { shallowRef, triggerRef } from 'vue'
 import type { Id, UserBook } from '@contract/records'
 import { oneByOne } from '@/core/oneByOne'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
+import { bookMoved, workMarked, type MovedBook } from '../channel'
 
-/** Every book of the reader seen so far, with changes that show before the server has answered. */
-export function useCachedBooks(remember: (book: UserBook) => UserBook) {
-  const books = ref<Record<Id, UserBook>>({})
+/**
+ * Every book of the reader seen so far, with changes that show before the server has answered. A record is replaced,
+ * never changed in place.
+ */
+export function useCachedBooks() {
+  const books = shallowRef<Record<Id, UserBook>>({})
   const newChanges = () => ({ sequencer: new OptimisticSequencer<UserBook>(), inOrder: oneByOne() })
   let changes = new Map<Id, ReturnType<typeof newChanges>>()
 
@@ -20,6 +24,49 @@ export function useCachedBooks(remember: (book: UserBook) => UserBook) {
     changes = new Map()
   }
 
+  /** The one door for records: whoever follows the books is told once, however many there are. */
+  function setBooks(records: readonly UserBook[], isNew = false) {
+    const moves: MovedBook[] = []
+    for (const book of records) {
+      const from = books.value[book.id]?.status ?? null
+      // A book that is seen for the first time has been where it is all along.
+      if (from ? from !== book.status : isNew) moves.push({ book, from })
+      books.value[book.id] = book
+    }
+    triggerRef(books)
+    for (const move of moves) {
+      void bookMoved.trigger(move)
+      markWork(move.book.book.id)
+    }
+  }
+
+  function dropBook(id: Id, workId?: Id) {
+    delete books.value[id]
+    triggerRef(books)
+    if (workId) markWork(workId)
+  }
+
+  /** The latest first. */
+  const readingsOf = (workId: Id) => Object.values(books.value)
+    .filter(({ book }) => book.id === workId)
+    .sort((a, b) => b.rereadIndex - a.rereadIndex)
+
+  /** Lists of works say where the latest reading of each stands. */
+  function markWork(workId: Id) {
+    const [latest] = readingsOf(workId)
+    void workMarked.trigger({ workId, status: latest?.status ?? null, userBookId: latest?.id ?? null })
+  }
+
+  /** Takes in what the server tells, but for what the reader is changing right now. */
+  function keepBooks(told: readonly UserBook[]): UserBook[] {
+    const records = told.map(book => {
+      const known = books.value[book.id]
+      return known ? changes.get(book.id)?.sequencer.refresh(known, book) ?? book : book
+    })
+    setBooks(records)
+    return records
+  }
+
   /** Changes reach the server in their order, and a failure takes back only what no later one has touched. */
   async function changeBook<Answer>(
     id: Id, fields: Partial<UserBook>, send: () => Promise<Answer>, bookOf: (answer: Answer) => UserBook,
@@ -27,30 +74,31 @@ export function useCachedBooks(remember: (book: UserBook) => UserBook) {
     const known = books.value[id]
     if (!known) {
       const answer = await send()
-      remember(bookOf(answer))
+      setBooks([bookOf(answer)])
       return answer
     }
 
     const { sequencer, inOrder } = changesOf(id)
     const { id: turn, before } = sequencer.begin(known, fields)
-    books.value[id] = { ...known, ...fields }
+    setBooks([{ ...known, ...fields }])
     try {
       const answer = await inOrder(send)
       const current = books.value[id]
-      if (current) remember(sequencer.resolve(turn, current, bookOf(answer)))
+      if (current) setBooks([sequencer.resolve(turn, current, bookOf(answer))])
       return answer
     } catch (error) {
       const current = books.value[id]
-      if (current) remember(sequencer.reject(turn, current, before))
+      if (current) setBooks([sequencer.reject(turn, current, before)])
       throw error
     }
   }
 
-  /** A book as the server tells it, but for what the reader is changing right now. */
-  function withChanges(book: UserBook): UserBook {
-    const known = books.value[book.id]
-    return known ? changesOf(book.id).sequencer.refresh(known, book) : book
-  }
+  /** The books whose new status the server hasn't confirmed, with the one that it knows: its answers count by that. */
+  const movesUnderWay = (): MovedBook[] => [...changes].flatMap(([id, { sequencer }]) => {
+    const book = books.value[id]
+    const from = book && sequencer.settled(book).status
+    return from && from !== book.status ? { book, from } : []
+  })
 
-  return { books, changeBook, withChanges, emptyBooks }
+  return { books, readingsOf, setBooks, keepBooks, dropBook, changeBook, movesUnderWay, emptyBooks }
 }

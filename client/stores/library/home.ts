@@ -7,36 +7,49 @@ import { oneByOne } from '@/core/oneByOne'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { patchOptimistically } from '@/core/patchOptimistically'
 import { dayKey } from '@/utils/dates/days'
+import { bookMoved, type MovedBook } from '../channel'
 
 interface Library {
   books: Ref<Record<Id, UserBook>>
-  withChanges: (book: UserBook) => UserBook
+  keepBooks: (told: readonly UserBook[]) => unknown
+  movesUnderWay: () => MovedBook[]
   ask: FreshAnswers['ask']
   write: <Answer>(path: string, method: string, body?: object) => Promise<Answer>
 }
 
 /** The part of the library that the home screen shows. */
-export function useHome({ books, withChanges, ask, write }: Library) {
+export function useHome({ books, keepBooks, movesUnderWay, ask, write }: Library) {
+  /** As the server told it; what has become of its books since then, `reading` says. */
   const home = ref<HomeData | null>(null)
-  const homeBooks = ref<HomeBooks | null>(null)
+  const told = ref<HomeBooks | null>(null)
   const loads = ref(0)
   const homeLoading = computed(() => loads.value > 0)
 
   const reading = computed(() => (home.value?.reading ?? [])
-    .map(book => books.value[book.id] ?? book)
-    .filter(book => book.status === 'reading'))
+    .flatMap(({ id }) => books.value[id] ?? [])
+    .filter(({ status }) => status === 'reading'))
+
+  /** The server suggests what was read last. Until it does, one tap on home would lead on in another book. */
+  const suggested = computed(() => reading.value.reduce<UserBook | undefined>(
+    (latest, book) => (book.lastReadAt ?? '') > (latest?.lastReadAt ?? '') ? book : latest,
+    reading.value.find(({ id }) => id === told.value?.automatic),
+  ))
+  const homeBooks = computed<HomeBooks | null>(() => told.value && {
+    automatic: suggested.value?.id ?? null,
+    chosen: told.value.chosen.filter(id => reading.value.some(book => book.id === id)),
+  })
 
   const takeTurn = answersInOrder()
   const choice = computed<HomeBooks>({
-    get: () => homeBooks.value ?? { automatic: null, chosen: [] },
-    set: next => { homeBooks.value = next },
+    get: () => told.value ?? { automatic: null, chosen: [] },
+    set: next => { told.value = next },
   })
   let choices = new OptimisticSequencer<HomeBooks>()
   let inOrder = oneByOne()
 
   function emptyHome() {
     home.value = null
-    homeBooks.value = null
+    told.value = null
     loads.value = 0
     choices = new OptimisticSequencer()
     inOrder = oneByOne()
@@ -51,9 +64,10 @@ export function useHome({ books, withChanges, ask, write }: Library) {
         apiRequest<HomeBooks>('/home/books'),
       ]))
       if (isNews()) {
+        keepBooks(data.reading)
         home.value = data
         choice.value = choices.refresh(choice.value, chosen)
-        for (const book of data.reading) books.value[book.id] = withChanges(book)
+        movesUnderWay().forEach(follow)
       }
       return data
     } finally {
@@ -75,32 +89,12 @@ export function useHome({ books, withChanges, ask, write }: Library) {
     if (today.stamped) day.state = 'stamp'
   }
 
-  /** Puts a book that is being read on the home screen, and takes any other off. */
-  function showOnHome(book: UserBook) {
-    if (!home.value) return
-    const list = home.value.reading
-    const index = list.findIndex(({ id }) => id === book.id)
-    if (book.status !== 'reading') home.value.reading = list.filter(({ id }) => id !== book.id)
-    else if (index < 0) list.unshift(book)
-    else list[index] = book
-
-    // The server will suggest what was read last. Until it does, one tap on home would lead on in another book.
-    const suggested = list.find(({ id }) => id === homeBooks.value?.automatic)
-    const isNewest = (book.lastReadAt ?? '') > (suggested?.lastReadAt ?? '')
-    if (homeBooks.value && book.status === 'reading' && isNewest) {
-      homeBooks.value = { ...homeBooks.value, automatic: book.id }
-    }
+  /** A book that the reader begins stands first. */
+  function follow({ book }: MovedBook) {
+    const shown = home.value?.reading
+    if (book.status === 'reading' && !shown?.some(({ id }) => id === book.id)) shown?.unshift(book)
   }
+  bookMoved.on(follow)
 
-  function dropFromHome(id: Id) {
-    if (home.value) home.value.reading = home.value.reading.filter(book => book.id !== id)
-    if (!homeBooks.value) return
-    const { automatic, chosen } = homeBooks.value
-    homeBooks.value = { automatic: automatic === id ? null : automatic, chosen: chosen.filter(other => other !== id) }
-  }
-
-  return {
-    home, homeBooks, homeLoading, reading,
-    loadHome, setHomeBooks, setToday, showOnHome, dropFromHome, emptyHome,
-  }
+  return { home, homeBooks, homeLoading, reading, loadHome, setHomeBooks, setToday, emptyHome }
 }

@@ -2,14 +2,14 @@ import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import type { Format, Status } from '@contract/keys'
 import type {
-  ChangedUserBook, Day, EarnedBadge, Id, ProgressResult, ReadingSession, SessionResult, UserBook,
+  BookCover, ChangedUserBook, Day, EarnedBadge, Id, ProgressResult, ReadingSession, SessionResult, UserBook,
 } from '@contract/records'
-import { apiRequest } from '@/core/api'
+import { apiRequest, isGone } from '@/core/api'
 import { freshAnswers } from '@/core/latest'
-import { isBookGone, sessionSender, unsentSessions } from '@/core/sendSession'
+import { sessionSender, unsentSessions } from '@/core/sendSession'
 import { dayKey } from '@/utils/dates/days'
 import { sessionRecord, type StoppedSession } from '@/utils/reading/readingSession'
-import { bookRemoved, booksChanged, readerChanged, readingStarted, workMarked } from '../channel'
+import { bookRemoved, booksChanged, readerChanged } from '../channel'
 import { useCachedBooks } from './cachedBooks'
 import { useHome } from './home'
 
@@ -24,15 +24,17 @@ export type BookChanges = Partial<Pick<
   UserBook, 'status' | 'startedOn' | 'finishedOn' | 'format' | 'pageCount' | 'rating' | 'coverColor'
 >>
 
-/** The reader's own books: the only place where one is added, changed, read or removed. */
+/** The reader's own books: the only place that holds them, and where one is added, changed, read or removed. */
 export const useLibraryStore = defineStore('library', () => {
   const { ask, outdate } = freshAnswers()
   booksChanged.on(outdate)
   const write = <Answer>(path: string, method: string, body?: object) =>
     apiRequest<Answer>(path, { method, body }).finally(() => { void booksChanged.trigger() })
 
-  const { books, changeBook, withChanges, emptyBooks } = useCachedBooks(remember)
-  const { showOnHome, dropFromHome, emptyHome, ...home } = useHome({ books, withChanges, ask, write })
+  const {
+    books, readingsOf, setBooks, keepBooks, dropBook, changeBook, movesUnderWay, emptyBooks,
+  } = useCachedBooks()
+  const { emptyHome, ...home } = useHome({ books, keepBooks, movesUnderWay, ask, write })
   /** Awards for books just finished; the page that celebrates takes its entry. */
   const finishBadges = ref<Record<Id, EarnedBadge[]>>({})
   /** The latest answer to a session with each book; the summary takes its entry. */
@@ -47,9 +49,9 @@ export const useLibraryStore = defineStore('library', () => {
     sendSession = sessionSender(takeSession)
   })
 
+  /** Takes in a book that was made or changed elsewhere than here; one that nobody knew is new. */
   function remember(book: UserBook): UserBook {
-    books.value[book.id] = book
-    showOnHome(book)
+    setBooks([book], true)
     return book
   }
 
@@ -57,7 +59,9 @@ export const useLibraryStore = defineStore('library', () => {
     const known = books.value[id]
     if (known && !force) return known
     try {
-      return remember(withChanges(await ask(() => apiRequest<UserBook>(pathOf(id)))))
+      const told = await ask(() => apiRequest<UserBook>(pathOf(id)))
+      const [book = told] = keepBooks([told])
+      return book
     } catch (error) {
       // The reader has removed it meanwhile.
       if (known && !(id in books.value)) return known
@@ -65,11 +69,8 @@ export const useLibraryStore = defineStore('library', () => {
     }
   }
 
-  async function list(status?: Status): Promise<UserBook[]> {
-    const found = await ask(() => apiRequest<UserBook[]>(status ? `/library?status=${status}` : '/library'))
-    for (const book of found) books.value[book.id] = withChanges(book)
-    return found
-  }
+  const list = async (status?: Status): Promise<UserBook[]> =>
+    keepBooks(await ask(() => apiRequest<UserBook[]>(status ? `/library?status=${status}` : '/library')))
 
   async function add(bookId: Id, status: Status = 'reading', scanned = false, details: NewBookDetails = {}) {
     const body = { bookId, status, localDate: dayKey(), ...(scanned && { scanned }), ...details }
@@ -85,25 +86,31 @@ export const useLibraryStore = defineStore('library', () => {
   }
 
   /** Begins a book that stands on another shelf. */
-  async function startReading(book: UserBook): Promise<UserBook> {
-    const started = await patch(book.id, { status: 'reading', ...(!book.startedOn && { startedOn: dayKey() }) })
-    book.status = started.status
-    book.startedOn = started.startedOn
-    readingStarted.trigger({ userBookId: started.id })
-    workMarked.trigger({ workId: started.book.id, status: 'reading', userBookId: started.id })
-    return started
+  const startReading = ({ id, startedOn }: UserBook): Promise<UserBook> =>
+    patch(id, { status: 'reading', ...(!startedOn && { startedOn: dayKey() }) })
+
+  /** A work is private with all its readings. */
+  async function setPrivate(book: UserBook, isPrivate: boolean) {
+    const marked = { private: isPrivate }
+    await changeBook(book.id, marked, () => write(`${pathOf(book.id)}/private`, 'PUT', marked),
+      () => ({ ...books.value[book.id] ?? book, ...marked }))
+    const others = readingsOf(book.book.id).filter(({ id }) => id !== book.id)
+    setBooks(others.map(reading => ({ ...reading, ...marked })))
+  }
+
+  /** The reader sees a work under another cover from now on. */
+  function showCover({ id: workId, coverUrl, coverTint = null }: BookCover) {
+    setBooks(readingsOf(workId).map(reading => ({ ...reading, book: { ...reading.book, coverUrl, coverTint } })))
   }
 
   /** Takes a book out of the library, but only when the server has agreed: its history goes with it. */
   async function remove(id: Id, workId = books.value[id]?.book.id) {
     await write(pathOf(id), 'DELETE').catch(error => {
       // Removed on another device: that is what the reader wants.
-      if (!isBookGone(error)) throw error
+      if (!isGone(error)) throw error
     })
-    delete books.value[id]
-    dropFromHome(id)
-    bookRemoved.trigger({ userBookId: id, workId: workId ?? null })
-    if (workId) workMarked.trigger({ workId, status: null, userBookId: null })
+    void bookRemoved.trigger({ userBookId: id, workId: workId ?? null })
+    dropBook(id, workId)
   }
 
   /** A percentage counts only for a book without any page total. */
@@ -119,7 +126,7 @@ export const useLibraryStore = defineStore('library', () => {
   function takeSession(result: SessionResult) {
     void booksChanged.trigger()
     stopped.value[result.userBook.id] = result
-    remember(withChanges(result.userBook))
+    keepBooks([result.userBook])
     home.setToday(result.today)
   }
 
@@ -133,7 +140,7 @@ export const useLibraryStore = defineStore('library', () => {
     for (const { id } of unsentSessions(readerId)) {
       // Meanwhile it may have arrived, or been given another end page.
       const session = unsentSessions(readerId).find(unsent => unsent.id === id)
-      if (session) await sendSession(readerId, session).catch(error => { if (isBookGone(error)) lost.push(session) })
+      if (session) await sendSession(readerId, session).catch(error => { if (isGone(error)) lost.push(session) })
     }
     return lost
   }
@@ -141,8 +148,9 @@ export const useLibraryStore = defineStore('library', () => {
   const reread = async (id: Id) => remember(await write<UserBook>(`${pathOf(id)}/reread`, 'POST'))
 
   return {
-    books, finishBadges, stopped, ...home,
-    remember, get, list, add, patch, startReading, remove, progress, saveSession, sendUnsentSessions, reread,
+    books, finishBadges, stopped, ...home, readingsOf, movesUnderWay,
+    remember, keepBooks, get, list, add, patch, startReading, setPrivate, showCover, remove, progress,
+    saveSession, sendUnsentSessions, reread,
   }
 })
 

@@ -198,7 +198,6 @@ test('a session of a book that is gone is given up and named', async () => {
 test('nothing of a reader stays for the next one', async () => {
   const { library } = await openLibrary()
   await readerChanged.trigger()
-  expect(library.$state).toEqual({
-    books: {}, home: null, homeBooks: null, finishBadges: {}, stopped: {},
-  })
+  expect(library.$state).toEqual({ books: {}, home: null, finishBadges: {}, stopped: {} })
+  expect(library.homeBooks).toBeNull()
 })

@@ -1,22 +1,20 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
-import { nextTick, ref } from 'vue'
 import type { UserBook } from '@contract/records'
+import { useShelfStore } from '@/stores/shelf'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { useKastBook } from './useKastBook'
 
 test('a book that is made private stays so while its shelf is loaded again, and only a refusal takes it back', async () => {
   setActivePinia(createPinia())
-  const server = fakeServer()
-  const loaded = () => ({ id: 'a', private: false, coverColor: null, book: { title: 'A', authors: [] } }) as unknown as UserBook
-  const book = ref(loaded())
-  const { isPrivate } = useKastBook(book)
+  const book = { id: 'a', status: 'tbr', private: false, book: { id: 'work', title: 'A', authors: [] } }
+  const server = fakeServer({ 'GET /shelf/books?tab=tbr': { items: [book], counts: {} } })
+  const shelf = useShelfStore()
+  await shelf.loadTab('tbr')
+  const { isPrivate } = useKastBook(() => shelf.tabs.tbr?.[0] as UserBook)
   isPrivate.value = true
-  await settled()
-
-  book.value = loaded()
-  await nextTick()
+  await shelf.loadTab('tbr')
   expect(isPrivate.value).toBe(true)
   server.call('PUT /library/a/private').answer()
   await settled()
@@ -26,7 +24,8 @@ test('a book that is made private stays so while its shelf is loaded again, and 
   isPrivate.value = true
   isPrivate.value = false
   await settled()
-  expect(server.calls, 'one after the other').toHaveLength(2)
+  const sent = () => server.names().filter(name => name === 'PUT /library/a/private').length
+  expect(sent(), 'one after the other').toBe(2)
   for (let left = 3; left > 0; left--) {
     server.call('PUT /library/a/private').refuse('server_error', 500)
     await settled()

@@ -11,11 +11,12 @@ test('each tab shows its own luck, and the latest', async () => {
   trackLaunch(Promise.resolve())
   await settled()
   setActivePinia(createPinia())
-  const server = fakeServer()
-  const scope = effectScope()
-  useShelfStore().tabs.read = []
-  const list = scope.run(() => useShelfList()) as ReturnType<typeof useShelfList>
   const none = { items: [], counts: {} }
+  const server = fakeServer({ 'GET /shelf/books?tab=read': none })
+  await useShelfStore().loadTab('read')
+  delete server.rules['GET /shelf/books?tab=read']
+  const scope = effectScope()
+  const list = scope.run(() => useShelfList()) as ReturnType<typeof useShelfList>
   expect(list.view.value).toBe('waiting')
 
   list.tab.value = 'tbr'
@@ -27,7 +28,7 @@ test('each tab shows its own luck, and the latest', async () => {
 
   list.tab.value = 'read'
   await nextTick()
-  const [earlier, later] = server.calls.filter(({ name }) => name === 'GET /shelf/books?tab=read')
+  const [, earlier, later] = server.calls.filter(({ name }) => name === 'GET /shelf/books?tab=read')
   later?.answer(none)
   await settled()
   expect(list.view.value).toBe('empty')

@@ -22,9 +22,12 @@ const book = (id: string, position: number | null, finishedOn: string) => ({
 const shelfOf = (...books: UserBook[]) => ({ items: books, counts: {} })
 
 test('taking back a first move restores the order made by hand earlier, and the one on show', async () => {
-  const server = fakeServer()
+  const server = fakeServer({
+    'GET /shelf/books?tab=read':
+      shelfOf(book('old', 0, '2026-01-01'), book('mid', 1, '2026-01-02'), book('new', 2, '2026-01-03')),
+  })
   const shelf = useShelfStore()
-  shelf.tabs.read = [book('old', 0, '2026-01-01'), book('mid', 1, '2026-01-02'), book('new', 2, '2026-01-03')]
+  await shelf.loadTab('read')
   const tab = ref('read')
   const cases = useShelfCases(tab, ref('all'))
   const { step, moveStatus } = usePlacing(tab, cases, ref(0))
@@ -47,7 +50,7 @@ test('taking back a first move restores the order made by hand earlier, and the 
   await settled()
   server.call('PATCH /shelf/settings').answer({ ...shelf.current, sort: 'date' })
   await settled()
-  expect(shelf.tabs.read.map(({ position }) => position)).toEqual([0, 1, 2])
+  expect(shelf.tabs.read?.map(({ position }) => position)).toEqual([0, 1, 2])
 
   step(moved, 'right')
   expect(moveStatus.value).not.toBe('')

@@ -1,6 +1,7 @@
 import { useStyleTag } from '@vueuse/core'
-import { computed, nextTick, onBeforeUnmount, ref, shallowRef, toRaw, watch, type Ref } from 'vue'
+import { computed, nextTick, onBeforeUnmount, ref, shallowRef, watch, type Ref } from 'vue'
 import type { Id, UserBook } from '@contract/records'
+import { useLibraryStore } from '@/stores/library'
 import { prefersReducedMotion } from '@/utils/browser/motion'
 import { useScreenClass } from '@/utils/browser/screenClass'
 import type { ShownCaseView } from './useShownCase'
@@ -22,12 +23,16 @@ const sizes = { phone: { width: 150, height: 225 }, tablet: { width: 180, height
 
 /** The picked book of the tab on show: it leaves its place in the case for as long as it is looked at. */
 export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseView) {
+  const library = useLibraryStore()
   const screenClass = useScreenClass()
 
   const taken = shallowRef<UserBook | null>(null)
-  /** The record that the case shows, also after the tab was loaded again; one that has left the tab stays as it was. */
+  /** As the case shows it; one that has left the tab stays in the reader's hands. */
   const picked = computed({
-    get: () => taken.value && (books.value.find(book => toRaw(book).id === taken.value?.id) ?? taken.value),
+    get: () => {
+      const id = taken.value?.id
+      return id ? books.value.find(book => book.id === id) ?? library.books[id] ?? taken.value : null
+    },
     set: book => { taken.value = book },
   })
   const flight = ref<Flight | null>(null)

@@ -1,5 +1,6 @@
-import { ref, toRaw } from 'vue'
-import type { CustomShelf, Id, UserBook } from '@contract/records'
+import { computed, ref } from 'vue'
+import { tabs } from '@contract/keys'
+import type { CustomShelf, Id } from '@contract/records'
 import { latestCall } from '@/core/latest'
 import { useShelfStore } from '@/stores/shelf'
 import { useUiStore } from '@/stores/ui'
@@ -14,10 +15,10 @@ export function useShelfSheet(show: (tab: string) => void) {
   const edited = ref<CustomShelf | null>(null)
   const name = ref('')
   const chosen = ref(new Set<Id>())
-  const candidates = ref<UserBook[]>([])
   const loading = ref(false)
   /** Not before it is known what stands on the shelf may that be replaced. */
   const ready = ref(false)
+  const candidates = computed(() => ready.value ? tabs.flatMap(tab => shelf.tabs[tab] ?? []) : [])
   const busy = ref(false)
   const takeTurn = latestCall()
   /** Whether no other shelf has been opened since. */
@@ -30,21 +31,22 @@ export function useShelfSheet(show: (tab: string) => void) {
     edited.value = custom
     name.value = custom?.name ?? ''
     chosen.value = new Set()
-    candidates.value = []
     ready.value = false
     loading.value = true
     isOpen.value = true
     try {
-      const [own, ...lists] = await Promise.all([
+      const [own] = await Promise.all([
         custom ? shelf.loadTab(custom.id) : [],
-        ...['read', 'reading', 'tbr', 'dnf'].map(tab => shelf.tabs[tab] ?? shelf.loadTab(tab)),
+        ...tabs.map(tab => shelf.tabs[tab] ?? shelf.loadTab(tab)),
       ])
       if (!isStillThis()) return
       chosen.value = new Set(own.map(({ id }) => id))
-      candidates.value = [...new Map(lists.flat().map(book => [toRaw(book).id, book])).values()]
       ready.value = true
     } catch (error) {
-      if (isStillThis()) ui.apiError(error)
+      if (!isStillThis()) return
+      ui.apiError(error)
+      // Deleted on another device.
+      if (custom && !shelf.custom.some(({ id }) => id === custom.id)) close()
     } finally {
       if (isStillThis()) loading.value = false
     }

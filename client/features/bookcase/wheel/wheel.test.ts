@@ -22,8 +22,13 @@ afterEach(() => {
 const books = (...titles: string[]) =>
   titles.map(title => ({ id: title, status: 'tbr', genres: [], tags: [], book: { title, authors: [] } })) as unknown as UserBook[]
 
-function openWheel(...titles: string[]) {
-  useShelfStore().tabs.tbr = books(...titles)
+async function loadPile(...titles: string[]) {
+  fakeServer({ 'GET /shelf/books?tab=tbr': { items: books(...titles), counts: {} } })
+  await useShelfStore().loadTab('tbr')
+}
+
+async function openWheel(...titles: string[]) {
+  await loadPile(...titles)
   return scope.run(() => useReadingWheel()) as ReturnType<typeof useReadingWheel>
 }
 
@@ -42,11 +47,10 @@ test.each([1, 2, 60, 500, 5000])('with %i books the pin comes to rest well insid
 })
 
 test('a list that changes during a spin moves no book from under the pin', async () => {
-  const wheel = openWheel('a', 'b', 'c')
+  const wheel = await openWheel('a', 'b', 'c')
   vi.spyOn(crypto, 'getRandomValues').mockImplementation(values => { (values as Uint32Array).fill(1); return values })
   wheel.spin()
-  useShelfStore().tabs.tbr = books('new', 'a', 'b', 'c')
-  await nextTick()
+  await loadPile('new', 'a', 'b', 'c')
   expect(wheel.wheelBooks.value.map(({ id }) => id)).toEqual(['a', 'b', 'c'])
   wheel.landed()
   expect(wheel.chosen.value?.userBook.id).toBe('b')
@@ -56,7 +60,7 @@ test('a list that changes during a spin moves no book from under the pin', async
 
 test('a spin or a shuffle whose end the screen never reports ends all the same', async () => {
   vi.useFakeTimers()
-  const wheel = openWheel('a')
+  const wheel = await openWheel('a')
   wheel.spin()
   vi.advanceTimersByTime(10_000)
   expect([wheel.phase.value, wheel.chosen.value?.userBook.id]).toEqual(['idle', 'a'])
@@ -69,7 +73,7 @@ test('a spin or a shuffle whose end the screen never reports ends all the same',
 })
 
 test('only a reader without any list is told that it can\'t be loaded', async () => {
-  const { call } = fakeServer()
+  const { call, rules } = fakeServer()
   const wheel = scope.run(() => useReadingWheel()) as ReturnType<typeof useReadingWheel>
   const fail = async () => {
     const loading = wheel.load()
@@ -79,6 +83,8 @@ test('only a reader without any list is told that it can\'t be loaded', async ()
     return [wheel.loading.value, wheel.failed.value]
   }
   expect(await fail()).toEqual([false, true])
-  useShelfStore().tabs.tbr = books('a')
+  rules['GET /shelf/books?tab=tbr'] = { items: books('a'), counts: {} }
+  await useShelfStore().loadTab('tbr')
+  delete rules['GET /shelf/books?tab=tbr']
   expect(await fail()).toEqual([false, false])
 })

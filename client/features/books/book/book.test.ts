@@ -2,9 +2,8 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import type { Book, BookDetail, UserBook } from '@contract/records'
+import type { Book, BookDetail } from '@contract/records'
 import { loadFallbackTexts, translator } from '@/i18n'
-import { bookRemoved } from '@/stores/channel'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer } from '@/testing/fakeServer'
@@ -77,25 +76,29 @@ test('without a share sheet the link is copied, and a clipboard that refuses is 
 
 test('without the latest reading, an earlier one is the reader\'s again', async () => {
   const emma = { id: 'w1', title: 'Emma' }
-  const reading = (id: string, rereadIndex: number) => ({ id, rereadIndex, coverColor: null, book: emma })
+  const reading = (id: string, rereadIndex: number) => ({ id, status: 'reading', rereadIndex, coverColor: null, book: emma })
   const loaded = (myBook: unknown) => ({ ...emma, coverUrl: null, myBook })
-  const server = fakeServer({ 'GET /books/w1': loaded(reading('second', 1)) })
+  const server = fakeServer({ 'GET /books/w1': loaded(reading('second', 1)), 'GET /library/second': reading('second', 1) })
+  const library = useLibraryStore()
   const { book, ownBook, load, failed } = useBook('w1')
-  useLibraryStore().books.second = reading('second', 1) as unknown as UserBook
+  await library.get('second')
   expect(book.value?.title, 'known from the shelf').toBe('Emma')
   await load()
 
-  server.rules['GET /books/w1'] = loaded(reading('first', 0))
-  void bookRemoved.trigger({ userBookId: 'second', workId: 'w1' })
+  Object.assign(server.rules, {
+    'GET /books/w1': loaded(reading('first', 0)), 'DELETE /library/second': undefined, 'DELETE /library/first': undefined,
+  })
+  await library.remove('second')
   expect(ownBook.value).toBeNull()
   await vi.waitFor(() => expect(ownBook.value?.id).toBe('first'))
-  void bookRemoved.trigger({ userBookId: 'first', workId: 'w1' })
+  await library.remove('first')
   await flushPromises()
   expect([ownBook.value, failed.value]).toEqual([null, false])
 })
 
-test('a book that is put on a shelf while its page opens has its place there', async () => {
+test('a book that is put on a shelf while its page opens has its place there, and goes to another with its status', async () => {
   const emma = { id: 'w1', title: 'Emma', myBook: null }
+  const mine = { id: 'mine', status: 'tbr', book: emma }
   const server = fakeServer()
   const { detail, load } = useBook('w1')
   const { open, pick } = useAddToShelf()
@@ -103,18 +106,27 @@ test('a book that is put on a shelf while its page opens has its place there', a
   const adding = pick('tbr')
   const loading = load()
   const early = server.call('GET /books/w1')
-  server.call('POST /library').answer({ id: 'mine', status: 'tbr', book: emma })
+  server.call('POST /library').answer(mine)
   await adding
   early.answer(emma)
   await vi.waitFor(() => expect(server.call('GET /books/w1')).not.toBe(early))
-  server.call('GET /books/w1').answer({ ...emma, myBook: { id: 'mine' } })
+  server.call('GET /books/w1').answer({ ...emma, myBook: mine })
   await loading
   expect(detail.value?.myBook?.id).toBe('mine')
 
-  Object.assign(detail.value ?? {}, emma)
+  void useLibraryStore().patch('mine', { status: 'dnf' })
+  expect(detail.value).toMatchObject({ myStatus: 'dnf', myBook: { status: 'dnf' } })
+})
+
+test('a book that is put on a shelf from its page shows where it stands', async () => {
+  const emma = { id: 'w1', title: 'Emma', myBook: null }
+  const server = fakeServer({ 'GET /books/w1': emma })
+  const { detail, load } = useBook('w1')
+  await load()
+  const { open, pick } = useAddToShelf()
   open(emma as unknown as Book)
-  const addingLate = pick('reading')
-  server.call('POST /library').answer({ id: 'other', status: 'reading', book: emma })
-  await addingLate
-  expect(detail.value?.myBook?.id).toBe('other')
+  const adding = pick('reading')
+  server.call('POST /library').answer({ id: 'mine', status: 'reading', book: emma })
+  await adding
+  expect(detail.value?.myBook?.id).toBe('mine')
 })

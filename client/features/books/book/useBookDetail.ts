@@ -1,23 +1,48 @@
-import { ref } from 'vue'
-import type { BookDetail, Id } from '@contract/records'
+import { computed, ref, shallowRef } from 'vue'
+import type { BookCover, BookDetail, Id } from '@contract/records'
 import { apiRequest } from '@/core/api'
-import { freshAnswers } from '@/core/latest'
+import { freshAnswers, latestCall } from '@/core/latest'
 import { booksChanged, workMarked } from '@/stores/channel'
 import { useLibraryStore } from '@/stores/library'
 
-/** All that is known of a work. It hears of it when the reader puts the work on a shelf, here or in a list. */
+/** All that is known of a work. The reader's own book is the library's, wherever it was put on a shelf or changed. */
 export function useBookDetail() {
   const library = useLibraryStore()
-  const detail = ref<BookDetail | null>(null)
+  const told = shallowRef<BookDetail | null>(null)
+  const ownId = ref<Id | null>(null)
 
-  const { ask, outdate } = freshAnswers()
-  booksChanged.on(outdate)
-  const load = (id: Id) => ask(() => apiRequest<BookDetail>(`/books/${encodeURIComponent(id)}`))
-
-  workMarked.on(({ workId, userBookId }) => {
-    const added = userBookId && library.books[userBookId]
-    if (added && detail.value?.id === workId) detail.value.myBook = added
+  const detail = computed<BookDetail | null>(() => {
+    const myBook = library.books[ownId.value ?? ''] ?? null
+    return told.value && { ...told.value, myBook, myStatus: myBook?.status ?? null, myUserBookId: myBook?.id ?? null }
   })
 
-  return { detail, load }
+  const takeTurn = latestCall()
+  const { ask, outdate } = freshAnswers()
+  booksChanged.on(outdate)
+
+  /** What was asked for another work meanwhile neither shows nor fails. */
+  async function load(id: Id) {
+    const isNewest = takeTurn()
+    if (told.value?.id !== id) told.value = null
+    try {
+      const answer = await ask(() => apiRequest<BookDetail>(`/books/${encodeURIComponent(id)}`))
+      if (!isNewest()) return
+      if (answer.myBook) library.keepBooks([answer.myBook])
+      ownId.value = answer.myBook?.id ?? null
+      told.value = answer
+    } catch (error) {
+      if (isNewest()) throw error
+    }
+  }
+
+  workMarked.on(({ workId, status, userBookId }) => {
+    // A book on its way to the shelf has no record yet.
+    if (workId === told.value?.id && (userBookId || !status)) ownId.value = userBookId
+  })
+
+  function showCover({ coverUrl, coverTint = null }: BookCover) {
+    if (told.value) told.value = { ...told.value, coverUrl, coverTint }
+  }
+
+  return { detail, load, showCover }
 }

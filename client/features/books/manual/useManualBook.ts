@@ -3,7 +3,7 @@ import { useRoute, useRouter } from 'vue-router'
 import type { UserBook } from '@contract/records'
 import { ApiError, apiRequest } from '@/core/api'
 import type { MessageKey } from '@/i18n'
-import { booksChanged, workMarked } from '@/stores/channel'
+import { booksChanged } from '@/stores/channel'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { encodePhotoJpeg } from '@/utils/browser/encodeImage'
@@ -61,7 +61,6 @@ export function useManualBook() {
       const added = await apiRequest<UserBook>('/books/manual', { method: 'POST', body: manualBookRequest(form) })
         .finally(() => { void booksChanged.trigger() })
       library.remember(added)
-      workMarked.trigger({ workId: added.book.id, status: added.status, userBookId: added.id })
       ui.toast('find.manual.saved', 'info', { title: added.book.title })
       if (!left) await router.replace(`/book/${added.book.id}`)
     } catch (error) {

@@ -1,13 +1,16 @@
 // @vitest-environment happy-dom
 import { createPinia, disposePinia, getActivePinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { Status } from '@contract/keys'
 import type { UserBook } from '@contract/records'
 import { manualSlotOrder, swapIntoSlot } from '@contract/shelfLayout'
 import { fakeServer, settled } from '@/testing/fakeServer'
-import { bookRemoved, readerChanged, readingStarted } from './channel'
-import { defaultShelfSettings, useShelfStore } from './shelf'
+import { bookRemoved, readerChanged } from '../channel'
+import { useLibraryStore } from '../library'
+import { defaultShelfSettings, useShelfStore } from '.'
 
-const book = (id: string, position: number | null) => ({ id, position }) as UserBook
+const book = (id: string, position: number | null, status: Status = 'tbr') =>
+  ({ id, position, status, book: { id: `work-${id}` } }) as UserBook
 
 beforeEach(() => {
   localStorage.clear()
@@ -150,12 +153,39 @@ test('a book that leaves the library leaves every shelf', async () => {
   expect([shelf.tab, shelf.custom, 'mine' in shelf.tabs]).toEqual(['read', [], false])
 })
 
-test('a book that is begun moves to the shelf of those being read', async () => {
+test('a book stands where its status belongs at once, and in its old place when the change is refused', async () => {
   const { server, shelf } = await openShelf()
-  server.rules['GET /shelf/books?tab=reading'] = { items: [book('a', null)], counts: { tbr: 2, reading: 1 } }
-  await readingStarted.trigger({ userBookId: 'a' })
-  await settled()
-  expect([shelf.tabs.tbr?.length, shelf.tabs.reading?.length, shelf.counts.reading]).toEqual([2, 1, 1])
+  const library = useLibraryStore()
+  const counts = { tbr: 3, dnf: 1, mine: 1 }
+  server.rules['GET /shelf/books?tab=dnf'] = { items: [book('z', null, 'dnf')], counts }
+  await shelf.loadTab('dnf')
+  const shown = () => [...['tbr', 'dnf', 'mine'].map(key => shelf.tabs[key]?.map(({ id }) => id).join('')), shelf.counts]
+  const given = ['ac', 'bz', 'b', { tbr: 2, dnf: 2, mine: 1 }]
+
+  const changing = library.patch('b', { status: 'dnf' })
+  expect(shown()).toEqual(given)
+  await shelf.loadTab('dnf')
+  expect(shown(), 'an answer that doesn\'t know of it').toEqual(given)
+  server.call('PATCH /library/b').refuse('internal', 500)
+  await expect(changing).rejects.toMatchObject({ code: 'internal' })
+  expect(shown()).toEqual(['abc', 'z', 'b', counts])
+
+  server.rules['GET /library/other'] = book('other', null)
+  await library.get('other')
+  expect(shown(), 'a book seen for the first time has been there all along').toEqual(['abc', 'z', 'b', counts])
+  server.rules['POST /library'] = book('new', null)
+  await library.add('work-new', 'tbr')
+  expect(shown()).toEqual(['newabc', 'z', 'b', { ...counts, tbr: 4 }])
+})
+
+test('a shelf that was deleted elsewhere goes away', async () => {
+  const { server, shelf } = await openShelf()
+  shelf.tab = 'mine'
+  delete server.rules['GET /shelf/books?tab=mine']
+  const loading = shelf.loadTab('mine')
+  server.call('GET /shelf/books?tab=mine').refuse('not_found', 404)
+  await expect(loading).rejects.toMatchObject({ code: 'not_found' })
+  expect([shelf.tab, shelf.custom, 'mine' in shelf.tabs]).toEqual(['read', [], false])
 })
 
 test('the period outlives the app, and the reader leaves nothing but that', async () => {
@@ -169,8 +199,9 @@ test('the period outlives the app, and the reader leaves nothing but that', asyn
 
   await readerChanged.trigger()
   expect(shelf.$state).toEqual({
-    settings: null, tabs: {}, counts: {}, custom: [], tab: 'read', period: 'quarter', periodLoaded: false,
+    settings: null, counts: {}, custom: [], tab: 'read', period: 'quarter', periodLoaded: false,
   })
+  expect(shelf.tabs).toEqual({})
   shelf.initPeriod()
   expect(shelf.period).toBe('all')
 })
