@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { dayKey } from '@/utils/dates/days'
-import { signUp } from './support/reader'
+import { addBook, signUp } from './support/reader'
 import { road } from './support/road'
 
 const today = dayKey()
@@ -76,4 +76,31 @@ road('status and dates change at once, and every way out begins the new reading'
   await page.keyboard.press('Escape')
   await page.waitForURL(url => /progress$/.test(url.pathname) && !url.pathname.includes(id))
   expect(await call('GET', '/library?status=reading')).toMatchObject([{ rereadIndex: 1 }])
+})
+
+road('a book given up is given up in search, on home and in the bookcase before the server answers', async ({ page }) => {
+  const call = await signUp(page, 'quitter')
+  await addBook(call, 'Emma', { status: 'reading' })
+  const found = page.getByTestId('search-result').filter({ hasText: 'Emma' }).first()
+
+  await page.goto('/search?q=emma')
+  await found.getByText('Reading').waitFor()
+  await page.getByTestId('nav-kast').click()
+  await page.getByTestId('tab-reading').click()
+  await page.locator('.pager [data-id]').waitFor()
+  await page.getByTestId('nav-home').click()
+  await page.getByTestId('home-book').getByRole('link', { name: 'Emma', exact: true }).click()
+  await page.getByRole('link', { name: 'More options' }).click()
+  await page.getByTestId('started-row').waitFor()
+
+  await page.route('**/api/**', () => {}) // No answer ever comes.
+  await page.getByRole('tab', { name: 'DNF' }).click()
+  await page.getByRole('button', { name: 'Done' }).click()
+  await page.getByTestId('save-progress').waitFor()
+  await page.goBack()
+  await page.getByTestId('home-empty').waitFor()
+  await page.getByTestId('nav-kast').click()
+  await page.getByTestId('shelf-empty').waitFor()
+  await page.getByTestId('nav-search').click()
+  await found.getByText('DNF').waitFor()
 })
