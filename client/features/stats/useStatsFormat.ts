@@ -1,9 +1,8 @@
 import { computed } from 'vue'
 import type { Day, Month } from '@contract/records'
 import { useTranslate } from '@/i18n'
-import { formatMonth, formatShortDate, monthNames } from '@/utils/dates/dateTexts'
+import { formatShortDate, monthNames, monthTitle as monthTitleIn } from '@/utils/dates/dateTexts'
 import { parseDayKey } from '@/utils/dates/days'
-import { capitalizeFirst } from '@/utils/texts/capitals'
 import { joinNames } from '@/utils/texts/joinNames'
 import { formatNumber, formatPercent } from '@/utils/texts/numbers'
 
@@ -20,7 +19,7 @@ export function useStatsFormat() {
   const genre = (key: string) => key === 'other' ? t('stats.other') : textOr(`onboarding.genres.names.${key}`, key)
   const format = (key: string) => textOr(`stats.format.${key}`, key)
 
-  const monthTitle = (month: Month) => capitalizeFirst(formatMonth(month, locale.value), locale.value)
+  const monthTitle = (month: Month) => monthTitleIn(month, locale.value)
   const monthInitials = computed(() => monthNames(locale.value, 'narrow'))
   /** A month by its number, from 1. */
   const monthShort = (month: number) => monthNames(locale.value, 'short')[month - 1]?.replace('.', '') ?? ''

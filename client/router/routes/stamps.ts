@@ -1,7 +1,7 @@
 import { beingBuilt, page } from '../page'
 
 export const stampsRoutes = [
-  page('/stamps', beingBuilt, { layout: 'tabs' }),
+  page('/stamps', () => import('@/features/stamps/card/StampsPage.vue'), { layout: 'tabs' }),
   page('/stamps/day/:date()', beingBuilt, { pageTurn: false }),
   page('/stamps/choose', beingBuilt),
   page('/stamps/share', beingBuilt),

@@ -50,6 +50,10 @@ export const formatDate = (day: Day, locale: Locale): string =>
 export const formatMonth = (month: Month, locale: Locale): string =>
   dateText(parseDayKey(month), locale, { month: 'long', year: 'numeric' })
 
+/** The same as a heading. */
+export const monthTitle = (month: Month, locale: Locale): string =>
+  capitalizeFirst(formatMonth(month, locale), locale)
+
 export const formatShortDay = (day: Day, locale: Locale): string => formatShortDate(parseDayKey(day), locale)
 
 export const formatFullDate = (day: Day, locale: Locale): string => capitalizeFirst(

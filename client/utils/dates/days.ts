@@ -1,4 +1,4 @@
-import { daysInMonth, pad, weekdayOf } from '@contract/days'
+import { daysInMonth, isMonth, pad, weekdayOf } from '@contract/days'
 import type { Day, Month } from '@contract/records'
 
 export { addDays, addMonths, mondayOnOrAfter } from '@contract/days'
@@ -9,6 +9,9 @@ export function dayKey(date = new Date()): Day {
 }
 
 export const monthKey = (date = new Date()): Month => dayKey(date).slice(0, 7)
+
+/** The month that an address asks for; without one that stands in the calendar, this one. */
+export const askedMonth = (value: unknown): Month => typeof value === 'string' && isMonth(value) ? value : monthKey()
 
 /** Local midnight of a day, or of the first day of a month or year. */
 export function parseDayKey(day: Day | Month): Date {

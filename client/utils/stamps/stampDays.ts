@@ -1,6 +1,6 @@
 import { fnv1a32 } from '@contract/colours'
 import { daysInMonth, pad, weekdayOf } from '@contract/days'
-import type { StampDesign } from '@contract/keys'
+import type { StampDesign, StampStyle } from '@contract/keys'
 import type { Day, DayStamp, Month } from '@contract/records'
 import { seasonOfMonth } from '../dates/seasons'
 
@@ -15,6 +15,13 @@ export function stampKind(kind?: string | null, date?: Day | null): string {
 
 export const dayStampKind = ({ state, kind, date }: DayStamp): string =>
   state === 'freeze' ? 'freeze' : stampKind(kind, date)
+
+/** The large stamp on a month's card: that of the reader's style, else that of the season. */
+export const cardStampKind = (style: StampStyle | undefined, month: Month): string =>
+  stampKind(style === 'season' ? null : style, month)
+
+/** Days off have one, too. */
+export const hasStamp = ({ state }: DayStamp): boolean => state === 'stamp' || state === 'freeze'
 
 export interface StampPlacement {
   /** Degrees. */

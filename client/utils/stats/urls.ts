@@ -1,4 +1,3 @@
-import { isMonth } from '@contract/days'
 import type { Day, Month } from '@contract/records'
 import { withQuery, type RouteQuery } from '../browser/query'
 import { dayKey } from '../dates/days'
@@ -15,8 +14,6 @@ export const statsUrls = {
   compare: (a: string, b: string, filter: StatsFilter) =>
     withQuery('/stats/compare', { a, b, today: dayKey(), ...statsFilterQuery(filter) }),
 }
-
-export const isMonthKey = (value: unknown): value is Month => typeof value === 'string' && isMonth(value)
 
 /** What a year is compared with: the year before, the want-to-read pile, a period or a friend. */
 export const compareChoices = ['prev', 'tbr', 'period', 'friend'] as const

@@ -2,9 +2,9 @@ import { computed, ref } from 'vue'
 import { useRoute } from 'vue-router'
 import type { AllTimeStats, BookBrief, MonthStats, StatsComparison } from '@contract/records'
 import { sharedCard } from '@/components/share/sharedCard'
-import { monthKey } from '@/utils/dates/days'
+import { askedMonth } from '@/utils/dates/days'
 import { topGenreSlices } from '@/utils/stats/figures'
-import { comparedSides, isMonthKey, statsUrls } from '@/utils/stats/urls'
+import { comparedSides, statsUrls } from '@/utils/stats/urls'
 import { initialsOf } from '../initials'
 import { useStatsCompare } from '../useStatsCompare'
 import { useStatsFilter } from '../useStatsFilter'
@@ -21,7 +21,7 @@ export function useShareStats() {
   const { filter, keep } = useStatsFilter()
   const details = ref(true)
 
-  const month = isMonthKey(query.month) ? query.month : monthKey()
+  const month = askedMonth(query.month)
   const sides = comparedSides(query)
   const kind = query.kind === 'all' || query.kind === 'compare' ? query.kind : 'month'
 

@@ -1,0 +1,28 @@
+import { ref, watch } from 'vue'
+import type { Day, DayStamp } from '@contract/records'
+import { useMotion } from '@/components/composables/useMotion'
+import { useAuthStore } from '@/stores/auth'
+import { readStored, writeStored } from '@/utils/browser/storage'
+import { dayKey } from '@/utils/dates/days'
+import { previousDay } from '@/utils/stamps/recap'
+
+const storageKey = 'ruvo.lastStamp'
+interface SeenStamp { reader: string, day: Day }
+
+/** The day whose stamp the reader sees on the card for the first time: it comes down before their eyes, once. */
+export function useNewStamp(days: () => readonly DayStamp[]) {
+  const reader = useAuthStore().me?.id ?? ''
+  const motion = useMotion()
+  const newStamp = ref<Day>()
+
+  watch(days, () => {
+    const latest = days().findLast(({ state }) => state === 'stamp')?.date
+    if (!latest || latest < previousDay(dayKey())) return
+    const seen = readStored<SeenStamp>(storageKey)
+    if (seen?.reader === reader && seen.day >= latest) return
+    writeStored(storageKey, { reader, day: latest } satisfies SeenStamp)
+    if (motion.value) newStamp.value = latest
+  }, { immediate: true })
+
+  return newStamp
+}

@@ -1,0 +1,29 @@
+import { computed, ref, watch } from 'vue'
+import type { Month } from '@contract/records'
+import { useStampsStore } from '@/stores/stamps'
+import { useUiStore } from '@/stores/ui'
+
+/** The card of a month: what is known of it at once, and what the server says as soon as it has. */
+export function useStampMonth(month: () => Month) {
+  const stamps = useStampsStore()
+  const ui = useUiStore()
+  const failedMonth = ref<Month>()
+
+  const card = computed(() => stamps.months[month()] ?? null)
+  const failed = computed(() => !card.value && failedMonth.value === month())
+
+  async function load() {
+    const wanted = month()
+    failedMonth.value = undefined
+    try {
+      await stamps.loadMonth(wanted, true)
+    } catch (error) {
+      if (wanted !== month()) return
+      failedMonth.value = wanted
+      ui.apiError(error)
+    }
+  }
+  watch(month, load, { immediate: true })
+
+  return { card, failed, load }
+}
