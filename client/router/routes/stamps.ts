@@ -1,8 +1,15 @@
+import type { RouteLocationNormalized } from 'vue-router'
+import { isDay } from '@contract/days'
 import { beingBuilt, page } from '../page'
+
+/** A day that no calendar has stands on no card. */
+const realDay = ({ params }: RouteLocationNormalized) => isDay(String(params.date)) ? undefined : '/stamps'
 
 export const stampsRoutes = [
   page('/stamps', () => import('@/features/stamps/card/StampsPage.vue'), { layout: 'tabs' }),
-  page('/stamps/day/:date()', beingBuilt, { pageTurn: false }),
+  page('/stamps/day/:date()', () => import('@/features/stamps/day/StampDayPage.vue'), {
+    pageTurn: false, middleware: [realDay],
+  }),
   page('/stamps/choose', beingBuilt),
   page('/stamps/share', beingBuilt),
   page('/wrapped/:year()', beingBuilt, { darkTop: true, menu: false }),

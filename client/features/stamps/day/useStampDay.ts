@@ -1,0 +1,26 @@
+import { ref, shallowRef } from 'vue'
+import type { Day, Id, StampDay } from '@contract/records'
+import { useStampsStore } from '@/stores/stamps'
+import { useUiStore } from '@/stores/ui'
+import { useAction } from '@/stores/useAction'
+
+/** A day of reading, and the book that its stamp stands for. */
+export function useStampDay(date: Day, leave: () => void) {
+  const stamps = useStampsStore()
+  const ui = useUiStore()
+  const day = shallowRef<StampDay | null>(null)
+  const chosen = ref<Id | null>(null)
+
+  stamps.day(date).then(told => {
+    day.value = told
+    chosen.value = told.userBookId ?? told.candidates[0]?.userBookId ?? null
+  }).catch(ui.apiError)
+
+  const { busy, run: save } = useAction(async () => {
+    if (!chosen.value) return
+    await stamps.setDayBook(date, chosen.value)
+    ui.toast('stampDay.saved', 'info')
+  }, { done: leave })
+
+  return { day, chosen, busy, save }
+}
