@@ -6,6 +6,7 @@ declare module 'vue' {
     onAnimationend?: (event: AnimationEvent) => void
     role?: string
     autofocus?: boolean
+    tabindex?: string
   }
 }
 

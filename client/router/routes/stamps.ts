@@ -10,7 +10,7 @@ export const stampsRoutes = [
   page('/stamps/day/:date()', () => import('@/features/stamps/day/StampDayPage.vue'), {
     pageTurn: false, middleware: [realDay],
   }),
-  page('/stamps/choose', beingBuilt),
+  page('/stamps/choose', () => import('@/features/stamps/choose/StampChoosePage.vue')),
   page('/stamps/share', beingBuilt),
   page('/wrapped/:year()', beingBuilt, { darkTop: true, menu: false }),
   page('/top5', beingBuilt, { layout: 'tabs' }),
