@@ -7,6 +7,7 @@ declare module 'vue' {
     role?: string
     autofocus?: boolean
     tabindex?: string
+    autocapitalize?: string
   }
 }
 

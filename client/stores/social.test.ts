@@ -119,3 +119,16 @@ test('a count that was asked for before an answer is out of date', async () => {
   await counting
   expect(social.invites).toBe(0)
 })
+
+test('nothing tells any more of somebody who was blocked, even when the new overview doesn\'t arrive', async () => {
+  const { server, social } = await openStore(emma)
+  server.rules['GET /social/friends'] = [{ person: { id: 'emma' }, reading: null }]
+  await social.loadFriends()
+  const blocking = social.block('emma')
+  expect(server.call('POST /me/blocks').body).toEqual({ userId: 'emma' })
+  server.call('POST /me/blocks').answer()
+  await settled()
+  server.call(overviewCall).cut()
+  await blocking
+  expect([social.friends, social.overview]).toEqual([null, null])
+})

@@ -9,6 +9,7 @@ import { dedupeDuringLaunch } from '@/core/launchLoads'
 import { dayKey } from '@/utils/dates/days'
 import { socialErrorKey } from '@/utils/social/socialTexts'
 import { readerChanged } from './channel'
+import { dealtWith } from './dealtWith'
 import { serverRecord } from './serverRecord'
 import { useUiStore } from './ui'
 
@@ -19,18 +20,15 @@ export const useSocialStore = defineStore('social', () => {
   /** What the server has told last. */
   const told = serverRecord(() => call('GET /social/overview', { query: { today: dayKey() } }))
   const friends = serverRecord(() => call('GET /social/friends'))
-  /**
-   * Invitations and recommendations that the reader has dealt with. They stay out of sight until an overview arrives
-   * that knows of it, which can only be once the server has heard of it: the value tells.
-   */
-  const dealtWith = ref(new Map<string, boolean>())
+  /** Invitations and recommendations. */
+  const answered = dealtWith(told.outdate)
   /** How many invitations are open. */
   const invites = ref(0)
 
   const overview = computed<SocialOverview | null>(() => told.value.value && {
     ...told.value.value,
-    invitations: told.value.value.invitations.filter(invitation => !dealtWith.value.has(invitationKey(invitation))),
-    recommendations: told.value.value.recommendations.filter(({ id }) => !dealtWith.value.has(id)),
+    invitations: told.value.value.invitations.filter(invitation => !answered.has(invitationKey(invitation))),
+    recommendations: told.value.value.recommendations.filter(({ id }) => !answered.has(id)),
   })
   const firstRead = (kind: 'buddy' | 'club') => overview.value?.reads.find(read => read.kind === kind) ?? null
   const homeBuddy = computed(() => firstRead('buddy'))
@@ -38,22 +36,14 @@ export const useSocialStore = defineStore('social', () => {
 
   const askForCount = answersInOrder()
 
-  readerChanged.on(() => {
-    dealtWith.value.clear()
-    invites.value = 0
-  })
+  readerChanged.on(() => { invites.value = 0 })
 
   const load = () => dedupeDuringLaunch('social', async () => {
     const answer = await told.load()
-    for (const [key, heard] of dealtWith.value) if (heard) dealtWith.value.delete(key)
+    answered.told()
     countInvitations()
     return answer
   })
-
-  function heard(key: string) {
-    dealtWith.value.set(key, true)
-    told.outdate()
-  }
 
   function countInvitations() {
     if (!overview.value) return
@@ -76,23 +66,23 @@ export const useSocialStore = defineStore('social', () => {
 
   /** Accepts or declines an invitation. */
   async function answer(invitation: Invitation, accept: boolean) {
-    const key = invitationKey(invitation)
-    dealtWith.value.set(key, false)
+    const answering = answered.answer(invitationKey(invitation), () => sendAnswer(invitation, accept))
     countInvitations()
     try {
-      await sendAnswer(invitation, accept)
+      await answering
     } catch (fault) {
-      dealtWith.value.delete(key)
       countInvitations()
       error(fault)
       return
     }
-    heard(key)
     // The server has taken the answer, whether or not the new overview arrives.
     await load().catch(ignoreRefusal)
   }
 
-  const changeFriends = <Answer>(change: Promise<Answer>) => change.finally(friends.outdate)
+  const changeFriends = <Answer>(change: Promise<Answer>) => change.finally(() => {
+    friends.outdate()
+    told.outdate()
+  })
 
   /** Yields how the two stand to each other now; null when the server said no. */
   async function requestFriend(userId: Id): Promise<Relation | null> {
@@ -109,17 +99,26 @@ export const useSocialStore = defineStore('social', () => {
   /** Ends a friendship, declines a request or takes one back. */
   const removeFriend = (id: Id) => changeFriends(call('DELETE /social/friends/:id', { params: { id } }))
 
+  /** From now on neither finds the other, and nothing here tells of them any more. */
+  async function block(userId: Id) {
+    await changeFriends(call('POST /me/blocks', { body: { userId } }))
+    friends.clear()
+    await load().catch(fault => {
+      ignoreRefusal(fault)
+      told.clear()
+    })
+  }
+
   /** Should the server not have taken it, the recommendation returns with the next overview. */
   async function dismissRecommendation(id: Id) {
-    dealtWith.value.set(id, false)
-    await call('POST /social/recommendations/:id/dismiss', { params: { id } }).catch(error)
-    heard(id)
+    await answered.answer(id, () => call('POST /social/recommendations/:id/dismiss', { params: { id } }).catch(error))
   }
 
   return {
-    overview, loading: told.loading, invites, homeBuddy, homeReadAlong,
+    overview, loading: told.loading, failed: told.failed, invites, homeBuddy, homeReadAlong,
     friends: friends.value, friendsFailed: friends.failed, loadFriends: friends.load,
-    load, loadInvites, error, answer, requestFriend, acceptFriend, removeFriend, dismissRecommendation,
+    load, loadInvites, error, answer, requestFriend, acceptFriend, removeFriend, block,
+    dismissRecommendation,
   }
 })
 

@@ -1,0 +1,88 @@
+// @vitest-environment happy-dom
+import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { h, nextTick } from 'vue'
+import type { FindFriends, Person } from '@contract/records'
+import { useUiStore } from '@/stores/ui'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { addressesIn, contactDigests } from '@/utils/social/contactDigests'
+import { useFindFriends } from './useFindFriends'
+import { usePeopleSearch } from './usePeopleSearch'
+
+vi.mock('@/core/liveStream', () => ({ useLiveStream: () => {} }))
+
+enableAutoUnmount(afterEach)
+beforeEach(() => { setActivePinia(createPinia()) })
+
+function using<Result>(composable: () => Result): Result {
+  let result: Result | undefined
+  mount({ setup() { result = composable() }, render: () => h('div') })
+  return result as Result
+}
+
+const person = (id: string) => ({ id, username: id, displayName: id }) as Person
+
+test('of several requests that were answered, only the one that failed returns', async () => {
+  const found = { inviteUsername: 'me', requests: ['ana', 'bo', 'cleo'].map(id => ({ person: person(id) })), contacts: [] }
+  const server = fakeServer({ 'GET /social/find': found })
+  const { requests, answer, load } = using(useFindFriends)
+  await settled()
+  const open = () => requests.value?.map(request => request.person.id)
+
+  const answers = [answer(person('ana'), true), answer(person('bo'), false)]
+  expect(open()).toEqual(['cleo'])
+  server.call('DELETE /social/friends/bo').answer()
+  await answers[1]
+  server.call('POST /social/friends/ana/accept').refuse('not_found', 404)
+  await answers[0]
+  expect(open()).toEqual(['ana', 'cleo'])
+  expect(useUiStore().toasts.map(({ key }) => key)).toEqual(['social.g2.declined', 'errors.not_found'])
+
+  // Bo has asked once more.
+  await load()
+  expect(open()).toEqual(['ana', 'bo', 'cleo'])
+})
+
+test('somebody is asked at once, and not after all when the server says no', async () => {
+  const contact = { person: person('ana'), relation: 'none', reading: null, sharedBooks: 0 } as FindFriends['contacts'][number]
+  const server = fakeServer()
+  const { relationOf, add } = using(useFindFriends)
+  const adding = add(contact)
+  expect(relationOf(contact)).toBe('requestSent')
+  server.call('POST /social/friends').refuse('not_found', 404)
+  await adding
+  expect(relationOf(contact)).toBe('none')
+  void add(contact)
+  server.call('POST /social/friends').answer({ relation: 'friend' })
+  await settled()
+  expect(relationOf(contact)).toBe('friend')
+})
+
+test('people are looked up when the typing pauses, and only for the text that stands there', async () => {
+  vi.useFakeTimers()
+  const server = fakeServer()
+  const { text, people } = using(usePeopleSearch)
+  const type = async (typed: string, pause: number) => {
+    text.value = typed
+    await nextTick()
+    await vi.advanceTimersByTimeAsync(pause)
+  }
+  await type('   ', 300)
+  await type('a', 100)
+  await type(' an&b ', 250)
+  expect(server.names()).toEqual(['GET /social/people?q=an%26b'])
+  await type('', 0)
+  server.calls[0]?.answer([{ person: person('ana'), relation: 'none' }])
+  await vi.advanceTimersByTimeAsync(10)
+  expect(people.value).toBeNull()
+  vi.useRealTimers()
+})
+
+test('addresses are sent once each, as digests, and never more than two thousand', async () => {
+  expect(addressesIn('Ana@x.org; bo@x.org,cleo\n@x  d@x')).toEqual(['Ana@x.org', 'bo@x.org', '@x', 'd@x'])
+  expect(await contactDigests([' ABC@example.com', 'abc@example.com ', 'nobody'])).toEqual([
+    '9eceb13483d7f187ec014fd6d4854d1420cfc634328af85f51d0323ba8622e21',
+  ])
+  expect(await contactDigests(Array.from({ length: 2500 }, (_, n) => `${n}@x.org`))).toHaveLength(2000)
+})

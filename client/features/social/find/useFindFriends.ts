@@ -1,0 +1,52 @@
+import { computed, shallowReactive } from 'vue'
+import type { Relation } from '@contract/keys'
+import type { FindFriends, Person, PersonMatch } from '@contract/records'
+import { call } from '@/core/call'
+import { useLiveStream } from '@/core/liveStream'
+import { dealtWith } from '@/stores/dealtWith'
+import { serverRecord } from '@/stores/serverRecord'
+import { useSocialStore } from '@/stores/social'
+import { useUiStore } from '@/stores/ui'
+import { useLoadFault } from '../useLoadFault'
+
+/** Somebody found, by name or among the contacts. */
+export type Found = PersonMatch | FindFriends['contacts'][number]
+
+/** Who wants to be friends, whom the reader may know, and what can be said to them. */
+export function useFindFriends() {
+  const social = useSocialStore()
+  const ui = useUiStore()
+
+  const told = serverRecord(() => call('GET /social/find'))
+  const loadFailed = useLoadFault(told.value)
+  const answered = dealtWith(told.outdate)
+  const requests = computed(() => told.value.value?.requests.filter(({ person }) => !answered.has(person.id)))
+
+  const load = () => told.load().then(answered.told, loadFailed)
+  void load()
+  useLiveStream({ update: () => { void load() } })
+
+  /** How people stand to the reader since they were found. */
+  const changed = shallowReactive(new Map<Found, Relation>())
+  const relationOf = (found: Found) => changed.get(found) ?? found.relation
+
+  /** Asks for a friendship, or accepts one. */
+  async function add(found: Found) {
+    changed.set(found, 'requestSent')
+    const relation = await social.requestFriend(found.person.id)
+    if (relation) changed.set(found, relation)
+    else changed.delete(found)
+    told.outdate()
+  }
+
+  async function answer({ id }: Person, accept: boolean) {
+    try {
+      await answered.answer(id, () => accept ? social.acceptFriend(id) : social.removeFriend(id))
+      ui.toast(accept ? 'social.g2.accepted' : 'social.g2.declined', 'info')
+    } catch (fault) {
+      social.error(fault)
+    }
+  }
+
+  return { found: told.value, failed: told.failed, requests, load, relationOf, add, answer }
+}

@@ -1,0 +1,33 @@
+import { computed, type Ref } from 'vue'
+import type { FindFriends } from '@contract/records'
+import { shareLink } from '@/core/phone/sharing'
+import { webLinkOrigin } from '@/core/platform'
+import { useTranslate } from '@/i18n'
+import { useUiStore } from '@/stores/ui'
+
+/** The link by which others find this reader. */
+export function useInviteLink(found: Ref<FindFriends | null>) {
+  const { t } = useTranslate()
+  const ui = useUiStore()
+
+  const url = computed(() =>
+    found.value ? `${webLinkOrigin()}/v/${encodeURIComponent(found.value.inviteUsername)}` : '')
+  /** For the eye. */
+  const short = computed(() => url.value.replace(/^[a-z]+:\/\//, ''))
+
+  async function copy() {
+    try {
+      await navigator.clipboard.writeText(url.value)
+      ui.toast('social.g2.copied', 'info')
+    } catch {
+      ui.toast('social.g2.copyFailed')
+    }
+  }
+
+  async function share() {
+    const link = { title: t('social.g2.shareTitle'), text: t('social.g2.shareText'), url: url.value }
+    if (await shareLink(link) === 'unavailable') await copy()
+  }
+
+  return { url, short, copy, share }
+}

@@ -1,0 +1,19 @@
+import { storeToRefs } from 'pinia'
+import { onMounted } from 'vue'
+import { ignoreRefusal } from '@/core/faults'
+import { useLiveStream } from '@/core/liveStream'
+import { useSocialStore } from '@/stores/social'
+import { useLoadFault } from '../useLoadFault'
+
+/** All that friends ask and read, kept fresh while it is shown. What is known from the last visit is there at once. */
+export function useBuddyPage() {
+  const social = useSocialStore()
+  const { overview, failed } = storeToRefs(social)
+
+  const loadFailed = useLoadFault(overview)
+  const load = () => social.load().catch(loadFailed)
+  onMounted(load)
+  useLiveStream({ update: () => { social.load().catch(ignoreRefusal) } })
+
+  return { overview, failed, load }
+}
