@@ -1,0 +1,72 @@
+import { expect } from 'vitest'
+import { dayKey } from '@/utils/dates/days'
+import { addBook, signUp } from './support/reader'
+import { road } from './support/road'
+
+const read = { status: 'read', finishedOn: dayKey() }
+
+road('a finished book falls into its place, and one that the reader has placed stays there', async ({ page }) => {
+  const call = await signUp(page, 'collecting')
+  await addBook(call, 'Emma', read)
+  await page.goto('/challenges')
+  await page.getByText('No challenge is running.').waitFor()
+  await page.getByTestId('new-challenge').click()
+  await page.getByTestId('start-abc').click()
+  await page.getByRole('button', { name: 'Letter E, read' }).waitFor()
+
+  // Where the reader wants it, not where it belongs.
+  await page.getByTestId('abc-Q').click()
+  await page.getByRole('button', { name: 'Pick book' }).click()
+  await page.getByTestId('picker-book').filter({ hasText: 'in E' }).click()
+  await page.getByRole('button', { name: 'Letter Q, read' }).waitFor()
+  await page.getByRole('button', { name: 'Letter E, open' }).waitFor()
+
+  await addBook(call, 'Dracula', read)
+  await page.reload()
+  await page.getByRole('button', { name: 'Letter D, read' }).waitFor()
+  await page.getByTestId('abc-Q').click()
+  await page.getByTestId('abc-selected').getByText('Emma', { exact: true }).waitFor()
+
+  await page.getByRole('button', { name: 'Change' }).click()
+  await page.getByTestId('picker-auto').click()
+  await page.getByRole('button', { name: 'Letter E, read' }).waitFor()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.getByRole('link', { name: 'ABC challenge 2 of 26 letters' }).waitFor()
+})
+
+road('a bingo card is played, and makes room for one of the reader\'s own', async ({ page }) => {
+  const call = await signUp(page, 'stamping')
+  await addBook(call, 'Emma', read)
+  await page.goto('/challenges')
+  await page.getByTestId('new-challenge').click()
+  await page.getByTestId('start-bingo-classic').click()
+  await page.getByRole('button', { name: 'Debut, open' }).click()
+  await page.getByTestId('bingo-pick').click()
+  await page.getByTestId('picker-book').click()
+  await page.getByRole('button', { name: 'Debut, done' }).waitFor()
+
+  const board = page.url()
+  await page.getByTestId('bingo-own').click()
+  const squares = page.getByRole('dialog')
+  await squares.getByLabel('Square 1', { exact: true }).fill('With a fox in it')
+  await squares.getByRole('button', { name: 'Make card' }).click()
+  await page.getByRole('button', { name: 'With a fox in it, open' }).waitFor()
+  expect(page.url()).not.toBe(board)
+
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.getByRole('link', { name: /Own bingo/ }).waitFor()
+  expect(await page.getByTestId('challenge-row').count()).toBe(1)
+})
+
+road('the reader says which colour a cover has, and the book goes there', async ({ page }) => {
+  const call = await signUp(page, 'painting')
+  await addBook(call, 'Emma', read)
+  await page.goto('/challenges')
+  await page.getByTestId('new-challenge').click()
+  await page.getByTestId('start-color').click()
+  await page.getByRole('button', { name: /, read$/ }).click()
+  await page.getByTestId('color-suggestion').getByText('Ruvo saw').waitFor()
+  await page.getByTestId('swatch-white').click()
+  await page.getByTestId('color-save').click()
+  await page.getByRole('button', { name: 'White, read' }).waitFor()
+})
