@@ -12,11 +12,11 @@ export const stampsRoutes = [
   }),
   page('/stamps/choose', () => import('@/features/stamps/choose/StampChoosePage.vue')),
   page('/stamps/share', beingBuilt),
-  page('/wrapped/:year()', beingBuilt, { darkTop: true, menu: false }),
+  page('/wrapped/:year()', () => import('@/features/stamps/wrapped/YearReviewPage.vue'), { darkTop: true, menu: false }),
   page('/top5', beingBuilt, { layout: 'tabs' }),
   page('/top5/:year()', beingBuilt, { layout: 'tabs' }),
   page('/top5/:year()/share', beingBuilt, { menu: false }),
-  page('/recap/share', beingBuilt),
+  page('/recap/share', () => import('@/features/stamps/recap/RecapSharePage.vue')),
   page('/recap/compare', beingBuilt),
   page('/share/theme', () => import('@/features/stamps/theme/ThemePage.vue')),
 ]

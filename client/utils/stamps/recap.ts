@@ -5,7 +5,8 @@ import { addDays } from '../dates/days'
 export const daysBefore = (day: Day, n: number): Day => addDays(day, -n)
 export const previousDay = (day: Day): Day => daysBefore(day, 1)
 
-export type RecapKind = 'today' | 'week' | 'month'
+export const recapKinds = ['today', 'week', 'month'] as const
+export type RecapKind = typeof recapKinds[number]
 
 /** The first day of the period that ends on a day. */
 export function recapPeriodStart(kind: RecapKind, day: Day): Day {

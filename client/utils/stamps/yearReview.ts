@@ -12,6 +12,13 @@ export interface TextRun {
   bold: boolean
 }
 
+interface GenreShare {
+  label: string
+  percent: number
+  /** The percent as it is written. */
+  share: string
+}
+
 interface MonthsSlide {
   key: 'months'
   kicker: string
@@ -30,7 +37,7 @@ interface MonthsSlide {
 export type RecapSlideView =
   | { key: 'intro', kicker: string, year: string, title: string, text: string }
   | { key: 'totals', kicker: string, number: string, unit: string, sentence: TextRun[], covers: BookBrief[] }
-  | { key: 'genres', kicker: string, name: string, sub: string, rows: { label: string, percent: number }[] }
+  | { key: 'genres', kicker: string, name: string, sub: string, rows: GenreShare[] }
   | MonthsSlide
   | { key: 'records', kicker: string, items: RecapRecord[] }
   | { key: 'badges', kicker: string, number: string, unit: string, levels: string, items: RecapBadge[] }

@@ -11,15 +11,17 @@ const places = [
 /** How far each cover lies under the next. */
 const overlap = 17
 
-/** Up to five covers like a hand of cards, in the middle of the picture. Fewer spread over the same fan. */
+/** Where one of so many covers lies. Fewer than five spread over the same fan; a single one stands upright. */
+export const fanPlace = (index: number, count: number) =>
+  (count > 1 && places[Math.round(index * (places.length - 1) / (count - 1))]) || { rotate: 0, drop: 0 }
+
+/** Up to five covers like a hand of cards, in the middle of the picture. */
 export async function drawCoverFan(ctx: Context, covers: readonly ShareCoverBook[], top: number, width = 68) {
   const held = covers.slice(0, places.length)
-  const gaps = held.length - 1
   const step = width - overlap
-  const left = centre - (gaps * step + width) / 2
+  const left = centre - ((held.length - 1) * step + width) / 2
   for (const [index, cover] of held.entries()) {
-    const place = gaps ? places[Math.round(index * (places.length - 1) / gaps)] : undefined
-    const { rotate, drop } = place ?? { rotate: 0, drop: 0 }
+    const { rotate, drop } = fanPlace(index, held.length)
     await drawBookCover(ctx, cover, left + index * step, top + drop, width, { rotate, shadow: true })
   }
 }

@@ -9,7 +9,7 @@ import {
   type RecapSlideKey, type RecapSlideView,
 } from '@/utils/stamps/yearReview'
 import { capitalizeFirst } from '@/utils/texts/capitals'
-import { formatCount } from '@/utils/texts/numbers'
+import { formatCount, formatPercent } from '@/utils/texts/numbers'
 import { translateSeasonLabel } from '@/utils/texts/textLabels'
 
 /** The year in review, told slide by slide in the reader's language. */
@@ -65,7 +65,9 @@ export function useRecapSlides(review: Ref<YearReview | null>, year: Ref<number>
       kicker: t('wrapped.genres.kicker'),
       name: top ? genreLabel(top.genre) : '',
       sub: top ? t('wrapped.genres.share', { n: top.percent }) : '',
-      rows: genres.slice(0, 5).map(({ genre, percent }) => ({ label: genreLabel(genre), percent })),
+      rows: genres.slice(0, 5).map(({ genre, percent }) => ({
+        label: genreLabel(genre), percent, share: formatPercent(percent, locale.value),
+      })),
     }
   }
 

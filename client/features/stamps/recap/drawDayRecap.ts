@@ -1,0 +1,97 @@
+import { badgeDiscColor } from '@/components/share/cards/badgeSvg'
+import { centre, contentTop, ruleWidth } from '@/components/share/cards/layout'
+import { fillDisc, hexToRgba, rotateAbout, svgToImage, type Context } from '@/components/share/engine/canvas'
+import { drawBookCover } from '@/components/share/engine/covers'
+import { displayFont, textFont } from '@/components/share/engine/fonts'
+import { cardShape, type ShareFormat } from '@/components/share/engine/formats'
+import { renderShareCard, type CardDrawContext } from '@/components/share/engine/renderShareCard'
+import { writeFitting, writeText } from '@/components/share/engine/text'
+import type { ShareThemeColors, ShareThemeId } from '@/components/share/engine/themes'
+import { stampSvg } from '@/utils/stamps/stampSvg'
+import type { DayRecapCard } from './dayRecapCard'
+
+export const drawDayRecap = (
+  card: DayRecapCard, format: ShareFormat, theme: ShareThemeId, scale: number, label: string,
+): Promise<HTMLCanvasElement> =>
+  renderShareCard({ format, theme, scale, label, draw: context => draw(context, card) })
+
+/** How large the stamp and the figure below it are, and for how many books there is room. */
+const shapes = {
+  tall: { disc: 150, headline: 84, mostBooks: 3 },
+  middle: { disc: 96, headline: 64, mostBooks: 1 },
+  short: { disc: 78, headline: 54, mostBooks: 0 },
+}
+const bookHeight = 58
+
+/** The gap between blocks that share the height of the picture. */
+export function recapLayout(height: number, books: number) {
+  const { disc, headline, mostBooks } = shapes[cardShape(height)]
+  const shownBooks = Math.min(books, mostBooks)
+  const blocks = [disc + 12, 42 + headline, 50, 22, ...shownBooks ? [bookHeight * shownBooks + 14] : []]
+  const free = height - 20 - contentTop - blocks.reduce((sum, block) => sum + block)
+  return { disc, headline, shownBooks, gap: Math.max(4, Math.min(30, free / (blocks.length + 1))) }
+}
+
+async function draw({ ctx, u, height, palette }: CardDrawContext, card: DayRecapCard) {
+  ctx.scale(u(1), u(1))
+  const { accent, light } = palette
+  const { disc, headline, shownBooks, gap } = recapLayout(height, card.books.length)
+
+  let y = contentTop + gap
+  await drawStamp(ctx, card, y, disc, accent)
+  y += disc + 12 + gap
+
+  ctx.textAlign = 'center'
+  writeText(ctx, card.kicker, centre, y + 14, { font: textFont(15, 600), colour: accent })
+  y += 20
+  writeText(ctx, card.headline.value, centre, y + 0.78 * headline, { font: displayFont(headline), colour: light })
+  writeText(ctx, card.headline.name, centre, y + headline + 14, { font: textFont(17), colour: light, alpha: 0.85 })
+  y += headline + 22 + gap
+
+  drawFigures(ctx, card.figures.slice(0, 2), y, palette)
+  y += 50 + gap
+  writeFitting(ctx, card.goal, centre, y + 16, 312, { font: textFont(15.5, 600), colour: light, alpha: 0.9 })
+  ctx.textAlign = 'left'
+  if (shownBooks) await drawBooks(ctx, card.books.slice(0, shownBooks), y + 22 + gap, palette)
+}
+
+async function drawStamp(ctx: Context, { kind, stamped }: DayRecapCard, top: number, disc: number, accent: string) {
+  const middle = top + 6 + disc / 2
+  fillDisc(ctx, centre, middle, disc / 2 + 6, hexToRgba(accent, 0.25))
+  fillDisc(ctx, centre, middle, disc / 2, badgeDiscColor)
+
+  const side = 0.82 * disc
+  const stamp = await svgToImage(stampSvg(kind, { size: 2 * Math.round(side * ctx.getTransform().a) }))
+  ctx.save()
+  rotateAbout(ctx, centre, middle, -8)
+  ctx.globalAlpha = stamped ? 0.92 : 0.2
+  ctx.drawImage(stamp, centre - side / 2, middle - side / 2, side, side)
+  ctx.restore()
+}
+
+function drawFigures(
+  ctx: Context, figures: DayRecapCard['figures'], top: number, { accent, light }: ShareThemeColors,
+) {
+  figures.forEach(({ value, name }, i) => {
+    const x = figures.length === 1 ? centre : centre + (i ? 75 : -75)
+    writeText(ctx, value, x, top + 26, { font: displayFont(32), colour: light })
+    writeFitting(ctx, name, x, top + 46, 138, { font: textFont(13.5), colour: accent })
+  })
+  if (figures.length < 2) return
+  const width = ruleWidth(ctx)
+  ctx.fillStyle = hexToRgba(accent, 0.35)
+  ctx.fillRect(centre - width / 2, top + 4, width, 42)
+}
+
+async function drawBooks(
+  ctx: Context, books: DayRecapCard['books'], top: number, { accent, light }: ShareThemeColors,
+) {
+  ctx.fillStyle = hexToRgba(accent, 0.35)
+  ctx.fillRect(24, top, 312, ruleWidth(ctx))
+  for (const [row, book] of books.entries()) {
+    const y = top + 14 + row * bookHeight
+    await drawBookCover(ctx, book, 24, y, 32, { shadow: true })
+    writeFitting(ctx, book.title, 68, y + 22, 264, { font: displayFont(23), colour: light })
+    writeFitting(ctx, book.line, 68, y + 41, 264, { font: textFont(13.5), colour: accent })
+  }
+}

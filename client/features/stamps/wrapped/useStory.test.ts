@@ -1,0 +1,48 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { useStory } from './useStory'
+
+beforeEach(() => { setActivePinia(createPinia()) })
+
+function storyOf(count: number, start = 0) {
+  const close = vi.fn()
+  const story = effectScope().run(() => useStory({ count: () => count, start, close }))
+  if (!story) throw new Error('There is no story.')
+  return { ...story, close }
+}
+
+const at = (clientX: number, clientY = 0) => ({ pointerId: 1, clientX, clientY }) as PointerEvent
+
+test('keys and taps lead through the slides, and not beyond their ends', () => {
+  const { position, tap, close } = storyOf(3, 98)
+  expect(position.value).toBe(2)
+  for (const key of ['ArrowRight', 'ArrowLeft']) window.dispatchEvent(new KeyboardEvent('keydown', { key }))
+  expect(position.value).toBe(1)
+  for (let taps = 0; taps < 3; taps++) tap(-1)
+  expect(position.value).toBe(0)
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+  expect(close).toHaveBeenCalledOnce()
+})
+
+test.for([
+  ['a swipe to the left leads on', [at(200), at(140, 8), at(140, 8)], 1],
+  ['a short one springs back', [at(200), at(155), at(155)], 0],
+  ['a finger that goes down scrolls', [at(200), at(140, 90), at(140, 90)], 0],
+  ['a touch that is taken away counts as far as it was seen', [at(200), at(180), at(0)], 0],
+] as const)('%s', ([, [down, move, up], expected]) => {
+  const { position, gestures, tap } = storyOf(3)
+  gestures.pointerdown(down)
+  gestures.pointermove(move)
+  gestures.pointerup(up)
+  expect(position.value).toBe(expected)
+
+  // The click at the end of a swipe is none, and the next one is.
+  const swiped = Math.abs(move.clientX - down.clientX) > Math.abs(move.clientY)
+  tap(1)
+  expect(position.value).toBe(expected + (swiped ? 0 : 1))
+  gestures.pointerdown(at(100))
+  tap(1)
+  expect(position.value).toBe(expected + (swiped ? 1 : 2))
+})
