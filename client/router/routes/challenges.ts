@@ -4,7 +4,7 @@ export const challengesRoutes = [
   page('/challenges', () => import('@/features/challenges/list/ChallengesPage.vue'), { layout: 'tabs' }),
   page('/challenges/:id()', () => import('@/features/challenges/frame/ChallengePage.vue')),
   page('/challenges/:id()/share', beingBuilt),
-  page('/challenges/season', beingBuilt, { darkTop: true }),
+  page('/challenges/season', () => import('@/features/challenges/season/SeasonPage.vue'), { darkTop: true }),
   page('/challenges/badges', () => import('@/features/challenges/badges/BadgesPage.vue')),
   page('/challenges/badges/:key()/share', () => import('@/features/challenges/share/BadgeSharePage.vue')),
   page('/challenges/color/:userBookId()', () => import('@/features/challenges/colours/ColorPage.vue')),
