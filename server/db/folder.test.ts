@@ -1,5 +1,5 @@
 import fs, {
-  cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync,
+  cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync,
 } from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import { tmpdir } from 'node:os'
@@ -7,7 +7,7 @@ import { join } from 'node:path'
 import { sql } from 'drizzle-orm'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { openEmbedded } from './embedded'
-import { postgresVersion } from './folder'
+import { postgresVersion, restored, takeRestored } from './folder'
 import { firstRow, type Db } from './index'
 
 const home = mkdtempSync(join(tmpdir(), 'ruvo-folder-'))
@@ -51,6 +51,17 @@ test.each([
   const refused = expect(openEmbedded({ folder })).rejects
   await refused.toThrow(complaint)
   await refused.toThrow('npm run restore')
+})
+
+test('a restored database takes the place of the earlier one, also when that was cut off halfway', async () => {
+  cpSync(model, restored(folder), { recursive: true })
+  writeFileSync(join(folder, 'earlier'), '')
+  const earlier = await takeRestored(folder) ?? ''
+  expect([existsSync(join(earlier, 'earlier')), existsSync(join(folder, 'earlier'))]).toEqual([true, false])
+
+  renameSync(folder, restored(folder))
+  await (await openEmbedded({ folder })).close()
+  expect(existsSync(restored(folder))).toBe(false)
 })
 
 /** Knows what the disk holds: each file as it was when it was last synced. Their names are there at once. */

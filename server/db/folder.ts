@@ -3,12 +3,14 @@ import { chmod, mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promi
 import { dirname, join } from 'node:path'
 import { PGlite } from '@electric-sql/pglite'
 import { NodeFS } from '@electric-sql/pglite/nodefs'
+import { now } from '../clock'
 
 /** What the package brings: a test compares. Folders of other versions can't be opened with it. */
 export const postgresVersion = '19'
 
 /** Makes a folder ready to be opened, also after a power cut. Nobody else may be using it. */
 export async function prepareFolder(folder: string) {
+  await takeRestored(folder)
   if (isEmpty(folder)) await makeWhole(folder)
   await refuseOtherVersion(folder)
   await keepToOwner(folder)
@@ -30,6 +32,22 @@ async function makeWhole(folder: string) {
   await syncFiles(unfinished)
   await rename(unfinished, folder)
   await sync(dirname(folder), true)
+}
+
+/** Where a restored database stands once it is whole. */
+export const restored = (folder: string) => `${folder}-restored`
+
+/**
+ * Gives a restored database its place, and answers where the earlier one has gone. Every start does it, too, so that it
+ * may be cut off halfway.
+ */
+export async function takeRestored(folder: string): Promise<string | null> {
+  if (!existsSync(restored(folder))) return null
+  const earlier = isEmpty(folder) ? null : `${folder}-until-${now().toISOString().slice(0, 19).replaceAll(':', '-')}`
+  if (earlier) await rename(folder, earlier)
+  await rename(restored(folder), folder)
+  await sync(dirname(folder), true)
+  return earlier
 }
 
 /** The files inside are made for anybody to read and write, so their folder lets nobody else in. */

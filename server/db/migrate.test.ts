@@ -1,28 +1,34 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { brotliDecompressSync } from 'node:zlib'
 import { sql } from 'drizzle-orm'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { readDump, writeDump } from './dump'
 import { openEmbedded } from './embedded'
 import { migrate } from './migrate'
 import { firstRow, rows, type Database, type Db } from './index'
 
 // What `firstFolder.tar.br` holds: a database with rows in every table, as the first version left it.
-let folder: string
+let home: string
+let backup: string
 let old: Database
 
 beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'ruvo-old-'))
+  home = await mkdtemp(join(tmpdir(), 'ruvo-old-'))
+  const folder = join(home, 'db')
+  await mkdir(folder)
   const archive = brotliDecompressSync(await readFile(new URL('firstFolder.tar.br', import.meta.url)))
   execFileSync('tar', ['-x', '-C', folder], { input: archive })
   old = await openEmbedded({ folder })
+  backup = join(home, 'backup')
+  await writeDump(old, backup)
 })
 
 afterAll(async () => {
   await old.close()
-  await rm(folder, { recursive: true })
+  await rm(home, { recursive: true })
 })
 
 test('a database of the first version keeps all that is in it, and gets the schema of a new one', async () => {
@@ -38,6 +44,15 @@ test('a database of the first version keeps all that is in it, and gets the sche
   await migrate(fresh)
   expect(await schema(old.db)).toEqual(await schema(fresh.db))
   await fresh.close()
+})
+
+test('its backup brings all of that to an empty database of this version', async () => {
+  const restored = await openEmbedded({})
+  await readDump(restored, backup)
+  expect(await contents(restored.db)).toEqual(await contents(old.db))
+  expect(await schema(restored.db)).toEqual(await schema(old.db))
+  expect(await counters(restored.db)).toEqual(await counters(old.db))
+  await restored.close()
 })
 
 test('a database that a newer version has used is left alone', async () => {
@@ -59,6 +74,9 @@ async function contents(db: Db, known?: Contents): Promise<Contents> {
   }
   return found
 }
+
+/** The last numbers given to rows. */
+const counters = (db: Db) => rows(db, sql`select sequencename, last_value from pg_sequences order by 1`)
 
 /** As if the rules by which triggers keep columns had been others. */
 async function spoilKeptColumns(db: Db) {

@@ -13,6 +13,11 @@ async function read(name: string): Promise<Script> {
   return { name, text, hash: createHash('sha256').update(text).digest('hex') }
 }
 
+async function readMigrations(): Promise<Script[]> {
+  const names = (await readdir(new URL('migrations/', here))).filter(name => name.endsWith('.sql')).sort()
+  return Promise.all(names.map(name => read(`migrations/${name}`)))
+}
+
 /**
  * Brings a database to the form that this version needs. Of several servers that start together one does the work.
  *
@@ -20,8 +25,7 @@ async function read(name: string): Promise<Script> {
  * after it; then what they keep is filled anew, since the rule or the rows that it follows from may have changed.
  */
 export async function migrate({ db }: Database) {
-  const names = (await readdir(new URL('migrations/', here))).filter(name => name.endsWith('.sql')).sort()
-  const migrations = await Promise.all(names.map(name => read(`migrations/${name}`)))
+  const migrations = await readMigrations()
   const code = await Promise.all(['sql/functions.sql', 'sql/triggers.sql', 'sql/fill.sql'].map(read))
 
   await db.transaction(async tx => {
@@ -38,7 +42,16 @@ export async function migrate({ db }: Database) {
   })
 }
 
-async function appliedScripts(tx: Db): Promise<Map<string, string>> {
+/** Makes the tables as these migrations left them, without functions and triggers. `migrate` does the rest. */
+export async function makeTables(tx: Db, applied: Map<string, string>) {
+  const migrations = await readMigrations()
+  refuseOthers(migrations, applied)
+  await appliedScripts(tx)
+  for (const script of migrations.filter(({ name }) => applied.has(name))) await apply(tx, script)
+}
+
+/** What has made this database, with a hash of each text. */
+export async function appliedScripts(tx: Db): Promise<Map<string, string>> {
   await tx.execute(sql`create extension if not exists pg_trgm`)
   await tx.execute(sql`create extension if not exists unaccent`)
   await tx.execute(sql`create table if not exists applied_scripts (name text primary key, hash text not null)`)
@@ -52,8 +65,8 @@ function refuseOthers(migrations: Script[], applied: Map<string, string>) {
   for (const [name, hash] of applied) {
     if (!name.startsWith('migrations/') || known.get(name) === hash) continue
     throw new Error(known.has(name)
-      ? `This database was made with another ${name}. Take back what has changed in that file, and add a new one.`
-      : 'This database was last used by a newer version of Ruvo. Start that one.')
+      ? `These data were made with another ${name}. Take back what has changed in that file, and add a new one.`
+      : 'These data come from a newer version of Ruvo. Start that one.')
   }
 }
 

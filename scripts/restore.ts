@@ -1,0 +1,34 @@
+// `npm run restore -- FILE` puts what `npm run backup` has written in the place of what is there.
+import { existsSync } from 'node:fs'
+import { rename, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { isDump, readDump } from '../server/db/dump.ts'
+import { restored, takeRestored } from '../server/db/folder.ts'
+import { openDatabase, type Place } from '../server/db/index.ts'
+import { command, refuse } from './support/command.ts'
+
+const file = process.argv[2] ?? refuse('Which backup? npm run restore -- FILE')
+if (!existsSync(file)) refuse(`There is no file ${file}.`)
+if (!await isDump(file)) refuse(`${file} is no backup of Ruvo, or only a part of one.`)
+
+await command(async ({ databaseUrl, dataDir }) => {
+  const earlier = databaseUrl ? await fill({ url: databaseUrl }) : await replace(join(dataDir, 'db'))
+  console.log(`Ruvo holds what is in ${file}.`)
+  if (earlier) console.log(`What was there before is in ${earlier}. Delete it once you miss nothing.`)
+})
+
+/** The earlier database stays where it is until the restored one is whole. */
+async function replace(folder: string) {
+  const unfinished = `${folder}-restoring`
+  const clear = (left: string) => rm(left, { recursive: true, force: true })
+  await clear(unfinished)
+  await fill({ folder: unfinished }).catch(async error => { await clear(unfinished); throw error })
+  await clear(restored(folder))
+  await rename(unfinished, restored(folder))
+  return takeRestored(folder)
+}
+
+async function fill(place: Place) {
+  const database = await openDatabase(place)
+  await readDump(database, file).finally(() => database.close())
+}

@@ -1,0 +1,22 @@
+import { readConfig, type Config } from '../../server/config.ts'
+import { lockFolder } from '../../server/folderLock.ts'
+import { whyNot } from '../../server/startFault.ts'
+
+/** Does something with Ruvo's data, where nobody else may use them meanwhile. What goes wrong is told in one line. */
+export async function command(work: (config: Config) => Promise<void>) {
+  let config: Config | undefined
+  try {
+    config = readConfig(process.env)
+    if (!config.databaseUrl && !await lockFolder(config.dataDir)) {
+      refuse(`Ruvo is running on the folder ${config.dataDir}. Stop it first.`)
+    }
+    await work(config)
+  } catch (error) {
+    refuse(await whyNot(error, config))
+  }
+}
+
+export function refuse(line: string): never {
+  console.error(line)
+  process.exit(1)
+}

@@ -1,0 +1,154 @@
+import { createReadStream, createWriteStream } from 'node:fs'
+import { pipeline } from 'node:stream/promises'
+import { createGunzip, createGzip } from 'node:zlib'
+import { sql } from 'drizzle-orm'
+import { appliedScripts, makeTables, migrate } from './migrate'
+import { rows, type Database, type Db } from './index'
+
+/*
+ * A dump is lines of JSON, packed with gzip: first which migrations have made the tables, then each table with its
+ * columns, followed by its rows, every value as PostgreSQL writes it. Whoever takes it in makes the same tables, fills
+ * them, and migrates on from there. So neither a newer PostgreSQL nor a newer schema makes a dump unreadable.
+ */
+type Heading = { migrations: Record<string, string> } | TableHeading | { sequence: string, value: string }
+interface TableHeading { table: string, columns: string[] }
+
+/** Few enough for rows with a picture each. */
+const rowsAtOnce = 50
+
+/** Writes all data to a file, as they stand at one moment. */
+export async function writeDump({ db }: Database, file: string) {
+  await db.transaction(async tx => {
+    await writeValuesAlike(tx)
+    // Who can read the file can read everybody's library.
+    await pipeline(dumpLines(tx), createGzip(), createWriteStream(file, { mode: 0o600, flush: true }))
+  }, { isolationLevel: 'repeatable read' })
+}
+
+async function* dumpLines(tx: Db): AsyncGenerator<string> {
+  const heading = (content: Heading) => `${JSON.stringify(content)}\n`
+  const migrations = [...await appliedScripts(tx)].filter(([name]) => name.startsWith('migrations/'))
+  if (!migrations.length) throw new Error('This database holds nothing yet.')
+  yield heading({ migrations: Object.fromEntries(migrations) })
+
+  for (const { table, columns } of await allTables(tx)) {
+    yield heading({ table, columns })
+    const values = sql.join(columns.map(column => sql`${sql.identifier(column)}::text`), sql`, `)
+    await tx.execute(sql`
+      declare dumped cursor for select to_json(array[${values}])::text as line from ${sql.identifier(table)}`)
+    for (;;) {
+      const found = await rows<{ line: string }>(tx, sql`fetch ${sql.raw(`${rowsAtOnce}`)} from dumped`)
+      if (!found.length) break
+      yield found.map(({ line }) => `${line}\n`).join('')
+    }
+    await tx.execute(sql`close dumped`)
+  }
+
+  const sequences = await rows<{ sequence: string, value: string }>(tx, sql`
+    select quote_ident(sequencename) as sequence, last_value::text as value from pg_sequences
+    where schemaname = current_schema() and last_value is not null`)
+  yield sequences.map(heading).join('')
+}
+
+const allTables = (db: Db) => rows<TableHeading>(db, sql`
+  select relname as table, array(
+    select attname::text from pg_attribute where attrelid = pg_class.oid and attnum > 0 and not attisdropped order by attnum
+  ) as columns
+  from pg_class
+  where relkind = 'r' and relnamespace = current_schema()::regnamespace and relname <> 'applied_scripts' order by relname`)
+
+/** Whether a file is a dump, and all of it. */
+export async function isDump(file: string): Promise<boolean> {
+  let start = ''
+  const read = async (text: AsyncIterable<Buffer>) => {
+    for await (const piece of text) start ||= piece.toString('latin1', 0, 20)
+  }
+  await pipeline(createReadStream(file), createGunzip(), read).catch(() => { start = '' })
+  return start.startsWith('{"migrations":')
+}
+
+/** Fills an empty database with what `writeDump` has written, and brings it to the form that this version needs. */
+export async function readDump(database: Database, file: string) {
+  await database.db.transaction(async tx => {
+    if ((await allTables(tx)).length) throw new Error('It holds data already, and a backup needs an empty one.')
+    await writeValuesAlike(tx)
+    await pipeline(createReadStream(file), createGunzip(), text => fillTables(tx, linesOf(text)))
+  })
+  await migrate(database)
+}
+
+async function fillTables(tx: Db, lines: AsyncIterable<string>) {
+  let linkTables = async () => {}
+  let insert = async (_rows: string[]) => {}
+  let waiting: string[] = []
+  const insertWaiting = async () => {
+    if (waiting.length) await insert(waiting)
+    waiting = []
+  }
+
+  for await (const line of lines) {
+    if (line.startsWith('[')) {
+      waiting.push(line)
+      if (waiting.length === rowsAtOnce) await insertWaiting()
+      continue
+    }
+    await insertWaiting()
+    const heading = JSON.parse(line) as Heading
+    if ('migrations' in heading) {
+      await makeTables(tx, new Map(Object.entries(heading.migrations)))
+      linkTables = await unlinkTables(tx)
+    } else if ('table' in heading) {
+      // A migration may have put rows there.
+      await tx.execute(sql`delete from ${sql.identifier(heading.table)}`)
+      insert = await inserter(tx, heading)
+    } else {
+      await tx.execute(sql`select setval(${heading.sequence}::regclass, ${heading.value}::bigint)`)
+    }
+  }
+  await insertWaiting()
+  await linkTables()
+}
+
+async function inserter(tx: Db, { table, columns }: TableHeading) {
+  const types = new Map((await rows<{ name: string, type: string }>(tx, sql`
+    select attname as name, format_type(atttypid, atttypmod) as type from pg_attribute
+    where attrelid = ${table}::regclass and attnum > 0`)).map(({ name, type }) => [name, type]))
+  const names = sql.join(columns.map(column => sql.identifier(column)), sql`, `)
+  const values = sql.join(columns.map((column, place) =>
+    sql.raw(`(line ->> ${place})::${types.get(column)}`)), sql`, `)
+  return async (lines: string[]) => {
+    await tx.execute(sql`
+      insert into ${sql.identifier(table)} (${names})
+      select ${values} from jsonb_array_elements(${`[${lines.join()}]`}::jsonb) as line`)
+  }
+}
+
+/** Takes the foreign keys away, so that the order of tables means nothing. What it answers puts them back. */
+async function unlinkTables(tx: Db) {
+  const links = await rows<{ table: string, name: string, definition: string }>(tx, sql`
+    select conrelid::regclass::text as table, quote_ident(conname) as name, pg_get_constraintdef(oid) as definition
+    from pg_constraint where contype = 'f' and connamespace = current_schema()::regnamespace`)
+  for (const { table, name } of links) await tx.execute(sql.raw(`alter table ${table} drop constraint ${name}`))
+  return async () => {
+    for (const { table, name, definition } of links) {
+      await tx.execute(sql.raw(`alter table ${table} add constraint ${name} ${definition}`))
+    }
+  }
+}
+
+/** Servers may be set to write moments and numbers in other ways. */
+async function writeValuesAlike(tx: Db) {
+  await tx.execute(sql`
+    select set_config('datestyle', 'ISO, YMD', true), set_config('timezone', 'UTC', true),
+      set_config('extra_float_digits', '1', true), set_config('bytea_output', 'hex', true)`)
+}
+
+async function* linesOf(text: AsyncIterable<Buffer>): AsyncGenerator<string> {
+  const decoder = new TextDecoder()
+  let rest = ''
+  for await (const piece of text) {
+    const lines = (rest + decoder.decode(piece, { stream: true })).split('\n')
+    rest = lines.pop() ?? ''
+    yield* lines
+  }
+}
