@@ -1,55 +1,56 @@
-import { sql, type SQL } from 'drizzle-orm'
+import { sql } from 'drizzle-orm'
 import { isbnForms, isValidIsbn } from '@contract/isbn'
-import type { Id } from '@contract/records'
-import { rows, type Db } from '../db'
+import { list, rows, type Db } from '../db'
+import { KnownWorks, sameName, type Described, type KnownWork } from './sameBook'
 import type { WorkFacts } from './works'
 
-// How the catalogue knows a work again, whoever tells of it.
-
-interface Recognised {
-  titleKey: string
-  authorKeys: string[]
-  workId: Id | null
+/** Books in the form in which they are compared, in their order, and the works of the catalogue that they may be. */
+export async function compare(db: Db, facts: WorkFacts[]): Promise<{ books: Described[], works: KnownWorks }> {
+  const books = await describe(db, facts)
+  return { books, works: new KnownWorks(await near(db, books)) }
 }
 
-/**
- * Whether a work has a title, by its key. To be asked of an author's works: looking for a title among all works takes
- * much longer.
- */
-export const isTitled = (key: SQL) => sql`strpos(search_text, '| ' || ${key} || ' |') > 0`
-
-/** Finds the works that the catalogue has already. */
-export async function recognise(tx: Db, facts: WorkFacts[]): Promise<Recognised[]> {
-  const given = facts.map((work, place) => ({
-    place,
-    id: work.id ?? null,
-    title: work.title,
-    authors: work.authors.map(author => author.name),
-    outside_key: work.outsideKey ?? null,
-    isbns: (work.editions ?? []).flatMap(edition => isbn13Of(edition.isbn) ?? []),
+function describe(db: Db, facts: WorkFacts[]): Promise<Described[]> {
+  const given = facts.map(({ title, authors, firstPublished, editions = [], series, outsideKey }, place) => ({
+    place, title, authors: authors.map(author => author.name), year: firstPublished, series, outside_key: outsideKey,
+    isbns: editions.flatMap(({ isbn = '' }) => isValidIsbn(isbn) ? isbnForms(isbn).isbn13 : []),
   }))
-  return rows<Recognised>(tx, sql`
-    with given as materialized (
-      select place, id, outside_key, isbns, search_key(title) as title_key,
-        array(select search_key(name) from unnest(authors) with ordinality as names (name, at) order by at) as author_keys
-      from json_to_recordset(${JSON.stringify(given)}::json)
-        as facts (place int, id uuid, title text, authors text[], outside_key text, isbns text[])
-    )
-    select title_key as "titleKey", author_keys as "authorKeys", coalesce(given.id,
-      (select works.id from works where works.outside_key = given.outside_key),
-      (select work_id from editions where isbn13 = any(isbns) limit 1),
-      (select works.id from authors join work_authors on author_id = authors.id join works on works.id = work_id
-        where key = any(author_keys) and ${isTitled(sql`given.title_key`)}
-        order by works.title_key <> given.title_key, works.id limit 1)
-    ) as "workId"
-    from given order by place`)
+  return rows<Described>(db, sql`
+    select search_key(title) as title, year, isbns, search_key(series) as series, outside_key as "outsideKey", array(
+      select search_key(name) from unnest(authors) with ordinality as names (name, at)
+      where search_key(name) <> '' order by at) as authors
+    from json_to_recordset(${JSON.stringify(given)}::json)
+      as facts (place int, title text, authors text[], year int, series text, outside_key text, isbns text[])
+    order by place`)
 }
 
-function isbn13Of(isbn: string | undefined): string | null {
-  return isbn !== undefined && isValidIsbn(isbn) ? isbnForms(isbn).isbn13 : null
+/** Works with a number of a book, or by an author with one of its names and with its title or year. */
+function near(db: Db, books: Described[]): Promise<KnownWork[]> {
+  const isbns = list(books.flatMap(book => book.isbns), 'text')
+  const given = books.map(({ title, year, authors }) => ({
+    title, year, names: [...new Set(authors.flatMap(name => [...name.split(' '), ...sameName(name).split(' ')]))],
+  }))
+  // Looking for a title among all works, and not only among those of an author, takes much longer.
+  return rows<KnownWork>(db, sql`
+    select id, title as "writtenTitle", title_key as title, string_to_array(btrim(split_part(search_text, '~', 1), '| '), ' | ') as titles,
+      first_published as year, outside_key as "outsideKey",
+      array(select key from work_authors join authors on authors.id = author_id where work_id = works.id
+        order by place) as authors,
+      array(select isbn13 from editions where work_id = works.id and isbn13 = any(${isbns})) as isbns
+    from works where id in (
+      select work_id from editions where isbn13 = any(${isbns})
+      union select id from works where outside_key = any(${list(books.flatMap(book => book.outsideKey ?? []), 'text')})
+      union select works.id
+        from json_to_recordset(${JSON.stringify(given)}::json) as given (title text, year int, names text[])
+          join authors on regexp_replace(key, '^.* ', '') = any(names)
+          join work_authors on author_id = authors.id join works on works.id = work_id
+        where strpos(search_text, '| ' || given.title || ' |') > 0 or first_published = given.year)
+    order by created_at, id`)
 }
 
-/** `Sapiens` of `Sapiens: A Brief History`, and `Dune` of `Dune (Dune Chronicles, #1)`. */
-export function withoutSubtitle(title: string): string {
-  return title.replace(/\s*(\(.*\)\s*$|[:;].*$)/, '') || title
+/** How titles and names are compared. */
+export async function searchKeys(db: Db, texts: string[]): Promise<string[]> {
+  const keys = await rows<{ key: string }>(db, sql`
+    select search_key(text) as key from unnest(${list(texts, 'text')}) with ordinality as given (text, place) order by place`)
+  return keys.map(({ key }) => key)
 }

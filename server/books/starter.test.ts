@@ -3,6 +3,7 @@ import { expect, it } from 'vitest'
 import { genres } from '@contract/keys'
 import type { SearchResponse } from '@contract/records'
 import { useServer } from '../testing'
+import { compare } from './recognise'
 import { loadStarterCatalogue, readStarterFile } from './starter'
 
 const server = useServer()
@@ -19,9 +20,25 @@ it('ships with well-described books of every genre', async () => {
   expect(genres.filter(genre => works.filter(work => work.genres?.includes(genre)).length < 50)).toEqual([])
 })
 
+// As other services write them.
+const writtenElsewhere = [
+  'The Hobbit, or There and Back Again / J.R.R. Tolkien', 'Saga, Volume 1 / Brian K. Vaughan',
+  'Death Note, Vol. 1 / Tsugumi Ohba', 'One Piece, Volume 1 / Eiichiro Oda', 'Naruto, Vol. 1 / Masashi Kishimoto',
+  'Fullmetal Alchemist, Vol. 1 / Hiromu Arakawa', 'Attack on Titan, Vol. 1 / Hajime Isayama',
+  'Berserk, Vol. 1 / Kentaro Miura', 'Demon Slayer: Kimetsu no Yaiba, Vol. 1 / Koyoharu Gotouge',
+  'The Walking Dead, Vol. 1: Days Gone Bye / Robert Kirkman', 'The Sandman, Vol. 1: Preludes & Nocturnes / Neil Gaiman',
+  'Scott Pilgrim, Volume 1: Scott Pilgrim\'s Precious Little Life / Bryan Lee O\'Malley',
+  'Persepolis: The Story of a Childhood / Marjane Satrapi', 'Mistborn: The Final Empire / Brandon Sanderson',
+]
+
 it('is there after the first start, with covers, and is not loaded twice', async () => {
   await loadStarterCatalogue(server.db)
   await loadStarterCatalogue(server.db)
+  const { books, works } = await compare(server.db, writtenElsewhere.map(line => {
+    const [title = '', name = ''] = line.split(' / ')
+    return { title, authors: [{ name }] }
+  }))
+  expect(writtenElsewhere.filter((_, at) => !books[at] || !works.find(books[at]))).toEqual([])
   const ada = await server.reader('ada')
   for (const title of ['wuthering%20heights', 'De%20woeste%20hoogte', 'Les%20Hauts%20de%20Hurlevent']) {
     const { results } = await ada.get<SearchResponse>(`/books/search?q=${title}`)

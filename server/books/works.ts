@@ -6,7 +6,7 @@ import type { Id } from '@contract/records'
 import { now } from '../clock'
 import { firstRow, type Db } from '../db'
 import { found } from '../http/errors'
-import { recognise, withoutSubtitle } from './recognise'
+import { compare } from './recognise'
 
 interface AuthorFacts {
   name: string
@@ -33,6 +33,8 @@ export interface WorkFacts {
   /** In credit order. */
   authors: AuthorFacts[]
   firstPublished?: number
+  /** Its series and its place there, which tell it from other volumes: Harbour Nights, #1 */
+  series?: string
   pages?: number
   description?: string
   genres?: Genre[]
@@ -42,6 +44,11 @@ export interface WorkFacts {
   outsideKey?: string
   editions?: EditionFacts[]
 }
+
+const longestName = 500
+
+/** A title or a name that fits into the catalogue. */
+export const cutName = (text: string) => [...text].slice(0, longestName).join('')
 
 /** Refuses unless the catalogue has the work. */
 export async function requireWork(db: Db, workId: Id) {
@@ -57,24 +64,23 @@ export async function addWorks(tx: Db, facts: WorkFacts[]): Promise<Id[]> {
   // Two servers that learn of one work at the same moment would each make it.
   await tx.execute(sql`select pg_advisory_xact_lock(hashtext('ruvo catalogue'))`)
 
-  const recognised = await recognise(tx, facts)
-  const fresh = new Map<string, string>()
-  const ids = recognised.map(({ workId, titleKey, authorKeys }) => {
-    const names = authorKeys.map(author => `${titleKey}/${author}`)
-    const id = workId ?? names.map(name => fresh.get(name)).find(Boolean) ?? randomUUID()
-    if (titleKey) for (const name of names) fresh.set(name, id)
-    return id
-  })
-  const known = new Set(recognised.map(work => work.workId))
-  const written = new Set(known)
-  const added = facts.flatMap((work, at) => {
-    const id = ids[at]
-    if (!id || written.has(id)) return []
-    written.add(id)
-    return [{ ...work, id }]
+  const { books, works } = await compare(tx, facts)
+  const added: (WorkFacts & { id: Id })[] = []
+  const known: (WorkFacts & { id: Id })[] = []
+  const ids = books.map((book, at) => {
+    const work = facts[at]!
+    const id = work.id ?? (works.find(book) ?? works.findLoosely(book))?.id
+    if (id) {
+      known.push({ ...work, id })
+      return id
+    }
+    const fresh = randomUUID()
+    added.push({ ...work, id: fresh })
+    works.add({ ...book, id: fresh, titles: [book.title], writtenTitle: work.title })
+    return fresh
   })
   await insertWorks(tx, added)
-  await completeWorks(tx, facts.flatMap((work, at) => known.has(ids[at] ?? '') ? [{ ...work, id: ids[at] }] : []))
+  await completeWorks(tx, known)
   await keepAuthorKeys(tx, facts.flatMap(work => work.authors))
   await addEditions(tx, facts.map((work, at) => ({ workId: ids[at] ?? '', editions: work.editions ?? [] })))
   return ids
@@ -104,16 +110,15 @@ async function insertWorks(tx: Db, works: (WorkFacts & { id: Id })[]) {
     id: work.id,
     title: work.title,
     titles: [work.title, ...work.otherTitles ?? []],
-    short_title: withoutSubtitle(work.title),
     authors: work.authors.map(author => author.name),
     ...columnsOf(work),
   })))
   await tx.execute(sql`
-    insert into works (id, title, title_key, short_key, search_text, first_published, pages, description, genres, tags,
-      languages, outside_key, created_at)
-    select id, title, search_key(title), search_key(short_title), search_text(titles, authors), first_published, pages,
+    insert into works (id, title, title_key, search_text, first_published, pages, description, genres, tags, languages,
+      outside_key, created_at)
+    select id, title, search_key(title), search_text(titles, authors), first_published, pages,
       description, genres, tags, languages, outside_key, ${now().toISOString()}
-    from json_to_recordset(${given}::json) as facts (id uuid, title text, titles text[], short_title text,
+    from json_to_recordset(${given}::json) as facts (id uuid, title text, titles text[],
       authors text[], ${columnTypes})`)
   await creditAuthors(tx, works)
 }

@@ -36,6 +36,8 @@ test('a database of the first version keeps all that is in it, and gets the sche
   expect(Object.values(before).filter(table => !table.length)).toEqual([])
   // Its diaries begin in the middle of books, and pages are counted by another rule now.
   for (const entry of before.reading_log ?? []) delete entry.pages
+  // Works are known again by their whole title.
+  for (const work of before.works ?? []) delete work.short_key
   await spoilKeptColumns(old.db)
 
   await migrate(old)

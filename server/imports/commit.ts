@@ -1,99 +1,159 @@
 import { randomUUID } from 'node:crypto'
-import { and, eq, sql } from 'drizzle-orm'
+import { setImmediate as letOthersIn } from 'node:timers/promises'
+import { isDeepStrictEqual } from 'node:util'
+import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
 import { awardBadges } from '../badges/award'
 import { addWorks } from '../books/works'
 import { dayIn, now } from '../clock'
 import { firstRow, list, rows, type Db } from '../db'
-import { importJobs, reviews, userBooks, works, type ImportedRow } from '../db/schema'
-import { hasValues, insertMany } from '../db/write'
+import { reviews, userBooks, type ImportedRow } from '../db/schema'
+import { insertMany } from '../db/write'
 import type { Reader } from '../http/access'
 import { ApiError, found } from '../http/errors'
 import { libraryWrite, tellFellowReaders } from '../library/readings'
-import { merged, newReadings, whatIsMissing } from './readings'
+import { factsOf } from './match'
+import { addReadings, columnsOf, complete, type Reading } from './readings'
 
-type NewReading = typeof userBooks.$inferInsert
 interface Committed { added: number, updated: number }
-interface Match { place: number, row: ImportedRow, workId: Id | null }
+interface Match { place: number, row: ImportedRow, workId: Id }
 
-/** Puts all matched rows onto the shelves, or none. A repeat finds no more rows and adds nothing. */
-export function commitImport(db: Db, reader: Reader, jobId: Id): Promise<Committed> {
-  return libraryWrite(db, reader.id, async tx => {
-    found(await firstRow(tx, sql`select from import_jobs where id = ${jobId} and user_id = ${reader.id} for update`))
-    if (await firstRow(tx, sql`select from import_rows where job_id = ${jobId} and state = 'pending' limit 1`)) {
-      throw new ApiError('import_running')
-    }
-    const matches = await rows<Match>(tx, sql`
-      update import_rows set state = 'added' where job_id = ${jobId} and state in ('found', 'review')
-      returning place, "row", work_id as "workId"`)
-    await tx.update(importJobs).set({ committedAt: now() }).where(eq(importJobs.id, jobId))
-    if (!matches.length) return { added: 0, updated: 0 }
+/**
+ * Puts all matched rows onto the shelves, some books at a time: the embedded database answers nobody else meanwhile.
+ * Each step is whole, a repeat goes on where a failure has ended it, and nothing is added twice.
+ */
+export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<Committed> {
+  await refuseUnlessMatched(db, reader.id, jobId)
+  await partOthers(db, jobId)
+  await makeWorks(db, jobId)
 
-    const books = await byWork(tx, matches)
-    const committed = await putOnShelves(tx, reader, books)
-    await tellFellowReaders(tx, reader.id, [...books.keys()])
-    await awardBadges(tx, reader.id, { today: dayIn(reader.timeZone), fromImport: true })
-    return committed
-  })
-}
-
-/** One row for each work. Rows that no catalogue knew make their works now. */
-async function byWork(tx: Db, matches: Match[]): Promise<Map<Id, ImportedRow>> {
-  matches.sort((a, b) => a.place - b.place)
-  const unknown = matches.filter(match => !match.workId)
-  const made = await addWorks(tx, unknown.map(({ row }) => ({
-    title: row.title,
-    authors: row.authors.map(name => ({ name })),
-    firstPublished: row.year,
-    pages: row.pages,
-    editions: row.isbn ? [{ isbn: row.isbn, pages: row.pages }] : [],
-  })))
-  unknown.forEach((match, at) => { match.workId = made[at] ?? null })
-
-  const books = new Map<Id, ImportedRow>()
-  for (const { workId, row } of matches) {
-    const first = workId && books.get(workId)
-    if (workId) books.set(workId, first ? merged(first, row) : row)
+  const sum = { added: 0, updated: 0 }
+  for (let step; (step = await libraryWrite(db, reader.id, tx => shelveSome(tx, reader, jobId)));) {
+    sum.added += step.added
+    sum.updated += step.updated
+    await letOthersIn()
   }
-  return books
+  const cause = { today: dayIn(reader.timeZone), fromImport: true }
+  await libraryWrite(db, reader.id, tx => awardBadges(tx, reader.id, cause))
+  return sum
 }
 
-async function putOnShelves(tx: Db, reader: Reader, books: Map<Id, ImportedRow>): Promise<Committed> {
-  const shelves = await tx
-    .select({
-      workId: works.id,
-      pages: works.pages,
-      reading: userBooks,
-      isReviewed: sql<boolean>`exists (select from reviews where user_book_id = ${userBooks.id})`,
+async function refuseUnlessMatched(db: Db, reader: Id, jobId: Id) {
+  found(await firstRow(db, sql`select from import_jobs where id = ${jobId} and user_id = ${reader}`))
+  if (await firstRow(db, sql`select from import_rows where job_id = ${jobId} and state = 'pending' limit 1`)) {
+    throw new ApiError('import_running')
+  }
+}
+
+/**
+ * Two rows become one book only when both have its title. One with another title was found by its number or by the
+ * beginning of its title, and gets a work of its own.
+ */
+async function partOthers(db: Db, jobId: Id) {
+  await db.execute(sql`
+    with claims as materialized (
+      select place, state, work_id, search_key("row" ->> 'title') as title from import_rows
+      where job_id = ${jobId} and work_id is not null
+    )
+    update import_rows set work_id = null, "row" = jsonb_set("row", '{isbn}', 'null')
+    from claims join works on works.id = claims.work_id
+    where job_id = ${jobId} and import_rows.place = claims.place and claims.state in ('found', 'review')
+      and strpos(search_text, '| ' || claims.title || ' |') = 0
+      and exists (select from claims other where other.work_id = claims.work_id and other.title <> claims.title)`)
+}
+
+/** Books of one step. */
+const step = 250
+
+/** Rows that no catalogue knew make their works. */
+async function makeWorks(db: Db, jobId: Id) {
+  for (let made = step; made === step;) {
+    made = await db.transaction(async tx => {
+      const unknown = await rows<{ place: number, row: ImportedRow }>(tx, sql`
+        select place, "row" from import_rows
+        where job_id = ${jobId} and state in ('found', 'review') and work_id is null order by place limit ${step}`)
+      const ids = await addWorks(tx, unknown.map(({ row }) => factsOf(row)))
+      await tx.execute(sql`
+        update import_rows set work_id = made.id
+        from json_to_recordset(${JSON.stringify(unknown.map(({ place }, at) => ({ place, id: ids[at] })))}::json)
+          as made (place int, id uuid)
+        where job_id = ${jobId} and import_rows.place = made.place`)
+      return unknown.length
     })
-    .from(works)
-    .leftJoin(userBooks, and(eq(userBooks.workId, works.id), eq(userBooks.userId, reader.id), userBooks.newest))
-    .where(sql`${works.id} = any(${list([...books.keys()], 'uuid')})`)
+    await letOthersIn()
+  }
+}
+
+/** Null when no rows are left. */
+async function shelveSome(tx: Db, reader: Reader, jobId: Id): Promise<Committed | null> {
+  const next = await rows<{ id: Id }>(tx, sql`
+    select distinct work_id as id from import_rows
+    where job_id = ${jobId} and state in ('found', 'review') and work_id is not null order by work_id limit ${step}`)
+  if (!next.length) return null
+  const ofNext = sql`job_id = ${jobId} and work_id = any(${list(next.map(work => work.id), 'uuid')})`
+  const begun = await rows<{ id: Id }>(tx, sql`
+    select distinct work_id as id from import_rows where ${ofNext} and state = 'added'`)
+  const matches = await rows<Match>(tx, sql`
+    update import_rows set state = 'added' where ${ofNext} and state in ('found', 'review')
+    returning place, "row", work_id as "workId"`)
+  await tx.execute(sql`update import_jobs set committed_at = ${now().toISOString()} where id = ${jobId}`)
+  const committed = await putOnShelves(
+    tx, reader, matches.sort((a, b) => a.place - b.place), new Set(begun.map(work => work.id)))
+  await tellFellowReaders(tx, reader.id, next.map(work => work.id))
+  return committed
+}
+
+/** `begun`: works that other rows of the file have put there already, while these had to wait. */
+async function putOnShelves(tx: Db, reader: Reader, matches: Match[], begun: Set<Id>): Promise<Committed> {
+  const rowsOf = new Map<Id, ImportedRow[]>()
+  for (const { workId, row } of matches) rowsOf.set(workId, [...rowsOf.get(workId) ?? [], row])
 
   const today = dayIn(reader.timeZone)
-  const added: NewReading[] = []
+  const added: (typeof userBooks.$inferInsert)[] = []
+  const changed: Reading[] = []
   const written: (typeof reviews.$inferInsert)[] = []
   const committed = { added: 0, updated: 0 }
-  for (const { workId, pages, reading, isReviewed } of shelves) {
-    const row = books.get(workId)
-    if (!row) continue
-    const userBookId = reading?.id ?? randomUUID()
-    const writesReview = row.review !== '' && !isReviewed
-    if (writesReview) written.push({ userBookId, text: row.review, spoiler: false, visibility: 'friends' })
-    if (reading) {
-      const change = whatIsMissing(reading, row)
-      if (!hasValues(change) && !writesReview) continue
-      await tx.update(userBooks).set({ ...change, updatedAt: now() }).where(eq(userBooks.id, userBookId))
-      committed.updated++
-    } else {
-      const readings = newReadings(row, pages, today)
-      // The review belongs to the newest reading.
-      const idOf = (at: number) => at === readings.length - 1 ? userBookId : randomUUID()
-      added.push(...readings.map((each, at) => ({ ...each, id: idOf(at), userId: reader.id, workId })))
-      committed.added++
+  for (const { workId, pages, readings: before } of await onShelves(tx, reader.id, [...rowsOf.keys()])) {
+    const tell = before.length && !begun.has(workId) ? complete : addReadings
+    const after = tell(before, rowsOf.get(workId) ?? [])
+    const news = after.filter(reading => !before.some(each => isDeepStrictEqual(each, reading)))
+    for (const reading of news) {
+      const { id = randomUUID(), review } = reading
+      if (reading.id) changed.push(reading)
+      else added.push({ ...columnsOf(reading, pages, today), id, userId: reader.id, workId })
+      const isReviewed = before.some(each => each.id === id && each.review !== null)
+      if (review !== null && !isReviewed) written.push({ userBookId: id, text: review, spoiler: false, visibility: 'friends' })
     }
+    if (!before.length) committed.added++
+    else if (news.length) committed.updated++
   }
+  await changeReadings(tx, reader.id, changed)
   await insertMany(tx, userBooks, added)
   await insertMany(tx, reviews, written)
   return committed
+}
+
+function onShelves(tx: Db, reader: Id, workIds: Id[]) {
+  return rows<{ workId: Id, pages: number | null, readings: Reading[] }>(tx, sql`
+    select works.id as "workId", pages, readings
+    from works cross join lateral (
+      select coalesce(json_agg(json_build_object('id', id, 'rereadIndex', reread_index, 'status', status,
+        'startedOn', started_on, 'finishedOn', finished_on, 'addedOn', added_on, 'rating', rating, 'format', format,
+        'review', text) order by reread_index), '[]') as readings
+      from user_books left join reviews on user_book_id = id where user_id = ${reader} and work_id = works.id
+    ) stored
+    where works.id = any(${list(workIds, 'uuid')})`)
+}
+
+async function changeReadings(tx: Db, reader: Id, changed: Reading[]) {
+  if (!changed.length) return
+  // No two readings of a work may have one index, even for a moment: the new ones are negative until all are there.
+  await tx.execute(sql`
+    update user_books set started_on = change."startedOn", finished_on = change."finishedOn", rating = change.rating,
+      format = change.format, reread_index = -1 - change."rereadIndex", updated_at = ${now().toISOString()}
+    from json_to_recordset(${JSON.stringify(changed)}::json) as change (id uuid, "startedOn" date, "finishedOn" date,
+      rating real, format text, "rereadIndex" int)
+    where user_books.id = change.id`)
+  await tx.execute(sql`
+    update user_books set reread_index = -1 - reread_index where user_id = ${reader} and reread_index < 0`)
 }

@@ -30,7 +30,8 @@ async function matched(csv: string): Promise<ImportJob> {
 
 it.each([
   ['the number', 'Anything,Nobody,9780306406157', 'found'],
-  ['title and one author', 'the QUIET harbour!,"Jo Berg"', 'found'],
+  ['title and author', 'the QUIET harbour!,Linden Mara', 'found'],
+  ['its second author', 'The Quiet Harbour,Jo Berg', 'review'],
   ['another title of it', 'De stille haven,Mara Lindén', 'found'],
   ['a title without its subtitle', 'The Quiet Harbour: A Novel,Mara Linden', 'review'],
   ['a surname', 'The Quiet Harbour,M. Linden', 'review'],
@@ -93,6 +94,44 @@ it('keeps each range of days as a reading of its own', async () => {
   expect(readings('Tide')).toEqual([['read', '2021-02-01', '2021-02-03', null], ['read', '2024-12-20', '2025-01-04', 4.5]])
   expect(readings('Ebb')).toEqual([['read', '2020-01-01', '2020-02-01', null], ['reading', '2025-03-01', null, null]])
   expect(readings('Mud')).toEqual([['dnf', '2024-05-01', null, 1]])
+})
+
+it('keeps what shares a beginning, a series or a number with another book apart from it', async () => {
+  Object.assign(server.config, { catalogueUrl: outside.address, catalogueCoversUrl: outside.address })
+  const isbns = ['9780306406157', '9780000000002']
+  await server.db.transaction(tx => addWorks(tx, [
+    { title: 'Harbour', authors: [{ name: 'Mara Linden' }], firstPublished: 2019, editions: isbns.map(isbn => ({ isbn })) },
+    { title: 'Harbour: The First Tide', otherTitles: ['Harbour Nights'], authors: [{ name: 'Mara Linden' }] },
+    { title: 'Harbour: The Last Tide', otherTitles: ['Harbour Nights'], authors: [{ name: 'Mara Linden' }] },
+  ]))
+  // To the outside catalogue all of them are one work.
+  const lumped = { key: '/works/OL1W', title: 'Harbour', author_name: ['Mara Linden'], isbn: isbns }
+  outside.works = Object.fromEntries([...isbns, 'Harbour', 'Harbour Nights'].map(question => [question, [lumped]]))
+  const titles = ['Harbour', 'Harbour: A Graphic Tale', 'Harbour: Book 2', 'Harbour: The First Tide', 'Harbour Nights']
+  const { id } = await matched(titles.map((title, at) => `${title},Mara Linden,${isbns[at] ?? ''},,,,read`).join('\n'))
+  expect(await commit(id)).toEqual({ added: 5, updated: 0 })
+  expect((await ada.get<UserBook[]>('/library')).map(each => each.book.title).sort()).toEqual([...titles].sort())
+})
+
+it('takes each row of a work for a reading of its own, also when one of them had to wait', async () => {
+  Object.assign(server.config, { catalogueUrl: outside.address, catalogueCoversUrl: outside.address })
+  outside.broken = true
+  await addWork(server.db, 'Tide')
+  const read = (title: string, day: string) => `${title},Mara Linden,,,${day},2020/01/01,read,`
+  const { id } = await matched([
+    read('Tide', '2024/05/01'), read('TIDE', '2021/03/01'), read('Tij', '2022/07/01'), read('Tide', '2024/05/01'),
+  ].join('\n'))
+  expect(await commit(id)).toEqual({ added: 1, updated: 0 })
+
+  const tide = { key: '/works/OL1W', title: 'Tide', author_name: ['Mara Linden'] }
+  Object.assign(outside, { broken: false, works: { Tij: [{ ...tide, key: '/works/OL2W', title: 'Tij' }] } })
+  await server.db.transaction(tx => addWorks(tx, [{ title: 'Tide', otherTitles: ['Tij'], authors: [{ name: 'Mara Linden' }] }]))
+  await ada.post(`/imports/${id}/retry`)
+  await backgroundDone()
+  expect(await commit(id)).toEqual({ added: 0, updated: 1 })
+  const books = await ada.get<UserBook[]>('/library')
+  expect(books.sort((a, b) => a.rereadIndex - b.rereadIndex).map(book => book.finishedOn))
+    .toEqual(['2021-03-01', '2022-07-01', '2024-05-01'])
 })
 
 it('waits for the outside catalogue while it is away, at ever longer intervals, but not for ever', async () => {

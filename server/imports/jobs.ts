@@ -47,7 +47,7 @@ export async function importJob(db: Db, reader: Id, id: Id): Promise<JsonText<Im
 export async function startImport(
   asking: Asking, reader: Id, source: ImportSource, csv: string,
 ): Promise<JsonText<ImportJob>> {
-  const imported = readExport(source, csv)
+  const imported = await readExport(source, csv)
   if (!imported) throw new ApiError('invalid_body', 'csv')
   const id = await libraryWrite(asking.db, reader, async tx => {
     const ofSource = sql`user_id = ${reader} and source = ${source}`

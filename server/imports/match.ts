@@ -1,48 +1,77 @@
-import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
-import { isTitled, withoutSubtitle } from '../books/recognise'
-import { rows, type Db } from '../db'
+import { compare, searchKeys } from '../books/recognise'
+import type { Described, KnownWorks } from '../books/sameBook'
+import type { WorkFacts } from '../books/works'
+import type { Db } from '../db'
 import type { ImportedRow } from '../db/schema'
 
 export type Verdict = { state: 'found' | 'review', workId: Id | null } | { state: 'missing' | 'retrying', workId: null }
 
-/**
- * The works of the catalogue that rows tell of, one for each row or null. `found`: the number is the same, or title and
- * one author. `review`: the title is the same only without its subtitle, or the author only by surname.
- */
-export async function matchRows(db: Db, given: ImportedRow[]): Promise<(Verdict | null)[]> {
-  const facts = JSON.stringify(given.map(({ title, authors, isbn }, place) => ({
-    place, title, short_title: withoutSubtitle(title), authors, isbn,
-  })))
-  const matches = await rows<{ workId: Id | null, sure: boolean }>(db, sql`
-    with given as materialized (
-      select place, isbn, search_key(title) as title_key, search_key(short_title) as short_key,
-        array(select search_key(name) from unnest(authors) as name) as author_keys,
-        array(select regexp_replace(search_key(name), '^.* ', '') from unnest(authors) as name) as surnames
-      from json_to_recordset(${facts}::json)
-        as facts (place int, title text, short_title text, authors text[], isbn text)
-    ), known as materialized (
-      select *, coalesce((select work_id from editions where isbn13 = isbn), (
-        select works.id from works join work_authors on work_id = works.id join authors on authors.id = author_id
-        where works.title_key = given.title_key and given.title_key <> '' and key = any(author_keys)
-        order by works.id limit 1)) as id
-      from given
-    )
-    select coalesce(known.id, alike.id) as "workId", known.id is not null or alike.sure as sure
-    from known left join lateral (
-      select works.id, key = any(author_keys) and ${isTitled(sql`known.title_key`)} as sure
-      from authors join work_authors on author_id = authors.id join works on works.id = work_id
-      where known.id is null and known.short_key <> '' and regexp_replace(key, '^.* ', '') = any(surnames)
-        and (${isTitled(sql`known.short_key`)} or works.short_key = known.short_key
-          or ${isTitled(sql`known.title_key`)})
-      order by sure desc, works.id limit 1
-    ) alike on true
-    order by place`)
-  return matches.map(({ workId, sure }) => workId ? { state: sure ? 'found' : 'review', workId } : null)
+export interface Match {
+  workId: Id
+  /** Not only the number is the same: a box may have those of its volumes. */
+  hasTitle: boolean
 }
 
-/** What becomes of a row that no catalogue knows: with a title and an author it can make a work of its own. */
-export function verdictAlone({ title, authors, isbn }: ImportedRow): Verdict {
-  if (!title || !authors.length) return { state: 'missing', workId: null }
-  return { state: isbn ? 'found' : 'review', workId: null }
+/** The works that rows surely tell of. */
+export async function findRows(db: Db, rows: ImportedRow[]): Promise<(Match | null)[]> {
+  const { books, works } = await compare(db, rows.map(factsOf))
+  return books.map(book => {
+    const work = works.find(book)
+    return work ? { workId: work.id, hasTitle: work.titles.includes(book.title) } : null
+  })
+}
+
+/**
+ * What becomes of a row that no catalogue surely knows. The reader is to look at a work that is probably the same book;
+ * without one, title and author are enough for a work of its own.
+ */
+export async function settleRow(db: Db, row: ImportedRow): Promise<Verdict> {
+  const { books: [book], works } = await compare(db, [factsOf(row)])
+  const alike = book && await findAlike(db, row, book, works)
+  if (alike) return { state: 'review', workId: alike }
+  if (!row.title || !row.authors.length) return { state: 'missing', workId: null }
+  return { state: row.isbn ? 'found' : 'review', workId: null }
+}
+
+export function factsOf({ title, authors, series, isbn, year, pages }: ImportedRow): WorkFacts {
+  return {
+    title,
+    authors: authors.map(name => ({ name })),
+    firstPublished: year,
+    series,
+    pages,
+    editions: isbn ? [{ isbn, pages }] : [],
+  }
+}
+
+/** The only work of the same year that has the title or the author but for one thing. */
+async function findAlike(db: Db, row: ImportedRow, book: Described, works: KnownWorks): Promise<Id | undefined> {
+  const loosely = works.findLoosely(book)
+  const nearby = isPart(row) ? [] : works.ofSameYear(book)
+  const titles = [row.title, ...nearby.map(work => work.writtenTitle)].map(title => shorterTitles(title, row.series))
+  const keys = await searchKeys(db, titles.flat())
+  const [ofRow = [], ...ofWorks] = titles.map(({ length }) => keys.splice(0, length))
+  const alike = nearby.filter((work, at) =>
+    ofWorks[at]?.includes(book.title) || ofRow.some(title => work.titles.includes(title)))
+  const all = new Set([...loosely ? [loosely] : [], ...alike])
+  return all.size === 1 ? [...all][0]?.id : undefined
+}
+
+/** A part of a volume, or several volumes in one: #2.1, #1-3 */
+const isPart = ({ series }: ImportedRow) => series !== undefined && !/#\s*\d+$/.test(series)
+
+/** What tells a volume from the others is never left out. */
+const hasNumber = (text: string) => /\d/.test(text)
+
+/** Without its subtitle, without a bracket at its end, or without its series before a colon. */
+export function shorterTitles(title: string, series = ''): string[] {
+  const [, start = '', rest = ''] = /^([^:;]+)[:;]\s*(.+)$/.exec(title) ?? []
+  const [, unbracketed = '', bracket = ''] = /^(.*\S)\s*\(([^()]*)\)$/.exec(title) ?? []
+  const isOfSeries = start !== '' && series.includes(start)
+  return [
+    ...start && !hasNumber(rest) && (!isOfSeries || series.endsWith('#1')) ? [start] : [],
+    ...unbracketed && !hasNumber(bracket) ? [unbracketed] : [],
+    ...isOfSeries && !hasNumber(start) ? [rest] : [],
+  ]
 }

@@ -5,11 +5,10 @@ import { inBackground, isEnding } from '../background'
 import { forgetAway, isConfigured, OutsideAway, type Asking } from '../books/outside/client'
 import { fetchCovers, searchOutside, type Question } from '../books/outside/search'
 import { inTurn } from '../books/outside/turns'
-import { withoutSubtitle } from '../books/recognise'
 import { ago, hour, minute, now } from '../clock'
 import { firstRow, rows, type Db } from '../db'
 import type { ImportedRow } from '../db/schema'
-import { matchRows, verdictAlone, type Verdict } from './match'
+import { findRows, settleRow, shorterTitles, type Match, type Verdict } from './match'
 
 /** Rows between two moments at which everybody sees how far it is, and at which the server may end. */
 const step = 12
@@ -67,9 +66,9 @@ async function lookThrough(asking: Asking, job: Job) {
     if (!given.length) return finish(db, job)
     last = given.at(-1)?.place ?? last
 
-    const known = await matchRows(db, given.map(({ row }) => row))
+    const known = await findRows(db, given.map(({ row }) => row))
     const verdicts = await Promise.all(given.map(async ({ place, row }, at) => ({
-      place, ...known[at] ?? await askFor(asking, row, job.attempts >= tries),
+      place, ...await judge(asking, row, known[at] ?? null, job.attempts >= tries),
     })))
     // What it could not ask for any more, it doesn't know.
     if (!isEnding()) await write(db, job, verdicts)
@@ -97,23 +96,26 @@ async function finish(db: Db, { id, attempts }: Job) {
     where id = ${id}`)
 }
 
-/** What the outside catalogue knows of a row. While it is away the row waits, but not for ever. */
-async function askFor(asking: Asking, row: ImportedRow, isLastTry: boolean): Promise<Verdict> {
-  if (!isConfigured(asking)) return verdictAlone(row)
+/** While the outside catalogue is away, a row that needs it waits, but not for ever. */
+async function judge(asking: Asking, row: ImportedRow, known: Match | null, isLastTry: boolean): Promise<Verdict> {
+  let match = known
   try {
-    for (const question of questionsFor(row)) {
+    for (const question of questionsFor(row, known)) {
+      if (match?.hasTitle || !isConfigured(asking)) break
       const { ids, covers } = await inTurn(() => searchOutside(asking, question, 3))
       await fetchCovers(asking, covers, 0)
-      const [match] = ids.length ? await matchRows(asking.db, [row]) : []
-      if (match) return match
+      if (ids.length) [match = null] = await findRows(asking.db, [row])
     }
   } catch (error) {
     if (!(error instanceof OutsideAway)) throw error
-    if (!isLastTry) return { state: 'retrying', workId: null }
+    if (!match && !isLastTry) return { state: 'retrying', workId: null }
   }
-  return verdictAlone(row)
+  return match ? { state: 'found', workId: match.workId } : settleRow(asking.db, row)
 }
 
-function questionsFor({ title, authors: [author], isbn }: ImportedRow): Question[] {
-  return [...isbn ? [{ isbn }] : [], ...title && author ? [{ title: withoutSubtitle(title), author }] : []]
+function questionsFor(row: ImportedRow, known: Match | null): Question[] {
+  const { title, authors: [author], series, isbn } = row
+  // Many of its works have no subtitle.
+  const titles = known ? [title] : [title, ...shorterTitles(title, series)]
+  return [...isbn && !known ? [{ isbn }] : [], ...title && author ? titles.map(each => ({ title: each, author })) : []]
 }

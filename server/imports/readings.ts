@@ -1,74 +1,95 @@
-import type { Day } from '@contract/records'
+import type { Day, Id } from '@contract/records'
 import { now } from '../clock'
 import type { ImportedRow, userBooks } from '../db/schema'
-import { move, unmoved, type Change } from '../library/moves'
+import { move, unmoved } from '../library/moves'
 
-type Range = ImportedRow['readings'][number]
-type NewReading = Omit<typeof userBooks.$inferInsert, 'userId' | 'workId'>
+type Columns = typeof userBooks.$inferSelect
+type Told = Pick<Columns, 'startedOn' | 'finishedOn' | 'rating' | 'format'> & { review: string | null }
+
+/** A reading with all that a row can say of it. */
+export interface Reading extends Told, Pick<Columns, 'status' | 'rereadIndex'> {
+  /** Left out until it stands on the shelves. */
+  id?: Id
+  addedOn: Day | null
+}
+
+/** A work that stood on the shelves before: its newest reading keeps its status and all that it has. */
+export function complete(known: Reading[], rows: ImportedRow[]): Reading[] {
+  return known.map((reading, at) => at < known.length - 1 ? reading : rows.reduce((newest, row) => {
+    const { startedOn = null, finishedOn = null } = readingsOf(row).findLast(told => isSame(newest, told)) ?? {}
+    return filled(newest, { ...row, startedOn, finishedOn })
+  }, reading))
+}
+
+/**
+ * The readings of a work with those that rows tell of, the earliest first. A book may have been read in two editions,
+ * so each row has its own; one that says nothing new only fills what is empty.
+ */
+export function addReadings(known: Reading[], rows: ImportedRow[]): Reading[] {
+  const readings = [...known]
+  // The pile says nothing new of a book that has been read.
+  for (const row of [...rows].sort((a, b) => Number(a.status === 'tbr') - Number(b.status === 'tbr'))) {
+    const others = [...readings]
+    for (const told of readingsOf(row)) {
+      const at = others.findIndex(other => row.status === 'tbr' || isSame(other, told))
+      const other = readings[at]
+      if (other) readings[at] = filled(other, told)
+      else readings.push(told)
+    }
+  }
+  if (readings.length === known.length) return readings
+  return readings.sort((a, b) => order(a).localeCompare(order(b)))
+    .map((reading, rereadIndex) => ({ ...reading, rereadIndex }))
+}
 
 /** The readings that a row tells of, the earliest first: a book may have been read, and be read once more. */
-export function newReadings(row: ImportedRow, pages: number | null, today: Day): NewReading[] {
-  const addedOn = row.addedOn ?? today
-  const addedAt = row.addedOn ? new Date(`${row.addedOn}T12:00:00Z`) : now()
-  const { finished, current } = tellApart(row)
-  const readings = [
+function readingsOf({ status, readings, addedOn, format, rating, review }: ImportedRow): Reading[] {
+  const finished = readings.filter(range => range.finishedOn)
+  const begun = readings.find(range => !range.finishedOn)?.startedOn ?? null
+  // The last days of a book that was given up are those of giving up.
+  const startedOn = status === 'dnf' ? begun ?? finished.pop()?.startedOn ?? null : begun
+  const told = [
     ...finished.map(range => ({ ...range, status: 'read' as const })),
-    ...current ? [{ ...current, status: row.status }] : [],
+    ...status !== 'read' || !finished.length ? [{ status, startedOn, finishedOn: null }] : [],
   ]
-  return readings.map(({ status, startedOn, finishedOn }, rereadIndex) => ({
-    ...move({ ...unmoved, pageTotal: pages }, status, addedOn),
-    // What the file doesn't say stays open: a day that is made up would stand in every statistic.
-    startedOn,
-    finishedOn,
-    status,
-    rereadIndex,
-    addedOn,
-    pageCount: pages,
-    format: row.format,
-    imported: true,
-    ...(rereadIndex === readings.length - 1 && { rating: row.rating }),
-    createdAt: addedAt,
-    updatedAt: addedAt,
+  return told.map((reading, rereadIndex) => ({
+    ...reading, rereadIndex, addedOn, format,
+    // They belong to the newest.
+    ...rereadIndex === told.length - 1 ? { rating, review: review || null } : { rating: null, review: null },
   }))
 }
 
-/** Finished readings, and the one that stands on the shelf for another reason. */
-function tellApart({ status, readings }: ImportedRow): { finished: Range[], current: Range | null } {
-  const finished = readings.filter(range => range.finishedOn)
-  const begun = readings.find(range => !range.finishedOn)?.startedOn ?? null
-  if (status === 'read') {
-    return { finished: finished.length ? finished : [{ startedOn: begun, finishedOn: null }], current: null }
-  }
-  // The last days of a book that was given up are those of giving up.
-  const startedOn = status === 'dnf' ? begun ?? finished.pop()?.startedOn ?? null : begun
-  return { finished, current: { startedOn, finishedOn: null } }
-}
+const isSame = (a: Reading, b: Reading) =>
+  a.status === b.status && (!a.finishedOn || !b.finishedOn || a.finishedOn === b.finishedOn)
 
-/** What a row adds to a book that stands on the shelves already: only what is empty there. */
-export function whatIsMissing(reading: typeof userBooks.$inferSelect, row: ImportedRow): Change {
-  const { startedOn, finishedOn } = reading
-  const range = row.status === reading.status
-    ? row.readings.findLast(each => !finishedOn || each.finishedOn === finishedOn) : undefined
-  const change: Change = {
-    ...(reading.rating === null && row.rating !== null && { rating: row.rating }),
-    ...(reading.format === null && { format: row.format }),
-    ...(!finishedOn && reading.status === 'read' && range?.finishedOn && { finishedOn: range.finishedOn }),
-    ...(!startedOn && range?.startedOn && { startedOn: range.startedOn }),
-  }
-  const days = { startedOn, finishedOn, ...change }
-  if (days.startedOn && days.finishedOn && days.startedOn > days.finishedOn) {
-    delete change.startedOn
-    delete change.finishedOn
-  }
-  return change
-}
-
-/** A file may hold two editions of one work. */
-export function merged(first: ImportedRow, second: ImportedRow): ImportedRow {
+/** What is empty gets its value, and nothing is overwritten. */
+function filled(known: Reading, { startedOn, finishedOn, rating, format, review }: Told): Reading {
+  const days = { startedOn: known.startedOn ?? startedOn, finishedOn: known.finishedOn ?? finishedOn }
+  const isPossible = !days.startedOn || !days.finishedOn || days.startedOn <= days.finishedOn
   return {
-    ...first,
-    rating: first.rating ?? second.rating,
-    review: first.review || second.review,
-    readings: first.readings.length ? first.readings : second.readings,
+    ...known, ...isPossible && days,
+    rating: known.rating ?? rating, format: known.format ?? format, review: known.review ?? (review || null),
+  }
+}
+
+/** What is still going on is the newest, and a finished book without a day the oldest. */
+function order({ status, startedOn, finishedOn }: Reading): string {
+  if (status === 'read') return finishedOn ?? startedOn ?? ''
+  return status === 'dnf' && startedOn ? startedOn : 'now'
+}
+
+/** A new reading as it is stored. */
+export function columnsOf(reading: Reading, pages: number | null, today: Day) {
+  const addedOn = reading.addedOn ?? today
+  const addedAt = reading.addedOn ? new Date(`${addedOn}T12:00:00Z`) : now()
+  return {
+    ...move({ ...unmoved, pageTotal: pages }, reading.status, addedOn),
+    // What the file doesn't say stays open: a day that is made up would stand in every statistic.
+    ...reading,
+    addedOn,
+    pageCount: pages,
+    imported: true,
+    createdAt: addedAt,
+    updatedAt: addedAt,
   }
 }

@@ -1,36 +1,39 @@
-import { parse } from 'csv-parse/sync'
+import { setImmediate as letOthersIn } from 'node:timers/promises'
 import { isbnForms, isValidIsbn } from '@contract/isbn'
 import type { Format, ImportSource, Status } from '@contract/keys'
 import type { Day } from '@contract/records'
 import { day } from '@contract/requests/shared'
+import { cutName } from '../books/works'
 import { dayLength, now } from '../clock'
 import type { ImportedRow } from '../db/schema'
+import { restoreDates } from './dates'
+import { readTable } from './table'
 
 /** A line of a file by the names of its columns, in lower case. A column that the file lacks is empty. */
 type Line = (column: string) => string
 
 /** The books of a file as its service exports it; null when it is none of that service's files. */
-export function readExport(source: ImportSource, csv: string): ImportedRow[] | null {
-  const [head, ...lines] = readTable(csv) ?? []
-  const columns = head?.map(name => name.trim().toLowerCase())
-  if (!columns?.includes('title') || !columns.includes(authorColumn[source])) return null
-  return lines
-    .map(values => (column: string) => plain(values[columns.indexOf(column)] ?? ''))
-    .map(readers[source])
-    .filter(row => row.title || row.isbn)
+export async function readExport(source: ImportSource, csv: string): Promise<ImportedRow[] | null> {
+  const [head = [], ...written] = await readTable(csv) ?? []
+  const columns = head.map(name => name.trim().toLowerCase())
+  if (!columns.includes('title') || !columns.includes(authorColumn[source])) return null
+  const lines = restoreDates(columns, written)
+  if (!lines) return null
+
+  const books: ImportedRow[] = []
+  for (const [at, values] of lines.entries()) {
+    if (at % step === 0) await letOthersIn()
+    const book = readers[source](column => plain(values[columns.indexOf(column)] ?? ''))
+    if (book.title || book.isbn) books.push(book)
+  }
+  return books
 }
+
+/** Lines that are read without a pause for others. */
+const step = 500
 
 /** Also tells the two services' files apart: read as the other's, no book in them would be found. */
 const authorColumn: Record<ImportSource, string> = { goodreads: 'author', storygraph: 'authors' }
-
-function readTable(csv: string): string[][] | null {
-  try {
-    // Quotes inside a value that has none around it are part of it: ="9780000000002".
-    return parse(csv, { bom: true, relaxQuotes: true, relaxColumnCount: true, skipEmptyLines: true })
-  } catch {
-    return null
-  }
-}
 
 /** Spreadsheets keep the zeros of a number that is written ="0123456789". A zero byte fits in no database. */
 const plain = (value: string) => value.replaceAll('\0', '').trim().replace(/^="(.*)"$/, '$1').trim()
@@ -40,8 +43,7 @@ const readers: Record<ImportSource, (line: Line) => ImportedRow> = {
     const finishedOn = dayOf(line('date read'))
     return {
       ...common(line),
-      // The series stands behind the title: The Quiet Harbour (Harbour Nights, #1)
-      title: line('title').replace(/\s*\([^()]*#[^()]*\)$/, ''),
+      ...withoutSeries(line('title')),
       authors: names(`${line('author')},${line('additional authors')}`),
       isbn: firstIsbn(line('isbn13'), line('isbn')),
       status: shelfStatus(line('exclusive shelf').toLowerCase(), finishedOn),
@@ -50,7 +52,7 @@ const readers: Record<ImportSource, (line: Line) => ImportedRow> = {
       format: formatOf(line('binding')),
       review: reviewText(line('my review')),
       pages: numberOf(line('number of pages'), 1, 100_000),
-      year: numberOf(line('original publication year') || line('year published'), -10_000, 2100),
+      year: numberOf(line('original publication year'), -10_000, 2100),
     }
   },
   storygraph(line) {
@@ -58,7 +60,7 @@ const readers: Record<ImportSource, (line: Line) => ImportedRow> = {
     const last = dayOf(line('last date read'))
     return {
       ...common(line),
-      title: line('title'),
+      title: cutName(line('title')),
       authors: names(line('authors')),
       isbn: firstIsbn(line('isbn/uid')),
       status: storygraphStatuses[line('read status').toLowerCase()] ?? 'tbr',
@@ -68,6 +70,14 @@ const readers: Record<ImportSource, (line: Line) => ImportedRow> = {
       review: reviewText(line('review')),
     }
   },
+}
+
+/** The series stands behind the title: The Quiet Harbour (Harbour Nights, #1) */
+function withoutSeries(text: string): Pick<ImportedRow, 'title' | 'series'> {
+  const at = text.lastIndexOf('(')
+  const series = text.slice(at + 1, -1)
+  const hasSeries = at > 0 && text.endsWith(')') && series.includes('#')
+  return hasSeries ? { title: cutName(text.slice(0, at).trim()), series: cutName(series) } : { title: cutName(text) }
 }
 
 const common = (line: Line) => ({ addedOn: dayOf(line('date added')) })
@@ -88,8 +98,11 @@ function formatOf(text: string): Format {
   return /^audi/i.test(text) ? 'audio' : 'paper'
 }
 
+const mostNames = 50
+
 function names(text: string): string[] {
-  return [...new Set(text.split(',').map(name => name.replace(/\s+/g, ' ').trim()).filter(Boolean))]
+  const all = text.split(',', mostNames).map(name => cutName(name.replace(/\s+/g, ' ').trim()))
+  return [...new Set(all.filter(Boolean))]
 }
 
 function firstIsbn(...numbers: string[]): string | null {
@@ -124,7 +137,7 @@ function readingsOf(text: string): ImportedRow['readings'] {
 const longestReview = 1000
 
 function reviewText(html: string): string {
-  const text = html.replace(/<br\s*\/?>/gi, '\n').replace(/<\/?[a-z][^>]*>/gi, '').trim()
+  const text = html.replace(/<br\s*\/?>/gi, '\n').replace(/<\/?[a-z][^<>]*>/gi, '').trim()
   return [...text].slice(0, longestReview).join('')
 }
 

@@ -8,7 +8,7 @@ type NewWork = Partial<typeof works.$inferInsert> & { authors?: string[] }
 export async function addWork(db: Db, title: string, { authors: names = ['Mara Linden'], ...columns }: NewWork = {}) {
   const key = sql<string>`search_key(${title})`
   const searchText = sql<string>`search_text(${list([title], 'text')}, ${list(names, 'text')})`
-  const [work] = await db.insert(works).values({ title, titleKey: key, shortKey: key, searchText, ...columns })
+  const [work] = await db.insert(works).values({ title, titleKey: key, searchText, ...columns })
     .returning({ id: works.id })
   if (!work) throw new Error('An insert without a row.')
   for (const [place, name] of names.entries()) {

@@ -1,5 +1,6 @@
 import { z } from 'zod'
-import type { EditionFacts, WorkFacts } from '../works'
+import { isbnForms, isValidIsbn } from '@contract/isbn'
+import { cutName, type EditionFacts, type WorkFacts } from '../works'
 import { genresOf, tagsOf } from './subjects'
 
 // The answers of the outside catalogue, as far as they are used. Volunteers fill it, so a field of an unexpected form
@@ -20,8 +21,8 @@ function known<T>(item: z.ZodType<T>) {
 
 const foundWork = z.object({
   key: z.string().startsWith('/works/'),
-  title: z.string().trim().min(1).max(500),
-  author_name: texts,
+  title: words.transform(cutName),
+  author_name: texts.transform(names => names.map(cutName)),
   author_key: texts,
   first_publish_year: year,
   number_of_pages_median: count,
@@ -63,6 +64,11 @@ const languageCodes: Record<string, string> = {
 
 /** The two-letter code where there is one. */
 const languageOf = (code: string) => languageCodes[code] ?? code
+
+export function hasIsbn({ isbn: numbers }: z.infer<typeof foundWork>, isbn: string): boolean {
+  const { isbn13 } = isbnForms(isbn)
+  return numbers.some(number => isValidIsbn(number) && isbnForms(number).isbn13 === isbn13)
+}
 
 // Some classics have thousands. The first are enough to know them again, and the one that was asked for stays.
 const mostNumbers = 60

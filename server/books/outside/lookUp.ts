@@ -4,6 +4,7 @@ import { inBackground } from '../../background'
 import { now } from '../../clock'
 import { firstRow, list, rows, type Db } from '../../db'
 import { authors, editions, works } from '../../db/schema'
+import { compare } from '../recognise'
 import { addWorks } from '../works'
 import { authorAnswer, editionsAnswer, factsOfEdition, factsOfWork, foundWorks, searchFields, workAnswer } from './answers'
 import { ask, isAway, isConfigured, OutsideAway, type Asking } from './client'
@@ -70,10 +71,15 @@ async function orAgainLater(db: Db, mark: ReturnType<typeof sql>, workId: Id, lo
   }
 }
 
+/** Answers looked through for the one that tells of the work: the first may be another book of the same author. */
+const mostAnswers = 5
+
 /** Finds a work by title and author, keeps what is known of it, and answers its key there. */
 async function findWork(asking: Asking, { id, title, author }: KnownWork): Promise<string | null> {
-  const question = { title, ...(author && { author }), fields: searchFields, limit: '1' }
-  const [found] = (await ask(asking, '/search.json', foundWorks, question))?.docs ?? []
+  const question = { title, ...(author && { author }), fields: searchFields, limit: `${mostAnswers}` }
+  const answers = (await ask(asking, '/search.json', foundWorks, question))?.docs ?? []
+  const { books, works: known } = await compare(asking.db, answers.map(answer => factsOfWork(answer)))
+  const found = answers[books.findIndex(book => known.find(book)?.id === id)]
   if (!found) return null
   await asking.db.transaction(tx => addWorks(tx, [{ ...factsOfWork(found), id }]))
   if (found.cover_i) await fetchCover(asking, works, id, found.cover_i)

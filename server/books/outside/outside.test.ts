@@ -79,6 +79,21 @@ it('looks once for the cover of a book that is shown without one', async () => {
   expect(results[0]).toMatchObject({ id: known, pages: 300, isbn: '9780306406157' })
 })
 
+it('takes no cover, number or title from another book', async () => {
+  const answers = [{ ...harbour, title: 'Tide and Harbour' }, { ...harbour, title: 'Tide', author_name: ['Eva Storm'] }]
+  outside.works = { Tide: answers }
+  const bare = await addWork(server.db, 'Tide')
+  await search('tide&defer=true')
+  await backgroundDone()
+  expect(await ada.get<BookDetail>(`/books/${bare}`)).toMatchObject({ coverUrl: null, isbn: null, pages: null })
+
+  outside.works = { Ebb: [...answers, { ...harbour, title: 'Ebb', author_name: ['Linden, Mara'] }] }
+  const found = await addWork(server.db, 'Ebb')
+  await search('ebb&defer=true')
+  await backgroundDone()
+  expect(await ada.get<BookDetail>(`/books/${found}`)).toMatchObject({ isbn: '9780306406157', pages: 300 })
+})
+
 it('learns description, editions and the author’s life when a book’s page is first opened', async () => {
   outside.works = { 'The Quiet Harbour': [harbour] }
   outside.others = {

@@ -6,7 +6,7 @@ import { now } from '../../clock'
 import { list, rows } from '../../db'
 import { works } from '../../db/schema'
 import { addWorks } from '../works'
-import { factsOfWork, foundWorks, searchFields } from './answers'
+import { factsOfWork, foundWorks, hasIsbn, searchFields } from './answers'
 import { ask, type Asking } from './client'
 import { fetchCover } from './covers'
 import { inTurn } from './turns'
@@ -27,7 +27,7 @@ export async function searchOutside(asking: Asking, question: Question, limit: n
   const isbn = 'isbn' in question ? question.isbn : undefined
   const answer = await ask(asking, '/search.json', foundWorks, { ...question, fields: searchFields, limit: `${limit}` })
 
-  const found = answer?.docs.slice(0, limit) ?? []
+  const found = answer?.docs.filter(work => !isbn || hasIsbn(work, isbn)).slice(0, limit) ?? []
   return asking.db.transaction(async tx => {
     const ids = await addWorks(tx, found.map(work => factsOfWork(work, isbn)))
     const bare = await rows<{ id: Id }>(tx, sql`

@@ -46,9 +46,8 @@ export const authors = pgTable('authors', {
 export const works = pgTable('works', {
   id: id(),
   title: text('title').notNull(),
-  /** The title as `search_key` writes it, with and without what follows a colon. */
+  /** The title as `search_key` writes it. */
   titleKey: text('title_key').notNull(),
-  shortKey: text('short_key').notNull(),
   /** All that finds the work: every title it is known by and its authors, written by the function `search_text`. */
   searchText: text('search_text').notNull(),
   firstPublished: integer('first_published'),
@@ -76,7 +75,6 @@ export const works = pgTable('works', {
   isbn: text('isbn'),
 }, table => [
   index('works_title_key').using('btree', table.titleKey.asc().op('text_pattern_ops')),
-  index('works_short_key').on(table.shortKey),
   index('works_search').using('gin', table.searchText.op('gin_trgm_ops')),
   index('works_genres').using('gin', table.genres),
   // With this one and `works_of_genres`, which only its migration can spell, tips are found among a hundred thousand.

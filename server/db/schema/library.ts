@@ -207,6 +207,8 @@ export const top5Books = pgTable('top5_books', {
 
 export interface ImportedRow {
   title: string
+  /** The series that it belongs to, and its place there: Harbour Nights, #1 */
+  series?: string
   authors: string[]
   isbn: string | null
   status: Status

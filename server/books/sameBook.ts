@@ -1,0 +1,113 @@
+import type { Id } from '@contract/records'
+
+// How a book is known again, whoever tells of it. In doubt it stands twice in the catalogue: it never becomes another.
+
+/** A book as somebody describes it. Titles and names are written as `search_key` does. */
+export interface Described {
+  title: string
+  /** In credit order. */
+  authors: string[]
+  year: number | null
+  isbns: string[]
+  /** Its series, and its place there. */
+  series: string | null
+  /** Its key in the outside catalogue, when that one tells of it. */
+  outsideKey: string | null
+}
+
+export interface KnownWork extends Omit<Described, 'series'> {
+  id: Id
+  /** All titles that it is known by, in any language; `title` is the main one. */
+  titles: string[]
+  writtenTitle: string
+}
+
+type Credited = Pick<Described, 'authors' | 'year'>
+
+/** The works among which a book may be. */
+export class KnownWorks {
+  /** Found by all that two descriptions of one book have in common. */
+  private readonly works = new Map<string, Set<KnownWork>>()
+
+  constructor(works: KnownWork[] = []) {
+    works.forEach(work => this.add(work))
+  }
+
+  add(work: KnownWork) {
+    const marks = [
+      ...keyOf(work), ...numbersOf(work), ...byYear(work),
+      ...work.titles.flatMap(title => [...byAuthor(title, work), ...bySurname(title, work)]),
+    ]
+    for (const mark of marks) this.works.set(mark, (this.works.get(mark) ?? new Set()).add(work))
+  }
+
+  /** The work that the book is: by title and author, else by its number. */
+  find(book: Described): KnownWork | undefined {
+    const [known] = this.having(keyOf(book))
+    const titled = this.having(byAuthor(book.title, book))
+    // Of several, the one whose main title it is: The Lord of the Rings is none of its volumes.
+    if (titled.length > 1) return known ?? titled.find(work => work.title === book.title)
+    return known ?? titled[0] ?? this.numbered(book)
+  }
+
+  /** The only work of its title and year by an author of one of its names. */
+  findLoosely(book: Described): KnownWork | undefined {
+    const [work, another] = this.having(bySurname(book.title, book))
+    return another || this.having(byAuthor(book.title, book)).length ? undefined : work
+  }
+
+  /** What its author has published in the same year. */
+  ofSameYear(book: Described): KnownWork[] {
+    return this.having(byYear(book))
+  }
+
+  private having(marks: string[]): KnownWork[] {
+    return [...new Set(marks.flatMap(mark => [...this.works.get(mark) ?? []]))]
+  }
+
+  private numbered(book: Described): KnownWork | undefined {
+    // The outside catalogue has the numbers of boxes and volumes at any work of a series.
+    if (book.outsideKey) return undefined
+    return this.having(numbersOf(book)).find(work =>
+      !goesOn(book.title, work) && !isSeriesOf(book, work) && !isAdapted(book, work))
+  }
+}
+
+// Keys have no punctuation, so that no mark can be mistaken for another.
+const keyOf = ({ outsideKey }: Pick<Described, 'outsideKey'>) => outsideKey ? [outsideKey] : []
+const numbersOf = ({ isbns }: Pick<Described, 'isbns'>) => isbns.map(isbn => `#${isbn}`)
+
+/** The first author is the same, or all of them: an adaptation names its adapter first. */
+function byAuthor(title: string, { authors }: Credited): string[] {
+  const names = authors.map(sameName)
+  return title && names.length ? [`${title}, ${names[0]}`, `${title}: ${names.sort().join(', ')}`] : []
+}
+
+function byYear(book: Credited): string[] {
+  return book.year === null ? [] : byAuthor(`(${book.year})`, book)
+}
+
+function bySurname(title: string, { authors, year }: Credited): string[] {
+  return title && year !== null ? authors.map(name => `${title} (${year}), ${surname(name)}`) : []
+}
+
+/** The words of a name may stand in any order, its initials together or apart. */
+export function sameName(name: string): string {
+  return name.replace(/(?<!\S)(\S) (?=\S(?!\S))/g, '$1').split(' ').sort().join(' ')
+}
+
+const surname = (name: string) => name.slice(name.lastIndexOf(' ') + 1)
+
+/** Sapiens: A Graphic History. Outside, books that share a beginning are often one work, ... */
+function goesOn(title: string, { titles }: KnownWork): boolean {
+  return !titles.includes(title) && titles.some(beginning => title.startsWith(`${beginning} `))
+}
+
+/** ... and so are the volumes of a series. */
+function isSeriesOf({ title, series }: Described, { titles }: KnownWork): boolean {
+  return !titles.includes(title) && titles.some(name => series?.startsWith(`${name} `))
+}
+
+function isAdapted({ authors }: Described, work: KnownWork): boolean {
+  return authors.map(sameName).indexOf(sameName(work.authors[0] ?? '')) > 0
+}

@@ -1,0 +1,2 @@
+DROP INDEX "works_short_key";--> statement-breakpoint
+ALTER TABLE "works" DROP COLUMN "short_key";

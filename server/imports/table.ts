@@ -1,0 +1,37 @@
+import { Readable } from 'node:stream'
+import { setImmediate as letOthersIn } from 'node:timers/promises'
+import { parse } from 'csv-parse'
+import { ApiError } from '../http/errors'
+
+/** More than anybody reads. A file of empty lines would hold up everybody else. */
+const mostLines = 20_000
+
+/** The lines of a CSV file, the names of its columns first; null when it is none. */
+export async function readTable(csv: string): Promise<string[][] | null> {
+  const lines: string[][] = []
+  const parser = Readable.from(inSlices(Buffer.from(csv))).pipe(parse({
+    // Where a comma stands in numbers, spreadsheets part values with semicolons.
+    delimiter: /^[^\r\n,]*;/.test(csv) ? ';' : ',',
+    // Quotes inside a value that has none around it are part of it: ="9780000000002".
+    bom: true, relaxQuotes: true, relaxColumnCount: true, skipEmptyLines: true,
+  }))
+  try {
+    for await (const line of parser) {
+      lines.push(line as string[])
+      if (lines.length > mostLines + 1) break
+    }
+  } catch {
+    return null
+  }
+  if (lines.length > mostLines + 1) throw new ApiError('too_large')
+  return lines
+}
+
+const slice = 8 * 1024
+
+async function* inSlices(bytes: Buffer) {
+  for (let at = 0; at < bytes.length; at += slice) {
+    yield bytes.subarray(at, at + slice)
+    await letOthersIn()
+  }
+}
