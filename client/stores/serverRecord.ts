@@ -85,6 +85,13 @@ export function serverRecords<Key extends string | number, Told extends object>(
   }
   readerChanged.on(clear)
 
+  /** The record is no longer there for the reader. */
+  function forget(key: Key) {
+    held.delete(key)
+    old.delete(key)
+    values.value = { ...values.value, [key]: undefined }
+  }
+
   async function load(key: Key, force = false): Promise<Told> {
     const known = values.value[key]
     if (known && !force && !old.has(key)) return known
@@ -111,7 +118,7 @@ export function serverRecords<Key extends string | number, Told extends object>(
     }
   }
 
-  return { values, load, change, outdate, clear }
+  return { values, load, change, outdate, forget, clear }
 }
 
 /** Nobody waits any more for what a page wanted to show that has gone; a fault of ours is reported all the same. */

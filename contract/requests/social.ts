@@ -54,7 +54,12 @@ export const messagesQuery = z.object({
 })
 export type MessagesQuery = z.infer<typeof messagesQuery>
 
-export const message = z.object({ topic, body: trimmed(1, 2000, code('invalid_message')) })
+export const message = z.object({
+  /** Made by the client: a message that is sent again, since its answer was lost, is still one message. */
+  id: id.optional(),
+  topic,
+  body: trimmed(1, 2000, code('invalid_message')),
+})
 export type MessageInput = z.infer<typeof message>
 
 export const seenMark = z.object({ topic, messageId: id })

@@ -9,30 +9,37 @@ interface Road {
   address: string
   /** A phone's page. A fault in it fails the road, whatever else the road looks at. */
   page: Page
+  /** The phone of somebody else. */
+  otherPage: Page
 }
 
 /** A way through the running product, as a reader would go it. */
 export const road = test.extend<Road>({
   address: async ({}, use) => use(inject('address')),
-  page: async ({ address, task }, use) => {
-    browser ??= chromium.connect(inject('browser'))
-    const context = await (await browser).newContext({
-      baseURL: address,
-      viewport: { width: 390, height: 844 },
-      locale: 'en-GB',
-      reducedMotion: 'reduce',
-    })
-    context.setDefaultTimeout(15_000)
-    const page = await context.newPage()
-    // A road may well be refused something; what it must never meet is a fault.
-    const complaints = complaintsOf(page, 500)
-
-    await use(page)
-
-    if (task.result?.state === 'fail') {
-      await page.screenshot({ path: `shots/failed/${task.name.replace(/\W+/g, '-')}.png` }).catch(() => {})
-    }
-    await context.close()
-    expect(complaints, 'complaints of the page').toEqual([])
-  },
+  page: async ({ address, task }, use) => usePhone(address, task, '', use),
+  otherPage: async ({ address, task }, use) => usePhone(address, task, '-other', use),
 })
+
+type Task = { name: string, result?: { state: string } }
+
+async function usePhone(address: string, task: Task, suffix: string, use: (page: Page) => Promise<void>) {
+  browser ??= chromium.connect(inject('browser'))
+  const context = await (await browser).newContext({
+    baseURL: address,
+    viewport: { width: 390, height: 844 },
+    locale: 'en-GB',
+    reducedMotion: 'reduce',
+  })
+  context.setDefaultTimeout(15_000)
+  const page = await context.newPage()
+  // A road may well be refused something; what it must never meet is a fault.
+  const complaints = complaintsOf(page, 500)
+
+  await use(page)
+
+  if (task.result?.state === 'fail') {
+    await page.screenshot({ path: `shots/failed/${task.name.replace(/\W+/g, '-')}${suffix}.png` }).catch(() => {})
+  }
+  await context.close()
+  expect(complaints, 'complaints of the page').toEqual([])
+}

@@ -2,9 +2,9 @@ import { beingBuilt, page } from '../page'
 
 export const socialRoutes = [
   page('/buddy', () => import('@/features/social/hub/BuddyPage.vue'), { layout: 'tabs' }),
-  page('/buddy/start', beingBuilt),
-  page('/buddy/read/:id()', beingBuilt),
-  page('/buddy/read/:id()/chat', beingBuilt),
+  page('/buddy/start', () => import('@/features/social/start/StartPage.vue')),
+  page('/buddy/read/:id()', () => import('@/features/social/read/ReadPage.vue')),
+  page('/buddy/read/:id()/chat', () => import('@/features/social/chat/ChatPage.vue')),
   page('/buddy/read/:id()/share', beingBuilt),
   page('/buddy/club/new', beingBuilt),
   page('/buddy/club/:id()', beingBuilt, { layout: 'tabs' }),

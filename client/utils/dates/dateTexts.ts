@@ -56,8 +56,12 @@ export const monthTitle = (month: Month, locale: Locale): string =>
 
 export const formatShortDay = (day: Day, locale: Locale): string => formatShortDate(parseDayKey(day), locale)
 
-export const formatFullDate = (day: Day, locale: Locale): string => capitalizeFirst(
-  dateText(parseDayKey(day), locale, { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' }), locale)
+/** With its weekday, as it stands in the middle of a sentence: each language has its own capitals. */
+export const fullDateInSentence = (day: Day, locale: Locale): string =>
+  dateText(parseDayKey(day), locale, { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' })
+
+export const formatFullDate = (day: Day, locale: Locale): string =>
+  capitalizeFirst(fullDateInSentence(day, locale), locale)
 
 /** The name of a day's month by itself, without the full stop of short ones. */
 export const monthName = (day: Day | Month, locale: Locale, month: 'long' | 'short'): string =>

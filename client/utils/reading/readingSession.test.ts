@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import { randomUuid } from '../randomUuid'
 import {
-  formatDuration, newSessionState, pauseSession, randomUuid, resumeSession, sessionElapsedMs, sessionGoalFraction,
-  sessionRecord, stopSession,
+  formatDuration, newSessionState, pauseSession, resumeSession, sessionElapsedMs, sessionGoalFraction, sessionRecord,
+  stopSession,
 } from './readingSession'
 
 const minutes = (n: number) => n * 60_000

@@ -1,5 +1,6 @@
 import type { Id, Instant, ReadingSession } from '@contract/records'
 import { dayKey } from '../dates/days'
+import { randomUuid } from '../randomUuid'
 
 /** A session as the device keeps it, so that it outlives a closed app. */
 export interface SessionTimerState {
@@ -73,15 +74,6 @@ export function sessionRecord(state: StoppedSession, endPage: number): ReadingSe
     endPage,
     localDate: dayKey(new Date(state.stoppedAt)),
   }
-}
-
-/** The browser's own function is missing on pages without HTTPS. */
-export function randomUuid(): string {
-  const bytes = crypto.getRandomValues(new Uint8Array(16))
-  bytes[6] = (bytes[6] ?? 0) & 0x0F | 0x40
-  bytes[8] = (bytes[8] ?? 0) & 0x3F | 0x80
-  const hex = Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('')
-  return hex.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
 }
 
 /** 12:34, and from an hour on 1:02:03. */

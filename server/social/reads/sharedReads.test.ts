@@ -157,6 +157,15 @@ describe('conversations', () => {
     expect(await ada.refusal('POST', `${await readTogether()}/messages`, { topic, body })).toBe(code)
   })
 
+  it('store a message once, however often it is sent', async () => {
+    const path = await readTogether()
+    const id = '0b7c3f7e-9a41-4a56-b57d-d48e98af84df'
+    const sent = await ada.post<ChatMessage>(`${path}/messages`, { id, topic: 0, body: 'Hello' })
+    expect(await ada.post(`${path}/messages`, { id, topic: 0, body: 'Hello' })).toEqual(sent)
+    expect(await bo.refusal('POST', `${path}/messages`, { id, topic: 0, body: 'Mine' })).toBe('not_found')
+    expect(await bo.get(`${path}/messages?topic=0`)).toMatchObject([{ id, body: 'Hello' }])
+  })
+
   it('come in pages in the order of storing, and are seen by reading them', async () => {
     const path = await readTogether()
     const sent: string[] = []

@@ -106,15 +106,24 @@ export async function see(db: Db, reader: Id, readId: Id, topic: number, message
   await markSeen(db, reader, readId, topic, messageId)
 }
 
-export function say(db: Db, reader: Id, readId: Id, { topic, body }: MessageInput): Promise<JsonText<ChatMessage>> {
+export function say(
+  db: Db, reader: Id, readId: Id, { id: ownId, topic, body }: MessageInput,
+): Promise<JsonText<ChatMessage>> {
   return db.transaction(async tx => {
     // One after another: whoever has seen a message has seen all with a lower number.
     await tx.execute(sql`select from group_reads where id = ${readId} for update`)
     const to = await enter(tx, reader, readId, topic)
-    const [message] = await tx.insert(messages).values({ readId, topic, authorId: reader, body })
-      .returning({ id: messages.id })
-    const { id } = found(message)
-    await announce(tx, { kind: 'message', to, messageId: id })
+    const place = { id: ownId, readId, topic, authorId: reader }
+    const [message] = await tx.insert(messages).values({ ...place, body })
+      .onConflictDoNothing().returning({ id: messages.id })
+    if (message) await announce(tx, { kind: 'message', to, messageId: message.id })
+    const { id } = message ?? found(await sentBefore(tx, place))
     return found(await messageFor(tx, reader, id))
   })
 }
+
+/** What its writer sends again, not having heard that it arrived; nobody else can ask for a message by its id. */
+const sentBefore = (tx: Db, message: Pick<ChatMessage, 'topic'> & { id?: Id, readId: Id, authorId: Id }) =>
+  firstRow<{ id: Id }>(tx, sql`
+    select id from messages
+    where id = ${message.id} and read_id = ${message.readId} and topic = ${message.topic} and author_id = ${message.authorId}`)

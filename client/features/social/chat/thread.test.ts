@@ -1,0 +1,79 @@
+// @vitest-environment happy-dom
+import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { ChatMessage, GroupRead } from '@contract/records'
+import { loadFallbackTexts } from '@/i18n'
+import { fakeServer } from '@/testing/fakeServer'
+import { dayKey } from '@/utils/dates/days'
+import ReadThread from './ReadThread.vue'
+
+enableAutoUnmount(afterEach)
+beforeAll(loadFallbackTexts)
+beforeEach(() => {
+  setActivePinia(createPinia())
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  return () => vi.useRealTimers()
+})
+
+const readCall = `GET /social/reads/emma?today=${dayKey()}`
+const pageCall = (topic: number, more = '') => `GET /social/reads/emma/messages?topic=${topic}${more}`
+
+const read = (openTo: number, myChapter = openTo) => ({
+  card: { kind: 'buddy', book: { title: 'Emma', authors: [] }, partners: [{ displayName: 'Sophie' }], stopped: [] },
+  members: [], conversations: [], myChapter, lockedFrom: null, lockedTo: null,
+  topics: [1, 2, 3, 4].map(topic => ({ topic, open: topic <= openTo, unread: 0 })),
+}) as unknown as GroupRead
+
+const message = (id: string, topic: number) => ({
+  id, topic, groupReadId: 'emma', body: id, mine: false, createdAt: '2025-03-03T12:00:00.000Z',
+  author: { id: 'sophie', displayName: 'Sophie', username: 'sophie' },
+}) as ChatMessage
+const page = (topic: number, length: number, from = 0) =>
+  Array.from({ length }, (_, index) => message(`${topic}-${from + index}`, topic))
+
+async function openThread(told: GroupRead, topic: number | null, rules: Record<string, unknown> = {}) {
+  const server = fakeServer({ [readCall]: told, ...rules })
+  const thread = mount(ReadThread, { props: { readId: 'emma', topic }, global: { stubs: { BookCover: true } } })
+  await flushPromises()
+  const said = () => thread.findAll('[data-testid="message"] p').map(bubble => bubble.text())
+  return { server, thread, said, asked: () => thread.emitted('update:topic')?.flat() }
+}
+
+test.for([
+  ['the reader\'s own chapter', read(3, 2), null, 2, true],
+  ['the last open one when the own one isn\'t there', read(3, 7), null, 3, true],
+  ['none while all are locked', read(0), null, 0, false],
+  ['none in place of a locked one', read(2), 4, 0, false],
+  ['the one that was asked for', read(3), 1, undefined, true],
+] as const)('a thread begins with %s', async ([, told, topic, chosen, canWrite]) => {
+  const { thread, asked, server } = await openThread(told, topic)
+  expect(asked()?.[0]).toBe(chosen)
+  expect(thread.find('[data-testid="chat-input"]').exists()).toBe(canWrite)
+  expect(server.names().filter(name => name.includes('/messages'))).toHaveLength(canWrite ? 1 : 0)
+})
+
+test('earlier messages come to the conversation they were asked for, and to no other', async () => {
+  const pages = { [pageCall(1)]: page(1, 100, 50), [pageCall(2)]: page(2, 100) }
+  const { server, thread, said } = await openThread(read(3), 1, pages)
+  expect(said()).toHaveLength(100)
+  await thread.get('.older').trigger('click')
+  await thread.get('[data-testid="chip-2"]').trigger('click')
+  await flushPromises()
+  server.call(pageCall(1, '&before=1-50')).answer(page(1, 50))
+  await flushPromises()
+  expect([said()[0], said().length]).toEqual(['2-0', 100])
+
+  await thread.get('.older').trigger('click')
+  server.call(pageCall(2, '&before=2-0')).answer([])
+  await flushPromises()
+  expect([said().length, thread.find('.older').exists()]).toEqual([100, false])
+})
+
+test('without live events the server is asked every four seconds, for what is new alone', async () => {
+  const { server, said } = await openThread(read(3), 1, { [pageCall(1)]: page(1, 2) })
+  await vi.advanceTimersByTimeAsync(4000)
+  server.call(pageCall(1, '&after=1-1')).answer([message('1-1', 1), message('1-2', 1)])
+  await flushPromises()
+  expect(said()).toEqual(['1-0', '1-1', '1-2'])
+})

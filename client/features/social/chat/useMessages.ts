@@ -1,0 +1,134 @@
+import { useIntervalFn } from '@vueuse/core'
+import { computed, ref, shallowRef, watch, type Ref } from 'vue'
+import type { ChatMessage, GroupRead, Id } from '@contract/records'
+import { call } from '@/core/call'
+import { ignoreRefusal } from '@/core/faults'
+import { latestCall } from '@/core/latest'
+import { useLiveStream } from '@/core/liveStream'
+import { useGroupReadsStore } from '@/stores/groupReads'
+import { useSocialStore } from '@/stores/social'
+import { useTalkStore } from '@/stores/talk'
+
+const pageLength = 100
+/** How often the server is asked while no live events arrive, in milliseconds. */
+const askEvery = 4000
+
+interface Place {
+  /** Shows the end of the conversation, at once or by moving there. */
+  toEnd: (smooth: boolean) => Promise<void>
+  /** Lets the page grow above what the reader sees. */
+  keepWhile: (grow: () => void) => Promise<void>
+}
+
+/** The messages of one conversation of a read, oldest first; none while no topic is chosen. */
+export function useMessages(readId: Id, topic: Readonly<Ref<number | null | undefined>>, place: Place) {
+  const social = useSocialStore()
+  const talk = useTalkStore()
+  const groupReads = useGroupReadsStore()
+  const refreshRead = () => groupReads.load(readId).catch(ignoreRefusal)
+
+  /** What the server has. */
+  const stored = shallowRef<ChatMessage[]>([])
+  const loading = ref(true)
+  const mayHaveOlder = ref(false)
+
+  const isKnown = ({ id }: ChatMessage) => stored.value.some(message => message.id === id)
+  const isHere = (message: ChatMessage) => message.groupReadId === readId && message.topic === topic.value
+  const unsent = computed(() => talk.unsent.filter(message => isHere(message) && !isKnown(message)))
+  const messages = computed(() => [...stored.value, ...unsent.value])
+
+  const ask = (query: { before?: Id, after?: Id } = {}) => call('GET /social/reads/:id/messages', {
+    params: { id: readId }, query: { topic: topic.value ?? 0, ...query },
+  })
+
+  const takeTurn = latestCall()
+  /** Something was said while the page that may lack it was on its way. */
+  let missed = false
+
+  async function load() {
+    const isNewest = takeTurn()
+    loading.value = topic.value !== null
+    missed = false
+    if (!loading.value) return
+    try {
+      const page = await ask()
+      if (!isNewest()) return
+      stored.value = page
+      page.forEach(talk.arrived)
+      mayHaveOlder.value = page.length >= pageLength
+    } catch (fault) {
+      if (!isNewest()) return
+      stored.value = []
+      mayHaveOlder.value = false
+      social.error(fault)
+    }
+    loading.value = false
+    await place.toEnd(false)
+    if (missed) await catchUp()
+    if (wasUnread()) await refreshRead()
+  }
+  watch(topic, load)
+
+  const wasUnread = () => groupReads.reads[readId]?.conversations
+    .some(conversation => conversation.topic === topic.value && conversation.unread > 0)
+
+  /** Adds what isn't there yet, by whichever way it came. */
+  function take(told: readonly ChatMessage[]) {
+    const news = told.filter(message => isHere(message) && !isKnown(message))
+    if (!news.length) return
+    missed = loading.value
+    if (missed) return
+    stored.value = [...stored.value, ...news]
+    news.forEach(talk.arrived)
+    void place.toEnd(true)
+  }
+  talk.onStored(message => take([message]))
+
+  /** Asks for what was said since the newest message that is known. */
+  async function catchUp() {
+    if (loading.value || topic.value === null) return
+    const asked = topic.value
+    const news = await ask({ after: stored.value.at(-1)?.id }).catch(ignoreRefusal)
+    if (news && topic.value === asked) take(news)
+  }
+
+  async function hear(message: ChatMessage) {
+    if (message.groupReadId !== readId) return
+    if (isHere(message)) {
+      take([message])
+      const body = { topic: message.topic, messageId: message.id }
+      await call('POST /social/reads/:id/seen', { params: { id: readId }, body }).catch(ignoreRefusal)
+    }
+    await refreshRead()
+  }
+
+  /** Who is blocked or gone takes their messages along. */
+  async function update(changedId: Id | null) {
+    if (changedId && changedId !== readId) return
+    const before = peopleIn(groupReads.reads[readId])
+    const now = peopleIn(await refreshRead() ?? undefined)
+    if (now.length && before.some(id => !now.includes(id))) await load()
+  }
+
+  const { live } = useLiveStream({ ready: catchUp, message: hear, update })
+  const { pause, resume } = useIntervalFn(catchUp, askEvery, { immediate: false })
+  watch(live, isLive => isLive ? pause() : resume(), { immediate: true })
+
+  let isLoadingOlder = false
+  async function loadOlder() {
+    const [asked, oldest] = [topic.value, stored.value[0]]
+    if (!oldest || isLoadingOlder) return
+    isLoadingOlder = true
+    const older = await ask({ before: oldest.id }).catch(ignoreRefusal)
+    isLoadingOlder = false
+    // Another conversation may be open by now, or this one loaded anew.
+    if (!older || topic.value !== asked || stored.value[0]?.id !== oldest.id) return
+    mayHaveOlder.value = older.length >= pageLength
+    await place.keepWhile(() => { stored.value = [...older, ...stored.value] })
+  }
+
+  return { messages, unsent, loading, mayHaveOlder, loadOlder }
+}
+
+const peopleIn = (read: GroupRead | undefined): Id[] =>
+  read ? [...read.members.map(({ person }) => person), ...read.card.stopped].map(({ id }) => id) : []

@@ -1,0 +1,68 @@
+import { computed, ref, watch } from 'vue'
+import type { GroupRead, Id } from '@contract/records'
+import { useGroupReadsStore } from '@/stores/groupReads'
+import { useSocialStore } from '@/stores/social'
+
+interface TopicChoice {
+  readId: Id
+  /** The conversation that is asked for; null leaves it to the reader's chapter. */
+  asked: () => number | null
+  /** Whoever asks hears which one it has become. */
+  tell: (topic: number) => void
+}
+
+/** Which conversation of a read is shown: 0 is the general one; null none yet of those about a part of the book. */
+export function useTopicChoice({ readId, asked, tell }: TopicChoice) {
+  const groupReads = useGroupReadsStore()
+  const social = useSocialStore()
+  const read = computed(() => groupReads.reads[readId])
+  /** Undefined until the read tells which ones are open. */
+  const topic = ref<number | null>()
+
+  const known = (topic: number) => read.value?.topics.find(entry => entry.topic === topic)
+  const isOpen = (topic: number) => topic === 0 || !!known(topic)?.open
+
+  async function begin() {
+    const loading = groupReads.load(readId).catch(social.error)
+    // What is known from before says enough, unless it keeps closed what is asked for.
+    const wanted = asked()
+    if (!read.value || wanted === null || !isOpen(wanted)) await loading
+    topic.value = firstTopic(wanted)
+    if ((topic.value ?? 0) !== wanted) tell(topic.value ?? 0)
+  }
+
+  function firstTopic(wanted: number | null): number | null {
+    if (wanted !== null) return isOpen(wanted) ? wanted : null
+    return read.value?.topics.length ? ownTopic(read.value) : 0
+  }
+
+  function select(chosen: number) {
+    if (chosen === topic.value || known(chosen)?.open === false) return
+    topic.value = chosen
+    tell(chosen)
+  }
+
+  /** From the general conversation to those about parts of the book, or back. */
+  const byPart = computed({
+    get: () => topic.value !== 0,
+    set(wanted) {
+      if (!wanted) return select(0)
+      const own = read.value ? ownTopic(read.value) : null
+      if (own === null) topic.value = null
+      else select(own)
+    },
+  })
+
+  watch(asked, wanted => {
+    if (topic.value !== undefined && wanted !== null && wanted !== (topic.value ?? 0)) select(wanted)
+  })
+
+  return { read, topic, byPart, begin, select }
+}
+
+/** Where the reader is: a club talks about the latest week that is open, others about the chapter. */
+function ownTopic({ card, myChapter, topics }: GroupRead): number | null {
+  const open = topics.filter(topic => topic.open)
+  const own = card.kind === 'buddy' && open.find(({ topic }) => topic === myChapter)
+  return (own || open.at(-1))?.topic ?? null
+}

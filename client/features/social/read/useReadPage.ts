@@ -1,0 +1,74 @@
+import { computed, onMounted, ref, watch } from 'vue'
+import { useRouter } from 'vue-router'
+import type { Id } from '@contract/records'
+import { ignoreRefusal } from '@/core/faults'
+import { useLiveStream } from '@/core/liveStream'
+import { useGroupReadsStore } from '@/stores/groupReads'
+import { useSocialStore } from '@/stores/social'
+import { useUiStore } from '@/stores/ui'
+import { useSocialAction } from '../useSocialAction'
+
+/** A book that friends read together, kept fresh while it is shown. */
+export function useReadPage(id: Id) {
+  const router = useRouter()
+  const ui = useUiStore()
+  const social = useSocialStore()
+  const groupReads = useGroupReadsStore()
+
+  const read = computed(() => groupReads.reads[id])
+  const failed = ref(false)
+  /** On the way out, what others do no longer matters. */
+  let leaving = false
+
+  async function load() {
+    if (leaving) return
+    failed.value = false
+    try {
+      await groupReads.load(id)
+    } catch (fault) {
+      if (read.value) social.error(fault)
+      else failed.value = true
+    }
+  }
+  onMounted(load)
+  useLiveStream({
+    message: message => { if (message.groupReadId === id) void load() },
+    update: changedId => { if (!changedId || changedId === id) void load() },
+  })
+
+  // The book of a club has its place on the club's page.
+  watch(() => read.value?.card, card => {
+    if (card?.kind === 'club' && card.clubId) void router.replace(`/buddy/club/${card.clubId}`)
+  }, { immediate: true })
+
+  /** The reader's home and the page of all friends tell of this read, too. */
+  const refreshOverview = () => { social.load().catch(ignoreRefusal) }
+
+  const join = useSocialAction(() => groupReads.join(id), () => {
+    refreshOverview()
+    return load()
+  })
+
+  async function leave() {
+    leaving = true
+    try {
+      await groupReads.leave(id)
+    } catch (fault) {
+      leaving = false
+      throw fault
+    }
+    refreshOverview()
+  }
+  const goAway = useSocialAction(leave, () => router.replace('/buddy'))
+  const stopToo = useSocialAction(leave, () => {
+    ui.toast('social.stop.left', 'info')
+    return router.replace('/buddy')
+  })
+  const readOnAlone = useSocialAction(leave, () => {
+    const { id: bookId, title } = read.value?.card.book ?? {}
+    ui.toast('social.stop.aloneDone', 'info', { title })
+    return router.replace(`/book/${bookId}`)
+  })
+
+  return { read, failed, load, join, goAway, stopToo, readOnAlone }
+}

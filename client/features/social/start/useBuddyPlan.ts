@@ -1,0 +1,85 @@
+import { computed, onMounted, ref, shallowRef } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import type { Book, Day, Id } from '@contract/records'
+import { call } from '@/core/call'
+import { useTranslate } from '@/i18n'
+import { useGroupReadsStore } from '@/stores/groupReads'
+import { useSocialStore } from '@/stores/social'
+import { useUiStore } from '@/stores/ui'
+import { firstQueryValue } from '@/utils/browser/query'
+import { dayKey, mondayOnOrAfter } from '@/utils/dates/days'
+import { defaultChapterCount } from '@/utils/social/groupReads'
+import { joinNames } from '@/utils/texts/joinNames'
+import { useSocialAction } from '../useSocialAction'
+
+/** What the reader wants to read with whom, from when and how fast, until it is sent. */
+export function useBuddyPlan() {
+  const { query } = useRoute()
+  const router = useRouter()
+  const { locale } = useTranslate()
+  const ui = useUiStore()
+  const social = useSocialStore()
+  const groupReads = useGroupReadsStore()
+
+  const book = shallowRef<Book | null>(null)
+  const startsOn = ref<Day>(mondayOnOrAfter(dayKey()))
+  const chapterCount = ref(20)
+  const chaptersPerWeek = ref(6)
+  const paceEnabled = ref(true)
+  const lockChapters = ref(true)
+
+  function takeBook(chosen: Book) {
+    book.value = chosen
+    chapterCount.value = defaultChapterCount(chosen.pages)
+  }
+
+  const askedFriend = firstQueryValue(query.with)
+  /** Ids of people, in the order in which they were chosen. */
+  const chosen = ref<Id[]>(askedFriend ? [askedFriend] : [])
+  const toggle = (id: Id) => {
+    chosen.value = chosen.value.includes(id) ? chosen.value.filter(other => other !== id) : [...chosen.value, id]
+  }
+
+  const pickingBook = ref(false)
+  const failed = ref(false)
+  /** Null while they are on their way. */
+  const friends = computed(() => social.friends ?? (failed.value ? [] : null))
+  const names = computed(() => {
+    const people = (friends.value ?? []).map(({ person }) => person).filter(({ id }) => chosen.value.includes(id))
+    return joinNames(people.map(({ displayName }) => displayName), locale.value)
+  })
+
+  onMounted(async () => {
+    const askedBook = firstQueryValue(query.book)
+    try {
+      const [found] = await Promise.all([
+        askedBook ? call('GET /books/:id', { params: { id: askedBook } }) : null, social.loadFriends(),
+      ])
+      if (book.value) return // The reader was faster.
+      if (found) takeBook(found)
+      else pickingBook.value = true
+    } catch (fault) {
+      failed.value = true
+      social.error(fault)
+    }
+  })
+
+  const { busy, run: invite } = useSocialAction(async () => groupReads.start({
+    bookId: book.value?.id ?? '',
+    friendIds: chosen.value,
+    startsOn: startsOn.value,
+    chapterCount: chapterCount.value,
+    paceEnabled: paceEnabled.value,
+    chaptersPerWeek: chaptersPerWeek.value,
+    lockChapters: lockChapters.value,
+    today: dayKey(),
+  }), ({ id }) => {
+    ui.toast('social.g5.invited', 'info', { names: names.value })
+    return router.replace(`/buddy/read/${id}`)
+  })
+
+  return {
+    book, takeBook, pickingBook, friends, chosen, toggle, names, startsOn, chapterCount, chaptersPerWeek, paceEnabled,
+    lockChapters, busy, invite,
+  }
+}

@@ -1,0 +1,87 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test } from 'vitest'
+import type { ChatMessage, Person } from '@contract/records'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { readerChanged } from './channel'
+import { useTalkStore } from './talk'
+
+const place = { readId: 'emma', topic: 3 }
+const ada = { id: 'ada' } as Person
+const sendCall = 'POST /social/reads/emma/messages'
+
+function openStore() {
+  const server = fakeServer()
+  const talk = useTalkStore()
+  const send = (text: string) => talk.send(place, text, ada).then(() => 'sent', () => 'failed')
+  const sentIds = () => server.calls.map(call => (call.body as ChatMessage).id)
+  return { server, talk, send, sentIds, draft: () => talk.draftOf(place) }
+}
+beforeEach(() => { setActivePinia(createPinia()) })
+
+test('what could not be sent stands in its field again, and is the same message when it is sent again', async () => {
+  const { server, talk, send, sentIds, draft } = openStore()
+  const first = send('Oh!')
+  expect(talk.unsent).toMatchObject([{ body: 'Oh!', topic: 3, mine: true }])
+  server.call(sendCall).cut()
+  expect([await first, draft(), talk.unsent.length]).toEqual(['failed', 'Oh!', 0])
+
+  talk.write(place, '')
+  void send('Oh!')
+  await settled()
+  const [id, again] = sentIds()
+  expect(again).toBe(id)
+  talk.write(place, '')
+  server.call(sendCall).cut()
+  await settled()
+  void send('Something else')
+  await settled()
+  expect(sentIds()[2]).not.toBe(id)
+})
+
+test('what fails never takes the place of what was written since, and two failures lose nothing', async () => {
+  const { server, talk, send, draft } = openStore()
+  const sends = [send('One.'), send('Two.')]
+  server.call(sendCall).cut()
+  await sends[0]
+  await settled()
+  server.call(sendCall).refuse('internal', 500)
+  await sends[1]
+  expect(draft()).toBe('One. Two.')
+
+  const third = send('Three.')
+  await settled()
+  talk.write(place, 'New words')
+  server.call(sendCall).cut()
+  await third
+  expect(draft()).toBe('New words')
+})
+
+test('a message that was heard of in another way has arrived, whatever became of its answer', async () => {
+  const { server, talk, send, draft } = openStore()
+  const first = send('Oh!')
+  const message = { ...talk.unsent[0], groupReadId: 'emma' } as ChatMessage
+  talk.arrived(message)
+  server.call(sendCall).cut()
+  expect([await first, draft()]).toEqual(['sent', ''])
+
+  const second = send('Late')
+  const late = { ...talk.unsent[0] } as ChatMessage
+  await settled()
+  server.call(sendCall).cut()
+  await second
+  expect(draft()).toBe('Late')
+  talk.arrived(late)
+  expect(draft()).toBe('')
+})
+
+test('the next reader finds nothing of the former one, and can write', async () => {
+  const { server, talk, send, draft } = openStore()
+  talk.write(place, 'A secret')
+  void send('On its way')
+  await readerChanged.trigger()
+  expect([talk.unsent, draft()]).toEqual([[], ''])
+  void send('Hello')
+  await settled()
+  expect(server.calls).toHaveLength(2)
+})
