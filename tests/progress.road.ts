@@ -43,17 +43,29 @@ road('an audiobook goes on by percent, becomes a book of pages, and is finished 
   expect(await progress()).toEqual([1250, 100, 42, 'read'])
 })
 
-road('a session with an audiobook ends at a percentage', async ({ page }) => {
+road('a session with an audiobook ends at a percentage, and counts at once without a connection', async ({ page }) => {
   const { call, id } = await openAudiobook(page, 'listener')
+  const begin = page.getByTestId('home-book').locator(`[href="/reading/${id}/session"]`)
   await page.clock.install()
-  await page.goto(`/reading/${id}/session`)
+  await page.goto('/home')
+  await begin.click()
   await page.getByText('Started at 0%').waitFor()
   await page.clock.fastForward(600_000)
+
+  await page.context().setOffline(true)
   await page.getByTestId('session-stop').click()
+  await page.getByText('10 minutes read · 10 more minutes to your stamp').waitFor()
   await page.getByTestId('end-percent').fill('15')
   await page.getByTestId('session-done').click()
   await page.waitForURL('/home')
-  expect(await call('GET', `/library/${id}`)).toMatchObject({ percent: 15, minutesTotal: 10 })
+  await page.getByText('Your session is kept on this device.').waitFor()
+  expect(await page.getByTestId('toast').count()).toBe(1)
+  await page.getByText('10 minutes to your stamp').waitFor()
+  await begin.click()
+  await page.getByText('Started at 15%').waitFor()
+
+  await page.context().setOffline(false)
+  await expect.poll(() => call('GET', `/library/${id}`)).toMatchObject({ percent: 15, minutesTotal: 10 })
 })
 
 road('status and dates change at once, and every way out begins the new reading', async ({ page }) => {

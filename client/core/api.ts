@@ -67,6 +67,8 @@ export interface ApiOptions {
   method?: string
   /** Sent as JSON unless absent; `0`, `false` and `''` are bodies too. */
   body?: unknown
+  /** Gives the call up; it then fails as one that never got an answer. */
+  signal?: AbortSignal
   /** Settles also when the reader has changed: for calls that belong to nobody, or check for themselves. */
   anyReader?: boolean
 }
@@ -77,12 +79,13 @@ export function apiRequest<Answer = unknown>(path: string, { anyReader, ...optio
   return anyReader ? request : forThisReader(request)
 }
 
-async function requestJson<Answer>(path: string, { method = 'GET', body }: ApiOptions) {
+async function requestJson<Answer>(path: string, { method = 'GET', body, signal }: ApiOptions) {
   const hasBody = body !== undefined
   const response = await send(path, {
     method,
     headers: { Accept: 'application/json', ...(hasBody && { 'Content-Type': 'application/json' }) },
     body: hasBody ? JSON.stringify(body) : undefined,
+    signal,
   })
   return (response.status === 204 ? undefined : await readJson(response)) as Answer
 }
@@ -112,4 +115,7 @@ async function send(path: string, { headers, ...init }: RequestInit & { headers?
   throw new ApiError(response.status, failure?.code ?? 'unknown', failure?.field ?? undefined)
 }
 
-const readJson = (response: Response): Promise<unknown> => response.json().catch(() => null)
+const readJson = (response: Response): Promise<unknown> => response.json().catch(fault => {
+  if (fault instanceof SyntaxError) return null
+  throw new ApiError(0, 'offline')
+})

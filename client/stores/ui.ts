@@ -42,11 +42,17 @@ export const useUiStore = defineStore('ui', () => {
     toast(freeKey(`errors.${code}`))
   }
 
+  /** For what is loaded anew while the reader looks at it: without a connection, the banner says enough. */
+  function refreshError(error: unknown) {
+    if (error instanceof ApiError && error.code === 'offline') online.value = false
+    else apiError(error)
+  }
+
   function dismiss(id: number) {
     toasts.value = toasts.value.filter(entry => entry.id !== id)
   }
 
   readerChanged.on(() => { toasts.value = [] })
 
-  return { toasts, online, toast, apiError, dismiss }
+  return { toasts, online, toast, apiError, refreshError, dismiss }
 })

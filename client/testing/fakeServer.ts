@@ -15,7 +15,7 @@ export interface Call {
 export function fakeServer(rules: Record<string, unknown> = {}) {
   const calls: Call[] = []
 
-  vi.stubGlobal('fetch', (url: string, { method = 'GET', body }: RequestInit = {}) => new Promise((resolve, reject) => {
+  vi.stubGlobal('fetch', (url: string, { method = 'GET', body, signal }: RequestInit = {}) => new Promise((resolve, reject) => {
     const respond = (answer: unknown, status: number) => {
       resolve(answer === undefined ? new Response(null, { status: 204 }) : Response.json(answer, { status }))
     }
@@ -26,6 +26,7 @@ export function fakeServer(rules: Record<string, unknown> = {}) {
       refuse: (code, status = 400) => respond({ code }, status),
       cut: () => reject(new TypeError('Failed to fetch')),
     }
+    signal?.addEventListener('abort', call.cut)
     calls.push(call)
     if (call.name in rules) call.answer(rules[call.name])
   }))

@@ -34,7 +34,8 @@ export function useHomePage() {
       return true
     } catch (fault) {
       failed.value = !library.home
-      ui.apiError(fault)
+      if (failed.value) ui.apiError(fault)
+      else ui.refreshError(fault)
       return false
     }
   }

@@ -8,7 +8,7 @@ import { bookMoved, workMarked, type MovedBook } from '../channel'
  * Every book of the reader seen so far, with changes that show before the server has answered. A record is replaced,
  * never changed in place.
  */
-export function useCachedBooks() {
+export function useCachedBooks(asLeftHere: (told: UserBook) => UserBook) {
   const books = shallowRef<Record<Id, UserBook>>({})
   const newChanges = () => ({ sequencer: new OptimisticSequencer<UserBook>(), inOrder: oneByOne() })
   let changes = new Map<Id, ReturnType<typeof newChanges>>()
@@ -59,7 +59,7 @@ export function useCachedBooks() {
 
   /** Takes in what the server tells, but for what the reader is changing right now. */
   function keepBooks(told: readonly UserBook[]): UserBook[] {
-    const records = told.map(book => {
+    const records = told.map(asLeftHere).map(book => {
       const known = books.value[book.id]
       return known ? changes.get(book.id)?.sequencer.refresh(known, book) ?? book : book
     })
@@ -74,7 +74,7 @@ export function useCachedBooks() {
     const known = books.value[id]
     if (!known) {
       const answer = await send()
-      setBooks([bookOf(answer)])
+      setBooks([asLeftHere(bookOf(answer))])
       return answer
     }
 
@@ -84,7 +84,7 @@ export function useCachedBooks() {
     try {
       const answer = await inOrder(send)
       const current = books.value[id]
-      if (current) setBooks([sequencer.resolve(turn, current, bookOf(answer))])
+      if (current) setBooks([sequencer.resolve(turn, current, asLeftHere(bookOf(answer)))])
       return answer
     } catch (error) {
       const current = books.value[id]

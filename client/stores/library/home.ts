@@ -1,4 +1,4 @@
-import { computed, ref, type Ref } from 'vue'
+import { computed, ref, shallowRef, type Ref } from 'vue'
 import type { HomeBooks, HomeData, Id, TodayStatus, UserBook } from '@contract/records'
 import { apiRequest } from '@/core/api'
 import { answersInOrder, type FreshAnswers } from '@/core/latest'
@@ -6,10 +6,13 @@ import { dedupeDuringLaunch } from '@/core/launchLoads'
 import { oneByOne } from '@/core/oneByOne'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { patchOptimistically } from '@/core/patchOptimistically'
+import type { SentSession } from '@/core/sendSession'
 import { dayKey } from '@/utils/dates/days'
 import { bookMoved, type MovedBook } from '../channel'
+import { withToday, withUnsentMinutes } from './unsent'
 
 interface Library {
+  unsent: Ref<SentSession[]>
   books: Ref<Record<Id, UserBook>>
   keepBooks: (told: readonly UserBook[]) => unknown
   movesUnderWay: () => MovedBook[]
@@ -18,9 +21,10 @@ interface Library {
 }
 
 /** The part of the library that the home screen shows. */
-export function useHome({ books, keepBooks, movesUnderWay, ask, write }: Library) {
+export function useHome({ unsent, books, keepBooks, movesUnderWay, ask, write }: Library) {
   /** As the server told it; what has become of its books since then, `reading` says. */
-  const home = ref<HomeData | null>(null)
+  const toldHome = shallowRef<HomeData | null>(null)
+  const home = computed(() => toldHome.value && withUnsentMinutes(toldHome.value, unsent.value))
   const told = ref<HomeBooks | null>(null)
   const loads = ref(0)
   const homeLoading = computed(() => loads.value > 0)
@@ -48,7 +52,7 @@ export function useHome({ books, keepBooks, movesUnderWay, ask, write }: Library
   let inOrder = oneByOne()
 
   function emptyHome() {
-    home.value = null
+    toldHome.value = null
     told.value = null
     loads.value = 0
     choices = new OptimisticSequencer()
@@ -65,7 +69,7 @@ export function useHome({ books, keepBooks, movesUnderWay, ask, write }: Library
       ]))
       if (isNews()) {
         keepBooks(data.reading)
-        home.value = data
+        toldHome.value = data
         choice.value = choices.refresh(choice.value, chosen)
         movesUnderWay().forEach(follow)
       }
@@ -79,20 +83,18 @@ export function useHome({ books, keepBooks, movesUnderWay, ask, write }: Library
   const setHomeBooks = (chosen: Id[]) => patchOptimistically(choices, choice, { chosen }, () =>
     inOrder(() => write<HomeBooks>('/home/books', 'PUT', { chosen })))
 
-  function setToday(today: TodayStatus) {
-    if (!home.value) return
-    // A session that arrives late tells of an earlier day.
-    if (today.date >= home.value.today.date) home.value.today = today
-    const day = home.value.week.find(({ date }) => date === today.date)
-    if (!day) return
-    day.minutes = today.minutes
-    if (today.stamped) day.state = 'stamp'
+  /** Takes in a day as the server tells it, with the book whose reading is in it. */
+  function setToday(today: TodayStatus, read?: UserBook) {
+    if (!toldHome.value) return
+    const reading = toldHome.value.reading.filter(({ id }) => id !== read?.id)
+    toldHome.value = withToday({ ...toldHome.value, ...(read && { reading: [read, ...reading] }) }, today)
   }
 
   /** A book that the reader begins stands first. */
   function follow({ book }: MovedBook) {
-    const shown = home.value?.reading
-    if (book.status === 'reading' && !shown?.some(({ id }) => id === book.id)) shown?.unshift(book)
+    if (!toldHome.value || book.status !== 'reading') return
+    const { reading } = toldHome.value
+    if (!reading.some(({ id }) => id === book.id)) toldHome.value = { ...toldHome.value, reading: [book, ...reading] }
   }
   bookMoved.on(follow)
 

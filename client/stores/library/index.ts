@@ -1,17 +1,18 @@
 import { defineStore } from 'pinia'
-import { ref } from 'vue'
+import { ref, shallowRef } from 'vue'
 import type { Format, Status } from '@contract/keys'
 import type {
-  BookCover, ChangedUserBook, Day, EarnedBadge, Id, ProgressResult, ReadingSession, SessionResult, UserBook,
+  BookCover, ChangedUserBook, Day, EarnedBadge, Id, ProgressResult, UserBook,
 } from '@contract/records'
 import { apiRequest, isGone } from '@/core/api'
 import { freshAnswers } from '@/core/latest'
-import { sessionSender, unsentSessions } from '@/core/sendSession'
+import type { SentSession } from '@/core/sendSession'
 import { dayKey } from '@/utils/dates/days'
-import { sessionRecord, type StoppedSession } from '@/utils/reading/readingSession'
 import { bookRemoved, booksChanged, readerChanged } from '../channel'
 import { useCachedBooks } from './cachedBooks'
 import { useHome } from './home'
+import { useSessions } from './sessions'
+import { withUnsentPlaces } from './unsent'
 
 /** What the reader says about a book while adding it. */
 export interface NewBookDetails {
@@ -31,22 +32,21 @@ export const useLibraryStore = defineStore('library', () => {
   const write = <Answer>(path: string, method: string, body?: object) =>
     apiRequest<Answer>(path, { method, body }).finally(() => { void booksChanged.trigger() })
 
+  /** The reader's sessions of which the server may not know. */
+  const unsent = shallowRef<SentSession[]>([])
   const {
     books, readingsOf, setBooks, keepBooks, dropBook, changeBook, movesUnderWay, emptyBooks,
-  } = useCachedBooks()
-  const { emptyHome, ...home } = useHome({ books, keepBooks, movesUnderWay, ask, write })
+  } = useCachedBooks(told => withUnsentPlaces(told, unsent.value))
+  const { emptyHome, ...home } = useHome({ unsent, books, keepBooks, movesUnderWay, ask, write })
+  const { emptySessions, ...sessions } = useSessions({ unsent, books, setBooks, keepBooks, setToday: home.setToday })
   /** Awards for books just finished; the page that celebrates takes its entry. */
   const finishBadges = ref<Record<Id, EarnedBadge[]>>({})
-  /** The latest answer to a session with each book; the summary takes its entry. */
-  const stopped = ref<Record<Id, SessionResult>>({})
-  let sendSession = sessionSender(takeSession)
 
   readerChanged.on(() => {
     emptyBooks()
     emptyHome()
     finishBadges.value = {}
-    stopped.value = {}
-    sendSession = sessionSender(takeSession)
+    emptySessions()
   })
 
   /** Takes in a book that was made or changed elsewhere than here; one that nobody knew is new. */
@@ -119,38 +119,15 @@ export const useLibraryStore = defineStore('library', () => {
     const send = () => write<ProgressResult>(`${pathOf(id)}/progress`, 'POST', body)
     const place = { progressPage: page, ...(percent !== undefined && { percent }) }
     const result = await changeBook(id, place, send, answer => answer.userBook)
-    home.setToday(result.today)
+    home.setToday(result.today, result.userBook)
     return result
-  }
-
-  function takeSession(result: SessionResult) {
-    void booksChanged.trigger()
-    stopped.value[result.userBook.id] = result
-    keepBooks([result.userBook])
-    home.setToday(result.today)
-  }
-
-  /** Saves a stopped session, or another end page of it. A failure loses nothing: the device keeps the session. */
-  const saveSession = (state: StoppedSession, endPage: number) =>
-    sendSession(state.readerId, sessionRecord(state, endPage))
-
-  /** Sends what the device still keeps of a reader. Yields the sessions given up because their book is gone. */
-  async function sendUnsentSessions(readerId: Id): Promise<ReadingSession[]> {
-    const lost: ReadingSession[] = []
-    for (const { id } of unsentSessions(readerId)) {
-      // Meanwhile it may have arrived, or been given another end page.
-      const session = unsentSessions(readerId).find(unsent => unsent.id === id)
-      if (session) await sendSession(readerId, session).catch(error => { if (isGone(error)) lost.push(session) })
-    }
-    return lost
   }
 
   const reread = async (id: Id) => remember(await write<UserBook>(`${pathOf(id)}/reread`, 'POST'))
 
   return {
-    books, finishBadges, stopped, ...home, readingsOf, movesUnderWay,
-    remember, keepBooks, get, list, add, patch, startReading, setPrivate, showCover, remove, progress,
-    saveSession, sendUnsentSessions, reread,
+    books, finishBadges, ...sessions, ...home, readingsOf, movesUnderWay,
+    remember, keepBooks, get, list, add, patch, startReading, setPrivate, showCover, remove, progress, reread,
   }
 })
 

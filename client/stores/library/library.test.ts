@@ -4,7 +4,6 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { HomeData, UserBook } from '@contract/records'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
-import { newSessionState, stopSession } from '@/utils/reading/readingSession'
 import { bookRemoved, readerChanged } from '../channel'
 import { useLibraryStore } from '.'
 
@@ -153,51 +152,9 @@ test('a book leaves only when the server agrees', async () => {
   expect(library.reading).toEqual([])
 })
 
-test('a session without an answer is sent again under its id, by its own reader alone', async () => {
-  const { server, library } = await openLibrary()
-  const begun = Date.now() - 60_000
-  const session = stopSession(newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 10 }, begun))
-  const answer = { userBook: userBook('emma', { progressPage: 25 }), today: home().today, newBadges: [] }
-
-  const first = library.saveSession(session, 10)
-  const second = library.saveSession(session, 25)
-  await settled()
-  server.call('POST /sessions').answer(answer)
-  await first
-  await settled()
-  const lost = server.call('POST /sessions')
-  lost.cut()
-  await expect(second).rejects.toMatchObject({ code: 'offline' })
-
-  await library.sendUnsentSessions('jonas')
-  expect(server.calls.at(-1)).toBe(lost)
-
-  const sending = library.sendUnsentSessions('mara')
-  await settled()
-  expect(server.calls.at(-1)?.body).toEqual(lost.body)
-  server.calls.at(-1)?.answer(answer)
-  expect(await sending).toEqual([])
-  expect(localStorage).toHaveLength(0)
-})
-
-test('a session of a book that is gone is given up and named', async () => {
-  const { server, library } = await openLibrary()
-  const session = stopSession(newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 10 }))
-  const saving = library.saveSession(session, 10)
-  await settled()
-  server.call('POST /sessions').cut()
-  await expect(saving).rejects.toThrow()
-
-  const sending = library.sendUnsentSessions('mara')
-  await settled()
-  server.call('POST /sessions').refuse('not_found', 404)
-  expect(await sending).toMatchObject([{ id: session.sessionId }])
-  expect(localStorage).toHaveLength(0)
-})
-
 test('nothing of a reader stays for the next one', async () => {
   const { library } = await openLibrary()
   await readerChanged.trigger()
-  expect(library.$state).toEqual({ books: {}, home: null, finishBadges: {}, stopped: {} })
-  expect(library.homeBooks).toBeNull()
+  expect(library.$state).toEqual({ books: {}, finishBadges: {}, stopped: {} })
+  expect([library.home, library.homeBooks]).toEqual([null, null])
 })

@@ -1,4 +1,4 @@
-import type { Id, Instant, ReadingSession } from '@contract/records'
+import type { Id, Instant } from '@contract/records'
 import { dayKey } from '../dates/days'
 import { randomUuid } from '../randomUuid'
 
@@ -63,8 +63,11 @@ export function stopSession(state: SessionTimerState | StoppedSession, now = Dat
   return { ...pauseSession(state, now), runningSince: null, stoppedAt: now, sessionId: randomUuid() }
 }
 
-/** What the server keeps of a session. It belongs to the day on which it was stopped, however late it is sent. */
-export function sessionRecord(state: StoppedSession, endPage: number): ReadingSession {
+/**
+ * What the server keeps of a session. It belongs to the day on which it was stopped, however late it is sent. A
+ * percentage tells how far it came in a book without pages.
+ */
+export function sessionRecord(state: StoppedSession, endPage: number, percent?: number) {
   return {
     id: state.sessionId,
     userBookId: state.userBookId,
@@ -72,6 +75,7 @@ export function sessionRecord(state: StoppedSession, endPage: number): ReadingSe
     durationS: Math.round(sessionElapsedMs(state) / 1000),
     startPage: state.startPage,
     endPage,
+    ...(percent !== undefined && { percent }),
     localDate: dayKey(new Date(state.stoppedAt)),
   }
 }

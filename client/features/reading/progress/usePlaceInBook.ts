@@ -5,7 +5,8 @@ import { pageTotal, pageToPercent, percentToPage, progressUnitOf } from '@/utils
 /** Where the reader says they are in a book, in pages or in percent: where it stands, until they turn it. */
 export function usePlaceInBook(book: () => UserBook | undefined, startPage?: number) {
   /** A percentage is kept as it was turned: in a thin book several stand for one page. */
-  const turned = ref<{ page?: number, percent?: number }>({})
+  const given = ref<{ page?: number, percent?: number }>({})
+  const turned = computed(() => Object.keys(given.value).length > 0)
 
   const total = computed(() => {
     const known = book()
@@ -18,18 +19,18 @@ export function usePlaceInBook(book: () => UserBook | undefined, startPage?: num
 
   const page = computed({
     get() {
-      const { page, percent } = turned.value
+      const { page, percent } = given.value
       const counted = percent === undefined ? null : percentToPage(percent, total.value)
       return counted ?? page ?? startPage ?? book()?.progressPage ?? 0
     },
-    set: page => { turned.value = { page } },
+    set: page => { given.value = { page } },
   })
   const percent = computed({
-    get: () => turned.value.percent ?? pageToPercent(page.value, total.value) ?? book()?.percent ?? 0,
-    set: percent => { turned.value = { percent } },
+    get: () => given.value.percent ?? pageToPercent(page.value, total.value) ?? book()?.percent ?? 0,
+    set: percent => { given.value = { percent } },
   })
   /** Without any page total, as with most audiobooks, the percentage itself is what counts. */
   const loosePercent = computed(() => inPercent.value && !total.value ? percent.value : undefined)
 
-  return { page, percent, inPercent, loosePercent }
+  return { page, percent, turned, inPercent, loosePercent }
 }

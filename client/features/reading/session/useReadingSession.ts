@@ -9,7 +9,7 @@ import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { dayKey } from '@/utils/dates/days'
 import { sessionCounts, sessionGoalFraction } from '@/utils/reading/readingSession'
-import { sinceMidnight } from '../sinceMidnight'
+import { sinceMidnight } from '@/utils/reading/today'
 import { useSessionTimer } from './useSessionTimer'
 
 const usualGoal = 20
@@ -31,7 +31,7 @@ export function useReadingSession(userBookId: Id) {
   const today = computed(() => library.home?.today)
   const goal = computed(() => today.value?.goalMinutes ?? auth.settings?.dailyGoalMinutes ?? usualGoal)
   const reached = computed(() =>
-    sessionGoalFraction(elapsed.value, sinceMidnight(today.value)?.minutes ?? 0, goal.value))
+    sessionGoalFraction(elapsed.value, today.value ? sinceMidnight(today.value).minutes : 0, goal.value))
 
   const page = getCurrentScope()
   const stopping = ref(false)

@@ -1,21 +1,26 @@
-import { computed, getCurrentScope, onScopeDispose, ref } from 'vue'
+import { computed, onScopeDispose } from 'vue'
 import { useRouter } from 'vue-router'
-import type { Id } from '@contract/records'
+import type { Id, TodayStatus } from '@contract/records'
 import { useWayBack } from '@/components/layout/useWayBack'
-import { isBookGone } from '@/core/sendSession'
+import { isGone } from '@/core/api'
+import { isRefused } from '@/core/sendSession'
 import { loadSessionState, saveSessionState } from '@/core/sessionTimerStorage'
 import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
+import { useAction } from '@/stores/useAction'
 import { dayKey } from '@/utils/dates/days'
 import { isStopped, sessionCounts, sessionElapsedMs, stopSession, type StoppedSession } from '@/utils/reading/readingSession'
+import { sinceMidnight, withMinutes } from '@/utils/reading/today'
 import { usePlaceInBook } from '../progress/usePlaceInBook'
-import { sinceMidnight } from '../sinceMidnight'
-import { stampNews } from './stampNews'
 
-/** What a session was worth, and the page on which it ended. */
+/** What counts while nothing is known of the day. */
+const unknownDay: TodayStatus = {
+  date: '', minutes: 0, goalMinutes: 20, minutesLeft: 20, stamped: false, currentStreak: 0,
+}
+
+/** What a session was worth, and where in the book it ended. */
 export function useSessionSummary(userBookId: Id) {
-  const page = getCurrentScope()
   const router = useRouter()
   const leave = useWayBack()
   const ui = useUiStore()
@@ -24,7 +29,6 @@ export function useSessionSummary(userBookId: Id) {
   const readerId = useAuthStore().me?.id ?? ''
   const session = stoppedSession(userBookId, readerId)
   const counted = session && sessionCounts(session) ? session : null
-  const minutes = session ? Math.round(sessionElapsedMs(session) / 60_000) : 0
 
   /** The server's answer, also when the device has sent the session by itself as soon as it was online again. */
   const saved = computed(() => {
@@ -35,11 +39,16 @@ export function useSessionSummary(userBookId: Id) {
 
   const book = computed(() => library.books[userBookId])
   const place = usePlaceInBook(() => book.value, session?.startPage)
+  /** Only what the reader has turned: the book may have been heard further elsewhere. */
+  const percent = () => place.turned.value ? place.loosePercent.value : undefined
 
-  const stamp = computed(() => stampNews(saved.value?.today ?? sinceMidnight(library.home?.today), {
-    minutes: counted && !saved.value ? minutes : 0,
-    turned: session !== null && place.page.value > session.startPage,
-  }))
+  const minutes = computed(() => Math.round(
+    saved.value ? saved.value.session.durationS / 60 : session ? sessionElapsedMs(session) / 60_000 : 0))
+  /** With this session, be it saved or not. */
+  const today = computed(() => {
+    if (saved.value) return saved.value.today
+    return library.home ? sinceMidnight(library.home.today) : withMinutes(unknownDay, minutes.value)
+  })
 
   async function open() {
     try {
@@ -50,8 +59,8 @@ export function useSessionSummary(userBookId: Id) {
         library.home?.today.date !== dayKey() && library.loadHome(),
       ])
     } catch (error) {
-      if (counted && isBookGone(error)) giveUp()
-      else ui.apiError(error)
+      if (counted && isGone(error)) giveUp()
+      else ui.refreshError(error)
     }
   }
 
@@ -65,55 +74,38 @@ export function useSessionSummary(userBookId: Id) {
   function giveUp() {
     forget()
     ui.toast('session.bookGone')
-    if (page?.active) leave('/home')
+    leave('/home')
   }
 
-  /** Whether the server has the session with its last page. If not, the device sends it later by itself. */
-  async function saveSession(session: StoppedSession): Promise<boolean> {
-    const endPage = place.page.value
-    if (saved.value?.session.endPage === endPage) return true
-    try {
-      await library.saveSession(session, endPage)
-      return true
-    } catch (error) {
-      if (isBookGone(error)) throw error
+  async function savePlace() {
+    const [endPage, endPercent] = [place.page.value, percent()]
+    if (counted) {
+      const isSaved = saved.value?.session.endPage === endPage
+        && (endPercent === undefined || endPercent === saved.value.userBook.percent)
+      if (!isSaved) await library.saveSession(counted, endPage, endPercent)
+    } else if (book.value && (endPage !== book.value.progressPage || endPercent !== undefined)) {
+      await library.progress(userBookId, endPage, 0, endPercent)
+    }
+  }
+
+  const { busy, run } = useAction(async (bookFinished: boolean) => {
+    await savePlace().catch(error => {
+      // A book can't be finished without a connection. But its session is kept, and sent as soon as there is one.
+      if (bookFinished || !counted || isGone(error) || isRefused(error)) throw error
       ui.toast('session.kept', 'info')
-      return false
-    }
-  }
+    })
+    forget()
+    if (bookFinished) await library.patch(userBookId, { status: 'read' })
+  }, {
+    done: (_, bookFinished) => bookFinished ? router.replace(`/reading/${userBookId}/finished`) : leave('/home'),
+    explain: error => {
+      if (!isGone(error)) return false
+      giveUp()
+      return true
+    },
+  })
 
-  /** What no session tells: the page of one that doesn't count, and the percentage of a book without pages. */
-  async function saveProgress() {
-    const [endPage, percent] = [place.page.value, place.loosePercent.value]
-    const pageMoved = !counted && endPage !== book.value?.progressPage
-    const percentMoved = percent !== undefined && percent !== book.value?.percent
-    if (book.value && (pageMoved || percentMoved)) await library.progress(userBookId, endPage, 0, percent)
-  }
-
-  const busy = ref(false)
-
-  async function close(bookFinished: boolean) {
-    if (busy.value) return
-    busy.value = true
-    try {
-      const arrived = !counted || await saveSession(counted)
-      if (arrived) await saveProgress()
-      else saveProgress().catch(ui.apiError)
-      forget()
-
-      if (bookFinished) await library.patch(userBookId, { status: 'read' })
-      if (!page?.active) return
-      if (bookFinished) await router.replace(`/reading/${userBookId}/finished`)
-      else leave('/home')
-    } catch (error) {
-      if (isBookGone(error)) giveUp()
-      else ui.apiError(error)
-    } finally {
-      busy.value = false
-    }
-  }
-
-  return { book, minutes, saved, stamp, ...place, open, busy, done: () => close(false), finish: () => close(true) }
+  return { book, minutes, saved, today, ...place, open, busy, done: () => run(false), finish: () => run(true) }
 }
 
 /** The session just stopped. One that runs on ends here, too: whoever asks for its sum has stopped reading. */

@@ -1,0 +1,135 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { HomeData, UserBook } from '@contract/records'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { newSessionState, stopSession } from '@/utils/reading/readingSession'
+import { useLibraryStore } from '.'
+
+const userBook = (fields: Partial<UserBook> = {}) => ({
+  id: 'emma', status: 'reading', progressPage: 10, percent: 5, pageCount: 200, lastReadAt: null, book: { id: 'work' }, ...fields,
+}) as UserBook
+
+const evening = new Date(2025, 2, 3, 21)
+const today = { date: '2025-03-03', minutes: 8, goalMinutes: 20, minutesLeft: 12, stamped: false, currentStreak: 3 }
+const home = (fields: Partial<HomeData> = {}) => ({
+  reading: [userBook()], today, week: [{ date: today.date, minutes: 8, state: 'none', kind: null }], ...fields,
+}) as HomeData
+
+/** Yields how the minutes, the stamp and the page stand on this device. */
+async function openLibrary() {
+  const server = fakeServer({
+    [`GET /home?date=${today.date}`]: home(),
+    'GET /home/books': { automatic: 'emma', chosen: [] },
+  })
+  const library = useLibraryStore()
+  await library.loadHome()
+  const shown = () => [library.home?.today.minutes, library.home?.today.stamped, library.books.emma?.progressPage]
+  const posts = () => server.calls.filter(({ name }) => name === 'POST /sessions')
+  return { server, library, shown, posts }
+}
+
+/** Mara has read for some minutes until now. */
+const readFor = (minutes: number) => stopSession(
+  newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 10 }, Date.now() - minutes * 60_000))
+
+/** The server has counted the session. */
+const counted = (progressPage: number) => ({
+  userBook: userBook({ progressPage, lastReadAt: new Date(Date.now() - 300).toISOString() }),
+  today: { ...today, minutes: 20, minutesLeft: 0, stamped: true, currentStreak: 4 },
+  session: {},
+  newBadges: [],
+})
+
+beforeEach(() => {
+  localStorage.clear()
+  setActivePinia(createPinia())
+  vi.useFakeTimers({ now: evening, toFake: ['Date'] })
+})
+afterEach(() => { vi.useRealTimers() })
+
+test('a session without an answer is sent again under its id, by its own reader alone', async () => {
+  const { server, library, posts } = await openLibrary()
+  const session = readFor(12)
+  const first = library.saveSession(session, 10)
+  const second = library.saveSession(session, 25)
+  server.call('POST /sessions').answer(counted(10))
+  await first
+  await settled()
+  const lost = server.call('POST /sessions')
+  lost.cut()
+  await expect(second).rejects.toMatchObject({ code: 'offline' })
+
+  await library.sendUnsentSessions('jonas')
+  expect(posts().at(-1)).toBe(lost)
+
+  const sending = library.sendUnsentSessions('mara')
+  expect(posts().at(-1)).not.toBe(lost)
+  expect(posts().at(-1)?.body).toEqual(lost.body)
+  posts().at(-1)?.answer(counted(25))
+  expect(await sending).toEqual([])
+  expect(localStorage).toHaveLength(0)
+})
+
+test('what the device keeps counts on the device, and once', async () => {
+  const { server, library, shown } = await openLibrary()
+  const session = readFor(12)
+  const saving = library.saveSession(session, 25)
+  expect(shown()).toEqual([20, true, 25])
+  server.call('POST /sessions').cut()
+  await expect(saving).rejects.toThrow()
+  await library.loadHome()
+  expect(shown(), 'home was loaded without it').toEqual([20, true, 25])
+
+  server.rules[`GET /home?date=${today.date}`] = home({ reading: [counted(10).userBook], today: counted(10).today })
+  await library.loadHome()
+  expect(shown(), 'only the answer was lost').toEqual([20, true, 25])
+
+  const again = library.sendUnsentSessions('mara')
+  server.call('POST /sessions').answer(counted(25))
+  await again
+  void library.saveSession(session, 30)
+  expect(shown(), 'another page of it').toEqual([20, true, 30])
+})
+
+test('a save that never gets an answer is given up in time, and the next one goes', async () => {
+  const { library, posts } = await openLibrary()
+  vi.useFakeTimers({ now: evening })
+  const first = expect(library.saveSession(readFor(12), 10)).rejects.toMatchObject({ code: 'offline' })
+  for (let seconds = 0; seconds < 9; seconds += 3) {
+    library.sendUnsentSessions('mara').catch(() => {})
+    await vi.advanceTimersByTimeAsync(3000)
+  }
+  expect(posts(), 'one is under way').toHaveLength(1)
+  const next = readFor(1)
+  library.saveSession(next, 10).catch(() => {})
+  await vi.advanceTimersByTimeAsync(1000)
+  await first
+  expect(posts().map(({ body }) => body)).toMatchObject([{}, { id: next.sessionId }])
+})
+
+test('a session that is refused isn\'t sent again as it is', async () => {
+  const { server, library, posts } = await openLibrary()
+  const session = readFor(12)
+  const saving = library.saveSession(session, 10)
+  server.call('POST /sessions').refuse('invalid_body')
+  await expect(saving).rejects.toMatchObject({ code: 'invalid_body' })
+  await library.sendUnsentSessions('mara')
+  expect(posts()).toHaveLength(1)
+  library.saveSession(session, 25).catch(() => {})
+  expect(posts()).toHaveLength(2)
+})
+
+test('a session of a book that is gone is given up and named', async () => {
+  const { server, library, shown } = await openLibrary()
+  const session = readFor(12)
+  const saving = library.saveSession(session, 10)
+  server.call('POST /sessions').cut()
+  await expect(saving).rejects.toThrow()
+
+  const sending = library.sendUnsentSessions('mara')
+  server.call('POST /sessions').refuse('not_found', 404)
+  expect(await sending).toMatchObject([{ id: session.sessionId }])
+  expect(shown()).toEqual([8, false, 10])
+  expect(localStorage).toHaveLength(0)
+})
