@@ -16,9 +16,16 @@ interface Needs<Name extends CallName> {
 /** A part that may be left out whole: there is none, or nothing in it has to be said. */
 type Optional<Parts> = { [Part in keyof Parts]: Partial<Parts[Part]> extends Parts[Part] ? Part : never }[keyof Parts]
 type Input<Parts> = Omit<Parts, Optional<Parts>> & Partial<Pick<Parts, Optional<Parts>>>
-type Arguments<Parts> = Partial<Parts> extends Input<Parts> ? [input?: Input<Parts>] : [input: Input<Parts>]
+type Arguments<Parts> = Partial<Parts> extends Input<Parts>
+  ? [input?: Input<Parts> & Waiting]
+  : [input: Input<Parts> & Waiting]
 
-interface Given {
+interface Waiting {
+  /** Settles also when the reader has changed: for calls that belong to nobody, or check for themselves. */
+  anyReader?: boolean
+}
+
+interface Given extends Waiting {
   params?: Record<string, string | number>
   query?: QueryValues
   body?: unknown
@@ -28,8 +35,22 @@ interface Given {
 export function call<Name extends CallName>(
   name: Name, ...[input]: Arguments<Needs<Name>>
 ): Promise<Calls[Name]['answer']> {
-  const { params, query = {}, body } = (input ?? {}) as Given
-  const [method, path = ''] = name.split(' ')
+  const { body, anyReader } = (input ?? {}) as Given
+  const [method] = name.split(' ')
+  return apiRequest(pathOf(name, input as Given), { method, body, anyReader })
+}
+
+/** A question as a text, under which its answer can be kept. It knows the type of that answer. */
+export type Question<Answer> = string & { readonly answer?: Answer }
+
+export const question = <Name extends CallName & `GET ${string}`>(
+  name: Name, ...[input]: Arguments<Needs<Name>>
+): Question<Calls[Name]['answer']> => pathOf(name, input as Given)
+
+export const ask = <Answer>(asked: Question<Answer>): Promise<Answer> => apiRequest(asked)
+
+function pathOf(name: CallName, { params, query = {} }: Given = {}): string {
+  const [, path = ''] = name.split(' ')
   const filled = path.replace(/:(\w+)/g, (_, key: string) => encodeURIComponent(params?.[key] ?? ''))
-  return apiRequest(withQuery(filled, query), { method, body })
+  return withQuery(filled, query)
 }

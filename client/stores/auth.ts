@@ -67,7 +67,7 @@ export const useAuthStore = defineStore('auth', () => {
       const asked = turn
       try {
         if (signOutIsUntold()) await tellSignOut()
-        const user = await ask(() => apiRequest<CurrentUser>('/me', { anyReader: true }))
+        const user = await ask(() => call('GET /me', { anyReader: true }))
         if (asked === turn) welcome(withChanges(user))
       } catch (fault) {
         if (asked !== turn) return me.value
@@ -86,11 +86,12 @@ export const useAuthStore = defineStore('auth', () => {
     return { ...user, settings: patches.refresh(me.value.settings, user.settings) }
   }
 
-  const register = (body: Registration) => signIn('/auth/register', body)
-  const login = (login: string, password: string) => signIn('/auth/login', { login, password })
+  const register = (body: Registration) => signIn(call('POST /auth/register', { body, anyReader: true }))
+  const login = (login: string, password: string) =>
+    signIn(call('POST /auth/login', { body: { login, password }, anyReader: true }))
 
-  async function signIn(path: string, body: object) {
-    const user = await takeTokenFromAnswer(await apiRequest<SignedIn>(path, { method: 'POST', body, anyReader: true }))
+  async function signIn(answer: Promise<SignedIn>) {
+    const user = await takeTokenFromAnswer(await answer)
     turn++
     // The new sign-in has taken the place of the old cookie.
     markSignOutUntold(false)
@@ -108,7 +109,7 @@ export const useAuthStore = defineStore('auth', () => {
   }
 
   async function tellSignOut() {
-    await apiRequest('/auth/logout', { method: 'POST', anyReader: true })
+    await call('POST /auth/logout', { anyReader: true })
     markSignOutUntold(false)
   }
 
@@ -124,7 +125,7 @@ export const useAuthStore = defineStore('auth', () => {
     const { id, before } = patches.begin(me.value.settings, patch)
     Object.assign(me.value.settings, patch)
     try {
-      const answer = await apiRequest<UserSettings>('/me/settings', { method: 'PATCH', body: patch }).finally(outdate)
+      const answer = await call('PATCH /me/settings', { body: patch }).finally(outdate)
       if (me.value) me.value.settings = patches.resolve(id, me.value.settings, answer)
     } catch (fault) {
       if (me.value) me.value.settings = patches.reject(id, me.value.settings, before)

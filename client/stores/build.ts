@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
-import { apiRequest } from '@/core/api'
+import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import type { BuildInfo } from '@/core/runtimeConfig'
 
@@ -27,7 +27,7 @@ export const useBuildStore = defineStore('build', () => {
   const loaded = ref(false)
 
   async function load(build: BuildInfo) {
-    server.value = await apiRequest<VersionInfo>('/version', { anyReader: true }).catch(ignoreRefusal) ?? null
+    server.value = await call('GET /version', { anyReader: true }).catch(ignoreRefusal) ?? null
     check.value = contractCheck(build, server.value)
     loaded.value = true
   }

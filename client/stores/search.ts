@@ -1,11 +1,14 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import type { Genre, Status } from '@contract/keys'
-import type { Book, Id, SearchResponse } from '@contract/records'
-import { apiRequest } from '@/core/api'
+import type { Book, Id } from '@contract/records'
+import { ApiError } from '@/core/api'
+import { call } from '@/core/call'
+import { reportFault } from '@/core/faults'
 import { latestCall } from '@/core/latest'
 import { keepRecentSearches, readRecentSearches } from '@/core/recentSearches'
 import { addRecentSearch } from '@/utils/books/searchTexts'
+import { encodeQuery } from '@/utils/browser/query'
 import { readerChanged, workMarked } from './channel'
 
 const mostResults = 40
@@ -53,27 +56,26 @@ export const useSearchStore = defineStore('search', () => {
   }
   const clearRecent = () => keepRecent([])
 
+  const question = () =>
+    ({ q: query.value.trim(), limit: 20, genre: genre.value, lang: langs.value.join(',') || null })
+  type Question = ReturnType<typeof question>
   /** All that the results depend on: a search is out of date as soon as this is another text. */
-  const paramsKey = () => String(new URLSearchParams({
-    q: query.value.trim(),
-    limit: '20',
-    ...(genre.value && { genre: genre.value }),
-    ...(langs.value.length && { lang: langs.value.join(',') }),
-  }))
+  const paramsKey = () => encodeQuery(question())
 
   /** Searches for what stands in the field. It never fails: `error` tells what went wrong. */
   async function run(text: string) {
     const wanted = text.trim()
     if (!wanted) return showNothing()
 
-    const params = paramsKey()
+    const asked = question()
+    const key = paramsKey()
     const isNewest = takeTurn()
-    const isCurrent = () => isNewest() && query.value.trim() === wanted && paramsKey() === params
+    const isCurrent = () => isNewest() && query.value.trim() === wanted && paramsKey() === key
     loading.value = true
     error.value = null
     remoteLoading.value = false
     try {
-      const local = await apiRequest<SearchResponse>(`/books/search?${params}&defer=true`)
+      const local = await call('GET /books/search', { query: { ...asked, defer: 'true' } })
       if (!isCurrent()) return
       results.value = local.results
       suggestion.value = local.suggestion
@@ -85,11 +87,12 @@ export const useSearchStore = defineStore('search', () => {
           loading.value = false
         }
         remoteLoading.value = true
-        await searchOutside(params, isCurrent)
+        await searchOutside(asked, isCurrent)
       }
       if (isCurrent()) searched.value = wanted
     } catch (fault) {
-      if (isCurrent()) error.value = (fault as { code?: string }).code ?? 'unknown'
+      reportFault(fault)
+      if (isCurrent()) error.value = fault instanceof ApiError ? fault.code : 'unknown'
     } finally {
       if (isCurrent()) {
         loading.value = false
@@ -99,9 +102,9 @@ export const useSearchStore = defineStore('search', () => {
   }
 
   /** Adds what the outside catalogue knows. Its failure matters only while nothing else has been found. */
-  async function searchOutside(params: string, isCurrent: () => boolean) {
+  async function searchOutside(asked: Question, isCurrent: () => boolean) {
     try {
-      const remote = await apiRequest<SearchResponse>(`/books/search/remote?${params}`)
+      const remote = await call('GET /books/search/remote', { query: asked })
       if (!isCurrent()) return
       const known = new Set(results.value.map(({ id }) => id))
       const found = remote.results.filter(({ id }) => !known.has(id))
@@ -109,6 +112,7 @@ export const useSearchStore = defineStore('search', () => {
       if (!results.value.length) suggestion.value = remote.suggestion
     } catch (fault) {
       if (!results.value.length) throw fault
+      reportFault(fault)
     }
   }
 

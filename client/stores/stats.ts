@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { ref, shallowRef } from 'vue'
 import type { Day } from '@contract/records'
-import { apiRequest } from '@/core/api'
+import { ask, type Question } from '@/core/call'
 import type { CompareChoice } from '@/utils/stats/urls'
 import { bookRemoved, booksImported, readerChanged } from './channel'
 
@@ -17,7 +17,7 @@ export interface ComparePick {
 
 const firstPick = (): ComparePick => ({ year: null, choice: 'prev', from: '', to: '', friend: '' })
 
-/** Statistics as the server last told them, by the path under which it did. */
+/** Statistics as the server last told them, by what it was asked. */
 export const useStatsStore = defineStore('stats', () => {
   const cache = shallowRef<Record<string, unknown>>({})
   const pick = ref(firstPick())
@@ -31,15 +31,15 @@ export const useStatsStore = defineStore('stats', () => {
     pick.value = firstPick()
   })
 
-  const cached = <Answer>(path: string) => (cache.value[path] ?? null) as Answer | null
+  const cached = <Answer>(question: Question<Answer>) => (cache.value[question] ?? null) as Answer | null
 
-  async function get<Answer>(path: string, force = false): Promise<Answer> {
-    const known = cached<Answer>(path)
+  async function get<Answer>(question: Question<Answer>, force = false): Promise<Answer> {
+    const known = cached(question)
     if (known !== null && !force) return known
     // Should the cache be emptied meanwhile, the answer is as old as the rest of it and goes with it.
     const asked = cache.value
-    const answer = await apiRequest<Answer>(path)
-    asked[path] = answer
+    const answer = await ask(question)
+    asked[question] = answer
     return answer
   }
 

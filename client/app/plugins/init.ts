@@ -1,5 +1,6 @@
 import { useIntervalFn } from '@vueuse/core'
-import { apiRequest, serverAnswered, setApiBase, setNativeClient } from '@/core/api'
+import { serverAnswered, setApiBase, setNativeClient } from '@/core/api'
+import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import { isNative } from '@/core/platform'
 import { runtimeConfig } from '@/core/runtimeConfig'
@@ -23,7 +24,7 @@ export function init() {
   // Nor does any call, while the reader waits for the word.
   useIntervalFn(() => {
     if (!ui.online && navigator.onLine && !document.hidden) {
-      apiRequest('/version', { anyReader: true }).catch(ignoreRefusal)
+      call('GET /version', { anyReader: true }).catch(ignoreRefusal)
     }
   }, askEvery)
 }

@@ -1,15 +1,13 @@
 import { computed, onBeforeUnmount, ref } from 'vue'
 import { importSources, type ImportSource } from '@contract/keys'
 import type { ImportJob } from '@contract/records'
-import { ApiError, apiRequest } from '@/core/api'
+import { ApiError } from '@/core/api'
+import { call } from '@/core/call'
 import { latestCall } from '@/core/latest'
 import { useTranslate } from '@/i18n'
 import { booksChanged, booksImported } from '@/stores/channel'
 import { useUiStore } from '@/stores/ui'
 import { importAddCount, importPercent, importRetrySummary, looksLikeExport } from '@/utils/books/importChecks'
-
-/** Books that are new on the shelves, and books that were completed there. */
-interface Committed { added: number, updated: number }
 
 const whileMatching = 1000
 const whileRetrying = 5000
@@ -64,7 +62,7 @@ export function useImports() {
       try {
         for (const { id } of open) {
           if (!isFollowing()) return
-          const job = await apiRequest<ImportJob>(`/imports/${id}`)
+          const job = await call('GET /imports/:id', { params: { id } })
           if (isFollowing()) renew(job)
         }
         checkedAt.value = new Date()
@@ -78,7 +76,7 @@ export function useImports() {
   /** What the server has, and what was uploaded while it was asked. */
   async function load(committed: string[] = []) {
     const before = jobs.value.map(({ id }) => id)
-    const stored = await apiRequest<ImportJob[]>('/imports')
+    const stored = await call('GET /imports')
       .catch(() => jobs.value.filter(({ id }) => !committed.includes(id)))
     const isNew = (job: ImportJob) => !before.includes(job.id)
     jobs.value = oneOfEachSource([...jobs.value.filter(isNew), ...stored])
@@ -90,7 +88,7 @@ export function useImports() {
     if (!looksLikeExport(csv, source)) return refuse()
     uploading.value = source
     try {
-      keep(await apiRequest<ImportJob>('/imports', { method: 'POST', body: { source, csv } }))
+      keep(await call('POST /imports', { body: { source, csv } }))
       void follow()
     } catch (fault) {
       // The server reads the columns one by one.
@@ -106,7 +104,7 @@ export function useImports() {
     takeOver()
     try {
       for (const { id } of jobs.value.filter(isRetrying)) {
-        renew(await apiRequest<ImportJob>(`/imports/${id}/retry`, { method: 'POST' }))
+        renew(await call('POST /imports/:id/retry', { params: { id } }))
       }
       checkedAt.value = new Date()
     } catch (fault) {
@@ -125,7 +123,7 @@ export function useImports() {
     try {
       let count = 0
       for (const { id } of jobs.value.filter(job => job.status === 'ready' || isRetrying(job))) {
-        const { added, updated } = await apiRequest<Committed>(`/imports/${id}/commit`, { method: 'POST' })
+        const { added, updated } = await call('POST /imports/:id/commit', { params: { id } })
         count += added + updated
         committed.push(id)
       }

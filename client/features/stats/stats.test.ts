@@ -6,6 +6,8 @@ import type { CompareSide, StatsComparison } from '@contract/records'
 import { loadFallbackTexts, translator } from '@/i18n'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer, settled } from '@/testing/fakeServer'
+import { dayKey } from '@/utils/dates/days'
+import { statsUrls } from './statsUrls'
 import { useStatsCompare } from './useStatsCompare'
 import { useStatsFormat } from './useStatsFormat'
 import { useStatsLoader } from './useStatsLoader'
@@ -76,4 +78,10 @@ test('a comparison speaks of a friend as of a friend', async () => {
   ])
   expect(months.value?.slice(0, 2)).toEqual([{ label: 'J', a: 2, b: 3 }, { label: 'F', a: 1, b: 0 }])
   expect([running.value, biggest.value]).toEqual(['March is still running', 'You read 25% less fantasy than Mara'])
+})
+
+test('the server is asked for the day that the reader has', () => {
+  expect(statsUrls.month('2025-03', { genre: 'scifi', formats: ['ebook', 'audio'] }))
+    .toBe(`/stats/month?month=2025-03&today=${dayKey()}&genre=scifi&formats=ebook%2Caudio`)
+  expect(statsUrls.all({})).toBe('/stats/all')
 })

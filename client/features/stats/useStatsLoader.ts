@@ -1,11 +1,12 @@
 import { ref, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { ApiError } from '@/core/api'
+import type { Question } from '@/core/call'
 import { latestCall } from '@/core/latest'
 import { useStatsStore } from '@/stores/stats'
 import { useUiStore } from '@/stores/ui'
 
-/** The statistics under a path: those known at once, fresh ones as soon as they are here. */
-export function useStatsLoader<Answer>(path: MaybeRefOrGetter<string | null | undefined>) {
+/** The answer to a question, null for none yet: what is known at once, fresh ones as soon as they are here. */
+export function useStatsLoader<Answer>(question: MaybeRefOrGetter<Question<Answer> | null>) {
   const stats = useStatsStore()
   const ui = useUiStore()
   const data = shallowRef<Answer | null>(null)
@@ -13,13 +14,13 @@ export function useStatsLoader<Answer>(path: MaybeRefOrGetter<string | null | un
   const takeTurn = latestCall()
 
   async function reload() {
-    const wanted = toValue(path)
+    const wanted = toValue(question)
     if (!wanted) return
     const isNewest = takeTurn()
     error.value = null
-    data.value = stats.cached<Answer>(wanted)
+    data.value = stats.cached(wanted)
     try {
-      const answer = await stats.get<Answer>(wanted, true)
+      const answer = await stats.get(wanted, true)
       if (isNewest()) data.value = answer
     } catch (fault) {
       if (!isNewest()) return
@@ -28,7 +29,7 @@ export function useStatsLoader<Answer>(path: MaybeRefOrGetter<string | null | un
       if (error.value === 'failed') ui.apiError(fault)
     }
   }
-  watch(() => toValue(path), reload, { immediate: true })
+  watch(() => toValue(question), reload, { immediate: true })
 
   return { data, error, reload }
 }

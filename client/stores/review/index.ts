@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import type { DrivenBy, Mood, Pace, Visibility, WarningStrength, WarningTopic } from '@contract/keys'
 import type { BookReview, Id } from '@contract/records'
-import { apiRequest } from '@/core/api'
+import { call } from '@/core/call'
 import { clampReviewText, emptyReviewDraft, toggleMoodPick, toggleWarningPick } from '@/utils/reading/reviewDraft'
 import { readerChanged } from '../channel'
 import { savedReview } from './savedReview'
@@ -74,7 +74,7 @@ export const useReviewStore = defineStore('review', () => {
     const sent = draft.value
     saving.value = true
     try {
-      const saved = await apiRequest<BookReview>(`/library/${id}/review`, { method: 'PUT', body: reviewBody(sent) })
+      const saved = await call('PUT /library/:id/review', { params: { id }, body: reviewBody(sent) })
       if (id === userBookId.value) {
         bookRating = saved.rating
         // What was written after the press on the button isn't lost.

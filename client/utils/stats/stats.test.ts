@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
-import { dayKey } from '../dates/days'
 import { compareDiff, monthHeadline, topGenreSlices } from './figures'
 import { applyStatsFilter, isEmptyStatsFilter, parseStatsFilter, safeStatsBack, statsFilterQuery } from './filter'
-import { compareSpec, statsUrls } from './urls'
+import { compareSpec } from './urls'
 
 test('only what makes sense is read from an address', () => {
   const filter = parseStatsFilter({
@@ -21,12 +20,6 @@ test('all formats together are no filter', () => {
 test('a page keeps its own query when the filter changes', () => {
   expect(applyStatsFilter('/stats/year?year=2024&genre=fantasy', { mood: 'dark' })).toBe('/stats/year?year=2024&mood=dark')
   expect(applyStatsFilter('/stats?kind=fiction', {})).toBe('/stats')
-})
-
-test('the server is asked for the day that the reader has', () => {
-  expect(statsUrls.month('2025-03', { genre: 'scifi', formats: ['ebook', 'audio'] }))
-    .toBe(`/stats/month?month=2025-03&today=${dayKey()}&genre=scifi&formats=ebook%2Caudio`)
-  expect(statsUrls.all({})).toBe('/stats/all')
 })
 
 test.each([

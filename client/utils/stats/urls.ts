@@ -1,19 +1,6 @@
-import type { Day, Month } from '@contract/records'
-import { withQuery, type RouteQuery } from '../browser/query'
-import { dayKey } from '../dates/days'
-import { looksLikeDay, statsFilterQuery, type StatsFilter } from './filter'
-
-/** The paths under which the server answers statistics. */
-export const statsUrls = {
-  month: (month: Month, filter: StatsFilter) =>
-    withQuery('/stats/month', { month, today: dayKey(), ...statsFilterQuery(filter) }),
-  year: (year: number, filter: StatsFilter) =>
-    withQuery('/stats/year', { year, today: dayKey(), ...statsFilterQuery(filter) }),
-  all: (filter: StatsFilter) => withQuery('/stats/all', statsFilterQuery(filter)),
-  count: (filter: StatsFilter) => withQuery('/stats/count', statsFilterQuery(filter)),
-  compare: (a: string, b: string, filter: StatsFilter) =>
-    withQuery('/stats/compare', { a, b, today: dayKey(), ...statsFilterQuery(filter) }),
-}
+import type { Day } from '@contract/records'
+import type { RouteQuery } from '../browser/query'
+import { looksLikeDay } from './filter'
 
 /** What a year is compared with: the year before, the want-to-read pile, a period or a friend. */
 export const compareChoices = ['prev', 'tbr', 'period', 'friend'] as const

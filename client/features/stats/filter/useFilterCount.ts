@@ -1,10 +1,11 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { ref, watch } from 'vue'
+import type { Question } from '@/core/call'
 import { reportFault } from '@/core/faults'
 import { latestCall } from '@/core/latest'
 import { useStatsStore } from '@/stores/stats'
 import type { StatsFilter } from '@/utils/stats/filter'
-import { statsUrls } from '@/utils/stats/urls'
+import { statsUrls } from '../statsUrls'
 
 const quietTime = 250
 
@@ -15,9 +16,9 @@ export function useFilterCount(filter: () => StatsFilter) {
   const takeTurn = latestCall()
   const { start } = useTimeoutFn(ask, quietTime, { immediate: false })
 
-  async function ask(path: string, isNewest: () => boolean) {
+  async function ask(question: Question<{ books: number }>, isNewest: () => boolean) {
     try {
-      const { books } = await stats.get<{ books: number }>(path, true)
+      const { books } = await stats.get(question, true)
       if (isNewest()) count.value = books
     } catch (error) {
       reportFault(error)
@@ -25,9 +26,9 @@ export function useFilterCount(filter: () => StatsFilter) {
     }
   }
 
-  watch(() => statsUrls.count(filter()), path => {
-    count.value = stats.cached<{ books: number }>(path)?.books ?? count.value
-    start(path, takeTurn())
+  watch(() => statsUrls.count(filter()), question => {
+    count.value = stats.cached(question)?.books ?? count.value
+    start(question, takeTurn())
   }, { immediate: true })
 
   return count

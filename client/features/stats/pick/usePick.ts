@@ -1,10 +1,11 @@
 import { storeToRefs } from 'pinia'
 import { computed, shallowRef } from 'vue'
-import type { AllTimeStats, Friend } from '@contract/records'
+import type { Friend } from '@contract/records'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import { useStatsStore } from '@/stores/stats'
-import { compareSpec, statsUrls } from '@/utils/stats/urls'
+import { compareSpec } from '@/utils/stats/urls'
+import { statsUrls } from '../statsUrls'
 import { useStatsLoader } from '../useStatsLoader'
 
 /** What the reader compares: a year of their own with something else. */
@@ -14,7 +15,7 @@ export function usePick() {
   pick.value.year ??= thisYear
   const year = computed(() => pick.value.year ?? thisYear)
 
-  const { data: stats } = useStatsLoader<AllTimeStats>(() => statsUrls.all({}))
+  const { data: stats } = useStatsLoader(() => statsUrls.all({}))
   const booksIn = (year: number) => stats.value?.perYear.find(known => known.year === year)?.books ?? 0
   const years = computed(() =>
     [...new Set([thisYear, ...stats.value?.perYear.map(({ year }) => year) ?? []])].sort((a, b) => b - a))
