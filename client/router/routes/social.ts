@@ -11,9 +11,9 @@ export const socialRoutes = [
   page('/buddy/find', () => import('@/features/social/find/FindPage.vue')),
   page('/buddy/friends', () => import('@/features/social/friends/FriendsPage.vue')),
   page('/buddy/u/:username()', () => import('@/features/social/person/PersonPage.vue')),
-  page('/buddy/recommend', beingBuilt),
+  page('/buddy/recommend', () => import('@/features/social/recommend/RecommendPage.vue')),
   page('/buddy/together/:userId()', beingBuilt),
   page('/v/:username()', () => import('@/features/social/person/InvitePage.vue')),
-  page('/profile', beingBuilt, { layout: 'tabs', darkTop: true }),
-  page('/share/profile', beingBuilt),
+  page('/profile', () => import('@/features/profile/ProfilePage.vue'), { layout: 'tabs', darkTop: true }),
+  page('/share/profile', () => import('@/features/profile/share/ShareProfilePage.vue')),
 ]

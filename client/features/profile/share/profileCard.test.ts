@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { profileLayout } from './profileCard'
+
+test.for([
+  [640, true, 1, 64.33],
+  [640, false, 1, 148.5],
+  [450, true, 0.8914, 14],
+  [450, false, 1, 53.5],
+  [360, true, 0.6407, 14],
+  [360, false, 0.9569, 14],
+] as const)('on a card %i high, with covers: %s, the content fits', ([height, hasCovers, k, gap]) => {
+  const layout = profileLayout(height, hasCovers)
+  expect(layout.k).toBeCloseTo(k, 4)
+  expect(layout.gap).toBeCloseTo(gap, 2)
+})

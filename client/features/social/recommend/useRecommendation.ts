@@ -1,0 +1,59 @@
+import { until } from '@vueuse/core'
+import { computed, ref, shallowRef } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import type { Book, BookDetail, Id } from '@contract/records'
+import { call } from '@/core/call'
+import { latestCall } from '@/core/latest'
+import { useTranslate } from '@/i18n'
+import { useSocialStore } from '@/stores/social'
+import { useUiStore } from '@/stores/ui'
+import { joinNames } from '@/utils/texts/joinNames'
+import { useFriends } from '../useFriends'
+import { useSocialAction } from '../useSocialAction'
+
+/** A book, some friends, and why they should read it. */
+export function useRecommendation() {
+  const { book: askedBook, to } = useRoute().query
+  const { locale } = useTranslate()
+  const router = useRouter()
+  const social = useSocialStore()
+  const ui = useUiStore()
+  const { friends, failed, load } = useFriends()
+
+  const book = shallowRef<BookDetail | null>(null)
+  const picking = ref(false)
+  /** The ids of the friends, in the order in which they were chosen. */
+  const chosen = ref<Id[]>(typeof to === 'string' ? [to] : [])
+  const message = ref('')
+  const together = ref(true)
+
+  const takeTurn = latestCall()
+  async function choose({ id }: Pick<Book, 'id'>) {
+    const isNewest = takeTurn()
+    try {
+      const detail = await call('GET /books/:id', { params: { id } })
+      if (isNewest()) book.value = detail
+    } catch (fault) {
+      if (isNewest()) social.error(fault)
+    }
+  }
+  if (typeof askedBook === 'string') void choose({ id: askedBook })
+  else void until(friends).toBeTruthy().then(() => { picking.value = true })
+
+  const names = computed(() => {
+    const people = friends.value?.map(({ person }) => person).filter(({ id }) => chosen.value.includes(id)) ?? []
+    return joinNames(people.map(({ displayName }) => displayName), locale.value)
+  })
+
+  const { busy, run: send } = useSocialAction(async () => {
+    if (!book.value) return
+    await call('POST /social/recommendations', {
+      body: { bookId: book.value.id, to: chosen.value, message: message.value.trim(), suggestBuddy: together.value },
+    })
+  }, () => {
+    ui.toast('social.g4.sent', 'info', { names: names.value })
+    return router.replace('/buddy')
+  })
+
+  return { friends, failed, load, book, picking, choose, chosen, message, together, names, busy, send }
+}
