@@ -2,6 +2,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import type { Book, CurrentUser } from '@contract/records'
+import { translator } from '@/i18n'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { useAuthStore } from './auth'
 import { workMarked } from './channel'
@@ -81,6 +82,14 @@ test('a failure outside matters only when nothing was found inside', async () =>
   server.call(remote('emma')).refuse('provider_unavailable', 503)
   await settled()
   expect(search).toMatchObject({ error: 'provider_unavailable', loading: false })
+})
+
+test('looks for books in the reader’s own language too, until others are chosen', async () => {
+  await translator.setLocale('pl')
+  expect(search.langs).toEqual(['nl', 'en', 'pl'])
+  search.langs = ['de']
+  await translator.setLocale('en')
+  expect(search.langs).toEqual(['de'])
 })
 
 test('an emptied field ends the search that was on its way', async () => {

@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { ref } from 'vue'
+import { computed, ref } from 'vue'
 import type { Genre, Status } from '@contract/keys'
 import type { Book, Id } from '@contract/records'
 import { ApiError } from '@/core/api'
@@ -7,6 +7,7 @@ import { call } from '@/core/call'
 import { reportFault } from '@/core/faults'
 import { latestCall } from '@/core/latest'
 import { keepRecentSearches, readRecentSearches } from '@/core/recentSearches'
+import { translator } from '@/i18n'
 import { addRecentSearch } from '@/utils/books/searchTexts'
 import { encodeQuery } from '@/utils/browser/query'
 import { readerChanged, workMarked } from './channel'
@@ -25,7 +26,12 @@ export const useSearchStore = defineStore('search', () => {
   const error = ref<string | null>(null)
   const recent = ref<string[]>([])
   const genre = ref<Genre | null>(null)
-  const langs = ref(['nl', 'en'])
+  const chosenLangs = ref<string[] | null>(null)
+  /** Until the reader chooses others, the reader's own is among them. */
+  const langs = computed({
+    get: () => chosenLangs.value ?? [...new Set(['nl', 'en', translator.locale.value])],
+    set: codes => { chosenLangs.value = codes },
+  })
   /** A corrected text that has results. */
   const suggestion = ref<string | null>(null)
   const remoteLoading = ref(false)
@@ -36,7 +42,7 @@ export const useSearchStore = defineStore('search', () => {
     showNothing()
     recent.value = []
     genre.value = null
-    langs.value = ['nl', 'en']
+    chosenLangs.value = null
   })
 
   function showNothing() {

@@ -1,43 +1,59 @@
+import { isValidIsbn } from '@contract/isbn'
 import type { SearchResponse } from '@contract/records'
 import type { SearchQuery } from '@contract/requests/books'
 import type { JsonText } from '../db'
+import type { Reader } from '../http/access'
 import { ApiError } from '../http/errors'
-import type { Viewer } from '../records/books'
+import { forgiveCall } from '../http/limits'
 import { isAway, isConfigured, OutsideAway, type Asking } from './outside/client'
 import { lookUpCovers } from './outside/lookUp'
 import { fetchCovers, questionOf, searchOutside } from './outside/search'
-import { findWorks, fitting, searchResponse } from './search'
+import { findWorks, fitting, nothing, searchResponse } from './search'
+import { overtake, staysLast } from './typing'
 
 /**
- * The search of the own catalogue. When it has nothing, the outside one is asked as well, unless the caller can do that
- * by itself (`defer`).
+ * The search of the own catalogue. When nothing there is surely meant, the outside one is asked as well, unless the
+ * caller can do that by itself (`defer`).
  */
 export async function search(
-  asking: Asking, reader: Viewer, query: SearchQuery & { defer: boolean },
+  asking: Asking, reader: Reader, query: SearchQuery & { defer: boolean },
 ): Promise<JsonText<SearchResponse>> {
-  const findings = await findWorks(asking.db, query)
+  overtake(reader.sessionId)
+  const own = await findWorks(asking.db, query)
+  lookUpCovers(asking, own.ids)
   const hasMore = query.q !== '' && isConfigured(asking)
-  if (!query.defer && !findings.ids.length && hasMore) return searchBeyond(asking, reader, query)
+  if (!query.defer && !own.areMeant && hasMore) {
+    const isWanted = isValidIsbn(query.q) || await staysLast(reader.sessionId)
+    return isWanted ? searchBeyond(asking, reader, query, own) : searchResponse(asking.db, reader.id, own, false)
+  }
+  const pending = query.defer && own.ids.length < query.limit && hasMore && !await isAway(asking.db)
+  return searchResponse(asking.db, reader.id, own, pending)
+}
 
-  lookUpCovers(asking, findings.ids)
-  const pending = query.defer && findings.ids.length < query.limit && hasMore && !await isAway(asking.db)
-  return searchResponse(asking.db, reader, findings, pending)
+/** The second pass of a search, for callers that have shown what the own catalogue knows. */
+export async function searchRemote(asking: Asking, reader: Reader, query: SearchQuery) {
+  const { db } = asking
+  if (!query.q || !isConfigured(asking)) return searchResponse(db, reader.id, nothing, false)
+  if (await staysLast(reader.sessionId)) return searchBeyond(asking, reader, query)
+  await forgiveCall(asking, 'remoteSearch', reader.id)
+  return searchResponse(db, reader.id, nothing, false)
 }
 
 const patience = 5000
 
-/** The search of the outside catalogue. What it finds joins the own one, so that every other call works with it. */
-export async function searchBeyond(asking: Asking, reader: Viewer, query: SearchQuery) {
+/** Asks the outside catalogue. What it finds joins the own one, so that every other call works with it. */
+async function searchBeyond(asking: Asking, reader: Reader, query: SearchQuery, own = nothing) {
   const { db } = asking
-  if (!query.q || !isConfigured(asking)) return searchResponse(db, reader, { ids: [], suggestion: null }, false)
   const began = performance.now()
   try {
     const { ids, covers } = await searchOutside(asking, questionOf(query.q), query.limit)
     await fetchCovers(asking, covers, patience - (performance.now() - began))
-    const fit = await fitting(db, ids, query)
-    const { suggestion } = fit.length ? { suggestion: null } : await findWorks(db, query)
-    return await searchResponse(db, reader, { ids: fit, suggestion }, false)
+    const all = [...new Set([...own.ids, ...await fitting(db, ids, query)])].slice(0, query.limit)
+    const { suggestion } = all.length ? nothing : await findWorks(db, query)
+    return await searchResponse(db, reader.id, { ...nothing, ids: all, suggestion }, false)
   } catch (error) {
-    throw error instanceof OutsideAway ? new ApiError('provider_unavailable') : error
+    if (!(error instanceof OutsideAway)) throw error
+    if (own.ids.length) return searchResponse(db, reader.id, own, false)
+    throw new ApiError('provider_unavailable')
   }
 }

@@ -4,16 +4,16 @@ import { megabyte, Routes } from '../http/routes'
 import { authorPage, followAuthor } from './authors'
 import { chooseCover, coverChoice, reportCover, setCoverPhoto } from './covers'
 import { bookDetail } from './detail'
-import { search, searchBeyond } from './find'
+import { search, searchRemote } from './find'
 import { addManualBook } from './manual'
 import { lookUpDetails } from './outside/lookUp'
 
 export const books = new Routes()
 
-books.reader('GET /books/search', { query: input.search }, call => search(call, call.reader.id, call.query))
+books.reader('GET /books/search', { query: input.search }, call => search(call, call.reader, call.query))
 
 books.reader('GET /books/search/remote', { query: input.remoteSearch, limit: 'remoteSearch' }, call =>
-  searchBeyond(call, call.reader.id, call.query))
+  searchRemote(call, call.reader, call.query))
 
 books.reader('GET /books/:id', {}, async call => {
   const book = await bookDetail(call.db, call.reader.id, call.params.id)

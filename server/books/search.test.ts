@@ -34,6 +34,11 @@ it.each([
   ['q=9780306406157', ['The Quiet Harbour']],
   ['q=quite%20harbor', ['The Quiet Harbour']],
   ['q=tolkein', ['Storm']],
+  ['q=quietharbour%20linden', ['The Quiet Harbour']],
+  ['q=quite%20storm', []],
+  // Too little alike to be shown.
+  ['q=stom%20tolkein', 'storm tolkien'],
+  ['q=9780306406157&lang=fr&genre=horror', ['The Quiet Harbour']],
   ['q=harbour&limit=1', ['Harbour']],
   ['q=harbour&genre=crime', ['The Quiet Harbour']],
   ['q=harbour&lang=nl,fr', ['Harbour Lights', 'Tide', 'The Quiet Harbour']],

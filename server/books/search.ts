@@ -5,31 +5,35 @@ import type { SearchQuery } from '@contract/requests/books'
 import { firstRow, jsonList, JsonText, list, rows, type Db } from '../db'
 import { works } from '../db/schema'
 import { bookRecord, readerCount, seenBy, type Viewer } from '../records/books'
+import { resemblance, type Tolerance } from './alike'
 
 interface Findings {
   ids: Id[]
+  /** They have the number, or all the words, and don't only sound alike. */
+  areMeant: boolean
   /** A corrected text that has results, for a search that has none. */
   suggestion: string | null
 }
 
-const nothing: Findings = { ids: [], suggestion: null }
+export const nothing: Findings = { ids: [], areMeant: false, suggestion: null }
 
 /** Looks through the own catalogue: by number, by words, and when nothing has them, by what sounds alike. */
 export async function findWorks(db: Db, query: SearchQuery): Promise<Findings> {
-  if (isValidIsbn(query.q)) return { ...nothing, ids: await byIsbn(db, query.q) }
+  if (isValidIsbn(query.q)) return found(await byIsbn(db, query.q))
 
   // The database knows how a text is compared.
   const key = (await firstRow<{ key: string }>(db, sql`select search_key(${query.q}) as key`))?.key
   if (!key) return nothing
   const ids = await byWords(db, key, query)
-  return ids.length ? { ...nothing, ids } : bySound(db, key, query)
+  return ids.length ? found(ids) : bySound(db, key, query)
 }
 
-/** A number names one book, whatever the filters say. */
+const found = (ids: Id[]): Findings => ({ ...nothing, ids, areMeant: ids.length > 0 })
+
 async function byIsbn(db: Db, isbn: string): Promise<Id[]> {
-  const found = await rows<{ id: Id }>(db, sql`
+  const works = await rows<{ id: Id }>(db, sql`
     select work_id as id from editions where isbn13 = ${isbnForms(isbn).isbn13} limit 1`)
-  return found.map(work => work.id)
+  return works.map(work => work.id)
 }
 
 // Among works that fit equally well, more readers come first. Counting them for every title with "the" would take long.
@@ -38,7 +42,7 @@ const mostCandidates = 500
 async function byWords(db: Db, key: string, query: SearchQuery): Promise<Id[]> {
   const has = (pattern: string) => sql`search_text like ${`%${pattern}%`}`
   const words = [...new Set(key.split(' '))].map(word => has(` ${word}`))
-  const found = await rows<{ id: Id }>(db, sql`
+  const works = await rows<{ id: Id }>(db, sql`
     with candidates as materialized (
       select id, first_published, case
         when ${has(`| ${key} |`)} then 1
@@ -51,11 +55,12 @@ async function byWords(db: Db, key: string, query: SearchQuery): Promise<Id[]> {
     )
     select id from candidates order by rank, ${readerCount(sql`candidates.id`)} desc, first_published, id
     limit ${query.limit}`)
-  return found.map(work => work.id)
+  return works.map(work => work.id)
 }
 
-function filters({ genre, lang }: SearchQuery): SQL {
-  return sql`
+/** An ISBN names one book, whatever the filters say. */
+function filters({ q, genre, lang }: SearchQuery): SQL {
+  return isValidIsbn(q) ? sql`` : sql`
     ${genre ? sql`and ${genre} = any(genres)` : sql``}
     ${lang ? sql`and (languages = '{}' or languages && ${list(lang, 'text')})` : sql``}`
 }
@@ -68,25 +73,30 @@ export async function fitting(db: Db, ids: Id[], query: SearchQuery): Promise<Id
   return fit.map(work => work.id)
 }
 
-interface Alike { id: Id, title: string, likeness: number }
+interface Candidate { id: Id, searchText: string }
 
-/** A likeness from which a text counts as the one that was meant. Below it, it is only suggested. */
-const surelyMeant = 0.5
-
+/** Each word of the text resembles one of the same work. When that takes much good will, it is only suggested. */
 async function bySound(db: Db, key: string, query: SearchQuery): Promise<Findings> {
-  const alike = await rows<Alike>(db, sql`
+  const candidates = await rows<Candidate>(db, sql`
     with candidates as materialized (
-      select id, title, first_published, word_similarity(${key}, search_text) as likeness
-      from works where ${key} <% search_text ${filters(query)}
-      order by likeness desc limit ${mostCandidates}
+      select id, search_text, first_published from works
+      where ${sql.join(key.split(' ').map(mayHave), sql` and `)} ${filters(query)}
+      order by word_similarity(${key}, search_text) desc limit ${mostCandidates}
     )
-    select id, title, likeness from candidates
-    order by likeness desc, ${readerCount(sql`candidates.id`)} desc, first_published, id limit ${query.limit}`)
-  const [best] = alike
-  if (!best) return nothing
-  if (best.likeness < surelyMeant) return { ids: [], suggestion: best.title }
-  return { ...nothing, ids: alike.filter(work => work.likeness > best.likeness * 0.8).map(work => work.id) }
+    select id, search_text as "searchText" from candidates
+    order by ${readerCount(sql`candidates.id`)} desc, first_published, id`)
+  const alike = (tolerance: Tolerance) => candidates
+    .flatMap(({ id, searchText }) => {
+      const how = resemblance(key, searchText, tolerance)
+      return how ? [{ id, ...how }] : []
+    })
+    .sort((a, b) => a.wrong - b.wrong)
+  const ids = alike(4).slice(0, query.limit).map(work => work.id)
+  return ids.length ? { ...nothing, ids } : { ...nothing, suggestion: alike(3)[0]?.text ?? null }
 }
+
+/** What a work with a word like this one surely passes, and an index answers: `jrr` stands there as `j r r`. */
+const mayHave = (word: string) => sql`(${word} <% search_text or search_text like ${`% ${[...word].join(' ')} %`})`
 
 /** The works with these ids, in their order, as the reader sees them. */
 export async function searchResponse(

@@ -8,6 +8,11 @@ test('recent searches hold each text once, the newest first', () => {
   expect(addRecentSearch(['emma'], ' x ')).toEqual(['emma'])
 })
 
+test('one title typed slowly, or taken back, leaves one recent search', () => {
+  const typed = ['ja', 'jane', 'Jane ey', 'jane eyre', 'jane ey', 'jane eyre']
+  expect(typed.reduce((list, text) => addRecentSearch(list, text), ['emma', 'jane'])).toEqual(['jane eyre', 'emma'])
+})
+
 test('the authors of most results, those met first in front', () => {
   const book = (names: string, myStatus: Book['myStatus'] = null) =>
     ({ authors: [...names].map(name => ({ id: name, name })), myStatus }) as Book

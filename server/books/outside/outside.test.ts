@@ -37,12 +37,37 @@ it('keeps what the outside catalogue finds, with covers of its own', async () =>
   expect((await search('9780306406157&limit=1')).results[0]?.id).toBe(found?.id)
   expect((await search('harbour', '/remote')).results[0]?.id).toBe(found?.id)
   expect((await search('harbour&lang=de', '/remote')).results).toEqual([])
+  outside.works = { 9780306406157: [harbour] }
+  expect((await search('9780306406157&lang=de', '/remote')).results).toHaveLength(1)
 })
 
 it('asks the outside catalogue at once for callers without a second pass', async () => {
   outside.works = { 9780306406157: [harbour] }
   expect((await search('9780306406157&limit=1')).results[0]?.title).toBe('The Quiet Harbour')
   expect((await search('9780000000002')).results).toEqual([])
+})
+
+it('asks only for the text at which a typist stops, and counts no other', async () => {
+  server.config.rateLimits.remoteSearch.calls = 3
+  outside.works = { harbour: [harbour] }
+  for (const [begun, whole] of [['har', 'harbour'], ['harb', 'harbour']] as const) {
+    const answers = [search(begun, '/remote')]
+    await new Promise(resolve => { setTimeout(resolve, 100) })
+    answers.push(search(whole, '/remote'))
+    expect((await Promise.all(answers)).map(({ results }) => results.length)).toEqual([0, 1])
+  }
+  expect(outside.asked.filter(path => path === '/search.json')).toHaveLength(2)
+})
+
+it('puts what sounds alike before what comes from outside', async () => {
+  await addWork(server.db, 'Harbor Nights')
+  outside.works = { 'harbour nights': [{ ...harbour, title: 'Harbour Nights' }] }
+  const titles = async () => (await search('harbour%20nights')).results.map(book => book.title)
+  outside.broken = true
+  expect(await titles()).toEqual(['Harbor Nights'])
+  setClock('2025-03-10T20:10:01Z')
+  outside.broken = false
+  expect(await titles()).toEqual(['Harbor Nights', 'Harbour Nights'])
 })
 
 it('leaves it alone for ten minutes after it failed', async () => {
