@@ -92,6 +92,12 @@ test('what the device keeps counts on the device, and once', async () => {
   expect(shown(), 'another page of it').toEqual([20, true, 30])
 })
 
+test('no stamp is promised for minutes that were only rounded up', async () => {
+  const { library, shown } = await openLibrary()
+  void library.saveSession(readFor(11.7), 25)
+  expect(shown()).toEqual([19, false, 25])
+})
+
 test('a save that never gets an answer is given up in time, and the next one goes', async () => {
   const { library, posts } = await openLibrary()
   vi.useFakeTimers({ now: evening })

@@ -28,7 +28,9 @@ export function withUnsentMinutes(told: HomeData, unsent: readonly SentSession[]
     told.reading.some(({ id, lastReadAt }) => id === userBookId && (lastReadAt ?? '') > startedAt)
   const seconds = unsent.filter(session => session.localDate === today.date && !isTold(session))
     .reduce((sum, { durationS }) => sum + durationS, 0)
-  return seconds ? withToday(told, withMinutes(today, Math.round(seconds / 60))) : told
+  // The told minutes are rounded. Rounded up once more, they might promise a stamp that the server doesn't give.
+  const minutes = today.minutes ? Math.floor(seconds / 60) : Math.round(seconds / 60)
+  return seconds ? withToday(told, withMinutes(today, minutes)) : told
 }
 
 export function withToday(home: HomeData, today: TodayStatus): HomeData {
