@@ -113,13 +113,20 @@ test('whatever two answers tell agrees, through weeks of reading', async () => {
   await ada.delete(`/library/${harbour.id}`)
   await check('a book removed with its hours')
 
+  at('2026-01-04', '09:00')
+  const listen = await ada.post<UserBook>('/books/manual', {
+    title: 'The Long Listen', author: 'Jo Berg', isbn: '9780000000019', format: 'audio', status: 'reading', localDate: today,
+  })
+  await ada.post(`/library/${listen.id}/progress`, { page: 0, percent: 30, minutes: 0, localDate: today })
+  await check('an audiobook heard further')
+
   // Answers without any figure would agree as well.
   expect(await ada.get<AllTimeStats>('/stats/all')).toMatchObject({
     totals: { books: 4, pages: 90, hours: 1 }, perYear: [2024, 2025, 2026].map(year => ({ year, books: 1 })),
   })
-  expect(await ada.get<StreakStatus>(`/streak?today=${today}`)).toMatchObject({ current: 3, stampsInMonth: 2, freezesLeft: 1 })
+  expect(await ada.get<StreakStatus>(`/streak?today=${today}`)).toMatchObject({ current: 3, stampsInMonth: 3, freezesLeft: 1 })
   expect(await ada.get<StampMonth>(`/stamps?month=2025-12&today=${today}`))
-    .toMatchObject({ currentStreak: 2, longestStreak: 9, stampsInMonth: 9 })
+    .toMatchObject({ currentStreak: 3, longestStreak: 9, stampsInMonth: 9 })
 }, 120_000)
 
 test('whatever two answers tell others agrees, however much is hidden', async () => {
