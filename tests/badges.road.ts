@@ -37,3 +37,34 @@ road('a new badge is marked once, shows its ladder, and becomes a picture', asyn
   await page.goto('/challenges/badges/marathon/share')
   await page.waitForURL('**/challenges/badges')
 })
+
+road('the season and a reading goal become pictures, on which private books never appear', async ({ page }) => {
+  const call = await signUp(page, 'discreet')
+  const today = dayKey()
+  await call('PUT', '/goals/plan', {
+    year: Number(today.slice(0, 4)), booksPerYear: 12, dailyMinutes: 20, pagesPerWeek: null, today,
+  })
+  await addBook(call, 'Emma', { status: 'read', finishedOn: today })
+  const { id } = await addBook(call, 'Dracula', { status: 'read', finishedOn: today })
+  await call('PUT', `/library/${id}/private`, { private: true })
+
+  await page.goto('/challenges/season')
+  await page.getByTestId('task-books').getByText('2 of 3').waitFor()
+  await page.getByTestId('season-invite').waitFor()
+  await page.getByTestId('season-share').click()
+  await page.getByRole('img', { name: 'Preview' }).waitFor()
+  expect(await page.getByTestId('share-covers').count()).toBe(0)
+  const download = page.waitForEvent('download')
+  await page.getByTestId('share-save').click()
+  expect((await download).suggestedFilename()).toBe('ruvo-uitdaging-season-story.png')
+
+  const { active } = await call('GET', `/challenges?today=${today}`)
+  await page.goto(`/challenges/${active[0].id}/share`)
+  const row = page.getByTestId('share-books-row')
+  await row.getByText('1 chosen').click()
+  const books = page.getByTestId('share-books')
+  await books.getByRole('img', { name: 'Dracula, private' }).waitFor()
+  await books.getByRole('button', { name: 'Emma', pressed: true }).click()
+  await page.getByTestId('share-books-done').click()
+  await row.getByText('None chosen').waitFor()
+})

@@ -1,9 +1,9 @@
-import { beingBuilt, page } from '../page'
+import { page } from '../page'
 
 export const challengesRoutes = [
   page('/challenges', () => import('@/features/challenges/list/ChallengesPage.vue'), { layout: 'tabs' }),
   page('/challenges/:id()', () => import('@/features/challenges/frame/ChallengePage.vue')),
-  page('/challenges/:id()/share', beingBuilt),
+  page('/challenges/:id()/share', () => import('@/features/challenges/share/ChallengeSharePage.vue')),
   page('/challenges/season', () => import('@/features/challenges/season/SeasonPage.vue'), { darkTop: true }),
   page('/challenges/badges', () => import('@/features/challenges/badges/BadgesPage.vue')),
   page('/challenges/badges/:key()/share', () => import('@/features/challenges/share/BadgeSharePage.vue')),

@@ -3,8 +3,9 @@ import { roundedRectPath, rotateAbout, svgToImage, type Context } from '@/compon
 import { textFont } from '@/components/share/engine/fonts'
 import { wrapTextLines } from '@/components/share/engine/text'
 import { stampSvg } from '@/utils/stamps/stampSvg'
+import { charactersOf } from '@/utils/texts/characters'
 import type { BingoBody } from './cardBody'
-import { left, width, write, type BodySheet, type CardBlock } from './sheet'
+import { fittingSize, left, width, write, type BodySheet, type CardBlock } from './sheet'
 
 const gap = 6
 const w = (width - 4 * gap) / 5
@@ -45,18 +46,33 @@ export function bingoGrid({ cells, stamp }: BingoBody, { ctx, factor }: BodyShee
   }
 }
 
-/** A word that is wider than its square is set smaller: in some languages there are many. */
+/** However low the squares are, their words stay as large as this. */
+const smallestFactor = 0.66
+
+/** A word that is wider than its square is set smaller, and broken where it would become too small. */
 function writePrompt(ctx: Context, text: string, x: number, middle: number, factor: number) {
   const room = w - 6
-  const fontOf = (fitting: number) => textFont(11.25 * factor * fitting, 600)
-  ctx.font = fontOf(1)
-  const widest = Math.max(...text.split(/\s+/).map(word => ctx.measureText(word).width))
-  const fitting = Math.min(1, room / widest)
-  ctx.font = fontOf(fitting)
-  const lines = wrapTextLines(ctx, text, room).slice(0, 3)
+  const shown = Math.max(smallestFactor, factor)
+  const size = 11.25 * shown
+  const fontOf = (size: number) => textFont(size, 600)
+  const font = fontOf(Math.max(0.75 * size, fittingSize(ctx, text, room, size, fontOf)))
+  ctx.font = font
+  const words = text.split(/\s+/).map(word => brokenWord(ctx, word, room)).join(' ')
+  const lineHeight = 13 * shown
+  const lines = wrapTextLines(ctx, words, room).slice(0, Math.min(3, Math.floor(60 * factor / lineHeight)))
   lines.forEach((line, i) => {
-    write(ctx, line, x, middle + (i - (lines.length - 1) / 2) * 13 * factor, {
-      font: fontOf(fitting), colour: promptInk, align: 'center', middle: true,
+    write(ctx, line, x, middle + (i - (lines.length - 1) / 2) * lineHeight, {
+      font, colour: promptInk, align: 'center', middle: true,
     })
   })
+}
+
+function brokenWord(ctx: Context, word: string, room: number): string {
+  const parts = ['']
+  for (const character of charactersOf(word)) {
+    const longer = parts.at(-1) + character
+    if (ctx.measureText(longer).width > room) parts.push(character)
+    else parts.splice(-1, 1, longer)
+  }
+  return parts.join(' ')
 }

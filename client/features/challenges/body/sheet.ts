@@ -35,6 +35,15 @@ export function write(ctx: Context, text: string, x: number, y: number, { align 
   ctx.restore()
 }
 
+/** The size at which the longest word of a text fits: some languages have long ones. */
+export function fittingSize(
+  ctx: Context, text: string, room: number, size: number, fontOf: (size: number) => string,
+): number {
+  ctx.font = fontOf(size)
+  const widest = Math.max(...text.split(/\s+/).map(word => ctx.measureText(word).width))
+  return size * Math.min(1, room / widest)
+}
+
 /** An arc from the top, clockwise; 1 is the whole circle. */
 export function strokeRing(
   ctx: Context, x: number, y: number, radius: number, part: number,

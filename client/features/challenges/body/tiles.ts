@@ -3,7 +3,7 @@ import { fillDisc, hexToRgba, roundedRectPath } from '@/components/share/engine/
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import { wrapTextLines } from '@/components/share/engine/text'
 import type { LettersBody, SwatchesBody } from './cardBody'
-import { left, width, write, type BodySheet, type CardBlock } from './sheet'
+import { fittingSize, left, width, write, type BodySheet, type CardBlock } from './sheet'
 
 const gap = 6
 
@@ -66,7 +66,8 @@ export function swatches(tiles: SwatchesBody['tiles'], { ctx, palette, factor }:
       })
       return
     }
-    const font = textFont(12 * factor, 600)
+    const fontOf = (size: number) => textFont(size, 600)
+    const font = fontOf(fittingSize(ctx, name, w - 8, 12 * factor, fontOf))
     ctx.font = font
     const lines = wrapTextLines(ctx, name, w - 8).slice(0, 2)
     lines.forEach((line, i) => {

@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest'
+import type { BookBrief, Challenge, SeasonChallenge } from '@contract/records'
+import { defaultShareBooks, maxShareCovers, resolveShareBooks, toggleShareBook } from './chosenBooks'
+import { buildChallengeShare, buildSeasonShare } from './shareModel'
+
+const brief = (id: string, finishedOn: string | null = '2025-03-01'): BookBrief => ({
+  userBookId: id, workId: id, title: id, author: null, finishedOn, rating: null, genre: 'other', pages: null, days: null,
+  coverUrl: null, coverTint: null,
+})
+const book = (id: string, finishedOn?: string, shareable = true) =>
+  ({ book: brief(id, finishedOn), letter: '', color: 'red' as const, shareable })
+const challenge = (fields: Partial<Challenge>): Challenge => ({
+  id: 'c', kind: 'count', template: null, season: null, endsOn: '2025-12-31', title: '', year: 2025, done: 0, total: 0,
+  percent: 0, status: 'active', onTrack: true, lines: 0, config: { skipArticles: true }, count: null, slots: [], books: [],
+  ...fields,
+})
+const goal = (target: number | null, read: number, ahead = 0) =>
+  ({ target, read, ahead, forecast: 0, onTrack: ahead >= 0, perMonth: [], latest: [] })
+const month = (n: number) => `2025-${String(n).padStart(2, '0')}-30`
+
+test('a reading goal is reached with the books that others may see', () => {
+  const books = [7, 6, 5].map(n => book(`b${n}`, month(n)))
+  expect(buildChallengeShare(challenge({ count: goal(2, 3), books })))
+    .toMatchObject({ done: 3, total: 2, finished: true, finishedOn: '2025-06-30', days: 181 })
+
+  const partly = books.map((each, i) => ({ ...each, shareable: i > 0 }))
+  expect(buildChallengeShare(challenge({ count: goal(3, 3), books: partly })))
+    .toMatchObject({ done: 2, finished: false, finishedOn: null, days: null, onTrack: false })
+  expect(buildChallengeShare(challenge({ books }))).toMatchObject({ done: 3, total: 0, finished: false, onTrack: true })
+})
+
+const board = (books: ReturnType<typeof book>[], fields: Partial<Challenge> = {}) => challenge({
+  kind: 'bingo', books: [...books, book('elsewhere')],
+  slots: books.map(({ book }, i) => ({ key: String(i), source: 'auto', book, auto: true, prompt: null, text: null })),
+  ...fields,
+})
+
+test('a square with a private book is open on the picture', () => {
+  const books = Array.from({ length: 25 }, (_, i) => book(`b${i}`, `2025-10-${String(i + 1).padStart(2, '0')}`))
+  const full = buildChallengeShare(board(books))
+  expect(full).toMatchObject({ done: 25, finished: true, finishedOn: '2025-10-25', days: 298, lines: 12 })
+  expect(full.books.map(({ id }) => id).slice(0, 2)).toEqual(['b24', 'b23'])
+
+  const corner = buildChallengeShare(board(books.map((each, i) => ({ ...each, shareable: i > 0 }))))
+  expect(corner).toMatchObject({ done: 24, finished: false, lines: 9 })
+  expect(corner.books).toHaveLength(25)
+})
+
+test('a season and its card count their days from when the season began', () => {
+  const winter = { template: 'season', season: 'winter', endsOn: '2026-02-28' } as const
+  expect(buildChallengeShare(board([book('a', '2026-01-02')], winter)).days).toBe(33)
+
+  const task = (doneOn: string | null) =>
+    ({ key: 'books', target: 1, progress: 1, done: true, doneOn, bookTitle: null, running: false } as const)
+  const season: SeasonChallenge = {
+    season: 'summer', year: 2025, start: '2025-06-01', end: '2025-08-31', daysLeft: 9, done: 4, total: 5, needed: 3,
+    badgeEarned: true, tasks: ['2025-07-20', null, '2025-06-25', '2025-07-02'].map(task), friends: [], books: [],
+  }
+  expect(buildSeasonShare(season)).toMatchObject({ finished: true, finishedOn: '2025-07-20', days: 50 })
+  expect(buildSeasonShare({ ...season, badgeEarned: false })).toMatchObject({ finished: false, finishedOn: null })
+})
+
+test('books are chosen in the order of the taps, private ones never', () => {
+  const { books, ...share } = buildChallengeShare(challenge({
+    books: [book('a', month(5), false), ...['b', 'c', 'd', 'e', 'f'].map(id => book(id))],
+  }))
+  const max = maxShareCovers({ ...share, books })
+  const tap = (chosen: string[], id: string) => {
+    const tapped = books.find(each => each.id === id)
+    return tapped ? toggleShareBook(chosen, tapped, max) : chosen
+  }
+  const chosen = defaultShareBooks(books, max)
+  expect(chosen).toEqual(['b', 'c', 'd', 'e'])
+  expect(tap(chosen, 'f')).toEqual(chosen)
+  expect(['c', 'a', 'f'].reduce(tap, chosen)).toEqual(['b', 'd', 'e', 'f'])
+  expect(resolveShareBooks(books, ['f', 'gone', 'a', 'f', 'b'], max).map(({ id }) => id)).toEqual(['f', 'b'])
+})

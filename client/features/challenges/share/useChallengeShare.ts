@@ -1,0 +1,59 @@
+import { computed, onMounted, ref, watch } from 'vue'
+import { useRoute } from 'vue-router'
+import type { Id } from '@contract/records'
+import { sharedCard } from '@/components/share/sharedCard'
+import { call } from '@/core/call'
+import { serverRecord } from '@/stores/serverRecord'
+import { useUiStore } from '@/stores/ui'
+import { dayKey } from '@/utils/dates/days'
+import { challengePath } from '../frame/paths'
+import { drawChallengeCard } from './challengeCard'
+import { defaultShareBooks, maxShareCovers, resolveShareBooks } from './chosenBooks'
+import { buildChallengeShare, buildSeasonShare } from './shareModel'
+import { useCardTexts } from './useCardTexts'
+
+/** The picture of the challenge that the address names, or of the season's. */
+export function useChallengeShare() {
+  const { t, challengeTexts, seasonTexts } = useCardTexts()
+  const id = String(useRoute().params.id)
+  const isSeason = id === 'season'
+
+  const query = () => ({ today: dayKey() })
+  const season = serverRecord(() => call('GET /challenges/season', { query: query() }))
+  const challenge = serverRecord(() => call('GET /challenges/:id', { params: { id }, query: query() }))
+  const { load, failed } = isSeason ? season : challenge
+  onMounted(() => load().catch(useUiStore().apiError))
+
+  const share = computed(() => {
+    if (season.value.value) return buildSeasonShare(season.value.value)
+    return challenge.value.value && buildChallengeShare(challenge.value.value)
+  })
+  const texts = computed(() => {
+    if (!share.value) return null
+    if (season.value.value) return seasonTexts(share.value, season.value.value)
+    return challenge.value.value && challengeTexts(share.value, challenge.value.value)
+  })
+
+  const covers = ref(true)
+  const chosen = ref<Id[]>([])
+  const max = computed(() => share.value ? maxShareCovers(share.value) : 0)
+  watch(() => !!share.value, () => { chosen.value = defaultShareBooks(share.value?.books ?? [], max.value) })
+  /** There is room for books only beside a reading goal, or when all is done. */
+  const showsBooks = computed(() => !!share.value && (share.value.kind === 'count' || share.value.finished))
+  const books = computed(() => resolveShareBooks(share.value?.books ?? [], chosen.value, max.value))
+
+  const card = computed(() => texts.value && {
+    ...texts.value,
+    covers: showsBooks.value && covers.value
+      ? books.value.map(({ title, author, coverUrl }) => ({ title, author, coverUrl }))
+      : [],
+  })
+  const picture = computed(() => sharedCard(card.value, drawChallengeCard))
+
+  return {
+    t, failed, share, covers, chosen, max, showsBooks, books, picture,
+    back: isSeason ? '/challenges/season' : challengePath(id),
+    filename: computed(() => `ruvo-uitdaging-${share.value?.kind ?? id}`),
+    title: computed(() => texts.value?.title ?? ''),
+  }
+}
