@@ -11,7 +11,7 @@ export const stampsRoutes = [
     pageTurn: false, middleware: [realDay],
   }),
   page('/stamps/choose', () => import('@/features/stamps/choose/StampChoosePage.vue')),
-  page('/stamps/share', beingBuilt),
+  page('/stamps/share', () => import('@/features/stamps/share/StampSharePage.vue')),
   page('/wrapped/:year()', () => import('@/features/stamps/wrapped/YearReviewPage.vue'), { darkTop: true, menu: false }),
   page('/top5', beingBuilt, { layout: 'tabs' }),
   page('/top5/:year()', beingBuilt, { layout: 'tabs' }),

@@ -26,6 +26,15 @@ export function fitTextLines(ctx: Context, text: string, count: number, width: n
   return [...lines.slice(0, count - 1), ellipsizeText(ctx, lines.slice(count - 1).join(' '), width)]
 }
 
+/** The size at which the widest of some texts fits a width, for all of them alike. */
+export function fittingSize(
+  ctx: Context, texts: readonly string[], width: number, largest: number, fontOf: (size: number) => string,
+): number {
+  ctx.font = fontOf(largest)
+  const widest = Math.max(...texts.map(text => ctx.measureText(text).width))
+  return widest > width ? largest * width / widest : largest
+}
+
 export interface Ink {
   font: string
   colour: string

@@ -1,0 +1,74 @@
+import { paintShareBackground, type ExclusionBox } from '@/components/share/engine/background'
+import { castShadow, createShareCanvas, roundedRectPath, type Context } from '@/components/share/engine/canvas'
+import { displayFont, loadFonts, textFont } from '@/components/share/engine/fonts'
+import type { ShareFormat } from '@/components/share/engine/formats'
+import { drawLogoMark } from '@/components/share/engine/logo'
+import { fittingSize, writeText } from '@/components/share/engine/text'
+import { recordTexts } from '@/components/share/engine/textRecording'
+import { creamText, type SharePalette } from '@/components/share/engine/themes'
+import { drawStampCardFace, type StampCardFace } from './stampCardFace'
+import { stampCardLayout, weeksOf, type StampCardLayout } from './stampCardLayout'
+import { paperInk } from './stampPaper'
+
+export interface StampCardShareSpec extends StampCardFace {
+  theme?: SharePalette
+  format: ShareFormat
+  /** Stands beside the logo. */
+  monthLabel: string
+  showStats: boolean
+  stats: readonly { value: string, label: string }[]
+}
+
+const gold = '#EBCB9C'
+
+/** A month's stamp card as a picture of its own. It is drawn first, so that the stars behind it keep clear of words. */
+export async function drawStampCard(spec: StampCardShareSpec): Promise<HTMLCanvasElement> {
+  const layout = stampCardLayout(spec.format, weeksOf(spec.month), spec.showStats)
+  const { width, height, logo, card, scale } = layout
+  const output = createShareCanvas(width, height)
+  const layer = createShareCanvas(width, height)
+  await loadFonts([displayFont(30), textFont(12, 600), textFont(12, 700), textFont(12, 800)])
+
+  const { ctx } = layer
+  const boxes: ExclusionBox[] = [{ x: logo.x, y: logo.y, w: logo.side, h: logo.side }, card]
+  recordTexts(ctx, boxes)
+  await drawLogoMark(ctx, logo.x, logo.y, logo.side, gold)
+  ctx.textAlign = 'right'
+  ctx.textBaseline = 'middle'
+  writeText(ctx, spec.monthLabel, width - logo.x, logo.y + logo.side / 2, { font: textFont(30, 600), colour: gold })
+
+  ctx.save()
+  castShadow(ctx, 'rgba(0,0,0,0.25)', 30, 8)
+  roundedRectPath(ctx, card.x, card.y, card.w, card.h, 8 * scale)
+  ctx.fillStyle = paperInk.paper
+  ctx.fill()
+  ctx.restore()
+
+  ctx.save()
+  ctx.translate(card.x, card.y)
+  ctx.scale(scale, scale)
+  await drawStampCardFace(ctx, spec)
+  ctx.restore()
+
+  if (layout.figures) writeFigures(ctx, layout.figures, spec.stats)
+  paintShareBackground(output.ctx, width, height, spec.theme, boxes)
+  output.ctx.drawImage(layer.canvas, 0, 0)
+  return output.canvas
+}
+
+/** Long words make all captions smaller, so that none runs into its neighbour. */
+function writeFigures(
+  ctx: Context, { x, y, w }: NonNullable<StampCardLayout['figures']>, stats: StampCardShareSpec['stats'],
+) {
+  const column = w / stats.length
+  const captionFont = (size: number) => textFont(size, 600)
+  const caption = captionFont(fittingSize(ctx, stats.map(({ label }) => label), column - 20, 30, captionFont))
+  const figure = textFont(62, 500) // Those of the serif don't stand on the line.
+  ctx.textAlign = 'center'
+  ctx.textBaseline = 'alphabetic'
+  stats.forEach(({ value, label }, index) => {
+    const middle = x + column * (index + 0.5)
+    writeText(ctx, value, middle, y + 66, { font: figure, colour: creamText })
+    writeText(ctx, label, middle, y + 110, { font: caption, colour: creamText })
+  })
+}

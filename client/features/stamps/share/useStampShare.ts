@@ -1,0 +1,58 @@
+import { computed, ref } from 'vue'
+import type { Month } from '@contract/records'
+import type { ShareFormat } from '@/components/share/engine/formats'
+import { shareThemePalette, type ShareThemeId } from '@/components/share/engine/themes'
+import { freeKey, useTranslate } from '@/i18n'
+import { useAuthStore } from '@/stores/auth'
+import { useStampsStore } from '@/stores/stamps'
+import { useUiStore } from '@/stores/ui'
+import { monthTitle } from '@/utils/dates/dateTexts'
+import { cardStampKind } from '@/utils/stamps/stampDays'
+import { formatCount } from '@/utils/texts/numbers'
+import { drawStampCard } from './drawStampCard'
+
+/** What the picture of a month's stamp card shows. */
+export function useStampShare(month: Month) {
+  const { t, locale } = useTranslate()
+  const auth = useAuthStore()
+  const stamps = useStampsStore()
+  stamps.loadMonth(month).catch(useUiStore().apiError)
+
+  const card = computed(() => stamps.months[month] ?? null)
+  const title = computed(() => monthTitle(month, locale.value))
+  const showStats = ref(true)
+
+  const stats = computed(() => {
+    const { stampsInMonth = 0, longestStreak = 0, hoursInMonth = 0 } = card.value ?? {}
+    return [
+      { value: formatCount(stampsInMonth, locale.value), label: t('stampShare.stamps', stampsInMonth) },
+      { value: formatCount(longestStreak, locale.value), label: t('stampShare.longest') },
+      { value: formatCount(hoursInMonth, locale.value), label: t('stampShare.hours', hoursInMonth) },
+    ]
+  })
+
+  async function render(format: ShareFormat, theme: ShareThemeId) {
+    if (!card.value) throw new Error('There is no card to draw yet.')
+    const bigKind = cardStampKind(auth.settings?.stampStyle, month)
+    return drawStampCard({
+      format,
+      theme: shareThemePalette(theme),
+      month,
+      monthTitle: title.value,
+      monthLabel: title.value,
+      days: card.value.days,
+      bigKind,
+      showStats: showStats.value,
+      stats: stats.value,
+      labels: {
+        paperTitle: t('stampCard.paperTitle'),
+        paperSub: t('stampCard.paperSub'),
+        weekdays: Array.from({ length: 7 }, (_, weekday) => t(freeKey(`home.days.${weekday}`))),
+        ringTop: t('stamps.ringTop'),
+        bigName: t(freeKey(`stamps.kind.${bigKind}`)),
+      },
+    })
+  }
+
+  return { card, title, showStats, stats, render }
+}
