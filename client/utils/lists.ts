@@ -5,3 +5,8 @@ export function moveListItem<Item>(list: readonly Item[], from: number, to: numb
   moved.splice(Math.max(0, to), 0, ...moved.splice(from, 1))
   return moved
 }
+
+/** The place over which a dragged row hovers. */
+export function dragTargetIndex(from: number, dy: number, rowHeight: number, count: number): number {
+  return rowHeight <= 0 ? from : Math.min(count - 1, Math.max(0, from + Math.round(dy / rowHeight)))
+}

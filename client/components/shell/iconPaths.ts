@@ -33,6 +33,7 @@ export const iconPaths = {
   message: '<path d="M4 5.5h16v11.2H12l-4.5 3.6v-3.6H4z"/>',
   minus: '<path d="M5 12h14"/>',
   moon: '<path d="M19.6 14.4A8.2 8.2 0 0 1 9.6 4.4a8.2 8.2 0 1 0 10 10z"/>',
+  grip: '<path d="M5 8h14M5 12h14M5 16h14"/>',
   move: '<path d="M12 3.6v16.8M3.6 12h16.8M9.6 6 12 3.6 14.4 6M9.6 18l2.4 2.4 2.4-2.4M6 9.6 3.6 12 6 14.4M18 9.6l2.4 2.4-2.4 2.4"/>',
   pause: '<path d="M9 6v12M15 6v12"/>',
   pencil: '<path d="m4.2 19.8 1-4.4L16.4 4.2l3.4 3.4L8.6 18.8zM13.9 6.7l3.4 3.4"/>',

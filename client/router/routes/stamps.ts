@@ -1,9 +1,15 @@
 import type { RouteLocationNormalized } from 'vue-router'
 import { isDay } from '@contract/days'
+import { parseYearParam } from '@/utils/stamps/top5'
 import { beingBuilt, page } from '../page'
 
 /** A day that no calendar has stands on no card. */
 const realDay = ({ params }: RouteLocationNormalized) => isDay(String(params.date)) ? undefined : '/stamps'
+
+const top5 = () => import('@/features/stamps/top5/Top5Page.vue')
+/** Without a sound one, this year. */
+const realYear = ({ params }: RouteLocationNormalized) =>
+  parseYearParam(params.year) ? undefined : `/top5/${new Date().getFullYear()}`
 
 export const stampsRoutes = [
   page('/stamps', () => import('@/features/stamps/card/StampsPage.vue'), { layout: 'tabs' }),
@@ -13,8 +19,8 @@ export const stampsRoutes = [
   page('/stamps/choose', () => import('@/features/stamps/choose/StampChoosePage.vue')),
   page('/stamps/share', () => import('@/features/stamps/share/StampSharePage.vue')),
   page('/wrapped/:year()', () => import('@/features/stamps/wrapped/YearReviewPage.vue'), { darkTop: true, menu: false }),
-  page('/top5', beingBuilt, { layout: 'tabs' }),
-  page('/top5/:year()', beingBuilt, { layout: 'tabs' }),
+  page('/top5', top5, { layout: 'tabs', middleware: [realYear] }),
+  page('/top5/:year()', top5, { layout: 'tabs', middleware: [realYear] }),
   page('/top5/:year()/share', beingBuilt, { menu: false }),
   page('/recap/share', () => import('@/features/stamps/recap/RecapSharePage.vue')),
   page('/recap/compare', beingBuilt),

@@ -1,7 +1,7 @@
 import type { BookBrief, Id } from '@contract/records'
 import { upToOneDecimal } from '../texts/numbers'
 
-export { moveListItem } from '../lists'
+export { dragTargetIndex, moveListItem } from '../lists'
 
 const places = 5
 
@@ -21,11 +21,6 @@ export function placeInTop5<Book extends Listed>(books: readonly Book[], book: B
 export function excludeListed<Book extends Listed>(candidates: readonly Book[], books: readonly Listed[]): Book[] {
   const listed = new Set<Id>(books.map(({ userBookId }) => userBookId))
   return candidates.filter(({ userBookId }) => !listed.has(userBookId))
-}
-
-/** The place over which a dragged row hovers. */
-export function dragTargetIndex(from: number, dy: number, rowHeight: number, count: number): number {
-  return rowHeight <= 0 ? from : Math.min(count - 1, Math.max(0, from + Math.round(dy / rowHeight)))
 }
 
 export const ratingText = (rating: number | null | undefined, locale: string): string | null =>

@@ -1,12 +1,12 @@
 import { computed, shallowRef, watch } from 'vue'
 import type { UserSettings } from '@contract/records'
+import { useDragReorder } from '@/components/composables/useDragReorder'
 import { ApiError } from '@/core/api'
 import { latestCall } from '@/core/latest'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
 import { moveListItem } from '@/utils/lists'
 import { defaultHomeBlocks, isDateBlockVisible, normalizeHomeBlocks, type Block } from '@/utils/reading/homeBlocks'
-import { useDragReorder } from '../reorder/useDragReorder'
 
 /** The order of the home screen, and what it shows. */
 export function useHomeBlocks() {

@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, ref, shallowReactive } from 'vue'
+import { dragTargetIndex } from '@/utils/lists'
 
 const holdTime = 220
 /** How far a finger may tremble while it holds. */
@@ -28,8 +29,7 @@ export function useDragReorder(count: () => number, onMove: (from: number, to: n
   /** Where the row would land now. */
   const target = computed(() => {
     if (dragIndex.value === null) return null
-    const place = Math.round(dragIndex.value + way.value / pitch.value)
-    return Math.min(count() - 1, Math.max(0, place))
+    return dragTargetIndex(dragIndex.value, way.value, pitch.value, count())
   })
 
   /** By how many pixels a row stands away from its place. */
@@ -64,10 +64,15 @@ export function useDragReorder(count: () => number, onMove: (from: number, to: n
     if (dragIndex.value !== null) way.value = event.clientY - startY
   }
 
-  function up() {
-    const [from, to] = [dragIndex.value, target.value]
+  /** Puts a row back to where it was taken from. */
+  function cancel() {
     dragIndex.value = null
     way.value = 0
+  }
+
+  function up() {
+    const [from, to] = [dragIndex.value, target.value]
+    cancel()
     if (from !== null && to !== null && from !== to) onMove(from, to)
   }
 
@@ -108,5 +113,5 @@ export function useDragReorder(count: () => number, onMove: (from: number, to: n
 
   onScopeDispose(forgetPress)
 
-  return { rowEls, dragIndex, target, offset, down, move, up, rowDown, rowMove, rowUp, holdScroll }
+  return { rowEls, dragIndex, target, offset, down, move, up, cancel, rowDown, rowMove, rowUp, holdScroll }
 }
