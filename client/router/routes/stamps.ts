@@ -21,7 +21,7 @@ export const stampsRoutes = [
   page('/wrapped/:year()', () => import('@/features/stamps/wrapped/YearReviewPage.vue'), { darkTop: true, menu: false }),
   page('/top5', top5, { layout: 'tabs', middleware: [realYear] }),
   page('/top5/:year()', top5, { layout: 'tabs', middleware: [realYear] }),
-  page('/top5/:year()/share', beingBuilt, { menu: false }),
+  page('/top5/:year()/share', () => import('@/features/stamps/top5/Top5SharePage.vue'), { menu: false }),
   page('/recap/share', () => import('@/features/stamps/recap/RecapSharePage.vue')),
   page('/recap/compare', beingBuilt),
   page('/share/theme', () => import('@/features/stamps/theme/ThemePage.vue')),

@@ -1,0 +1,106 @@
+import type { BookBrief } from '@contract/records'
+import { centre } from '@/components/share/cards/layout'
+import type { Context } from '@/components/share/engine/canvas'
+import { drawBookCover } from '@/components/share/engine/covers'
+import { displayFont, textFont } from '@/components/share/engine/fonts'
+import type { ShareFormat } from '@/components/share/engine/formats'
+import { renderShareCard, type CardDrawContext } from '@/components/share/engine/renderShareCard'
+import { fitTextLines, wrapTextLines, writeFitting, writeText } from '@/components/share/engine/text'
+import type { ShareThemeColors, ShareThemeId } from '@/components/share/engine/themes'
+
+export interface Top5CardModel {
+  title: string
+  /** The first place first. */
+  books: readonly Pick<BookBrief, 'title' | 'author' | 'coverUrl'>[]
+}
+
+type ListedBook = Top5CardModel['books'][number]
+
+export const drawTop5Card = (
+  model: Top5CardModel, format: ShareFormat, theme: ShareThemeId, scale: number,
+): Promise<HTMLCanvasElement> => renderShareCard({
+  format, theme, scale, logo: 'bottom',
+  draw: async card => {
+    card.ctx.scale(card.u(1), card.u(1))
+    await (format === 'story' ? drawBelowOneAnother(card, model) : drawSideBySide(card, model, sizes[format]))
+  },
+})
+
+const ranked = (books: readonly ListedBook[]) => books.slice(1, 5).map((book, index) => ({ book, place: index + 2 }))
+
+async function drawBelowOneAnother({ ctx, palette }: CardDrawContext, { title, books }: Top5CardModel) {
+  const { accent, light } = palette
+  const [first] = books
+  ctx.textAlign = 'center'
+  writeFitting(ctx, title, centre, 58, 320, { font: displayFont(36), colour: accent })
+  if (!first) return
+  await drawBookCover(ctx, first, 120, 76, 120, { shadow: true })
+  writeFitting(ctx, `1. ${first.title}`, centre, 290, 312, { font: displayFont(28), colour: light })
+
+  for (const [row, { book, place }] of ranked(books).entries()) {
+    const y = 308 + 62 * row
+    ctx.textAlign = 'center'
+    writeText(ctx, String(place), 36, y + 37, { font: displayFont(30), colour: light })
+    await drawBookCover(ctx, book, 56, y, 36)
+    ctx.textAlign = 'left'
+    writeFitting(ctx, book.title, 106, y + 32, 230, { font: textFont(15, 600), colour: light })
+  }
+}
+
+const sizes = {
+  post: {
+    title: { size: 34, y: 54 }, top: 78, cover: 92, words: { size: 28, line: 30 },
+    grid: { gap: 22, row: 58, cover: 32, place: 28 },
+  },
+  square: {
+    title: { size: 30, y: 46 }, top: 64, cover: 64, words: { size: 24, line: 26 },
+    grid: { gap: 14, row: 48, cover: 26, place: 24 },
+  },
+}
+type Sizes = typeof sizes.post
+
+async function drawSideBySide({ ctx, palette }: CardDrawContext, { title, books }: Top5CardModel, sizes: Sizes) {
+  const { top, cover, grid } = sizes
+  const [first] = books
+  ctx.textAlign = 'center'
+  writeFitting(ctx, title, centre, sizes.title.y, 320, { font: displayFont(sizes.title.size), colour: palette.accent })
+  if (!first) return
+  await drawBookCover(ctx, first, 28, top, cover, { shadow: true })
+  writeFirst(ctx, first, sizes, palette)
+
+  for (const [index, { book, place }] of ranked(books).entries()) {
+    const x = 22 + 164 * (index % 2)
+    const y = top + 1.5 * cover + grid.gap + grid.row * Math.floor(index / 2)
+    ctx.textAlign = 'center'
+    writeText(ctx, String(place), x + 9, y + 0.95 * grid.cover, {
+      font: displayFont(grid.place), colour: palette.light,
+    })
+    await drawBookCover(ctx, book, x + 22, y, grid.cover)
+    ctx.textAlign = 'left'
+    writeSmallTitle(ctx, book.title, x + 30 + grid.cover, y + 0.85 * grid.cover, 128 - grid.cover, palette.light)
+  }
+}
+
+/** A long title takes a second line. */
+function writeSmallTitle(ctx: Context, title: string, x: number, y: number, width: number, colour: string) {
+  const font = textFont(13, 600)
+  ctx.font = font
+  const lines = fitTextLines(ctx, title, 2, width)
+  lines.forEach((line, row) => writeText(ctx, line, x, y + 16 * (row - (lines.length - 1) / 2), { font, colour }))
+}
+
+/** Title and author of the first place, beside the middle of its cover. */
+function writeFirst(
+  ctx: Context, { title, author }: ListedBook, { top, cover, words }: Sizes, { accent, light }: ShareThemeColors,
+) {
+  const left = 44 + cover
+  const width = 332 - left
+  const font = displayFont(words.size)
+  ctx.textAlign = 'left'
+  ctx.font = font
+  const lines = wrapTextLines(ctx, `1. ${title}`, width).slice(0, 3)
+  const y = top + 0.75 * cover - (lines.length - 1) * words.line / 2 + 8
+  lines.forEach((line, row) => writeFitting(ctx, line, left, y + words.line * row, width, { font, colour: light }))
+  if (!author) return
+  writeFitting(ctx, author, left, y + words.line * lines.length - 4, width, { font: textFont(13, 600), colour: accent })
+}
