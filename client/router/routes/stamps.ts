@@ -23,6 +23,6 @@ export const stampsRoutes = [
   page('/top5/:year()', top5, { layout: 'tabs', middleware: [realYear] }),
   page('/top5/:year()/share', () => import('@/features/stamps/top5/Top5SharePage.vue'), { menu: false }),
   page('/recap/share', () => import('@/features/stamps/recap/RecapSharePage.vue')),
-  page('/recap/compare', beingBuilt),
+  page('/recap/compare', () => import('@/features/stamps/compare/DayComparePage.vue')),
   page('/share/theme', () => import('@/features/stamps/theme/ThemePage.vue')),
 ]
