@@ -1,7 +1,7 @@
 import type { RouteLocationNormalized } from 'vue-router'
 import { isDay } from '@contract/days'
 import { parseYearParam } from '@/utils/stamps/top5'
-import { beingBuilt, page } from '../page'
+import { page } from '../page'
 
 /** A day that no calendar has stands on no card. */
 const realDay = ({ params }: RouteLocationNormalized) => isDay(String(params.date)) ? undefined : '/stamps'
