@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { dayStampKind, stampJitter, stampKind, stampMonthGrid } from './stampDays'
+import type { DayStamp, StampMonth, TodayStatus } from '@contract/records'
+import { dayStampKind, stampJitter, stampKind, stampMonthGrid, withStampOf } from './stampDays'
 
 test.for([
   ['roman', '2025-12-03', 'romance'],
@@ -24,3 +25,15 @@ test.for([['2024-09', 6, 36], ['2025-02', 5, 33], ['2024-07', 0, 31]] as const)(
     expect(grid[blanks]).toEqual({ date: `${month}-01`, day: 1 })
   },
 )
+
+test('a stamp earned without a connection stands on the card', () => {
+  const card = (days: [DayStamp['state'], number][], figures: Partial<StampMonth>) => ({
+    days: days.map(([state, minutes], index) => ({ date: `2025-03-0${index + 1}`, state, minutes, kind: null })), ...figures,
+  }) as StampMonth
+  const told = card([['stamp', 30], ['none', 5]], { stampsInMonth: 1, currentStreak: 1, longestStreak: 1 })
+  const today = { date: '2025-03-02', minutes: 20, stamped: true, currentStreak: 2 } as TodayStatus
+  const withToday = card([['stamp', 30], ['stamp', 20]], { stampsInMonth: 2, currentStreak: 2, longestStreak: 2 })
+  expect(withStampOf(today, told)).toEqual(withToday)
+  expect(withStampOf(today, withToday), 'the server has heard of it').toBe(withToday)
+  expect(withStampOf({ ...today, stamped: false }, told)).toBe(told)
+})

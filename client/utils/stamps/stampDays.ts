@@ -1,7 +1,7 @@
 import { fnv1a32 } from '@contract/colours'
 import { daysInMonth, pad, weekdayOf } from '@contract/days'
 import type { StampDesign, StampStyle } from '@contract/keys'
-import type { Day, DayStamp, Month } from '@contract/records'
+import type { Day, DayStamp, Month, StampMonth, TodayStatus } from '@contract/records'
 import { seasonOfMonth } from '../dates/seasons'
 
 /** Stamp styles whose design has another name. */
@@ -22,6 +22,19 @@ export const cardStampKind = (style: StampStyle | undefined, month: Month): stri
 
 /** Days off have one, too. */
 export const hasStamp = ({ state }: DayStamp): boolean => state === 'stamp' || state === 'freeze'
+
+/** The card of a month with today's stamp, which the server may not know yet: it was earned without a connection. */
+export function withStampOf(today: TodayStatus, card: StampMonth): StampMonth {
+  const { date, minutes, stamped, currentStreak } = today
+  if (!stamped || !card.days.some(day => day.date === date && day.state !== 'stamp')) return card
+  return {
+    ...card,
+    days: card.days.map(day => day.date === date ? { ...day, minutes, state: 'stamp' } : day),
+    stampsInMonth: card.stampsInMonth + 1,
+    currentStreak,
+    longestStreak: Math.max(card.longestStreak, currentStreak),
+  }
+}
 
 export interface StampPlacement {
   /** Degrees. */

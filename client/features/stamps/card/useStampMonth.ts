@@ -1,15 +1,21 @@
 import { computed, ref, watch } from 'vue'
 import type { Month } from '@contract/records'
+import { useLibraryStore } from '@/stores/library'
 import { useStampsStore } from '@/stores/stamps'
 import { useUiStore } from '@/stores/ui'
+import { withStampOf } from '@/utils/stamps/stampDays'
 
 /** The card of a month: what is known of it at once, and what the server says as soon as it has. */
 export function useStampMonth(month: () => Month) {
   const stamps = useStampsStore()
+  const library = useLibraryStore()
   const ui = useUiStore()
   const failedMonth = ref<Month>()
 
-  const card = computed(() => stamps.months[month()] ?? null)
+  const card = computed(() => {
+    const told = stamps.months[month()] ?? null
+    return told && library.home ? withStampOf(library.home.today, told) : told
+  })
   const failed = computed(() => !card.value && failedMonth.value === month())
 
   async function load() {
