@@ -6,7 +6,8 @@ import type { StoredChallenge } from './stored'
 
 const challenge = (parts: Partial<StoredChallenge>): StoredChallenge => ({
   id: 'c', kind: 'genre', year: 2025, template: null, season: null, custom: null, skipArticles: true, isArchived: false,
-  createdAt: '2025-01-01T12:00:00.000Z', picks: {}, goal: null, locale: null, ...parts,
+  createdAt: '2025-01-01T12:00:00.000Z', picks: {}, goal: null, locale: null, joinedOn: '2024-01-01',
+  ...parts,
 })
 
 const book = (id: string, parts: Partial<BoardBook> = {}): BoardBook => ({

@@ -2,10 +2,10 @@ import { sql } from 'drizzle-orm'
 import type { BookBrief, Challenge, CountPart, Day, Id } from '@contract/records'
 import type { Db } from '../db'
 import { challenges } from '../db/schema'
-import { booksAhead, briefs, perMonth } from '../figures'
+import { briefs, perMonth } from '../figures'
 import { found } from '../http/errors'
 import { bookForecast } from '../library/goals'
-import { standings, summaryOf, type Standing } from './standing'
+import { aheadOf, standings, summaryOf, type Standing } from './standing'
 import { storedChallenges, type StoredChallenge } from './stored'
 import { titleLetter } from './titles'
 
@@ -44,15 +44,19 @@ export async function challenge(db: Db, reader: Id, id: Id, today: Day): Promise
 }
 
 async function countPart(
-  db: Db, reader: Id, { challenge: { goal, year }, books }: Standing, records: BookBrief[], today: Day,
+  db: Db, reader: Id, standing: Standing, records: BookBrief[], today: Day,
 ): Promise<CountPart> {
-  const ahead = booksAhead(goal, year, today, books.length)
+  const { challenge, books } = standing
+  const ahead = aheadOf(standing, today)
+  const onTrack = !!challenge.goal && ahead >= 0
+  const forecast = await bookForecast(db, reader, challenge, today)
   return {
-    target: goal,
+    target: challenge.goal,
     read: books.length,
     ahead,
-    forecast: await bookForecast(db, reader, year, today),
-    onTrack: !!goal && ahead >= 0,
+    // Who keeps to the schedule gets there, even if the last weeks were slow.
+    forecast: onTrack ? Math.max(challenge.goal ?? 0, forecast) : forecast,
+    onTrack,
     perMonth: perMonth(books),
     latest: records.slice(0, 6),
   }

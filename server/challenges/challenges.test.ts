@@ -54,7 +54,7 @@ test('the reading goal is a challenge of its year', async () => {
   expect([goal?.year, next?.year]).toEqual([2025, 2026])
   expect(goal).toMatchObject({ kind: 'count', done: 3, total: 10, percent: 30, onTrack: true })
   expect(await ada.get(`/challenges/${goal?.id}?today=${today}`)).toMatchObject({
-    count: { target: 10, read: 3, ahead: 1, perMonth: [2, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0], latest: [{ title: '2025-03-01' }, {}, {}] },
+    count: { target: 10, read: 3, ahead: 0, perMonth: [2, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0], latest: [{ title: '2025-03-01' }, {}, {}] },
     slots: [],
   })
   expect(await ada.refusal('POST', '/challenges', { kind: 'count', year: 2025, today, config: {} })).toBe('challenge_exists')

@@ -51,13 +51,20 @@ export function completedOn({ challenge, books, filled, total }: Standing): Day 
   return books.find(({ id }) => used.has(id))?.finishedOn ?? ''
 }
 
+/** How many books a reading goal is ahead of its schedule. */
+export const aheadOf = ({ challenge, books }: Standing, today: Day): number =>
+  booksAhead(challenge, today, books.map(({ finishedOn }) => finishedOn))
+
+const isOnTrack = (standing: Standing, today: Day) =>
+  standing.challenge.kind === 'count' && standing.total > 0 && aheadOf(standing, today) >= 0
+
 export function summaryOf(standing: Standing, today: Day): ChallengeSummary {
   const { challenge, done, total, lines, isComplete, endsOn } = standing
-  const { id, kind, template, season, year, goal, isArchived } = challenge
+  const { id, kind, template, season, year, isArchived } = challenge
   return {
     id, kind, template, season, endsOn, title: '', year, done, total, lines,
     percent: total ? Math.min(100, Math.round(100 * done / total)) : 0,
     status: isArchived ? 'archived' : isComplete ? 'completed' : 'active',
-    onTrack: kind === 'count' && !!goal && booksAhead(goal, year, today, done) >= 0,
+    onTrack: isOnTrack(standing, today),
   }
 }

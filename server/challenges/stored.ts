@@ -1,10 +1,11 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { BingoTemplate, ChallengeKind, Locale, Season } from '@contract/keys'
-import type { Id, Instant } from '@contract/records'
+import type { Day, Id, Instant } from '@contract/records'
 import { seasonSpan } from '@contract/seasons'
 import { rows, type Db } from '../db'
-import { challengePicks, challenges, readerSettings, yearGoals } from '../db/schema'
+import { challengePicks, challenges, readerSettings, users, yearGoals } from '../db/schema'
 import { duringYear } from '../figures'
+import { joinedOn } from '../library/goals'
 import { instant } from '../records/record'
 import type { Period } from './books'
 
@@ -24,6 +25,7 @@ export interface StoredChallenge {
   /** The book goal of the challenge's year. */
   goal: number | null
   locale: Locale | null
+  joinedOn: Day
 }
 
 /** A reader's challenges, newest first. */
@@ -33,8 +35,9 @@ export function storedChallenges(db: Db, reader: Id, condition: SQL = sql`true`)
       archived_at is not null as "isArchived", ${instant(challenges.createdAt)} as "createdAt",
       (select coalesce(json_object_agg(slot, user_book_id), '{}') from ${challengePicks}
         where ${challengePicks.challengeId} = ${challenges.id}) as picks,
-      books_per_year as goal, locale
-    from ${challenges} join ${readerSettings} on ${readerSettings.userId} = ${challenges.userId}
+      books_per_year as goal, locale, ${joinedOn} as "joinedOn"
+    from ${challenges} join ${users} on ${users.id} = ${challenges.userId}
+      join ${readerSettings} on ${readerSettings.userId} = ${challenges.userId}
       left join ${yearGoals} on ${yearGoals.userId} = ${challenges.userId} and ${yearGoals.year} = ${challenges.year}
     where ${challenges.userId} = ${reader} and ${condition}
     order by ${challenges.createdAt} desc, ${challenges.id}`)

@@ -1,11 +1,11 @@
 import { and, eq, sql } from 'drizzle-orm'
-import { addDays } from '@contract/days'
+import { addDays, daysBetween, daysInYear } from '@contract/days'
 import type { Day, GoalPlan, Id } from '@contract/records'
 import { awardBadges } from '../badges/award'
 import { changeDayRules } from '../days'
 import { firstRow, type Db } from '../db'
-import { challenges, readerSettings, yearGoals } from '../db/schema'
-import { countFinished, duringYear, forecast, minutesRead, paceDays, toHours } from '../figures'
+import { challenges, readerSettings, users, yearGoals } from '../db/schema'
+import { countFinished, duringYear, forecast, minutesRead, paceDays, toHours, type BookGoal } from '../figures'
 import { found } from '../http/errors'
 import { libraryWrite } from './readings'
 
@@ -16,17 +16,28 @@ export async function bookGoal(db: Db, reader: Id, year: number): Promise<number
   return goal?.books ?? null
 }
 
-/** What a year will come to, as home, goals and the reading-goal challenge tell it. */
-export async function bookForecast(db: Db, reader: Id, year: number, today: Day): Promise<number> {
+export const joinedOn = sql<Day>`(${users.createdAt} at time zone ${users.timeZone})::date::text`
+
+/**
+ * What a year will come to at the present pace. How much somebody read before they came here, nobody knows: in a year
+ * with a goal, its pace stands for theirs on those days.
+ */
+export async function bookForecast(
+  db: Db, reader: Id, { year, goal, joinedOn }: BookGoal, today: Day,
+): Promise<number> {
   const finished = await countFinished(db, { reader }, duringYear({ to: today }, year))
-  const lately = await countFinished(db, { reader }, { from: addDays(today, 1 - paceDays), to: today })
-  return forecast(year, today, finished, lately)
+  const first = addDays(today, 1 - paceDays)
+  const from = goal && joinedOn > first ? joinedOn : first
+  const lately = await countFinished(db, { reader }, { from, to: today })
+  return forecast(year, today, finished, lately + daysBetween(first, from) * (goal ?? 0) / daysInYear(year))
 }
 
 export async function goalPlan(db: Db, reader: Id, year: number, today: Day): Promise<GoalPlan> {
-  const own = found(await firstRow<Pick<GoalPlan, 'dailyMinutes' | 'booksPerYear' | 'pagesPerWeek'>>(db, sql`
-    select daily_goal_minutes as "dailyMinutes", books_per_year as "booksPerYear", pages_per_week as "pagesPerWeek"
-    from ${readerSettings} left join ${yearGoals}
+  type Own = Pick<GoalPlan, 'dailyMinutes' | 'booksPerYear' | 'pagesPerWeek'> & Pick<BookGoal, 'joinedOn'>
+  const { joinedOn: joined, ...own } = found(await firstRow<Own>(db, sql`
+    select daily_goal_minutes as "dailyMinutes", books_per_year as "booksPerYear", pages_per_week as "pagesPerWeek",
+      ${joinedOn} as "joinedOn"
+    from ${readerSettings} join ${users} on ${users.id} = ${readerSettings.userId} left join ${yearGoals}
       on ${yearGoals.userId} = ${readerSettings.userId} and ${yearGoals.year} = ${year}
     where ${readerSettings.userId} = ${reader}`))
   const prevYear = year - 1
@@ -36,7 +47,7 @@ export async function goalPlan(db: Db, reader: Id, year: number, today: Day): Pr
     prevYear,
     prevBooks: await countFinished(db, { reader }, duringYear({}, prevYear)),
     prevHours: toHours(await minutesRead(db, { reader }, duringYear({}, prevYear))),
-    forecast: await bookForecast(db, reader, year, today),
+    forecast: await bookForecast(db, reader, { year, goal: own.booksPerYear, joinedOn: joined }, today),
   }
 }
 

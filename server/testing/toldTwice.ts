@@ -196,7 +196,7 @@ async function ofBoards(reader: Asking, friend: Asking, today: Day): Promise<Tol
     Object.assign(told, {
       [`goal of ${summary.year}`]: [count.target, plan.booksPerYear, summary.total || null],
       [`read for the goal of ${summary.year}`]: [count.read, summary.done, stats.totals.books, books.length],
-      [`forecast for ${summary.year}`]: [count.forecast, plan.forecast],
+      [`forecast for ${summary.year}`]: [count.forecast, count.onTrack ? Math.max(count.target ?? 0, plan.forecast) : plan.forecast],
       [`pace of ${summary.year}`]: [count.onTrack, summary.onTrack],
     })
   }
