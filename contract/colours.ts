@@ -58,7 +58,8 @@ export function coverColorName(colour: string | null | undefined): CoverColour |
   if (l > 0.97 || (s < 0.08 && l >= 0.5)) return 'white'
   if (s < 0.08) return 'black'
   if ((h < 25 || h >= 330) && l > 0.75) return 'pink'
-  if (h >= 25 && h < 65 && l > 0.8 && s < 0.55) return 'white'
+  // The lighter a cream is, the less its saturation says.
+  if (h >= 25 && h < 65 && l > 0.8 && (s < 0.55 || l > 0.9)) return 'white'
   if (h < 12 || h >= 330) return h >= 330 && h < 345 && l > 0.55 ? 'pink' : 'red'
   if (h < 65 && (l < 0.4 || s < 0.5)) return 'brown'
   if (h < 40) return 'orange'
@@ -79,21 +80,37 @@ export function dominantColor(
 ): Colour | null {
   const marginX = Math.floor(width * 0.06)
   const marginY = Math.floor(height * 0.06)
-  const buckets = new Map<number, [count: number, red: number, green: number, blue: number]>()
+  const counted: Rgb[] = []
   for (let y = marginY; y < height - marginY; y++) {
     for (let x = marginX; x < width - marginX; x++) {
       const at = (y * width + x) * 4
       const [r = 0, g = 0, b = 0, alpha = 0] = [pixels[at], pixels[at + 1], pixels[at + 2], pixels[at + 3]]
-      if (alpha < leastAlpha) continue
-      const key = (r >> 5) * 64 + (g >> 5) * 8 + (b >> 5)
-      const bucket = buckets.get(key) ?? [0, 0, 0, 0]
-      buckets.set(key, [bucket[0] + 1, bucket[1] + r, bucket[2] + g, bucket[3] + b])
+      if (alpha >= leastAlpha) counted.push([r, g, b])
     }
   }
-  // A map keeps the order of first pixels, so that the earliest of equal buckets wins.
-  let fullest: [number, number, number, number] | null = null
-  for (const bucket of buckets.values()) if (!fullest || bucket[0] > fullest[0]) fullest = bucket
-  if (!fullest) return null
-  const [count, ...sums] = fullest
-  return rgbToHex(sums.map(sum => sum / count))
+  // The earliest of equal buckets wins.
+  const fullest = grids.map(grid => fullestBucket(counted, grid))
+    .reduce((best, bucket) => bucket.count > best.count ? bucket : best)
+  return fullest.count ? rgbToHex(fullest.sums.map(sum => sum / fullest.count)) : null
+}
+
+/** A colour that the border between two buckets cuts in half is whole where the borders lie half a bucket further. */
+const borders = [0, 16]
+const grids = borders.flatMap(r => borders.flatMap(g => borders.map((b): Rgb => [r, g, b])))
+
+function fullestBucket(colours: readonly Rgb[], [red, green, blue]: Rgb) {
+  const buckets = new Map<number, { count: number, sums: Rgb }>()
+  let fullest = { count: 0, sums: [0, 0, 0] as Rgb }
+  for (const [r, g, b] of colours) {
+    const key = (r + red >> 5) * 256 + (g + green >> 5) * 16 + (b + blue >> 5)
+    const bucket = buckets.get(key) ?? { count: 0, sums: [0, 0, 0] }
+    buckets.set(key, bucket)
+    bucket.count++
+    bucket.sums[0] += r
+    bucket.sums[1] += g
+    bucket.sums[2] += b
+  }
+  // A map keeps the order of first pixels.
+  for (const bucket of buckets.values()) if (bucket.count > fullest.count) fullest = bucket
+  return fullest
 }
