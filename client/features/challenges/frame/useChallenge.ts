@@ -1,4 +1,4 @@
-import { computed, ref, toValue, type MaybeRefOrGetter, type Ref } from 'vue'
+import { computed, ref, toValue, watch, type MaybeRefOrGetter, type Ref } from 'vue'
 import type { Challenge, Id } from '@contract/records'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
@@ -31,8 +31,12 @@ export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
     call('GET /challenges/:id', { params: { id }, query: { today: dayKey() } }))
   booksChanged.on(outdate)
 
-  const detail = computed<Challenge | null>(shown =>
-    values.value[toValue(id)] ?? (shown && values.value[shown.id]) ?? null)
+  const shownId = ref<Id>('')
+  watch(() => values.value[toValue(id)] && toValue(id), known => {
+    if (known) shownId.value = known
+  }, { flush: 'sync' })
+  const detail = computed(() => values.value[shownId.value] ?? null)
+
   const failedId = ref<Id>()
   const failed = computed(() => failedId.value === toValue(id))
 

@@ -1,0 +1,65 @@
+// @vitest-environment happy-dom
+import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import type { Challenge } from '@contract/records'
+import { loadFallbackTexts } from '@/i18n'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { dayKey } from '@/utils/dates/days'
+import SlotsBingoCards from './SlotsBingoCards.vue'
+
+enableAutoUnmount(afterEach)
+beforeAll(loadFallbackTexts)
+beforeEach(() => setActivePinia(createPinia()))
+
+const today = dayKey()
+
+async function openCards(mode: 'templates' | 'custom', label = 'Debut') {
+  const server = fakeServer()
+  const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/:any(.*)', component: {} }] })
+  await router.push('/challenges/old')
+  const patch = vi.fn(() => Promise.resolve(true))
+  const cards = mount(SlotsBingoCards, {
+    props: {
+      mode, ch: { patch } as never, challenge: { id: 'old', year: 2025 } as Challenge, template: 'classic',
+      labels: Array.from({ length: 25 }, () => label),
+    },
+    global: { plugins: [router] },
+  })
+  return { server, router, patch, cards }
+}
+
+test.each([
+  ['still shown', false, [['/challenges/new']]],
+  ['left meanwhile', true, []],
+])('another card takes the place of exactly the old one: %s', async (_, hasLeft, ways) => {
+  const { server, router, patch, cards } = await openCards('templates')
+  const lead = vi.spyOn(router, 'replace')
+  await cards.get('[data-testid="bingo-template-season"]').trigger('click')
+  const call = server.call('POST /challenges')
+  expect(call.body).toEqual({ kind: 'bingo', year: 2025, today, config: { template: 'season' } })
+  expect(patch).not.toHaveBeenCalled()
+  if (hasLeft) cards.unmount()
+  call.answer({ id: 'new' })
+  await settled()
+  expect(patch.mock.calls).toEqual([[{ status: 'archived' }, 'old']])
+  expect(lead.mock.calls).toEqual(ways)
+})
+
+test('a refused card leaves the old one, and what was written', async () => {
+  const { server, patch, cards } = await openCards('custom', `${'x'.repeat(38)}👩‍👩‍👧`)
+  const field = cards.get<HTMLInputElement>('[data-testid="bingo-own-0"]')
+  expect(field.element.value, 'no part of a family').toBe('x'.repeat(38))
+  await field.setValue('  ')
+  const save = cards.get<HTMLButtonElement>('[data-testid="bingo-own-save"]')
+  expect(save.element.disabled).toBe(true)
+
+  await field.setValue(' A fox ')
+  await cards.get('form').trigger('submit')
+  const call = server.call('POST /challenges')
+  expect((call.body as { config: { custom: string[] } }).config.custom[0]).toBe('A fox')
+  call.refuse('invalid_config')
+  await settled()
+  expect([patch.mock.calls, cards.emitted('close'), field.element.value]).toEqual([[], undefined, ' A fox '])
+})
