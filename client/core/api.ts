@@ -19,6 +19,9 @@ export class ApiError extends Error {
 /** There is no such thing, or no longer. */
 export const isGone = (error: unknown) => error instanceof ApiError && error.code === 'not_found'
 
+/** Nobody knows whether the server has done what it was asked: the answer, or the question, got lost. */
+export const isUnanswered = (error: unknown) => error instanceof ApiError && error.status === 0
+
 let apiBase = ''
 let nativeClient = false
 let sessionToken: string | null = null

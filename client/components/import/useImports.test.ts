@@ -89,9 +89,9 @@ test('books that were added are not offered again, also when the next import fai
   expect(imports.jobs.value).toEqual([])
 })
 
-test('a check that fails is told while the reader waits for it, and passed over while books are only retried', async () => {
+test('a check that fails is told while the reader waits for it, and goes on with the connection', async () => {
   const retrying = job('slow', { status: 'retrying', pending: 0, retrying: 9 })
-  const { server, panel } = await panelWith([retrying])
+  const { server, imports, panel } = await panelWith([retrying])
   await pass(5000)
   server.call('GET /imports/slow').cut()
   await pass(5000)
@@ -101,10 +101,29 @@ test('a check that fails is told while the reader waits for it, and passed over 
   server.call('GET /imports/slow').cut()
   await pass()
   expect(useUiStore().toasts).toMatchObject([{ key: 'errors.offline' }])
+  await pass(5000)
+  server.call('GET /imports/slow').cut()
+  await pass(5000)
+  expect(useUiStore().toasts).toEqual([])
+  server.call('GET /imports/slow').answer(job('slow', matched))
+  await pass()
+  expect(imports.ready.value).toBe(true)
+
+  panel.unmount()
   const asked = server.calls.length
   await pass(60_000)
-  panel.unmount()
   expect(server.calls).toHaveLength(asked)
+})
+
+test('a commit whose answer got lost is no failure', async () => {
+  const { server, imports } = await panelWith([job('first', matched)])
+  server.rules['GET /imports'] = []
+  const committed = imports.commit()
+  server.call('POST /imports/first/commit').cut()
+  await pass()
+  server.call('POST /imports/first/commit').answer({ added: 0, updated: 0 })
+  expect(await committed).toBe(8)
+  expect(useUiStore().toasts).toEqual([])
 })
 
 test('a panel that was closed asks no more, even when its upload arrives only then', async () => {

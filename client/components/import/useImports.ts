@@ -1,7 +1,8 @@
+import { whenever } from '@vueuse/core'
 import { computed, onBeforeUnmount, ref } from 'vue'
 import { importSources, type ImportSource } from '@contract/keys'
 import type { ImportJob } from '@contract/records'
-import { ApiError } from '@/core/api'
+import { ApiError, isGone, isUnanswered } from '@/core/api'
 import { call } from '@/core/call'
 import { latestCall } from '@/core/latest'
 import { useTranslate } from '@/i18n'
@@ -10,6 +11,7 @@ import { useUiStore } from '@/stores/ui'
 import { importAddCount, importPercent, importRetrySummary, looksLikeExport } from '@/utils/books/importChecks'
 
 const whileMatching = 1000
+/** Also while the server can't be reached. */
 const whileRetrying = 5000
 
 const isMatching = (job: ImportJob) => job.status === 'matching'
@@ -18,6 +20,17 @@ const isRetrying = (job: ImportJob) => job.status === 'retrying'
 /** Of several jobs of a source, the first. */
 const oneOfEachSource = (jobs: ImportJob[]) =>
   importSources.flatMap(source => jobs.find(job => job.source === source) ?? [])
+
+/** When only the answer gets lost, the books are there all the same: a repeat adds nothing twice. */
+async function commitJob({ id, found, review }: ImportJob): Promise<number> {
+  const send = () => call('POST /imports/:id/commit', { params: { id } })
+  const { added, updated } = await send().catch(async fault => {
+    if (!isUnanswered(fault)) throw fault
+    const rest = await send()
+    return rest.added + rest.updated ? rest : { added: importAddCount(found, review), updated: 0 }
+  })
+  return added + updated
+}
 
 /** The reader's imports, from the upload to the shelf. */
 export function useImports() {
@@ -51,24 +64,30 @@ export function useImports() {
   let isShown = true
   onBeforeUnmount(() => { isShown = false })
 
+  /** Goes on through a loss of the connection, which is told once. */
   async function follow() {
     const isNewest = takeOver()
     const isFollowing = () => isShown && isNewest()
+    let isLost = false
     while (isFollowing()) {
       const open = jobs.value.filter(job => isMatching(job) || isRetrying(job))
       if (open.length === 0) return
       const urgent = open.some(isMatching)
-      await new Promise(resolve => { setTimeout(resolve, urgent ? whileMatching : whileRetrying) })
+      await new Promise(resolve => { setTimeout(resolve, urgent && !isLost ? whileMatching : whileRetrying) })
       try {
         for (const { id } of open) {
           if (!isFollowing()) return
           const job = await call('GET /imports/:id', { params: { id } })
           if (isFollowing()) renew(job)
         }
+        isLost = false
         checkedAt.value = new Date()
       } catch (fault) {
         if (!isFollowing()) return
-        if (urgent) return ui.apiError(fault)
+        // Another file has taken its place, from another device.
+        if (isGone(fault)) return void load()
+        if (urgent && !isLost) ui.apiError(fault)
+        isLost = true
       }
     }
   }
@@ -122,10 +141,9 @@ export function useImports() {
     const committed: string[] = []
     try {
       let count = 0
-      for (const { id } of jobs.value.filter(job => job.status === 'ready' || isRetrying(job))) {
-        const { added, updated } = await call('POST /imports/:id/commit', { params: { id } })
-        count += added + updated
-        committed.push(id)
+      for (const job of jobs.value.filter(each => each.status === 'ready' || isRetrying(each))) {
+        count += await commitJob(job)
+        committed.push(job.id)
       }
       return count
     } catch (fault) {
@@ -140,6 +158,8 @@ export function useImports() {
   }
 
   void load()
+  // What the server has could not be asked then, or has moved on meanwhile.
+  whenever(() => ui.online, () => { if (isShown && !committing.value) void load() })
 
   return {
     jobs, uploading, committing, retrying,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { importPercent, importRetrySummary, isImportTooLarge, looksLikeExport } from './importChecks'
+import { decodeText, importPercent, importRetrySummary, isImportTooLarge, looksLikeExport } from './importChecks'
 
 test('an import is checked before it is sent', () => {
   expect([isImportTooLarge(2_093_056), isImportTooLarge(2_093_057)]).toEqual([false, true])
@@ -18,4 +18,10 @@ test('the next attempt is named only when every one is known and to come', () =>
     .toEqual({ n: 4, next: new Date('2025-03-07T13:00:00Z') })
   expect(next(job('2025-03-07T14:00:00Z'), job(null))).toEqual({ n: 4, next: null })
   expect(next(job('2025-03-07T11:00:00Z'))).toEqual({ n: 2, next: null })
+})
+
+test('reads a file that isn’t UTF-8 as Windows writes it', () => {
+  const bytes = (...codes: number[]) => new Uint8Array(codes).buffer
+  expect(decodeText(bytes(0x4d, 0x69, 0x73, 0xe9, 0x72))).toBe('Misér')
+  expect(decodeText(bytes(0x4d, 0x69, 0x73, 0xc3, 0xa9, 0x72))).toBe('Misér')
 })

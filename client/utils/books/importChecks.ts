@@ -6,6 +6,15 @@ const largestFile = 2 * 1024 * 1024 - 4096
 
 export const isImportTooLarge = (bytes: number) => bytes > largestFile
 
+/** Spreadsheets on Windows save another form than UTF-8, in which the é of Les Misérables is no letter. */
+export function decodeText(bytes: ArrayBuffer): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes)
+  }
+}
+
 /** Whether a file begins like the export of that service; spares the reader an upload that can only fail. */
 export function looksLikeExport(text: string, source: ImportSource): boolean {
   const [columns = ''] = text.slice(0, 2000).toLowerCase().split(/\r?\n/)

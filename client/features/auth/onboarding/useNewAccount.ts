@@ -1,6 +1,6 @@
 import { ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
-import { ApiError } from '@/core/api'
+import { ApiError, isUnanswered } from '@/core/api'
 import { call } from '@/core/call'
 import { freeKey, type MessageKey } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
@@ -52,10 +52,20 @@ export function useNewAccount() {
     }
   }
 
-  function register() {
+  /** An answer got lost: the account may be there already, and its name taken by nobody else. */
+  let mayBeMade = false
+
+  async function register() {
     const username = form.value.username.trim().toLowerCase()
-    const { email, password } = form.value
-    return auth.register({ email: email.trim(), username, displayName: username, password })
+    const email = form.value.email.trim()
+    const { password } = form.value
+    try {
+      await auth.register({ email, username, displayName: username, password })
+    } catch (fault) {
+      mayBeMade ||= isUnanswered(fault)
+      if (!mayBeMade) throw fault
+      await auth.login(email, password).catch(() => { throw fault })
+    }
   }
 
   /** The account is there whether or not they arrive: all of them can be given again in the settings. */

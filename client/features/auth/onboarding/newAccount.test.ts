@@ -1,0 +1,51 @@
+// @vitest-environment happy-dom
+import { mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { useNewAccount } from './useNewAccount'
+
+beforeEach(() => { setActivePinia(createPinia()) })
+
+function openPage() {
+  const router = createRouter({
+    history: createMemoryHistory(), routes: [{ path: '/:all(.*)', component: { template: '<i />' } }],
+  })
+  const answers = { 'PATCH /me/settings': {}, 'PUT /me/goals': {} }
+  const server = fakeServer(answers)
+  const page = { account: undefined as ReturnType<typeof useNewAccount> | undefined }
+  mount({ setup: () => { page.account = useNewAccount() }, template: '<i />' }, { global: { plugins: [router] } })
+  if (!page.account) throw new Error('There is no page.')
+  page.account.form.value = { username: 'Mara', email: 'mara@example.com', password: 'ten letters' }
+  return { server, router, account: page.account }
+}
+
+test('an account whose answer got lost is taken as made, at once or with the next press', async () => {
+  for (const again of [false, true]) {
+    const { server, router, account } = openPage()
+    void account.create()
+    server.call('POST /auth/register').cut()
+    await settled()
+    if (again) {
+      server.call('POST /auth/login').cut()
+      await settled()
+      void account.create()
+      server.call('POST /auth/register').refuse('username_taken', 409)
+      await settled()
+    }
+    server.call('POST /auth/login').answer({ id: 'mara', settings: {} })
+    await settled()
+    await settled()
+    expect([account.errors.value, router.currentRoute.value.path]).toEqual([{}, '/onboarding/import'])
+  }
+})
+
+test('a name that somebody else has is taken', async () => {
+  const { server, account } = openPage()
+  void account.create()
+  server.call('POST /auth/register').refuse('username_taken', 409)
+  await settled()
+  expect(account.errors.value).toEqual({ username: 'errors.username_taken' })
+  expect(server.names()).toEqual(['POST /auth/register'])
+})
