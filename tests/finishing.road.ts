@@ -17,7 +17,7 @@ road('a finished book is celebrated, rated and reviewed', async ({ page }) => {
   await page.getByText('Finished the book').click()
   await page.getByText(`Your book no. 1 of ${new Date().getFullYear()}.`).waitFor()
   await page.getByTestId('badge-news').waitFor()
-  await page.getByRole('slider').getByRole('button').nth(3).click()
+  await page.getByRole('slider').locator('span').nth(3).click()
 
   await page.getByTestId('finished-write').click()
   await page.getByTestId('rating-value').getByText('4.0').waitFor()

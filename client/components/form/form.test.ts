@@ -107,8 +107,8 @@ test('stars are given in halves, by key and by press', async () => {
     .toEqual([0.5, 5, 2.5, undefined])
 
   const wrapper = stars(3.5)
-  expect(wrapper.findAll('button').map(star => star.classes().join())).toEqual(['full', 'full', 'full', 'half', ''])
-  const second = wrapper.findAll('button')[1]
+  expect(wrapper.findAll('.stars > span').map(star => star.classes().join())).toEqual(['full', 'full', 'full', 'half', ''])
+  const second = wrapper.findAll('.stars > span')[1]
   if (second) second.element.getBoundingClientRect = () => new DOMRect(100, 0, 20, 20)
   await second?.trigger('click', { clientX: 109 })
   await second?.trigger('click', { clientX: 110 })

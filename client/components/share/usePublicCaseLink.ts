@@ -12,6 +12,7 @@ export function usePublicCaseLink() {
   const { t } = useTranslate()
 
   const link = shallowRef<ShelfShareLink | null>(null)
+  const failed = ref(false)
   const busy = ref(false)
   /** How often the clipboard has refused the address: then it must be there to be marked and copied by hand. */
   const refusals = ref(0)
@@ -19,9 +20,11 @@ export function usePublicCaseLink() {
   const urls = computed(() => link.value?.active && link.value.token ? publicCaseUrls(link.value.token) : null)
 
   async function load() {
+    failed.value = false
     try {
       link.value = await apiRequest<ShelfShareLink>('/share-link')
     } catch (error) {
+      failed.value = true
       ui.apiError(error)
     }
   }
@@ -65,5 +68,5 @@ export function usePublicCaseLink() {
     if (outcome === 'unavailable') await copy()
   }
 
-  return { link, busy, active, urls, refusals, load, renew, copy, share }
+  return { link, failed, busy, active, urls, refusals, load, renew, copy, share }
 }

@@ -4,16 +4,22 @@ import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import { canShareFinished, shelfVisibilities } from './finishedBook'
 
-/** Whether a finished book may be offered for sharing: never before it is known who may see its shelves. */
+/**
+ * Whether a finished book may be offered for sharing: never before it is known who may see its shelves. Until then it
+ * is undefined where it may still turn out so.
+ */
 export function useShelfPrivacy() {
-  const privacy = shallowRef<ShelfPrivacy | null>(null)
+  const privacy = shallowRef<ShelfPrivacy | null>()
 
   onMounted(async () => {
     privacy.value = await call('GET /privacy/shelves').catch(ignoreRefusal) ?? null
   })
 
-  const canShare = (book: UserBook, shelfId?: string | null) => privacy.value !== null
-    && canShareFinished(book, shelfVisibilities(privacy.value, book.status, shelfId))
+  function canShare(book: UserBook, shelfId?: string | null): boolean | undefined {
+    if (privacy.value === null) return false
+    const levels = privacy.value ? shelfVisibilities(privacy.value, book.status, shelfId) : []
+    return canShareFinished(book, levels) && (privacy.value ? true : undefined)
+  }
 
   return { canShare }
 }

@@ -1,5 +1,5 @@
 import { storeToRefs } from 'pinia'
-import { computed, onMounted, ref, watch } from 'vue'
+import { computed, onMounted, ref, toRaw, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { useShelfStore } from '@/stores/shelf'
 import { firstQueryValue } from '@/utils/browser/query'
@@ -22,8 +22,13 @@ export function useBookcase() {
   const loads = useShelfLoads(tab)
   const placing = usePlacing(tab, cases, caseIndex)
 
-  const toFirstCase = () => { caseIndex.value = 0 }
-  watch([tab, period], toFirstCase)
+  /** Arranged by hand, the first cases may hold nothing of the chosen period. */
+  function toFirstCase() {
+    const { pages, dim } = cases
+    const first = pages.value.findIndex(({ books }) => books.some(({ book }) => !dim.value?.has(toRaw(book).id)))
+    caseIndex.value = Math.max(0, first)
+  }
+  watch([tab, period, loads.loading], toFirstCase, { immediate: true })
   watch([() => current.value.sort, () => current.value.caseOrder], () => {
     if (!placing.placing.value) toFirstCase()
   })
