@@ -8,7 +8,7 @@ import { answersInOrder } from '@/core/latest'
 import { dedupeDuringLaunch } from '@/core/launchLoads'
 import { dayKey } from '@/utils/dates/days'
 import { socialErrorKey } from '@/utils/social/socialTexts'
-import { booksChanged, readerChanged } from './channel'
+import { booksChanged, personBlocked, readerChanged } from './channel'
 import { dealtWith } from './dealtWith'
 import { serverRecord } from './serverRecord'
 import { useUiStore } from './ui'
@@ -105,6 +105,7 @@ export const useSocialStore = defineStore('social', () => {
   async function block(userId: Id) {
     await changeFriends(call('POST /me/blocks', { body: { userId } }))
     friends.clear()
+    void personBlocked.trigger(userId)
     await load().catch(fault => {
       ignoreRefusal(fault)
       told.clear()
