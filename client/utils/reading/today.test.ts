@@ -1,17 +1,21 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { sinceMidnight, withMinutes } from './today'
 
 const today = { date: '2025-03-03', minutes: 18, goalMinutes: 20, minutesLeft: 2, stamped: false, currentStreak: 4 }
 const stamped = { ...today, minutes: 20, minutesLeft: 0, stamped: true, currentStreak: 5 }
 
-beforeEach(() => { vi.useFakeTimers({ now: new Date(2025, 2, 4, 0, 10) }) })
 afterEach(() => { vi.useRealTimers() })
 
 test.each([
   ['fill up what was missing', today, 3, { minutes: 21, minutesLeft: 0, stamped: true, currentStreak: 5 }],
   ['aren\'t enough', today, 1, { minutes: 19, minutesLeft: 1, stamped: false, currentStreak: 4 }],
   ['follow the stamp', stamped, 30, { minutes: 50, minutesLeft: 0, stamped: true, currentStreak: 5 }],
-  ['belong to the new day', sinceMidnight(stamped), 5, { date: '2025-03-04', minutes: 5, minutesLeft: 15, stamped: false }],
 ])('minutes that %s', (_, day, minutes, expected) => {
   expect(withMinutes(day, minutes)).toMatchObject(expected)
+})
+
+test('after midnight another stamp is to be earned', () => {
+  vi.useFakeTimers({ now: new Date(2025, 2, 4, 0, 10) })
+  expect(withMinutes(sinceMidnight(stamped), 5))
+    .toMatchObject({ date: '2025-03-04', minutes: 5, minutesLeft: 15, stamped: false, currentStreak: 5 })
 })
