@@ -33,8 +33,10 @@ export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<C
     sum.updated += step.updated
     await letOthersIn()
   }
-  const cause = { today: dayIn(reader.timeZone), fromImport: true }
-  await libraryWrite(db, reader.id, tx => awardBadges(tx, reader.id, cause))
+  if (sum.added || sum.updated) {
+    const cause = { today: dayIn(reader.timeZone), fromImport: true }
+    await libraryWrite(db, reader.id, tx => awardBadges(tx, reader.id, cause))
+  }
   return sum
 }
 

@@ -113,6 +113,16 @@ it('keeps what shares a beginning, a series or a number with another book apart 
   expect((await ada.get<UserBook[]>('/library')).map(each => each.book.title).sort()).toEqual([...titles].sort())
 })
 
+it('loses no range of days to a row of the same work that has none', async () => {
+  const csv = 'Title,Authors,Read Status,Dates Read\nTide,Eva Storm,read,\n'
+    + 'Tide,Eva Storm,read,"2021/02/01-2021/02/03, 2024/12/20-2025/01/04"'
+  const { id } = await ada.post<ImportJob>('/imports', { source: 'storygraph', csv })
+  await backgroundDone()
+  expect(await commit(id)).toEqual({ added: 1, updated: 0 })
+  const books = await ada.get<UserBook[]>('/library')
+  expect(books.map(book => book.startedOn).sort()).toEqual(['2021-02-01', '2024-12-20'])
+})
+
 it('takes each row of a work for a reading of its own, also when one of them had to wait', async () => {
   Object.assign(server.config, { catalogueUrl: outside.address, catalogueCoversUrl: outside.address })
   outside.broken = true

@@ -29,9 +29,9 @@ export function addReadings(known: Reading[], rows: ImportedRow[]): Reading[] {
   const readings = [...known]
   // The pile says nothing new of a book that has been read.
   for (const row of [...rows].sort((a, b) => Number(a.status === 'tbr') - Number(b.status === 'tbr'))) {
-    const others = [...readings]
+    const others = readings.length
     for (const told of readingsOf(row)) {
-      const at = others.findIndex(other => row.status === 'tbr' || isSame(other, told))
+      const at = readings.findIndex((other, place) => place < others && (row.status === 'tbr' || isSame(other, told)))
       const other = readings[at]
       if (other) readings[at] = filled(other, told)
       else readings.push(told)
