@@ -1,11 +1,13 @@
 import { computed, ref, watch } from 'vue'
-import { coverChoices, type CoverChoiceKind } from '@contract/keys'
+import type { CoverChoiceKind } from '@contract/keys'
 import type { BookCover, CoverChoice, Id } from '@contract/records'
-import { apiRequest } from '@/core/api'
+import { ApiError } from '@/core/api'
+import { call } from '@/core/call'
 import { latestCall } from '@/core/latest'
 import { useTranslate } from '@/i18n'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
+import { useAction } from '@/stores/useAction'
 import { encodePhotoJpeg } from '@/utils/browser/encodeImage'
 import { languageName } from '@/utils/texts/languageName'
 
@@ -25,7 +27,8 @@ interface CoverPicker {
   chosen: (cover: BookCover) => void
 }
 
-const kinds: readonly string[] = coverChoices
+/** All others are editions. */
+const kinds = ['plain', 'work', 'photo'] as const
 const badPhotoCodes = ['invalid_image', 'image_too_large']
 
 /** The covers that a book can have for this reader, and the one they choose. */
@@ -36,8 +39,6 @@ export function useCoverPicker({ bookId, isOpen, chosen }: CoverPicker) {
 
   const choices = ref<CoverChoice | null>(null)
   const selected = ref<string | null>(null)
-  const uploading = ref(false)
-  const saving = ref(false)
 
   const takeTurn = latestCall()
   watch(isOpen, open => { if (open) void load() }, { immediate: true })
@@ -46,7 +47,7 @@ export function useCoverPicker({ bookId, isOpen, chosen }: CoverPicker) {
     const isNewest = takeTurn()
     choices.value = null
     try {
-      const answer = await apiRequest<CoverChoice>(`/books/${bookId()}/covers`)
+      const answer = await call('GET /books/:id/covers', { params: { id: bookId() } })
       if (!isNewest()) return
       choices.value = answer
       selected.value = selectionOf(answer)
@@ -83,38 +84,29 @@ export function useCoverPicker({ bookId, isOpen, chosen }: CoverPicker) {
     chosen(cover)
   }
 
-  async function upload(file: File) {
-    if (uploading.value) return
-    uploading.value = true
+  const { busy: uploading, run: upload } = useAction(async (file: File) => {
     // The sheet may show another book by the time the photo is ready.
-    const photographed = bookId()
-    try {
-      const image = await encodePhotoJpeg(file, 800)
-      const cover = await apiRequest<BookCover>(`/books/${photographed}/cover-photo`, { method: 'PUT', body: { image } })
-      ui.toast('covers.photoSaved', 'info')
-      take(cover)
-    } catch (error) {
-      const { code } = error as { code?: string }
-      if (!code || badPhotoCodes.includes(code)) ui.toast('covers.photoError')
-      else ui.apiError(error)
-    } finally {
-      uploading.value = false
-    }
-  }
+    const params = { id: bookId() }
+    const image = await encodePhotoJpeg(file, 800).catch(() => null)
+    if (!image) return ui.toast('covers.photoError')
+    const cover = await call('PUT /books/:id/cover-photo', { params, body: { image } })
+    ui.toast('covers.photoSaved', 'info')
+    take(cover)
+  }, {
+    explain(error) {
+      const isBadPhoto = error instanceof ApiError && badPhotoCodes.includes(error.code)
+      if (isBadPhoto) ui.toast('covers.photoError')
+      return isBadPhoto
+    },
+  })
 
-  async function save() {
+  const { busy: saving, run: save } = useAction(async () => {
     const key = selected.value
-    if (saving.value || !key) return
-    saving.value = true
-    try {
-      const body = kinds.includes(key) ? { choice: key } : { choice: 'edition', editionId: key }
-      take(await apiRequest<BookCover>(`/books/${bookId()}/cover-choice`, { method: 'PUT', body }))
-    } catch (error) {
-      ui.apiError(error)
-    } finally {
-      saving.value = false
-    }
-  }
+    if (!key) return
+    const choice = kinds.find(kind => kind === key)
+    const body = choice ? { choice } : { choice: 'edition' as const, editionId: key }
+    take(await call('PUT /books/:id/cover-choice', { params: { id: bookId() }, body }))
+  })
 
   return { choices, selected, ownTiles, sharedTiles, hasPhoto, isEmpty, uploading, saving, upload, save }
 }

@@ -1,54 +1,43 @@
-import { computed, ref, shallowRef } from 'vue'
-import type { ShelfShareLink } from '@contract/records'
-import { ApiError, apiRequest } from '@/core/api'
+import { computed, ref } from 'vue'
+import { ApiError } from '@/core/api'
+import { call } from '@/core/call'
 import { shareLink } from '@/core/phone/sharing'
 import { publicCaseUrls } from '@/core/shareLinks'
 import { useTranslate, type MessageKey } from '@/i18n'
+import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
+import { useAction } from '@/stores/useAction'
 
 /** The link under which anybody can look at the reader's public shelves. */
 export function usePublicCaseLink() {
   const ui = useUiStore()
   const { t } = useTranslate()
 
-  const link = shallowRef<ShelfShareLink | null>(null)
-  const failed = ref(false)
-  const busy = ref(false)
+  const { value: link, failed, ...record } = serverRecord(() => call('GET /share-link'))
   /** How often the clipboard has refused the address: then it must be there to be marked and copied by hand. */
   const refusals = ref(0)
 
   const urls = computed(() => link.value?.active && link.value.token ? publicCaseUrls(link.value.token) : null)
 
-  async function load() {
-    failed.value = false
-    try {
-      link.value = await apiRequest<ShelfShareLink>('/share-link')
-    } catch (error) {
-      failed.value = true
-      ui.apiError(error)
-    }
-  }
+  const load = () => record.load().catch(ui.apiError)
 
-  async function send(method: 'POST' | 'DELETE', done?: MessageKey) {
-    if (busy.value) return
-    busy.value = true
-    try {
-      link.value = await apiRequest<ShelfShareLink>('/share-link', { method })
-      refusals.value = 0
-      if (done) ui.toast(done, 'info')
-    } catch (error) {
-      if (error instanceof ApiError && error.code === 'nothing_public') ui.toast('sharecase.link.nothingPublic', 'info')
-      else ui.apiError(error)
-    } finally {
-      busy.value = false
-    }
-  }
+  const { busy, run: send } = useAction(async (on: boolean, done?: MessageKey) => {
+    await record.change({}, () => on ? call('POST /share-link') : call('DELETE /share-link'))
+    refusals.value = 0
+    if (done) ui.toast(done, 'info')
+  }, {
+    explain(error) {
+      const isNothingPublic = error instanceof ApiError && error.code === 'nothing_public'
+      if (isNothingPublic) ui.toast('sharecase.link.nothingPublic', 'info')
+      return isNothingPublic
+    },
+  })
 
   const active = computed({
     get: () => link.value?.active ?? false,
-    set: on => { void send(on ? 'POST' : 'DELETE') },
+    set: on => { void send(on) },
   })
-  const renew = () => send('POST', 'sharecase.link.renewed')
+  const renew = () => send(true, 'sharecase.link.renewed')
 
   async function copy() {
     if (!urls.value) return ui.toast('sharecase.link.noToken', 'info')

@@ -3,7 +3,7 @@ import { computed, ref } from 'vue'
 import { isSkinId, type SkinId } from '@contract/bookcases'
 import type { Id, ShelfLayout, ShelfSettings, UserBook } from '@contract/records'
 import type { FlatLayout } from '@contract/shelfLayout'
-import { apiRequest } from '@/core/api'
+import { call } from '@/core/call'
 import { freshAnswers } from '@/core/latest'
 import { dedupeDuringLaunch } from '@/core/launchLoads'
 import { oneByOne } from '@/core/oneByOne'
@@ -68,13 +68,13 @@ export const useShelfStore = defineStore('shelf', () => {
   }
 
   const loadSettings = () => dedupeDuringLaunch('shelf:settings', async () => {
-    const answer = await settingLoads.ask(() => apiRequest<ShelfSettings>('/shelf/settings'))
+    const answer = await settingLoads.ask(() => call('GET /shelf/settings'))
     return settings.value = settingChanges.refresh(current.value, answer)
   })
 
   async function patchSettings(patch: Partial<ShelfSettings>) {
     await patchOptimistically(settingChanges, current, patch, () =>
-      inOrder(() => apiRequest<ShelfSettings>('/shelf/settings', { method: 'PATCH', body: patch }))
+      inOrder(() => call('PATCH /shelf/settings', { body: patch }))
         .finally(settingLoads.outdate))
     // The answer has told all of them.
     settings.value ??= assumed.value
@@ -89,7 +89,7 @@ export const useShelfStore = defineStore('shelf', () => {
   ) {
     const idsOf = (books: FlatLayout<UserBook>): ShelfLayout => books.map(book => book?.id ?? null)
     const body = { tab: key, userBookId, slot: target, ...(before && { layout: idsOf(before) }) }
-    const send = () => apiRequest<{ layout: ShelfLayout }>('/shelf/place', { method: 'PUT', body })
+    const send = () => call('PUT /shelf/place', { body })
 
     // The move itself makes the order manual on the server.
     return patchOptimistically(settingChanges, current, { sort: 'manual' }, () =>

@@ -1,7 +1,8 @@
 import { computed, ref, shallowRef } from 'vue'
 import { tabOf } from '@contract/keys'
-import type { CustomShelf, Id, ShelfLayout, ShelfTabBooks, UserBook } from '@contract/records'
-import { apiRequest, isGone } from '@/core/api'
+import type { CustomShelf, Id, ShelfLayout, UserBook } from '@contract/records'
+import { isGone } from '@/core/api'
+import { call } from '@/core/call'
 import { freshAnswers } from '@/core/latest'
 import { dedupeDuringLaunch } from '@/core/launchLoads'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
@@ -41,7 +42,7 @@ export function useShelves() {
   }
 
   const loadTab = (key: string) => dedupeDuringLaunch(`shelf:${key}`, async () => {
-    const answer = await ask(() => apiRequest<ShelfTabBooks>(`/shelf/books?tab=${encodeURIComponent(key)}`))
+    const answer = await ask(() => call('GET /shelf/books', { query: { tab: key } }))
       .catch(error => {
         // Deleted on another device.
         if (isGone(error)) dropShelf(key)
@@ -87,14 +88,14 @@ export function useShelves() {
   bookRemoved.on(({ userBookId }) => forget(userBookId))
 
   const loadCustom = () => dedupeDuringLaunch('shelf:custom', async () => {
-    custom.value = await ask(() => apiRequest<CustomShelf[]>('/shelves'))
+    custom.value = await ask(() => call('GET /shelves'))
     const isThere = (key: string) => isBuiltIn(key) || custom.value.some(({ id }) => id === key)
     for (const key of [tab.value, ...Object.keys(places.value)]) if (!isThere(key)) dropShelf(key)
     return custom.value
   })
 
   async function createCustom(name: string, userBookIds: Id[]): Promise<CustomShelf> {
-    const shelf = await apiRequest<CustomShelf>('/shelves', { method: 'POST', body: { name, userBookIds } })
+    const shelf = await call('POST /shelves', { body: { name, userBookIds } })
       .finally(outdate)
     // A list that was loaded meanwhile may have it already.
     custom.value = [...custom.value.filter(({ id }) => id !== shelf.id), shelf]
@@ -103,12 +104,12 @@ export function useShelves() {
 
   /** Replaces what stands on an own shelf. */
   async function fillCustom(id: Id, userBookIds: Id[]) {
-    await apiRequest(`/shelves/${id}/books`, { method: 'PUT', body: { userBookIds } }).finally(outdate)
+    await call('PUT /shelves/:id/books', { params: { id }, body: { userBookIds } }).finally(outdate)
     await Promise.all([loadTab(id), loadCustom()])
   }
 
   async function deleteCustom(id: Id) {
-    await apiRequest(`/shelves/${id}`, { method: 'DELETE' }).finally(outdate).catch(error => {
+    await call('DELETE /shelves/:id', { params: { id } }).finally(outdate).catch(error => {
       // Deleted on another device: that is what the reader wants.
       if (!isGone(error)) throw error
     })

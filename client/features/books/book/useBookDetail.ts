@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import type { BookCover, BookDetail, Id } from '@contract/records'
-import { apiRequest } from '@/core/api'
+import { call } from '@/core/call'
 import { freshAnswers, latestCall } from '@/core/latest'
 import { booksChanged, workMarked } from '@/stores/channel'
 import { useLibraryStore } from '@/stores/library'
@@ -25,7 +25,7 @@ export function useBookDetail() {
     const isNewest = takeTurn()
     if (told.value?.id !== id) told.value = null
     try {
-      const answer = await ask(() => apiRequest<BookDetail>(`/books/${encodeURIComponent(id)}`))
+      const answer = await ask(() => call('GET /books/:id', { params: { id } }))
       if (!isNewest()) return
       if (answer.myBook) library.keepBooks([answer.myBook])
       ownId.value = answer.myBook?.id ?? null

@@ -1,11 +1,12 @@
-import { computed, onScopeDispose, reactive, ref } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import type { UserBook } from '@contract/records'
-import { ApiError, apiRequest } from '@/core/api'
+import { ApiError } from '@/core/api'
+import { call } from '@/core/call'
 import type { MessageKey } from '@/i18n'
 import { booksChanged } from '@/stores/channel'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
+import { useAction } from '@/stores/useAction'
 import { encodePhotoJpeg } from '@/utils/browser/encodeImage'
 import { firstQueryValue } from '@/utils/browser/query'
 import { manualBookErrors, manualBookRequest, type ManualBookForm } from './manualBook'
@@ -35,9 +36,6 @@ export function useManualBook() {
     status: 'tbr',
     cover: null,
   })
-  const saving = ref(false)
-  let left = false
-  onScopeDispose(() => { left = true })
 
   /** Nothing is called wrong before the reader has tried to save. */
   const tried = ref(false)
@@ -51,25 +49,26 @@ export function useManualBook() {
     }
   }
 
+  const { busy: saving, run: send } = useAction(async () => {
+    const added = await call('POST /books/manual', { body: manualBookRequest(form) })
+      .finally(() => { void booksChanged.trigger() })
+    library.remember(added)
+    ui.toast('find.manual.saved', 'info', { title: added.book.title })
+    return added
+  }, {
+    done: ({ book }) => router.replace(`/book/${book.id}`),
+    explain(error) {
+      const key = error instanceof ApiError && errorKeys[error.code]
+      if (key) ui.toast(key)
+      return !!key
+    },
+  })
+
   /** False while something in the form isn't right. */
   async function save(): Promise<boolean> {
     tried.value = true
     if (Object.keys(errors.value).length) return false
-    if (saving.value) return true
-    saving.value = true
-    try {
-      const added = await apiRequest<UserBook>('/books/manual', { method: 'POST', body: manualBookRequest(form) })
-        .finally(() => { void booksChanged.trigger() })
-      library.remember(added)
-      ui.toast('find.manual.saved', 'info', { title: added.book.title })
-      if (!left) await router.replace(`/book/${added.book.id}`)
-    } catch (error) {
-      const key = error instanceof ApiError && errorKeys[error.code]
-      if (key) ui.toast(key)
-      else ui.apiError(error)
-    } finally {
-      saving.value = false
-    }
+    await send()
     return true
   }
 

@@ -1,8 +1,8 @@
 import { computed, getCurrentScope, ref, shallowRef } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import type { BookReview, Id, ShelfPrivacy, UserBook } from '@contract/records'
+import type { BookReview, Id, UserBook } from '@contract/records'
 import { canShareFinished, quoteExcerpt, shelfVisibilities } from '@/components/share/finishedBook'
-import { apiRequest } from '@/core/api'
+import { call } from '@/core/call'
 import { useTranslate } from '@/i18n'
 import { useLibraryStore } from '@/stores/library'
 import { savedReview } from '@/stores/review/savedReview'
@@ -32,7 +32,7 @@ export function useShareFinished(userBookId: Id) {
     try {
       const [found, privacy, written] = await Promise.all([
         library.get(userBookId, true),
-        apiRequest<ShelfPrivacy>('/privacy/shelves'),
+        call('GET /privacy/shelves'),
         savedReview(userBookId),
       ])
       const shelf = typeof query.tab === 'string' ? query.tab : null

@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { warningTopics, type WarningTopic } from '@contract/keys'
-import type { BookDetail, Id } from '@contract/records'
-import { apiRequest } from '@/core/api'
+import type { Id } from '@contract/records'
+import { call } from '@/core/call'
 import { useTranslate } from '@/i18n'
 import { useLibraryStore } from '@/stores/library'
 import { useReviewDraft } from './useReviewDraft'
@@ -27,7 +27,7 @@ export function useWarnings(userBookId: Id) {
   async function open() {
     const { book, rating } = await library.get(userBookId)
     await review.load(userBookId, rating)
-    const { commonWarnings } = await apiRequest<BookDetail>(`/books/${book.id}`)
+    const { commonWarnings } = await call('GET /books/:id', { params: { id: book.id } })
     common.value = firstTopics(commonWarnings)
   }
 

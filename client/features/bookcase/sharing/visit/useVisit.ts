@@ -1,7 +1,8 @@
 import { ref, shallowRef, watch } from 'vue'
 import type { MemberCase, PublicCase } from '@contract/records'
 import { takeWanted } from '@/components/bookcase/visit/wantedBook'
-import { ApiError, apiRequest } from '@/core/api'
+import { ApiError } from '@/core/api'
+import { call } from '@/core/call'
 import { shareTokenPattern } from '@/core/shareLinks'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
@@ -25,12 +26,12 @@ export function useVisit(token: string) {
     status.value = 'loading'
     try {
       if (auth.signedIn) {
-        memberCase.value = await apiRequest<MemberCase>(`/k/${token}`)
+        memberCase.value = await call('GET /k/:token', { params: { token } })
         status.value = 'shared'
         const wanted = takeWanted(token, memberCase.value.books.map(({ book }) => book))
         if (wanted && !wanted.myStatus) void addToList(wanted)
       } else {
-        publicCase.value = await apiRequest<PublicCase>(`/public/k/${token}`)
+        publicCase.value = await call('GET /public/k/:token', { params: { token } })
         status.value = 'public'
       }
     } catch (error) {

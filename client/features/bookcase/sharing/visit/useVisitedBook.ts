@@ -1,6 +1,7 @@
 import { ref } from 'vue'
-import type { Book, BookDetail } from '@contract/records'
-import { apiRequest } from '@/core/api'
+import type { Book } from '@contract/records'
+import { call } from '@/core/call'
+import { ignoreRefusal } from '@/core/faults'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 
@@ -26,7 +27,8 @@ export function useVisitedBook(book: Book) {
   const addToList = useAddToList()
 
   const description = ref<string | null>()
-  apiRequest<BookDetail>(`/books/${book.id}`).then(detail => { description.value = detail.description }, () => {})
+  call('GET /books/:id', { params: { id: book.id } })
+    .then(detail => { description.value = detail.description }).catch(ignoreRefusal)
 
   const status = ref(book.myStatus)
   const adding = ref(false)
