@@ -20,11 +20,21 @@ const refuse = (...patterns: object[]): Linter.RulesRecord => ({ 'no-restricted-
 
 const noServer = { group: ['**/server/**', '@contract/requests/**', '**/contract/requests/**'], message: 'The client never imports from the server, nor the schemas that only the server runs.' }
 
+/** What the functions of client/stores are made of. */
+const insides = 'Keep what the server knows with serverRecord and serverRecords: client/stores/README.md.'
+const onlyInStores = [
+  { group: ['optimisticSequencer', 'patchOptimistically', 'oneByOne', 'heldRecord'].map(name => `@/core/${name}`), message: insides },
+  { group: ['@/core/latest'], importNames: ['freshAnswers'], message: insides },
+]
+const untyped = { group: ['@/core/api'], importNames: ['apiRequest'], message: 'Take `call` of core/call.ts: it knows the types of the contract.' }
+
 const directions = rooms.map((room, index) => ({
   files: [`client/${room}/**/*.{ts,vue}`],
   ignores: ['**/*.test.ts'],
   rules: refuse(
     noServer,
+    untyped,
+    ...(index < rooms.indexOf('stores') ? onlyInStores : []),
     ...(index > 0 ? [forbidden(rooms.slice(0, index), `client/${room} stands below this folder.`)] : []),
     ...(mayUseRouter.has(room) ? [] : [forbidden(['router'], 'The route table may be used from the components upwards.')]),
   ),

@@ -4,6 +4,7 @@ import { importSources, type ImportSource } from '@contract/keys'
 import type { ImportJob } from '@contract/records'
 import { ApiError, isGone, isUnanswered } from '@/core/api'
 import { call } from '@/core/call'
+import { ignoreRefusal } from '@/core/faults'
 import { latestCall } from '@/core/latest'
 import { useTranslate } from '@/i18n'
 import { booksChanged, booksImported } from '@/stores/channel'
@@ -95,8 +96,8 @@ export function useImports() {
   /** What the server has, and what was uploaded while it was asked. */
   async function load(committed: string[] = []) {
     const before = jobs.value.map(({ id }) => id)
-    const stored = await call('GET /imports')
-      .catch(() => jobs.value.filter(({ id }) => !committed.includes(id)))
+    const stored = await call('GET /imports').catch(ignoreRefusal)
+      ?? jobs.value.filter(({ id }) => !committed.includes(id))
     const isNew = (job: ImportJob) => !before.includes(job.id)
     jobs.value = oneOfEachSource([...jobs.value.filter(isNew), ...stored])
     void follow()

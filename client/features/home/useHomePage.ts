@@ -1,5 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import type { Day } from '@contract/records'
+import { ignoreRefusal } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
 import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
@@ -41,7 +42,7 @@ export function useHomePage() {
   }
 
   /** Without an answer the reads with others stay away until the next one. */
-  const loadReads = () => social.load().catch(() => {})
+  const loadReads = () => social.load().catch(ignoreRefusal)
 
   async function open() {
     const home = loadHome()

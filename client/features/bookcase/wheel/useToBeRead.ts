@@ -1,5 +1,6 @@
 import { computed, ref } from 'vue'
 import type { UserBook } from '@contract/records'
+import { ignoreRefusal } from '@/core/faults'
 import { useShelfStore } from '@/stores/shelf'
 import { useUiStore } from '@/stores/ui'
 
@@ -21,7 +22,7 @@ export function useToBeRead() {
   async function load() {
     failed.value = false
     loading.value = !shelf.tabs.tbr
-    shelf.loadTab('read').catch(() => {}) // Then the next book is simply a lovely start.
+    shelf.loadTab('read').catch(ignoreRefusal) // Then the next book is simply a lovely start.
     try {
       await shelf.loadTab('tbr')
     } catch (error) {

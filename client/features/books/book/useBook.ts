@@ -3,8 +3,8 @@ import type { Id } from '@contract/records'
 import { bookRemoved } from '@/stores/channel'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
+import { useBookDetail } from '@/stores/useBookDetail'
 import { pageColour } from './bookTexts'
-import { useBookDetail } from './useBookDetail'
 
 /** One work with all that is known of it, and until that arrives, what the reader's own shelves know. */
 export function useBook(id: Id) {

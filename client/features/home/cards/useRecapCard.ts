@@ -1,5 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import type { TodayStatus } from '@contract/records'
+import { reportFault } from '@/core/faults'
 import { latestCall } from '@/core/latest'
 import { useRecapStore } from '@/stores/recap'
 import { recapPeriodKey, recapPeriodStart, type RecapKind } from '@/utils/stamps/recap'
@@ -22,7 +23,8 @@ export function useRecapCard(today: () => TodayStatus) {
     try {
       await recaps.load(date.value, date.value, from.value)
       if (isNewest()) hidden.value = false
-    } catch {
+    } catch (fault) {
+      reportFault(fault)
       // The reader may look at another period by now, and that one is fine.
       if (!isNewest()) return
       period.value = 'today'

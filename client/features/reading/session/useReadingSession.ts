@@ -3,6 +3,7 @@ import { computed, getCurrentScope, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
 import { useWayBack } from '@/components/layout/useWayBack'
+import { ignoreRefusal } from '@/core/faults'
 import { requestNotificationPermission } from '@/core/phone/reminders'
 import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
@@ -54,7 +55,7 @@ export function useReadingSession(userBookId: Id) {
     beginNoMore()
     const session = stop()
     // Without an answer the device keeps the session, and the summary sends it again.
-    if (session && sessionCounts(session)) await library.saveSession(session, session.startPage).catch(() => {})
+    if (session && sessionCounts(session)) await library.saveSession(session, session.startPage).catch(ignoreRefusal)
     // Whoever goes back from the summary mustn't begin a new session by it.
     if (!page?.active) return
     // Without a connection its code may be missing. The reader is told, and can try again.

@@ -12,6 +12,7 @@ class Context {
   destination = {}
   resume = async () => {}
   suspend = async () => {}
+  close = async () => {}
   createGain = () => ({ gain: { cancelScheduledValues() {}, setValueCurveAtTime() {} }, connect() {} })
   decodeAudioData = async (bytes: ArrayBuffer) => new TextDecoder().decode(bytes)
 }

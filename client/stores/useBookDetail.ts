@@ -2,8 +2,8 @@ import { computed, ref, shallowRef } from 'vue'
 import type { BookCover, BookDetail, Id } from '@contract/records'
 import { call } from '@/core/call'
 import { freshAnswers, latestCall } from '@/core/latest'
-import { booksChanged, workMarked } from '@/stores/channel'
-import { useLibraryStore } from '@/stores/library'
+import { booksChanged, workMarked } from './channel'
+import { useLibraryStore } from './library'
 
 /** All that is known of a work. The reader's own book is the library's, wherever it was put on a shelf or changed. */
 export function useBookDetail() {
