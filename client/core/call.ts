@@ -1,6 +1,6 @@
 import type { CallName, Calls, PathNames } from '@contract/calls'
 import { withQuery, type QueryValues } from '@/utils/browser/query'
-import { apiRequest } from './api'
+import { apiRequest, type ApiOptions } from './api'
 
 /** An address holds texts: where any will do, a number may be given, and null where the value may be left out. */
 type QueryValue<Value> = Value | (string extends Value ? number : never) | (undefined extends Value ? null : never)
@@ -20,10 +20,7 @@ type Arguments<Parts> = Partial<Parts> extends Input<Parts>
   ? [input?: Input<Parts> & Waiting]
   : [input: Input<Parts> & Waiting]
 
-interface Waiting {
-  /** Settles also when the reader has changed: for calls that belong to nobody, or check for themselves. */
-  anyReader?: boolean
-}
+type Waiting = Pick<ApiOptions, 'anyReader' | 'signal'>
 
 interface Given extends Waiting {
   params?: Record<string, string | number>
@@ -35,9 +32,9 @@ interface Given extends Waiting {
 export function call<Name extends CallName>(
   name: Name, ...[input]: Arguments<Needs<Name>>
 ): Promise<Calls[Name]['answer']> {
-  const { body, anyReader } = (input ?? {}) as Given
+  const { params, query, ...options } = (input ?? {}) as Given
   const [method] = name.split(' ')
-  return apiRequest(pathOf(name, input as Given), { method, body, anyReader })
+  return apiRequest(pathOf(name, { params, query }), { method, ...options })
 }
 
 /** A question as a text, under which its answer can be kept. It knows the type of that answer. */

@@ -2,7 +2,8 @@ import { promiseTimeout } from '@vueuse/core'
 import type { Calls } from '@contract/calls'
 import type { Id, SessionResult } from '@contract/records'
 import { readStored, storedKeys, writeStored } from '@/utils/browser/storage'
-import { ApiError, apiRequest, isGone } from './api'
+import { ApiError, isGone } from './api'
+import { call } from './call'
 import { oneByOne } from './oneByOne'
 
 // A stopped session stays on the device until the server has confirmed it, apart from the timer's own state:
@@ -68,7 +69,7 @@ export function sessionSender(take: (result: SessionResult, readerId: Id) => voi
 function post(session: SentSession): Promise<SessionResult> {
   const limit = new AbortController()
   const timer = setTimeout(() => limit.abort(), patience)
-  return apiRequest<SessionResult>('/sessions', { method: 'POST', body: session, signal: limit.signal })
+  return call('POST /sessions', { body: session, signal: limit.signal })
     .finally(() => clearTimeout(timer))
 }
 

@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef, type Ref } from 'vue'
 import type { HomeBooks, HomeData, Id, TodayStatus, UserBook } from '@contract/records'
-import { apiRequest } from '@/core/api'
+import { call } from '@/core/call'
 import { answersInOrder, type FreshAnswers } from '@/core/latest'
 import { dedupeDuringLaunch } from '@/core/launchLoads'
 import { oneByOne } from '@/core/oneByOne'
@@ -17,11 +17,11 @@ interface Library {
   keepBooks: (told: readonly UserBook[]) => unknown
   movesUnderWay: () => MovedBook[]
   ask: FreshAnswers['ask']
-  write: <Answer>(path: string, method: string, body?: object) => Promise<Answer>
+  changing: <Answer>(change: Promise<Answer>) => Promise<Answer>
 }
 
 /** The part of the library that the home screen shows. */
-export function useHome({ unsent, books, keepBooks, movesUnderWay, ask, write }: Library) {
+export function useHome({ unsent, books, keepBooks, movesUnderWay, ask, changing }: Library) {
   /** As the server told it; what has become of its books since then, `reading` says. */
   const toldHome = shallowRef<HomeData | null>(null)
   const home = computed(() => toldHome.value && withUnsentMinutes(toldHome.value, unsent.value))
@@ -66,8 +66,8 @@ export function useHome({ unsent, books, keepBooks, movesUnderWay, ask, write }:
     loads.value++
     try {
       const [data, chosen] = await ask(() => Promise.all([
-        apiRequest<HomeData>(`/home?date=${date}`),
-        apiRequest<HomeBooks>('/home/books'),
+        call('GET /home', { query: { date } }),
+        call('GET /home/books'),
       ]))
       if (isNews()) {
         keepBooks(data.reading)
@@ -83,7 +83,7 @@ export function useHome({ unsent, books, keepBooks, movesUnderWay, ask, write }:
 
   /** Chooses up to two books for the home screen. */
   const setHomeBooks = (chosen: Id[]) => patchOptimistically(choices, choice, { chosen }, () =>
-    inOrder(() => write<HomeBooks>('/home/books', 'PUT', { chosen })))
+    inOrder(() => changing(call('PUT /home/books', { body: { chosen } }))))
 
   /** Takes in a day as the server tells it, with the book whose reading is in it. */
   function setToday(today: TodayStatus, read?: UserBook) {

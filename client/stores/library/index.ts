@@ -1,10 +1,12 @@
 import { defineStore } from 'pinia'
 import { ref, shallowRef } from 'vue'
+import type { Calls } from '@contract/calls'
 import type { Format, Status } from '@contract/keys'
 import type {
   BookCover, ChangedUserBook, Day, EarnedBadge, Id, ProgressResult, UserBook,
 } from '@contract/records'
-import { apiRequest, isGone } from '@/core/api'
+import { isGone } from '@/core/api'
+import { call } from '@/core/call'
 import { freshAnswers } from '@/core/latest'
 import type { SentSession } from '@/core/sendSession'
 import { dayKey } from '@/utils/dates/days'
@@ -21,23 +23,21 @@ export interface NewBookDetails {
   finishedOn?: Day
 }
 
-export type BookChanges = Partial<Pick<
-  UserBook, 'status' | 'startedOn' | 'finishedOn' | 'format' | 'pageCount' | 'rating' | 'coverColor'
->>
+export type BookChanges = Omit<Calls['PATCH /library/:id']['body'], 'localDate'>
 
 /** The reader's own books: the only place that holds them, and where one is added, changed, read or removed. */
 export const useLibraryStore = defineStore('library', () => {
   const { ask, outdate } = freshAnswers()
   booksChanged.on(outdate)
-  const write = <Answer>(path: string, method: string, body?: object) =>
-    apiRequest<Answer>(path, { method, body }).finally(() => { void booksChanged.trigger() })
+  /** Others hear of it when the server has dealt with a change. */
+  const changing = <Answer>(change: Promise<Answer>) => change.finally(() => { void booksChanged.trigger() })
 
   /** The reader's sessions of which the server may not know. */
   const unsent = shallowRef<SentSession[]>([])
   const {
     books, readingsOf, setBooks, keepBooks, dropBook, changeBook, movesUnderWay, emptyBooks,
   } = useCachedBooks(told => withUnsentPlaces(told, unsent.value))
-  const { emptyHome, ...home } = useHome({ unsent, books, keepBooks, movesUnderWay, ask, write })
+  const { emptyHome, ...home } = useHome({ unsent, books, keepBooks, movesUnderWay, ask, changing })
   const { emptySessions, ...sessions } = useSessions({ unsent, books, setBooks, keepBooks, setToday: home.setToday })
   /** Awards for books just finished; the page that celebrates takes its entry. */
   const finishBadges = ref<Record<Id, EarnedBadge[]>>({})
@@ -59,7 +59,7 @@ export const useLibraryStore = defineStore('library', () => {
     const known = books.value[id]
     if (known && !force) return known
     try {
-      const told = await ask(() => apiRequest<UserBook>(pathOf(id)))
+      const told = await ask(() => call('GET /library/:id', { params: { id } }))
       const [book = told] = keepBooks([told])
       return book
     } catch (error) {
@@ -70,16 +70,16 @@ export const useLibraryStore = defineStore('library', () => {
   }
 
   const list = async (status?: Status): Promise<UserBook[]> =>
-    keepBooks(await ask(() => apiRequest<UserBook[]>(status ? `/library?status=${status}` : '/library')))
+    keepBooks(await ask(() => call('GET /library', { query: { status } })))
 
   async function add(bookId: Id, status: Status = 'reading', scanned = false, details: NewBookDetails = {}) {
     const body = { bookId, status, localDate: dayKey(), ...(scanned && { scanned }), ...details }
-    return remember(await write<UserBook>('/library', 'POST', body))
+    return remember(await changing(call('POST /library', { body })))
   }
 
   async function patch(id: Id, fields: BookChanges): Promise<UserBook> {
     const body = { ...fields, localDate: dayKey() }
-    const send = () => write<ChangedUserBook>(pathOf(id), 'PATCH', body)
+    const send = () => changing(call('PATCH /library/:id', { params: { id }, body }))
     const answer = await changeBook(id, fields, send, withoutBadges)
     if (fields.status === 'read') finishBadges.value[id] = answer.newBadges
     return books.value[id] ?? withoutBadges(answer)
@@ -92,8 +92,8 @@ export const useLibraryStore = defineStore('library', () => {
   /** A work is private with all its readings. */
   async function setPrivate(book: UserBook, isPrivate: boolean) {
     const marked = { private: isPrivate }
-    await changeBook(book.id, marked, () => write(`${pathOf(book.id)}/private`, 'PUT', marked),
-      () => ({ ...books.value[book.id] ?? book, ...marked }))
+    const send = () => changing(call('PUT /library/:id/private', { params: { id: book.id }, body: marked }))
+    await changeBook(book.id, marked, send, () => ({ ...books.value[book.id] ?? book, ...marked }))
     const others = readingsOf(book.book.id).filter(({ id }) => id !== book.id)
     setBooks(others.map(reading => ({ ...reading, ...marked })))
   }
@@ -105,7 +105,7 @@ export const useLibraryStore = defineStore('library', () => {
 
   /** Takes a book out of the library, but only when the server has agreed: its history goes with it. */
   async function remove(id: Id, workId = books.value[id]?.book.id) {
-    await write(pathOf(id), 'DELETE').catch(error => {
+    await changing(call('DELETE /library/:id', { params: { id } })).catch(error => {
       // Removed on another device: that is what the reader wants.
       if (!isGone(error)) throw error
     })
@@ -116,22 +116,20 @@ export const useLibraryStore = defineStore('library', () => {
   /** A percentage counts only for a book without any page total. */
   async function progress(id: Id, page: number, minutes: number, percent?: number): Promise<ProgressResult> {
     const body = { page, minutes, percent, localDate: dayKey() }
-    const send = () => write<ProgressResult>(`${pathOf(id)}/progress`, 'POST', body)
+    const send = () => changing(call('POST /library/:id/progress', { params: { id }, body }))
     const place = { progressPage: page, ...(percent !== undefined && { percent }) }
     const result = await changeBook(id, place, send, answer => answer.userBook)
     home.setToday(result.today, result.userBook)
     return result
   }
 
-  const reread = async (id: Id) => remember(await write<UserBook>(`${pathOf(id)}/reread`, 'POST'))
+  const reread = async (id: Id) =>
+    remember(await changing(call('POST /library/:id/reread', { params: { id } })))
 
   return {
     books, finishBadges, ...sessions, ...home, readingsOf, movesUnderWay,
     remember, keepBooks, get, list, add, patch, startReading, setPrivate, showCover, remove, progress, reread,
   }
 })
-
-/** An id may come from an address, where anything can stand. */
-const pathOf = (id: Id) => `/library/${encodeURIComponent(id)}`
 
 const withoutBadges = ({ newBadges: _, ...book }: ChangedUserBook): UserBook => book
