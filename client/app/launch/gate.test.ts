@@ -30,7 +30,7 @@ test.each([
 })
 
 test('only the sign-in can keep the app closed, and says why', async () => {
-  const steps = { isOnline: () => true, now: () => 5000, latest: browser, preload: () => Promise.reject(new Error()) }
+  const steps = { isOnline: () => true, now: () => 5000, latest: browser, preload: () => Promise.reject(new ApiError(500, 'internal')) }
   const refused = new ApiError(500, 'unknown')
   expect(await waitForLaunch({ ...steps, signIn: async () => { throw refused } })).toBe('down')
 

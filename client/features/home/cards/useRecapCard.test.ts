@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { effectScope, nextTick, reactive } from 'vue'
 import type { RecapDay, TodayStatus } from '@contract/records'
 import { fakeServer, settled } from '@/testing/fakeServer'
@@ -32,8 +32,9 @@ test('a late failure concerns only its own period', async () => {
   await settled()
   expect([period.value, recap.value?.minutes, hidden.value]).toEqual(['month', 300, false])
 
+  // A server that knows no periods answers for the day, and the console says so.
+  vi.spyOn(console, 'error').mockReturnValue()
   await choose('week')
-  // A server that knows no periods answers for the day.
   server.call(address(monday)).answer(recapOf(friday, 5))
   await settled()
   expect([period.value, recap.value?.minutes, hidden.value]).toEqual(['today', 5, false])
