@@ -1,8 +1,9 @@
-import { computed, getCurrentScope, ref } from 'vue'
+import { computed, ref } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
+import { useAction } from '@/stores/useAction'
 import { clampReviewText } from '@/utils/reading/reviewDraft'
 import { useReviewDraft } from './useReviewDraft'
 
@@ -31,18 +32,13 @@ export function useReview(userBookId: Id) {
     }
   }
 
-  const page = getCurrentScope()
-  async function post() {
-    try {
-      const saved = await review.save()
-      if (!saved) return
-      if (book.value) library.remember({ ...book.value, hasReview: true, rating: saved.rating })
-      ui.toast('review.posted', 'info')
-      if (page?.active) await router.push('/home')
-    } catch (error) {
-      ui.apiError(error)
-    }
-  }
+  const { run: post } = useAction(async () => {
+    const saved = await review.save()
+    if (!saved) return
+    if (book.value) library.remember({ ...book.value, hasReview: true, rating: saved.rating })
+    ui.toast('review.posted', 'info')
+    return saved
+  }, { done: saved => saved && router.push('/home') })
 
   return { review, draft, waiting, book, atMax, opening, failed, open, post }
 }

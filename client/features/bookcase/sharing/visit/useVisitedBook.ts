@@ -4,6 +4,7 @@ import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
+import { useAction } from '@/stores/useAction'
 
 /** Puts books of somebody else's bookcase on the visitor's own list. */
 export function useAddToList() {
@@ -31,14 +32,10 @@ export function useVisitedBook(book: Book) {
     .then(detail => { description.value = detail.description }).catch(ignoreRefusal)
 
   const status = ref(book.myStatus)
-  const adding = ref(false)
-
-  async function add() {
-    adding.value = true
+  const { busy: adding, run: add } = useAction(async () => {
     await addToList(book)
     status.value = book.myStatus
-    adding.value = false
-  }
+  })
 
   return { description, status, adding, add }
 }
