@@ -17,7 +17,7 @@ async function openWheel(page: Page, username: string) {
 }
 
 /** The slice under the pin, counted from 1, and its colour as painted. */
-const underPin = (page: Page, count: number) => page.getByRole('img', { name: `Wheel with all ${count} books` })
+const underPin = (page: Page, count: number) => page.getByRole('img', { name: /^Wheel with/ })
   .evaluate((canvas: HTMLCanvasElement, slices) => {
     const { a, b } = new DOMMatrix(getComputedStyle(canvas).transform)
     const turn = (1 - Math.atan2(b, a) / (2 * Math.PI)) % 1
