@@ -5,10 +5,11 @@ import type { BestsellerLists, BestsellerTip, Day, Id } from '@contract/records'
 import { utcDay } from '../clock'
 import { firstRow, list, rows, type Db } from '../db'
 import { bestsellers, works } from '../db/schema'
-import { bookRecord, mainGenre, seenBy } from '../records/books'
+import { mainGenre } from '../records/books'
 import type { Services } from '../services'
-import { friendEntries } from './friendEntries'
+import { friendsOf } from './friends'
 import { tasteOf } from './known'
+import { describeTips, type TipOf } from './tips'
 
 const [longest, shortest, listsShown] = [10, 4, 6]
 /** How far back a book counts as wanted, and how long a list is remembered to tell what is new. */
@@ -39,36 +40,58 @@ export async function rankBestsellers({ db }: Pick<Services, 'db'>) {
   })
 }
 
-type StoredTip = Omit<BestsellerTip, 'friends' | 'reason'> & { listed: Genre | null, fits: boolean }
+interface RankedWork extends Pick<BestsellerTip, 'new' | 'genre' | 'myRating'> {
+  id: Id
+  /** The genre of the list it stands in; null in the general one. */
+  list: Genre | null
+}
 
-/** One list for each genre the reader likes; for a reader without books the general one. Null without any list. */
-export async function bestsellerLists(
-  db: Db, reader: Id, lang: Locale, wanted: readonly Genre[],
-): Promise<BestsellerLists | null> {
-  const latest = await firstRow<{ day: Day | null }>(db, sql`select max(day)::text as day from bestsellers`)
-  if (!latest?.day) return null
-  const tips = await rows<StoredTip>(db, sql`
-    select bestsellers.genre as listed, rank, ${bookRecord} as book, nullif(${mainGenre}, 'other') as genre,
-      mine.status as "myStatus", mine.id as "myUserBookId",
+export interface RankedWorks extends Pick<BestsellerLists, 'updatedOn'> {
+  genres: (Genre | null)[]
+  works: RankedWork[]
+}
+
+/** A list for each genre the reader likes; for a reader without books the general one. Null without any list. */
+export async function rankedWorks(
+  db: Db, reader: Id, lang: Locale, liked: readonly Genre[],
+): Promise<RankedWorks | null> {
+  const latest = await firstRow<{ day: Day, genres: (Genre | null)[] }>(db, sql`
+    select day::text as day, array_agg(distinct genre) as genres from bestsellers
+    group by bestsellers.day order by bestsellers.day desc limit 1`)
+  const wanted = liked.length ? liked : [null]
+  const genres = wanted.filter(genre => latest?.genres.includes(genre)).slice(0, listsShown)
+  if (!latest || !genres.length) return null
+
+  const earlier = sql`select from bestsellers earlier where earlier.day = ${addDays(latest.day, -rememberedDays)}`
+  const ranked = await rows<RankedWork>(db, sql`
+    select ${works.id} as id, bestsellers.genre as list, nullif(${mainGenre}, 'other') as genre,
       (select rating from work_ratings where work_id = ${works.id} and user_id = ${reader}) as "myRating",
-      (${works.languages} = '{}' or ${lang} = any(${works.languages})) as fits,
-      exists (select from bestsellers earlier where earlier.day = ${addDays(latest.day, -rememberedDays)}) and not exists (
-        select from bestsellers earlier where earlier.day = ${addDays(latest.day, -rememberedDays)}
-          and earlier.genre is not distinct from bestsellers.genre and earlier.work_id = ${works.id}) as new
-    from bestsellers join works on ${works.id} = bestsellers.work_id ${seenBy(reader)}
+      exists (${earlier}) and not exists (
+        ${earlier} and earlier.genre is not distinct from bestsellers.genre and earlier.work_id = ${works.id}) as new
+    from bestsellers join works on ${works.id} = bestsellers.work_id
     where bestsellers.day = ${latest.day}
-      and ${wanted.length ? sql`bestsellers.genre = any(${list(wanted, 'text')})` : sql`bestsellers.genre is null`}
-    order by fits desc, rank`)
-  const friends = await friendEntries(db, reader, tips.map(({ book }) => book.id))
-  const lists = (wanted.length ? wanted : [null]).flatMap(genre => {
-    const books = tips.filter(tip => tip.listed === genre).map(({ listed: _, fits: __, ...tip }, index) =>
-      ({ ...tip, rank: index + 1, reason: null, friends: friends.get(tip.book.id) ?? [] }))
-    return books.length ? [{ genre, books }] : []
-  })
-  return lists.length ? { lists: lists.slice(0, listsShown), updatedOn: latest.day } : null
+      and coalesce(bestsellers.genre, '') = any(${list(genres.map(genre => genre ?? ''), 'text')})
+    order by (${works.languages} = '{}' or ${lang} = any(${works.languages})) desc, rank`)
+  return { works: ranked, genres, updatedOn: latest.day }
+}
+
+export function bestsellerLists({ works, genres, updatedOn }: RankedWorks, tipOf: TipOf): BestsellerLists {
+  return {
+    lists: genres.map(genre => ({
+      genre,
+      books: works.filter(work => work.list === genre).flatMap(({ id, list: _, ...facts }) => {
+        const tip = tipOf(id, null)
+        return tip ? [{ ...tip, ...facts, myStatus: tip.book.myStatus, myUserBookId: tip.book.myUserBookId }] : []
+      }).map((tip, index) => ({ ...tip, rank: index + 1 })),
+    })),
+    updatedOn,
+  }
 }
 
 export async function allBestsellers(db: Db, reader: Id, lang: Locale): Promise<BestsellerLists> {
   const { shelfGenres } = await tasteOf(db, reader)
-  return await bestsellerLists(db, reader, lang, shelfGenres) ?? { lists: [], updatedOn: utcDay() }
+  const ranked = await rankedWorks(db, reader, lang, shelfGenres)
+  if (!ranked) return { lists: [], updatedOn: utcDay() }
+  const friends = await friendsOf(db, reader)
+  return bestsellerLists(ranked, await describeTips(db, reader, friends, ranked.works.map(({ id }) => id)))
 }

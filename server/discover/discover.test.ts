@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, test } from 'vitest'
 import type { Genre } from '@contract/keys'
-import type { BestsellerLists, DiscoverPage, DiscoverTip, DiscoverWhy } from '@contract/records'
+import type { BestsellerLists, DiscoverPage, DiscoverTip, DiscoverWhy, Reason } from '@contract/records'
 import { pictures, reviews } from '../db/schema'
 import { addBook, addWork, befriend, setClock, useServer, type TestReader } from '../testing'
 import { rankBestsellers } from './bestsellers'
@@ -21,6 +21,15 @@ const titles = (tips: DiscoverTip[]) => tips.map(tip => tip.book.title)
 const why = (tips: DiscoverTip[]) => tips.map(({ book, reason }) =>
   [book.title, reason?.kind, reason?.work?.title ?? reason?.rating ?? reason?.genres?.join()])
 
+/** The reason that a card should name, by what the why sheet tells. */
+function toldBy({ resembles, readersLikeYou, genres }: DiscoverWhy): Reason {
+  if (resembles) {
+    return { kind: resembles.status === 'tbr' ? 'like_tbr' : 'because_read', work: { title: resembles.work.title } }
+  }
+  if (readersLikeYou) return { kind: 'readers_like_you', rating: readersLikeYou.rating }
+  return genres.length ? { kind: 'genre', genres } : { kind: 'season' }
+}
+
 describe('tips', () => {
   it('come by taste, two an author, never what is on a shelf or turned down', async () => {
     await addBook(server.db, ada, { workId: await work('Own', ['crime', 'historical'], 'H'), rating: 5 })
@@ -34,12 +43,58 @@ describe('tips', () => {
 
     const page = await feed()
     expect(why(page.forYou).map(([title, ...reason]) => [title?.toString().replace(/\d/, ''), ...reason])).toEqual([
-      ['Crime', 'genre', 'crime'], ['H', 'because_read', 'Own'], ['H', 'because_read', 'Own'],
-      ['Alike', 'because_read', 'Own'], ['Poems', undefined, undefined], ['Foreign', 'because_read', 'Own'],
+      ['Alike', 'because_read', 'Own'], ['Crime', 'because_read', 'Own'],
+      ['H', 'because_read', 'Own'], ['H', 'because_read', 'Own'], ['Foreign', 'because_read', 'Own'],
     ])
     expect(titles(page.fromShelf)).toEqual(expect.arrayContaining(['H1', 'H2', 'H3', 'Alike', 'Foreign']))
     expect(page).toMatchObject({ newReader: true, genres: ['crime'], similar: null, hasFriends: false, tbrCount: 0 })
     expect(await feed()).toEqual(page)
+  })
+
+  it('have a reason that the why sheet repeats, and name nothing that the reader knows', async () => {
+    const genres = ['crime', 'historical', 'poetry', 'scifi', 'horror', 'romance'] as const
+    const ids: string[] = []
+    for (let number = 0; number < 90; number++) {
+      const first = number % genres.length
+      const second = Math.floor(number / genres.length) % genres.length
+      const own = genres.filter((_, place) => place === first || (number % 3 && place === second))
+      ids.push(await work(`Work ${number}`, own, `Author ${number % 25}`))
+    }
+    const statuses = ['read', 'tbr', 'dnf', 'paused', 'reading'] as const
+    for (const [place, workId] of ids.slice(0, 12).entries()) {
+      await addBook(server.db, ada, { workId, status: statuses[place % 5], rating: place % 3 ? 1 + place % 5 : null })
+    }
+    for (const [place, workId] of ids.slice(12, 20).entries()) {
+      if (place % 2) await ada.post('/discover/rate', { workId, rating: 1 + place % 5 })
+      else await ada.post('/discover/dismiss', { workId, kind: place % 4 ? 'not_for_me' : 'less_like_this' })
+    }
+    const bo = await server.reader('bo')
+    const liked = [...ids.slice(0, 12), ...ids.slice(20, 40)]
+    for (const workId of liked) await addBook(server.db, bo, { workId, rating: 4.5 })
+
+    const known = ids.slice(0, 20)
+    const page = await feed()
+    const tips = [...page.forYou, ...page.fromShelf]
+    expect(tips.length).toBeGreaterThan(20)
+    expect([...tips, ...page.season.tips].filter(({ book }) => known.includes(book.id))).toEqual([])
+    expect(page.rate.filter(({ id }) => known.includes(id))).toEqual([])
+    for (const { book, reason } of tips) {
+      const sheet = await ada.get<DiscoverWhy>(`/discover/why/${book.id}`)
+      expect(reason, book.title).toEqual(toldBy(sheet))
+    }
+    expect(await feed()).toEqual(page)
+  })
+
+  it('begin with the first volume', async () => {
+    const volume = (title: string, firstPublished: number, tags: string[]) =>
+      work(title, ['crime'], 'A', { firstPublished, tags })
+    await volume('Third', 1930, ['inspector', 'sea'])
+    await volume('Second', 1920, ['inspector', 'village'])
+    await volume('Another', 1940, ['poison'])
+    const first = await volume('First', 1910, ['inspector', 'train'])
+    expect(titles((await feed()).forYou).sort()).toEqual(['Another', 'First'])
+    await addBook(server.db, ada, { workId: first })
+    expect(titles((await feed()).forYou).sort()).toEqual(['Another', 'Second'])
   })
 
   it('follow a mood that readers named, else the genre', async () => {

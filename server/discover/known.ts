@@ -14,8 +14,8 @@ export function withAuthorIds<Work extends { authors: readonly Id[] }>(stored: S
   return { ...stored, authors: stored.authors.map(author => author.id) } as unknown as Work
 }
 
-/** The taste of a reader, by all they have, rated and turned down. */
-export async function tasteOf(db: Db, reader: Id): Promise<Taste> {
+/** The taste of a reader, by all they have, rated and turned down. A work `asked` about can't speak for itself. */
+export async function tasteOf(db: Db, reader: Id, asked?: Id): Promise<Taste> {
   const { favourites, known } = found(await firstRow<{ favourites: Genre[], known: string }>(db, sql`
     select favourite_genres as favourites, (
       select coalesce(json_agg(${record<StoredWork<KnownWork>>({
@@ -23,6 +23,7 @@ export async function tasteOf(db: Db, reader: Id): Promise<Taste> {
         title: works.title,
         genres: works.genres,
         authors: works.authorRefs,
+        tags: works.tags,
         status: sql`own.status`,
         rating: sql`rated.rating`,
         lessLike: sql`coalesce(dismissed.kind = 'less_like_this', false)`,
@@ -36,7 +37,8 @@ export async function tasteOf(db: Db, reader: Id): Promise<Taste> {
           select * from works where id = coalesce(own.work_id, rated.work_id, dismissed.work_id) limit 1) works
     ) as known
     from reader_settings where user_id = ${reader}`))
-  return new Taste(favourites, (JSON.parse(known) as StoredWork<KnownWork>[]).map(withAuthorIds))
+  const stored = (JSON.parse(known) as StoredWork<KnownWork>[]).filter(({ id }) => id !== asked)
+  return new Taste(favourites, stored.map(withAuthorIds))
 }
 
 /** Readers with at least five works in common with the reader, as a query for their ids. */

@@ -6,23 +6,29 @@ import { firstRow, jsonList, list, type Db } from '../db'
 import { works } from '../db/schema'
 import { readerCount } from '../records/books'
 import { instant, record } from '../records/record'
-import { isFriend, knows, seesBook } from '../visibility'
+import { moodsOf, seasonGenres, share } from './fitting'
+import { friendsWorks, type Friends } from './friends'
 import { withAuthorIds, type StoredWork } from './known'
-import { moodsOf, seasonGenres, share, type Taste, type Traits } from './taste'
+import type { Described, Taste } from './taste'
 
 /** A work that may become a tip. */
-export interface Candidate extends Traits {
+export interface Candidate extends Described {
   id: Id
-  average: number | null
+  firstPublished: number | null
+  /** What readers give it, and how many of them. */
+  rating: number | null
+  ratings: number
   readers: number
   /** Published in the reader's language, as far as anybody knows. */
   fitsLanguage: boolean
+  /** In how many languages it has appeared: what the whole world reads is worth a try. */
+  languages: number
   hasCover: boolean
   /** Moods that readers named; looked up only when a mood is asked for. */
   moods: Mood[]
   /** Whether title, subjects or description name the season. */
   namesSeason: boolean
-  /** What readers alike give it. */
+  /** What readers alike give it, when they like it. */
   alike: { rating: number, readers: number } | null
   /** When a friend last had to do with it. */
   friendAt: Instant | null
@@ -35,77 +41,91 @@ interface Wanted {
   /** Sees works with covers first. */
   newReader: boolean
   readersAlike: readonly Id[]
+  friends: Friends
 }
 
 /** As many as the longest list shows, and some for those that a filter takes away. */
 const most = {
-  bySet: 250, authors: 60, byAuthor: 300, wellRated: 100, wellRead: 50, bySeason: 50, byMood: 200, byFriends: 200,
-  byAlike: 50,
+  aSet: 30, bySets: 150, authors: 60, byAuthors: 200, tags: 30, byTags: 80, read: 60, bySeason: 30, byMood: 120,
+  byFriends: 150, byAlike: 40,
 }
+/** Of a large catalogue only some works of each set of genres are looked at. */
+const looked = 400
 
 /**
- * Gathers every work that can come out on top: the best sets of genres, liked authors, what others rate and read most,
- * what readers alike and friends have, what names the season. Own and dismissed works are left out.
+ * Gathers the works that can come out on top: the best sets of genres, liked authors and tags, what readers alike and
+ * friends have, what names the season, and for a new reader what most people read. Known and dismissed works are left
+ * out. Each part has its order, so that two loads gather the same.
  */
 export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wanted): Promise<Candidate[]> {
   const { lang, mood, season } = wanted
   const names = seasonNames(season)
   const sets = await bestSets(db, taste, wanted)
   const fitsLanguage = sql`(${works.languages} = '{}' or ${lang} = any(${works.languages}))`
-  const authors = taste.likedAuthors.slice(0, most.authors)
-  const isAlike = sql`user_id = any(${list(wanted.readersAlike, 'uuid')})`
   const candidates = await jsonList<StoredWork<Candidate>>(db, sql`
     with excluded as materialized (
       select work_id from user_books where user_id = ${reader}
+      union select work_id from work_ratings where user_id = ${reader}
       union select work_id from dismissals where user_id = ${reader}
-    ), rated as materialized (
-      select work_id, avg(rating) as average, count(*) as readers,
-        avg(rating) filter (where ${isAlike}) as by_alike, count(*) filter (where ${isAlike}) as alike
-      from work_ratings where counts group by work_id
+    ), alike as materialized (
+      select work_id, round(avg(rating)::numeric, 1) as rating, count(*) as readers from work_ratings
+      where counts and user_id = any(${list(wanted.readersAlike, 'uuid')})
+      group by work_id having avg(rating) >= 4
     ), friends as materialized (
       select work_id, max(at) as at from (
-        select work_id, greatest(last_read_at, updated_at) as at from user_books
-        where ${isFriend(reader, sql`user_id`)} and ${seesBook(reader)}
-          and newest and (status in ('reading', 'read', 'tbr') or rating is not null)
-        union all select work_id, created_at from recommendations
-        where to_id = ${reader} and ${isFriend(reader, sql`from_id`)} and ${knows(reader, sql`from_id`)}
-      ) theirs
-      where work_id not in (select work_id from excluded)
-      group by work_id order by at desc limit ${most.byFriends}
+        select work_id, at
+        from ${friendsWorks(reader, wanted.friends, sql`work_id not in (select work_id from excluded)`)} theirs
+        order by at desc, work_id limit ${most.byFriends}
+      ) latest
+      group by work_id
     ), fitting as materialized (
       ${ofSets(sets.best, wanted, fitsLanguage)} union ${ofSets(sets.alike, wanted, fitsLanguage)}
       union ${ofSets(sets.season, wanted, fitsLanguage)}
     ), gathered as (
       select id from fitting
-      union (select id from ${ofSets(sets.best, wanted)} others where (select count(*) from fitting) < ${most.bySet})
-      union (select work_id from work_authors where author_id = any(${list(authors, 'uuid')}) limit ${most.byAuthor})
-      union (select work_id from rated order by average desc, readers desc limit ${most.wellRated})
-      union (select work_id from user_books group by work_id order by count(*) desc, work_id limit ${most.wellRead})
-      union (select id from works where ${works.searchText} ~ ${asWords(names.map(withoutAccents))} limit ${most.bySeason})
-      union (select id from works where ${works.tags} && ${list(names, 'text')} limit ${most.bySeason})
-      union (select work_id from rated where alike >= 2 order by by_alike desc limit ${most.byAlike})
+      union (select id from ${ofSets(sets.best, wanted)} others where (select count(*) from fitting) < ${most.bySets})
+      union (
+        select work_id from work_authors where author_id = any(${list(taste.likedAuthors.slice(0, most.authors), 'uuid')})
+        order by work_id limit ${most.byAuthors})
+      union (
+        select id from works where ${works.tags} && ${list(taste.likedTags.slice(0, most.tags), 'text')}
+        order by id limit ${most.byTags})
+      ${wanted.newReader ? sql`union (
+        select work_id from user_books where newest and level <> 'private' and work_id not in (select work_id from excluded)
+        group by work_id order by count(*) desc, work_id limit ${most.read})` : sql``}
+      union (
+        select id from works where ${works.searchText} ~ ${asWords(names.map(withoutAccents))}
+        order by id limit ${most.bySeason})
+      union (select id from works where ${works.tags} && ${list(names, 'text')} order by id limit ${most.bySeason})
+      union (select work_id from alike order by readers > 1 desc, rating desc, readers desc, work_id limit ${most.byAlike})
       union (select work_id from friends)
       ${mood ? sql`union (
         select work_id from reviews join user_books on user_books.id = user_book_id
-        where moods && ${list(moodsOf[mood].moods, 'text')} and level <> 'private' limit ${most.byMood})` : sql``}
+        where moods && ${list(moodsOf[mood].moods, 'text')} and level <> 'private' order by work_id limit ${most.byMood})` : sql``}
     )
     select ${record<StoredWork<Candidate>>({
       id: works.id,
       genres: works.genres,
       authors: works.authorRefs,
-      average: sql`round(rated.average::numeric, 1)`,
+      tags: works.tags,
+      firstPublished: works.firstPublished,
+      rating: sql`rated.rating`,
+      ratings: sql`rated.ratings`,
       readers: readerCount(works.id),
       fitsLanguage,
+      languages: sql`cardinality(${works.languages})`,
       hasCover: sql`${works.coverFile} is not null`,
       moods: mood ? namedMoods : sql`'{}'::text[]`,
       namesSeason: sql`concat_ws(' ', ${works.title}, array_to_string(${works.tags}, ' '), ${works.description})
         ~* ${asWords(names)}`,
-      alike: sql`case when rated.alike > 0 then
-        json_build_object('rating', round(by_alike::numeric, 1), 'readers', rated.alike) end`,
+      alike: sql`case when alike.readers > 0 then
+        json_build_object('rating', alike.rating, 'readers', alike.readers) end`,
       friendAt: instant(sql`friends.at`),
     })} as record
     from (select id from gathered except select work_id from excluded) gathered join works on ${works.id} = gathered.id
-      left join rated on rated.work_id = ${works.id}
+      cross join lateral (
+        select avg(rating) as rating, count(*) as ratings from work_ratings where work_id = ${works.id} and counts) rated
+      left join alike on alike.work_id = ${works.id}
       left join friends on friends.work_id = ${works.id}`)
   return candidates.parse().map(withAuthorIds)
 }
@@ -114,23 +134,20 @@ const namedMoods = sql`array(
   select distinct unnest(moods) from user_books join reviews on user_book_id = user_books.id
   where work_id = ${works.id} and level <> 'private' and visibility <> 'private')`
 
-interface ScoredSet {
-  genres: Genre[]
-  score: number
-}
-
-/** Works of some sets of genres, in the order of the sets, as many as one list can need; equal sets share the room. */
-function ofSets(sets: ScoredSet[], { newReader }: Wanted, condition = sql`true`): SQL {
-  const equal = sets.filter(({ score }) => score === sets[0]?.score).length
+/** Works of some sets of genres, in the order of the sets: those that have appeared in most languages first. */
+function ofSets(sets: Genre[][], { newReader }: Wanted, condition = sql`true`): SQL {
   return sql`(
-    select found.id from json_array_elements(${JSON.stringify(sets.map(({ genres }) => genres))}::json) genres
+    select found.id from json_array_elements(${JSON.stringify(sets)}::json) with ordinality sets (genres, place)
     cross join lateral (
-      select id from works
-      where ${works.genres} = array(select json_array_elements_text(genres.value))
-        and ${condition} and id not in (select work_id from excluded)
-      order by ${newReader ? sql`cover_file is null, id` : sql`id`} limit ${Math.ceil(most.bySet / Math.max(1, equal))}
+      select id from (
+        select id, languages, cover_file from works
+        where ${works.genres} = array(select json_array_elements_text(sets.genres))
+          and ${condition} and id not in (select work_id from excluded)
+        order by id limit ${looked}
+      ) some_of_them
+      order by ${newReader ? sql`cover_file is null, ` : sql``} cardinality(languages) desc, id limit ${most.aSet}
     ) found
-    limit ${most.bySet})`
+    order by place limit ${most.bySets})`
 }
 
 /** The sets of genres that occur, best liked first: all of them, those like an own work, and those of the season. */
@@ -144,14 +161,14 @@ async function bestSets(db: Db, taste: Taste, { mood, season }: Wanted) {
       from sets where sets.genres is not null
     )
     select json_agg(genres) as sets from sets where genres is not null`)
-  const best: ScoredSet[] = (stored?.sets ?? [])
+  const best = (stored?.sets ?? [])
     .filter(genres => !mood || share(genres, moodsOf[mood].genres))
     .map(genres => ({ genres, score: taste.genreScore(genres) }))
-    .sort((a, b) => b.score - a.score)
+    .sort((a, b) => b.score - a.score).map(({ genres }) => genres)
   return {
     best,
-    alike: best.filter(({ genres }) => taste.resembling({ genres, authors: [] })),
-    season: best.filter(({ genres }) => share(genres, seasonGenres[season])
+    alike: best.filter(genres => taste.mostLike({ genres, authors: [] })),
+    season: best.filter(genres => share(genres, seasonGenres[season])
       && (!taste.favourites.length || share(genres, taste.favourites))),
   }
 }

@@ -1,39 +1,59 @@
 import { expect, test } from 'vitest'
 import type { Genre, Status } from '@contract/keys'
-import { fitsMood, Taste, type KnownWork } from './taste'
+import { fitsMood } from './fitting'
+import { Taste, type KnownWork } from './taste'
 
 const work = (title: string, status: Status | null, genres: Genre[], more: Partial<KnownWork> = {}): KnownWork =>
-  ({ id: title, title, status, genres, authors: [], rating: null, lessLike: false, ...more })
+  ({ id: title, title, status, genres, authors: [], tags: [], rating: null, lessLike: false, ...more })
 
-const like = (genres: Genre[], ...authors: string[]) => ({ genres, authors })
-
-test.each<[string, KnownWork[], ReturnType<typeof like>, number | null, number]>([
-  ['nothing known', [], like(['poetry']), null, 3],
-  ['a favourite genre, and the mean of two', [], like(['crime', 'poetry']), null, 3 + 1.5],
-  ['an own book', [work('A', 'tbr', ['poetry'], { authors: ['x'] })], like(['poetry'], 'x'), 4.5, 4.5 + 1 + 1],
-  ['a loved one', [work('A', 'read', ['poetry'], { authors: ['x'], rating: 4 })], like(['poetry'], 'x'), null, 3 + 3 + 5],
-  ['a rating between', [work('A', 'read', ['poetry'], { rating: 3 })], like(['poetry']), null, 4],
-  ['a bad one, rated in passing', [work('A', null, ['poetry'], { authors: ['x'], rating: 2 })], like(['poetry'], 'x'), null, 3 - 2 - 4],
-  ['less like this', [work('A', null, ['poetry'], { authors: ['x'], lessLike: true })], like(['poetry'], 'x'), null, 3 - 3 - 4],
-  ['no genre', [work('A', 'read', ['poetry'])], like([]), null, 3],
-])('the score of a work: %s', (_, works, tip, average, score) => {
-  expect(new Taste(['crime'], works).score(tip, average)).toBe(score)
+test.each<[string, KnownWork[], string[]]>([
+  ['nothing but a favourite genre', [], ['crime', 'crime poetry', 'poetry']],
+  ['a loved author', [work('A', 'read', ['poetry'], { authors: ['x'], rating: 5 })], ['poetry by x', 'poetry', 'horror']],
+  ['a loved subject', [work('A', 'read', ['horror'], { tags: ['sea'], rating: 4 })], ['horror of sea', 'horror']],
+  ['a book that was no pleasure', [work('A', 'dnf', ['crime'], { authors: ['x'], rating: 1 })], ['crime', 'crime by x']],
+  ['less like this, on no shelf', [work('A', null, ['horror'], { authors: ['x'], lessLike: true })], ['crime', 'poetry', 'horror']],
+  // Twenty of one genre don't shut out everything else.
+  [
+    'much of one genre, and two loved books of another',
+    [
+      ...Array.from({ length: 20 }, (_, number) => work(`${number}`, 'read', ['romance'], { rating: 4 })),
+      work('A', 'read', ['horror'], { authors: ['x'], rating: 5 }), work('B', 'read', ['horror'], { authors: ['x'], rating: 5 }),
+    ],
+    ['horror by x', 'romance', 'horror', 'poetry'],
+  ],
+])('the order of tips after %s', (_, works, order) => {
+  const taste = new Taste(['crime'], works)
+  const score = (tip: string) => {
+    const [, genres = '', author, tag] = /^([a-z ]+?)(?: by (\w+))?(?: of (\w+))?$/.exec(tip) ?? []
+    return taste.score({ genres: genres.split(' ') as Genre[], authors: author ? [author] : [], tags: tag ? [tag] : [] })
+  }
+  expect(order.toSorted((a, b) => score(b) - score(a))).toEqual(order)
+  expect(new Set(order.map(score)).size).toBe(order.length)
 })
 
-test('a work is like another by its author or two genres, and the best rated one is named', () => {
+test('the own book that speaks for a tip: by its author, else most like it, else best rated, and none that disappointed', () => {
   const taste = new Taste([], [
-    work('Pile', 'tbr', ['crime', 'historical']),
+    work('Pile', 'tbr', ['scifi']),
     work('Good', 'read', ['crime', 'historical'], { rating: 3.5 }),
-    work('Better', 'read', ['crime', 'historical', 'classics'], { rating: 4.5 }),
+    work('Better', 'paused', ['crime', 'historical'], { rating: 4.5 }),
+    work('Close', 'read', ['crime', 'historical', 'classics'], { rating: 3 }),
     work('By her', 'reading', ['poetry'], { authors: ['x'] }),
-    work('Rated only', null, ['scifi', 'horror'], { rating: 5 }),
+    work('By her, and worse', 'read', ['poetry', 'crime'], { authors: ['x'], rating: 2 }),
+    work('Given up', 'dnf', ['horror'], { rating: 5 }),
+    work('Rated elsewhere', null, ['romance'], { rating: 4 }),
   ])
-  const titles = (tip: ReturnType<typeof like>) =>
-    [taste.resembling(tip), taste.likeRead(tip), taste.likePile(tip)].map(found => found?.title ?? null)
-  expect(titles(like(['historical', 'crime']))).toEqual(['Better', 'Better', 'Pile'])
-  expect(titles(like(['crime']))).toEqual([null, null, null])
-  expect(titles(like(['crime'], 'x'))).toEqual(['By her', null, null])
-  expect(titles(like(['scifi', 'horror']))).toEqual([null, null, null])
+  const named = (genres: Genre[], ...authors: string[]) => {
+    const { kind, work } = taste.reason({ genres, authors }) ?? {}
+    return kind ? `${kind} ${work?.title}` : null
+  }
+  expect(named(['historical', 'crime'])).toBe('because_read Better')
+  expect(named(['crime', 'classics'])).toBe('because_read Close')
+  expect(named(['crime', 'horror'])).toBeNull()
+  expect(named(['crime'])).toBe('because_read Better')
+  expect(named(['crime', 'historical'], 'x')).toBe('because_read By her')
+  expect(named(['scifi', 'horror'])).toBe('like_tbr Pile')
+  expect(named(['horror'])).toBeNull()
+  expect(named(['romance', 'horror'])).toBe('because_read Rated elsewhere')
 })
 
 test('a mood is what readers named, and else the genre', () => {

@@ -1,14 +1,14 @@
-import { genres as allGenres, type DiscoverMood, type Genre, type Mood, type Season, type Status } from '@contract/keys'
-import type { Id } from '@contract/records'
+import { genres as allGenres, type Genre, type Status } from '@contract/keys'
+import type { Id, Reason } from '@contract/records'
+import { Likeness, type Traits } from './likeness'
 
-/** What makes works alike or well liked. */
-export interface Traits {
-  genres: readonly Genre[]
-  authors: readonly Id[]
+/** What makes a work liked, besides its traits. */
+export interface Described extends Traits {
+  tags: readonly string[]
 }
 
 /** A work that the reader has on a shelf, rated, or wants to see less of. */
-export interface KnownWork extends Traits {
+export interface KnownWork extends Described {
   id: Id
   title: string
   /** Null: on no shelf. */
@@ -17,97 +17,75 @@ export interface KnownWork extends Traits {
   lessLike: boolean
 }
 
-export const moodsOf: Record<DiscoverMood, { moods: Mood[], genres: Genre[] }> = {
-  cozy: { moods: ['relaxing', 'hopeful'], genres: ['cozy_fantasy', 'feelgood'] },
-  tense: { moods: ['tense', 'dark'], genres: ['thriller', 'horror'] },
-  tearjerker: { moods: ['sad', 'emotional'], genres: ['literary'] },
-  romantic: { moods: ['romantic'], genres: ['romance', 'romantasy', 'dark_romance'] },
-  mysterious: { moods: ['mysterious'], genres: ['crime'] },
-  light: { moods: ['lighthearted', 'funny'], genres: ['feelgood', 'graphic_novel'] },
-}
+/** How much somebody likes each of some things. */
+class Liking<Thing> {
+  private readonly weights = new Map<Thing, number>()
 
-export const seasonGenres: Record<Season, Genre[]> = {
-  winter: ['cozy_fantasy', 'classics', 'crime'],
-  spring: ['romance', 'feelgood', 'poetry'],
-  summer: ['feelgood', 'thriller', 'young_adult'],
-  autumn: ['horror', 'fantasy', 'historical'],
-}
-
-export const share = <T>(a: readonly T[], b: readonly T[]) => a.some(item => b.includes(item))
-
-/** By what readers named; where nobody has named a mood, by genre. */
-export function fitsMood(mood: DiscoverMood, named: readonly Mood[], genres: readonly Genre[]): boolean {
-  return named.length ? share(named, moodsOf[mood].moods) : share(genres, moodsOf[mood].genres)
-}
-
-export function pairsOf(genres: readonly Genre[]): Genre[][] {
-  return genres.flatMap((a, index) => genres.slice(index + 1).map(b => [a, b].sort()))
-}
-
-/** Two works are alike when they have one of these in common: an author, or a pair of genres. */
-function likenesses({ genres, authors }: Traits): string[] {
-  return [...authors, ...pairsOf(genres).map(pair => pair.join(' '))]
-}
-
-interface Comparable {
-  work: KnownWork
-  likenesses: readonly string[]
-}
-
-/** Finds the first of some works that another one is like, however many there are. */
-class Resemblance {
-  private readonly places = new Map<string, number>()
-
-  constructor(private readonly works: readonly Comparable[]) {
-    works.forEach(({ likenesses }, place) => {
-      for (const likeness of likenesses) if (!this.places.has(likeness)) this.places.set(likeness, place)
-    })
+  add(things: readonly Thing[], weight: number) {
+    for (const thing of things) this.weights.set(thing, (this.weights.get(thing) ?? 0) + weight)
   }
 
-  firstLike(work: Traits): KnownWork | null {
-    const places = likenesses(work).flatMap(likeness => this.places.get(likeness) ?? [])
-    return this.works[Math.min(...places)]?.work ?? null
+  /** The hundredth crime novel tells less than the second: else whoever reads much gets nothing but the one genre. */
+  of = (thing: Thing): number => {
+    const weight = this.weights.get(thing) ?? 0
+    return Math.sign(weight) * Math.log2(1 + Math.abs(weight))
+  }
+
+  /** Best first. */
+  get liked(): Thing[] {
+    return [...this.weights].filter(([, weight]) => weight > 0).sort((a, b) => b[1] - a[1]).map(([thing]) => thing)
   }
 }
+
+const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
+
+/** Books that were read, or at least begun; a rated one on no shelf was read elsewhere. */
+const isRead = ({ status, rating }: KnownWork) =>
+  status ? ['read', 'reading', 'paused'].includes(status) : rating !== null
 
 /** What a reader likes, by the books they have, rated and turned down. */
 export class Taste {
-  private readonly genres = new Map<Genre, number>()
-  private readonly authors = new Map<Id, number>()
-  private readonly read: Resemblance
-  private readonly pile: Resemblance
-  private readonly shelf: Resemblance
+  private readonly genres = new Liking<Genre>()
+  private readonly authors = new Liking<Id>()
+  private readonly tags = new Liking<string>()
+  private readonly read: Likeness<KnownWork>
+  private readonly pile: Likeness<KnownWork>
 
   constructor(readonly favourites: readonly Genre[], readonly works: readonly KnownWork[]) {
-    for (const genre of favourites) this.genres.set(genre, 3)
+    this.genres.add(favourites, 3)
     for (const work of works) this.weigh(work)
-    const onShelf = works.filter(({ status }) => status).sort((a, b) => (b.rating ?? 0) - (a.rating ?? 0))
-      .map(work => ({ work, likenesses: likenesses(work) }))
-    this.shelf = new Resemblance(onShelf)
-    this.read = new Resemblance(onShelf.filter(({ work }) => work.status === 'read'))
-    this.pile = new Resemblance(onShelf.filter(({ work }) => work.status === 'tbr'))
+    const liked = works.filter(({ rating }) => rating === null || rating > 2)
+      .sort((a, b) => (b.rating ?? 0) - (a.rating ?? 0))
+    this.read = new Likeness(liked.filter(isRead))
+    this.pile = new Likeness(liked.filter(({ status }) => status === 'tbr'))
   }
 
-  private weigh({ genres, authors, status, rating, lessLike }: KnownWork) {
+  private weigh({ genres, authors, tags, status, rating, lessLike }: KnownWork) {
     const owned = status ? 1 : 0
     const liked = rating !== null && rating >= 4 ? 1 : rating !== null && rating <= 2 ? -1 : 0
     const less = lessLike ? 1 : 0
-    add(this.genres, genres, owned + 2 * liked - 3 * less)
-    add(this.authors, authors, owned + 4 * liked - 4 * less)
+    this.genres.add(genres, owned + 2 * liked - 3 * less)
+    this.tags.add(tags, owned + 2 * liked - 3 * less)
+    this.authors.add(authors, owned + 4 * liked - 4 * less)
   }
 
+  /** Two liked genres are worth more than one, and an unknown one beside it takes some away. */
   genreScore(genres: readonly Genre[]): number {
-    return genres.reduce((sum, genre) => sum + (this.genres.get(genre) ?? 0), 0) / Math.max(1, genres.length)
+    return sum(genres.map(this.genres.of)) / Math.sqrt(Math.max(1, genres.length))
   }
 
-  score({ genres, authors }: Traits, averageRating: number | null): number {
-    const byAuthor = authors.reduce((sum, author) => sum + (this.authors.get(author) ?? 0), 0)
-    return this.genreScore(genres) + byAuthor + (averageRating ?? 3)
+  /** Works from elsewhere have a dozen tags and more, ours two or three. */
+  score({ genres, authors, tags }: Described): number {
+    const byTags = sum(tags.map(this.tags.of)) / Math.max(3, tags.length)
+    return this.genreScore(genres) + sum(authors.map(this.authors.of)) + byTags
   }
 
-  /** The authors that raise a work most, best first. */
   get likedAuthors(): Id[] {
-    return [...this.authors].filter(([, weight]) => weight > 0).sort((a, b) => b[1] - a[1]).map(([author]) => author)
+    return this.authors.liked
+  }
+
+  get likedTags(): string[] {
+    return this.tags.liked
   }
 
   /** Main genres of own books, most books first, then favourites; none for a reader without books. */
@@ -115,16 +93,18 @@ export class Taste {
     const own = this.works.filter(({ status }) => status)
     if (!own.length) return []
     const books = new Map<Genre, number>(this.favourites.map(genre => [genre, 0]))
-    add(books, own.flatMap(({ genres }) => genres.slice(0, 1)), 1)
+    for (const [main] of own.map(({ genres }) => genres)) if (main) books.set(main, (books.get(main) ?? 0) + 1)
     return allGenres.filter(genre => books.has(genre)).sort((a, b) => (books.get(b) ?? 0) - (books.get(a) ?? 0))
   }
 
-  /** The best rated own book that is like a work: any, one that was read, one on the pile. */
-  resembling = (work: Traits) => this.shelf.firstLike(work)
-  likeRead = (work: Traits) => this.read.firstLike(work)
-  likePile = (work: Traits) => this.pile.firstLike(work)
-}
+  /** The own book that speaks for a work: one that was read, else one on the pile; never one that was no pleasure. */
+  mostLike(work: Traits): KnownWork | null {
+    return this.read.mostLike(work) ?? this.pile.mostLike(work)
+  }
 
-function add<Key>(weights: Map<Key, number>, keys: readonly Key[], weight: number) {
-  for (const key of keys) weights.set(key, (weights.get(key) ?? 0) + weight)
+  /** The reason that an own book gives. */
+  reason(work: Traits): Reason | null {
+    const book = this.mostLike(work)
+    return book && { kind: book.status === 'tbr' ? 'like_tbr' : 'because_read', work: { title: book.title } }
+  }
 }

@@ -25,15 +25,15 @@ export function allows(level: SQLWrapper, viewer: Viewer, owner: SQLWrapper): SQ
     or ${level} = 'friends' and ${isFriend(viewer, owner)})`
 }
 
+/** What friends see of a reader whom they know. */
+export const shownToFriends = (level: SQLWrapper) => sql`${level} in ('everyone', 'friends')`
+
 /** For a query with `user_books`. */
 export function seesBook(viewer: Viewer): SQL {
   return sql`(${allows(userBooks.level, viewer, userBooks.userId)} and ${knows(viewer, userBooks.userId)})`
 }
 
-/** The stricter of two levels. */
-export function stricter(a: SQLWrapper, b: SQLWrapper): SQL {
-  return sql`case when 'private' in (${a}, ${b}) then 'private' when 'friends' in (${a}, ${b}) then 'friends' else 'everyone' end`
-}
+export const stricter = (a: SQLWrapper, b: SQLWrapper): SQL => sql`strictest(array[${a}, ${b}])`
 
 /** For a query with `reviews`, `user_books` and the `reader_settings` of its owner. A guest sees no review. */
 export function seesReview(viewer: Viewer): SQL {

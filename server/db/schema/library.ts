@@ -52,6 +52,8 @@ export const userBooks = pgTable('user_books', {
   index('user_books_status').on(table.userId, table.status),
   index('user_books_finished').on(table.userId, table.finishedOn),
   index('user_books_work').on(table.workId),
+  // How many readers a work has is asked for every work that is found or suggested.
+  index('user_books_readers').on(table.workId).where(sql`${table.newest} and ${table.level} <> 'private'`),
   // The tasks of a season ask which books came off the pile.
   index('user_books_begun').on(table.userId, table.startedFromTbrOn).where(sql`${table.startedFromTbrOn} is not null`),
 ])

@@ -1,0 +1,1 @@
+CREATE INDEX "user_books_readers" ON "user_books" USING btree ("work_id") WHERE "user_books"."newest" and "user_books"."level" <> 'private';

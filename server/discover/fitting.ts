@@ -1,0 +1,24 @@
+import type { DiscoverMood, Genre, Mood, Season } from '@contract/keys'
+
+export const moodsOf: Record<DiscoverMood, { moods: Mood[], genres: Genre[] }> = {
+  cozy: { moods: ['relaxing', 'hopeful'], genres: ['cozy_fantasy', 'feelgood'] },
+  tense: { moods: ['tense', 'dark'], genres: ['thriller', 'horror'] },
+  tearjerker: { moods: ['sad', 'emotional'], genres: ['literary'] },
+  romantic: { moods: ['romantic'], genres: ['romance', 'romantasy', 'dark_romance'] },
+  mysterious: { moods: ['mysterious'], genres: ['crime'] },
+  light: { moods: ['lighthearted', 'funny'], genres: ['feelgood', 'graphic_novel'] },
+}
+
+export const seasonGenres: Record<Season, Genre[]> = {
+  winter: ['cozy_fantasy', 'classics', 'crime'],
+  spring: ['romance', 'feelgood', 'poetry'],
+  summer: ['feelgood', 'thriller', 'young_adult'],
+  autumn: ['horror', 'fantasy', 'historical'],
+}
+
+export const share = <T>(a: readonly T[], b: readonly T[]) => a.some(item => b.includes(item))
+
+/** By what readers named; where nobody has named a mood, by genre. */
+export function fitsMood(mood: DiscoverMood, named: readonly Mood[], genres: readonly Genre[]): boolean {
+  return named.length ? share(named, moodsOf[mood].moods) : share(genres, moodsOf[mood].genres)
+}

@@ -1,0 +1,68 @@
+import { sql } from 'drizzle-orm'
+import type { FriendEntry, Id, Person } from '@contract/records'
+import { list, rows, type Db } from '../db'
+import { users } from '../db/schema'
+import { personRecord } from '../records/people'
+import { isFriend, knows, seesProgress, shownToFriends } from '../visibility'
+
+interface Friend {
+  user: Person
+  tellsProgress: boolean
+}
+
+/** The friends of a reader by their ids. */
+export type Friends = ReadonlyMap<Id, Friend>
+
+export async function friendsOf(db: Db, reader: Id): Promise<Friends> {
+  const friends = await rows<Friend>(db, sql`
+    select ${personRecord} as user, ${seesProgress(reader)} as "tellsProgress"
+    from users join reader_settings on user_id = ${users.id}
+    where ${isFriend(reader, users.id)} and ${knows(reader, users.id)}`)
+  return new Map(friends.map(friend => [friend.user.id, friend]))
+}
+
+/** What friends have to do with works, as far as they let it be seen: for `from`, with `friend`, `work_id` and `at`. */
+export function friendsWorks(reader: Id, friends: Friends, condition = sql`true`) {
+  const theirs = list([...friends.keys()], 'uuid')
+  return sql`(
+    select user_id as friend, work_id, greatest(last_read_at, updated_at) as at,
+      case when status = 'reading' then 1 when rating is not null then 2 when status = 'read' then 3 else 5 end as place,
+      case when status = 'reading' and progress_page > 0 then progress_page end as page,
+      case when status <> 'reading' then rating end as rating
+    from user_books
+    where user_id = any(${theirs}) and ${shownToFriends(sql`level`)} and newest
+      and (status in ('reading', 'read', 'tbr') or rating is not null) and ${condition}
+    union all
+    select from_id, work_id, created_at, 4, null, null from recommendations
+    where to_id = ${reader} and from_id = any(${theirs}) and ${condition}
+  )`
+}
+
+const kinds = ['reading', 'rated', 'read', 'recommended', 'wants'] as const
+
+interface Row extends Pick<FriendEntry, 'page' | 'rating'> {
+  friend: Id
+  work: Id
+  place: number
+}
+
+/** One entry a friend, the most telling, and the most telling friend first. */
+export async function friendEntries(
+  db: Db, reader: Id, friends: Friends, workIds: readonly Id[],
+): Promise<Map<Id, FriendEntry[]>> {
+  const entries = await rows<Row>(db, sql`
+    select friend, work_id as work, place, page, rating from (
+      select distinct on (work_id, friend) *
+      from ${friendsWorks(reader, friends, sql`work_id = any(${list(workIds, 'uuid')})`)} theirs
+      order by work_id, friend, place
+    ) telling
+    order by place, at desc, friend`)
+  const byWork = new Map<Id, FriendEntry[]>()
+  for (const { friend, work, place, page, rating } of entries) {
+    const { user, tellsProgress } = friends.get(friend) ?? {}
+    const kind = kinds[place - 1]
+    if (!user || !kind) continue
+    byWork.set(work, [...byWork.get(work) ?? [], { user, kind, page: tellsProgress ? page : null, rating }])
+  }
+  return byWork
+}

@@ -1,0 +1,48 @@
+import type { Genre, Season } from '@contract/keys'
+import type { Reason } from '@contract/records'
+import type { FeedQuery } from '@contract/requests/discover'
+import { fitsMood, seasonGenres, share } from './fitting'
+import type { Candidate } from './pool'
+import { by, fewAnAuthor, fitsLanguage, hasCover } from './ranking'
+import type { Taste } from './taste'
+
+const length = { forYou: 10, anAuthor: 2, fromShelf: 60, friends: 60, similar: 10, season: 12, rate: 10 }
+
+export const inMood = (works: readonly Candidate[], { mood }: FeedQuery) =>
+  works.filter(work => !mood || fitsMood(mood, work.moods, work.genres))
+
+/** What stands in which block of the page. `ranked` has the best first. */
+export function arrange(pool: readonly Candidate[], ranked: readonly Candidate[], taste: Taste, query: FeedQuery) {
+  const explained = ranked.filter(work => reasonFor(work, taste, query.season))
+  const fitting = inMood(pool, query)
+  return {
+    forYou: fewAnAuthor(explained.length ? explained : ranked, length.anAuthor).slice(0, length.forYou),
+    fromShelf: ranked.filter(work => taste.reason(work)).slice(0, length.fromShelf),
+    season: seasonTips(ranked, query.season, taste.favourites).slice(0, length.season),
+    friends: fitting.filter(({ friendAt }) => friendAt)
+      .sort(by(fitsLanguage, ({ friendAt }) => Date.parse(friendAt ?? ''))).slice(0, length.friends),
+    similar: fitting.filter(({ alike }) => alike && alike.readers > 1)
+      .sort(by(fitsLanguage, ({ alike }) => alike?.rating ?? 0, ({ alike }) => alike?.readers ?? 0))
+      .slice(0, length.similar),
+    rate: pool.toSorted(by(fitsLanguage, ({ readers }) => readers, hasCover, ({ languages }) => languages))
+      .slice(0, length.rate),
+  }
+}
+
+/** What names the season, then its genres; within the favourite genres when there are any. */
+function seasonTips(ranked: readonly Candidate[], season: Season, favourites: readonly Genre[]): Candidate[] {
+  const fitting = ranked.filter(({ genres }) => !favourites.length || share(genres, favourites))
+  const named = fitting.filter(work => work.namesSeason)
+  return [...named, ...fitting.filter(work => !work.namesSeason && share(work.genres, seasonGenres[season]))]
+}
+
+/** Why a work is suggested: the first that is true. */
+export function reasonFor(work: Candidate, taste: Taste, season: Season): Reason | null {
+  const liked = work.genres.filter(genre => taste.favourites.includes(genre))
+  return taste.reason(work) ?? byAlike(work)
+    ?? (liked.length ? { kind: 'genre', genres: liked } : null)
+    ?? (work.namesSeason || share(work.genres, seasonGenres[season]) ? { kind: 'season' } : null)
+}
+
+export const byAlike = ({ alike }: Candidate): Reason | null =>
+  alike && { kind: 'readers_like_you', rating: alike.rating }

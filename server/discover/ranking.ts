@@ -1,0 +1,49 @@
+import type { Id } from '@contract/records'
+import type { Candidate } from './pool'
+import type { Taste } from './taste'
+
+/** Highest first; the first figure that differs decides, and at last the id. */
+export function by(...figures: ((work: Candidate) => number)[]) {
+  return (a: Candidate, b: Candidate) => {
+    for (const figure of figures) if (figure(a) !== figure(b)) return figure(b) - figure(a)
+    return a.id < b.id ? -1 : 1
+  }
+}
+
+/** Works without an edition in the reader's language come after all others of a list. */
+export const fitsLanguage = (work: Candidate) => Number(work.fitsLanguage)
+export const hasCover = (work: Candidate) => Number(work.hasCover)
+
+const unrated = 3
+const allLanguages = 7
+
+/** What suits a taste best comes first. */
+export function rank(works: readonly Candidate[], taste: Taste): Candidate[] {
+  const scores = new Map(works.map(work => [work.id, scoreOf(work, taste)]))
+  return works.toSorted(by(fitsLanguage, work => scores.get(work.id) ?? 0, work => work.readers, hasCover))
+}
+
+/** How well a work suits a taste, and is liked by others. One reader's five stars don't make a classic. */
+function scoreOf(work: Candidate, taste: Taste): number {
+  const { rating, ratings, languages } = work
+  const liked = unrated + ((rating ?? unrated) - unrated) * ratings / (ratings + 2)
+  return taste.score(work) + liked + Math.min(1, languages / allLanguages)
+}
+
+/** So many of a list stand on the page. */
+const shown = 10
+
+/** Those with a cover first, among the works that stand on the page; further down all keep their place. */
+export function coversFirst(works: readonly Candidate[]): Candidate[] {
+  const place = (work: Candidate) => 2 * fitsLanguage(work) + hasCover(work)
+  return [...works.slice(0, shown).sort((a, b) => place(b) - place(a)), ...works.slice(shown)]
+}
+
+export function fewAnAuthor(works: readonly Candidate[], most: number): Candidate[] {
+  const counts = new Map<Id, number>()
+  return works.filter(({ authors }) => {
+    if (authors.some(author => (counts.get(author) ?? 0) >= most)) return false
+    for (const author of authors) counts.set(author, (counts.get(author) ?? 0) + 1)
+    return true
+  })
+}

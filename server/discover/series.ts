@@ -1,0 +1,48 @@
+import { sql } from 'drizzle-orm'
+import type { Id } from '@contract/records'
+import { list, rows, type Db } from '../db'
+import type { Candidate } from './pool'
+import type { Taste } from './taste'
+
+interface Volume {
+  id: Id
+  author: Id
+  year: number
+  tags: string[]
+}
+
+/** So many are looked at: what stands further down is hardly seen. */
+const looked = 100
+
+/**
+ * Leaves out what nobody should begin with: works whose author has an earlier one that the reader doesn't know, if it
+ * shares half of their tags, or one that no other author has, such as the name of a detective.
+ */
+export async function firstVolumes(db: Db, taste: Taste, ranked: readonly Candidate[]): Promise<Candidate[]> {
+  const best = ranked.slice(0, looked)
+  const authors = [...new Set(best.flatMap(work => work.authors))]
+  const volumes = await rows<Volume>(db, sql`
+    select work_id as id, author_id as author, first_published as year, tags
+    from work_authors join works on works.id = work_id
+    where author_id = any(${list(authors, 'uuid')}) and first_published > 0 and tags <> '{}'`)
+  const known = new Set(taste.works.filter(({ status, rating }) => status ?? rating).map(({ id }) => id))
+  const byAuthor = new Map<Id, Volume[]>()
+  for (const volume of volumes.filter(({ id }) => !known.has(id))) {
+    byAuthor.set(volume.author, [...byAuthor.get(volume.author) ?? [], volume])
+  }
+  const telling = tagsOfOneAuthor(ranked)
+  const isLater = ({ authors, firstPublished, tags }: Candidate) =>
+    authors.flatMap(author => byAuthor.get(author) ?? []).some(earlier => {
+      const shared = earlier.year < (firstPublished ?? 0) ? tags.filter(tag => earlier.tags.includes(tag)) : []
+      return shared.length > 0 && (2 * shared.length >= tags.length || shared.some(tag => telling.has(tag)))
+    })
+  return [...best.filter(work => !isLater(work)), ...ranked.slice(looked)]
+}
+
+function tagsOfOneAuthor(works: readonly Candidate[]): Set<string> {
+  const authors = new Map<string, Set<Id | undefined>>()
+  for (const { tags, authors: [author] } of works) {
+    for (const tag of tags) authors.set(tag, (authors.get(tag) ?? new Set()).add(author))
+  }
+  return new Set([...authors].filter(([, { size }]) => size === 1).map(([tag]) => tag))
+}
