@@ -5,8 +5,9 @@ import { currentUser } from '../account/profile'
 import { now } from '../clock'
 import { jsonList, jsonOf, type Db } from '../db'
 import {
-  authorFollows, authors, badgeLevels, challenges, clubMembers, clubs, feedback, friendships, groupReads, messages,
-  readerSettings, readingLog, readMembers, recommendations, reviews, top5Years, userBooks, users, works, yearGoals,
+  authorFollows, authors, badgeLevels, blocks, challenges, clubMembers, clubs, coverChoices, customShelves, dayBooks,
+  dismissals, feedback, friendships, groupReads, homeBooks, messages, pollVotes, quickRatings, readerSettings,
+  readingLog, readMembers, recommendations, reviews, top5Years, userBooks, users, works, yearGoals,
 } from '../db/schema'
 import { found } from '../http/errors'
 import { instant, record } from '../records/record'
@@ -68,10 +69,30 @@ const club = whole(clubs, {
 
 const message = whole(messages, { title: titleOf(sql`(select work_id from group_reads where id = ${messages.readId})`) })
 
+const nameOf = (person: SQLWrapper) => sql`(select username from users where id = ${person} and erasure_at is null)`
+
 const recommendation = whole(recommendations, {
   title: titleOf(recommendations.workId),
-  to: sql`(select username from users where id = ${recommendations.toId} and erasure_at is null)`,
+  from: nameOf(recommendations.fromId),
+  to: nameOf(recommendations.toId),
 })
+
+const ownShelf = whole(customShelves, {
+  books: sql`array(
+    select ${titleOfBook(sql`user_book_id`)} from shelf_books where shelf_id = ${customShelves.id} order by place)`,
+})
+
+const vote = fields({
+  club: sql`(select name from polls join clubs on clubs.id = club_id where polls.id = ${pollVotes.pollId})`,
+  title: sql`(select ${titleOf(sql`work_id`)} from poll_options where id = ${pollVotes.optionId})`,
+})
+
+/** The largest size of a photo that the reader took, as base64. */
+const photo = sql`(
+  select translate(encode(data, 'base64'), E'\\n', '') from picture_sizes
+  where picture_id = ${coverChoices.photoId} order by width desc limit 1)`
+
+const coverChoice = fields({ title: titleOf(coverChoices.workId), choice: coverChoices.choice, photo })
 
 /** The lists of the file: each a query for the reader's own rows, in the order in which they came to be. */
 const lists = (reader: Id): Record<string, SQL> => ({
@@ -96,11 +117,30 @@ const lists = (reader: Id): Record<string, SQL> => ({
     where user_id = ${reader} order by invited_at, club_id`,
   messages: sql`select ${message} as record from messages where author_id = ${reader} order by number`,
   recommendations: sql`
-    select ${recommendation} as record from recommendations where from_id = ${reader} order by created_at, id`,
+    select ${recommendation} as record from recommendations
+    where from_id = ${reader} or to_id = ${reader} and ${knows(reader, recommendations.fromId)} order by created_at, id`,
   follows: sql`
     select ${fields({ author: authors.name, notify: authorFollows.notify })} as record
     from author_follows join authors on authors.id = author_id where user_id = ${reader} order by name`,
   feedback: sql`select ${whole(feedback)} as record from feedback where user_id = ${reader} order by created_at, id`,
+  ownShelves: sql`select ${ownShelf} as record from custom_shelves where user_id = ${reader} order by created_at, id`,
+  quickRatings: sql`
+    select ${whole(quickRatings, { title: titleOf(quickRatings.workId) })} as record
+    from quick_ratings where user_id = ${reader} order by created_at, work_id`,
+  dismissedTips: sql`
+    select ${whole(dismissals, { title: titleOf(dismissals.workId) })} as record
+    from dismissals where user_id = ${reader} order by created_at, work_id`,
+  blocks: sql`
+    select ${fields({ username: nameOf(blocks.blockedId), since: instant(blocks.createdAt) })} as record
+    from blocks where user_id = ${reader} order by created_at, blocked_id`,
+  votes: sql`select ${vote} as record from poll_votes where user_id = ${reader} order by poll_id`,
+  coverChoices: sql`select ${coverChoice} as record from cover_choices where user_id = ${reader} order by work_id`,
+  stampBooks: sql`
+    select ${fields({ day: dayBooks.day, title: titleOfBook(dayBooks.userBookId) })} as record
+    from day_books where user_id = ${reader} order by day`,
+  homeBooks: sql`
+    select ${fields({ title: titleOfBook(homeBooks.userBookId) })} as record
+    from home_books where user_id = ${reader} order by place`,
 })
 
 /** All that Ruvo keeps of a reader, as one JSON text that the database writes part by part. */

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { messages, readingLog, reviews, stamps } from '../db/schema'
+import { coverChoices, messages, pictures, pictureSizes, readingLog, reviews, stamps } from '../db/schema'
 import { addBook, addBuddyRead, addWork, befriend, setClock, useServer, type TestReader } from '../testing'
 
 const server = useServer()
@@ -56,12 +56,19 @@ test('everything is there, as long as it is the reader’s own', async () => {
     ({ readId, authorId: id, topic: 0, body: `From ${username}` })))
   await addBook(server.db, ada, { workId, status: 'reading' })
   await addBook(server.db, eve, { title: 'Secret' })
+  await ada.post('/discover/rate', { workId: await addWork(server.db, 'The Tide'), rating: 4 })
+  const data = Buffer.alloc(100, 'a photo')
+  const [picture] = await server.db.insert(pictures).values({ file: 'own.jpg', kind: 'photo', userId: ada.id }).returning()
+  const photoId = picture?.id ?? ''
+  await server.db.insert(pictureSizes).values({ pictureId: photoId, width: 384, type: 'image/jpeg', data })
+  await server.db.insert(coverChoices).values({ userId: ada.id, workId, choice: 'photo', photoId })
 
   const text = await file('/me/export')
   const everything = JSON.parse(text) as Record<string, object>
   expect(Object.keys(everything).sort()).toEqual([
-    'badges', 'challenges', 'clubs', 'exportedAt', 'feedback', 'follows', 'friends', 'goals', 'groupReads', 'library',
-    'messages', 'notifications', 'privacy', 'profile', 'recommendations', 'sessions', 'settings', 'stamps', 'top5',
+    'badges', 'blocks', 'challenges', 'clubs', 'coverChoices', 'dismissedTips', 'exportedAt', 'feedback', 'follows',
+    'friends', 'goals', 'groupReads', 'homeBooks', 'library', 'messages', 'notifications', 'ownShelves', 'privacy',
+    'profile', 'quickRatings', 'recommendations', 'sessions', 'settings', 'stampBooks', 'stamps', 'top5', 'votes',
     'warnings',
   ])
   expect(everything).toMatchObject({
@@ -71,6 +78,8 @@ test('everything is there, as long as it is the reader’s own', async () => {
     friends: [{ username: 'eve' }],
     groupReads: [{ title: 'The Harbour', status: 'joined' }],
     messages: [{ title: 'The Harbour', body: 'From ada' }],
+    quickRatings: [{ title: 'The Tide', rating: 4 }],
+    coverChoices: [{ title: 'The Harbour', choice: 'photo', photo: data.toString('base64') }],
   })
   expect(text).not.toMatch(/From eve|Secret|eve@|scrypt|token/i)
 })

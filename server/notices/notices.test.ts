@@ -47,7 +47,7 @@ describe('reminders', () => {
 
   it.each([
     ['no streak, no warning', { reminderTime: '19:00' }, [], []],
-    ['never in the quiet hours', { reminderTime: '21:30' }, ['2025-03-04'], []],
+    ['never in the quiet hours', { reminderTime: '20:45' }, ['2025-03-04'], []],
     ['quiet hours that end as they begin are none', { reminderTime: '21:30', quietFrom: '22:00', quietTo: '22:00' },
       ['2025-03-04'], ['ada: Your streak is at risk']],
     ['not for who wants none', { streakRisk: false }, ['2025-03-04'], []],
@@ -56,6 +56,13 @@ describe('reminders', () => {
     if (days.length) await stamp(ada, ...days)
     expect(await passTime('2025-03-05T18:30:00Z', '2025-03-05T23:59:00Z')).toEqual(expected)
   })
+})
+
+test('a warning that would fall into the quiet hours comes just before them', async () => {
+  const ada = await server.reader('ada', { settings: { reminderTime: '21:00', quietFrom: '22:00', quietTo: '08:00' } })
+  await stamp(ada, '2025-03-04')
+  expect(await passTime('2025-03-05T21:45:00Z', '2025-03-05T21:45:00Z')).toEqual([])
+  expect(await passTime('2025-03-05T21:52:00Z', '2025-03-05T23:52:00Z')).toEqual(['ada: Your streak is at risk'])
 })
 
 describe('news', () => {

@@ -30,8 +30,9 @@ async function clocks(db: Db): Promise<string> {
 const longestMemory = 7 * dayLength
 export const dailyLimit = 3
 
-const isQuiet = sql`case when quiet_from <= quiet_to then time >= quiet_from and time < quiet_to
-  else time >= quiet_from or time < quiet_to end`
+/** Whether a time of day lies in the quiet hours. */
+export const isQuiet = (time: SQL): SQL => sql`(case when quiet_from <= quiet_to
+  then ${time} >= quiet_from and ${time} < quiet_to else ${time} >= quiet_from or ${time} < quiet_to end)`
 
 const columns: Record<NotificationSwitch, SQL> = {
   reminderEnabled: sql`reminder_enabled`,
@@ -44,18 +45,19 @@ const columns: Record<NotificationSwitch, SQL> = {
 
 /**
  * Who may get a mail of a kind now: wants it, is not in the quiet hours, and has had neither one of this kind nor three
- * of any kind today. `isDue` asks for more, with the `reader` (an id), their `day` and `time`, and `since`.
+ * of any kind today. `isDue` asks for more, with the `reader` (an id), their `day`, `time` and hours, and `since`.
  */
 export async function recipients(db: Db, kind: NotificationSwitch, isDue: SQL): Promise<Recipient[]> {
   return rows(db, sql`
     select reader as id, email, name, locale, day, sent, instant(since) as since from (
-      select users.id as reader, email, display_name as name, ${mailLocale} as locale, clock.day, clock.time, reminder_time,
+      select users.id as reader, email, display_name as name, ${mailLocale} as locale, clock.day, clock.time,
+        reminder_time, quiet_from, quiet_to,
         (select count(*)::int from notices where user_id = users.id and key = clock.day) as sent,
         greatest(${ago(longestMemory).toISOString()}::timestamptz, (
           select max(sent_at) from notices where user_id = users.id and kind = ${kind})) as since
       from users join reader_settings on user_id = users.id
         join json_to_recordset(${await clocks(db)}::json) as clock (zone text, day text, time text) on zone = time_zone
-      where ${columns[kind]} and not (${isQuiet}) and erasure_at is null and blocked_at is null
+      where ${columns[kind]} and not ${isQuiet(sql`time`)} and erasure_at is null and blocked_at is null
         and not exists (select from notices where user_id = users.id and kind = ${kind} and key = clock.day)
     ) readers
     where sent < ${dailyLimit} and ${isDue}

@@ -21,6 +21,14 @@ language sql immutable parallel safe as $$
 $$;
 --> statement-breakpoint
 
+-- The strictest of several levels. Where one isn't known, a thing is for its owner alone.
+create or replace function strictest(levels text[]) returns text
+language sql immutable parallel safe as $$
+  select case when levels <@ '{everyone}' then 'everyone' when levels <@ '{everyone,friends}' then 'friends'
+    else 'private' end
+$$;
+--> statement-breakpoint
+
 -- The one form of every moment in an answer: 2025-06-30T12:34:56.000Z
 create or replace function instant(value timestamptz) returns text
 language sql stable parallel safe as $$

@@ -3,11 +3,7 @@
 -- The level of a book: the strictest of all shelves it stands on.
 create or replace function book_level(book user_books) returns text
 language sql stable as $$
-  select case
-    when book.private or bool_or(level = 'private') then 'private'
-    when bool_or(level = 'friends') then 'friends'
-    else 'everyone'
-  end
+  select case when book.private then 'private' else strictest(array_agg(level)) end
   from (
     select coalesce(
       case book.status when 'read' then read_level when 'tbr' then tbr_level when 'dnf' then dnf_level
