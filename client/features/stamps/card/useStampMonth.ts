@@ -5,17 +5,22 @@ import { useStampsStore } from '@/stores/stamps'
 import { useUiStore } from '@/stores/ui'
 import { withStampOf } from '@/utils/stamps/stampDays'
 
-/** The card of a month: what is known of it at once, and what the server says as soon as it has. */
-export function useStampMonth(month: () => Month) {
+/** What is known of a month's card. A stamp that was earned without a connection is on it already. */
+export function useKnownCard(month: () => Month) {
   const stamps = useStampsStore()
   const library = useLibraryStore()
-  const ui = useUiStore()
-  const failedMonth = ref<Month>()
-
-  const card = computed(() => {
+  return computed(() => {
     const told = stamps.months[month()] ?? null
     return told && library.home ? withStampOf(library.home.today, told) : told
   })
+}
+
+/** The card of a month: what is known of it at once, and what the server says as soon as it has. */
+export function useStampMonth(month: () => Month) {
+  const stamps = useStampsStore()
+  const ui = useUiStore()
+  const failedMonth = ref<Month>()
+  const card = useKnownCard(month)
   const failed = computed(() => !card.value && failedMonth.value === month())
 
   async function load() {

@@ -1,4 +1,3 @@
-import type { BookBrief } from '@contract/records'
 import { centre } from '@/components/share/cards/layout'
 import type { Context } from '@/components/share/engine/canvas'
 import { drawBookCover } from '@/components/share/engine/covers'
@@ -7,14 +6,13 @@ import type { ShareFormat } from '@/components/share/engine/formats'
 import { renderShareCard, type CardDrawContext } from '@/components/share/engine/renderShareCard'
 import { fitTextLines, wrapTextLines, writeFitting, writeText } from '@/components/share/engine/text'
 import type { ShareThemeColors, ShareThemeId } from '@/components/share/engine/themes'
+import { drawRanking, type RankedBook } from './ranking'
 
 export interface Top5CardModel {
   title: string
   /** The first place first. */
-  books: readonly Pick<BookBrief, 'title' | 'author' | 'coverUrl'>[]
+  books: readonly RankedBook[]
 }
-
-type ListedBook = Top5CardModel['books'][number]
 
 export const drawTop5Card = (
   model: Top5CardModel, format: ShareFormat, theme: ShareThemeId, scale: number,
@@ -26,25 +24,13 @@ export const drawTop5Card = (
   },
 })
 
-const ranked = (books: readonly ListedBook[]) => books.slice(1, 5).map((book, index) => ({ book, place: index + 2 }))
-
-async function drawBelowOneAnother({ ctx, palette }: CardDrawContext, { title, books }: Top5CardModel) {
-  const { accent, light } = palette
-  const [first] = books
+function drawBelowOneAnother(card: CardDrawContext, { title, books }: Top5CardModel) {
+  const { ctx, palette } = card
   ctx.textAlign = 'center'
-  writeFitting(ctx, title, centre, 58, 320, { font: displayFont(36), colour: accent })
-  if (!first) return
-  await drawBookCover(ctx, first, 120, 76, 120, { shadow: true })
-  writeFitting(ctx, `1. ${first.title}`, centre, 290, 312, { font: displayFont(28), colour: light })
-
-  for (const [row, { book, place }] of ranked(books).entries()) {
-    const y = 308 + 62 * row
-    ctx.textAlign = 'center'
-    writeText(ctx, String(place), 36, y + 37, { font: displayFont(30), colour: light })
-    await drawBookCover(ctx, book, 56, y, 36)
-    ctx.textAlign = 'left'
-    writeFitting(ctx, book.title, 106, y + 32, 230, { font: textFont(15, 600), colour: light })
-  }
+  writeFitting(ctx, title, centre, 58, 320, { font: displayFont(36), colour: palette.accent })
+  return drawRanking(card, books, {
+    cover: 76, title: 290, rows: { top: 308, step: 62, cover: 36, number: 37, title: 32 },
+  })
 }
 
 const sizes = {
@@ -68,11 +54,11 @@ async function drawSideBySide({ ctx, palette }: CardDrawContext, { title, books 
   await drawBookCover(ctx, first, 28, top, cover, { shadow: true })
   writeFirst(ctx, first, sizes, palette)
 
-  for (const [index, { book, place }] of ranked(books).entries()) {
+  for (const [index, book] of books.slice(1, 5).entries()) {
     const x = 22 + 164 * (index % 2)
     const y = top + 1.5 * cover + grid.gap + grid.row * Math.floor(index / 2)
     ctx.textAlign = 'center'
-    writeText(ctx, String(place), x + 9, y + 0.95 * grid.cover, {
+    writeText(ctx, String(index + 2), x + 9, y + 0.95 * grid.cover, {
       font: displayFont(grid.place), colour: palette.light,
     })
     await drawBookCover(ctx, book, x + 22, y, grid.cover)
@@ -91,7 +77,7 @@ function writeSmallTitle(ctx: Context, title: string, x: number, y: number, widt
 
 /** Title and author of the first place, beside the middle of its cover. */
 function writeFirst(
-  ctx: Context, { title, author }: ListedBook, { top, cover, words }: Sizes, { accent, light }: ShareThemeColors,
+  ctx: Context, { title, author }: RankedBook, { top, cover, words }: Sizes, { accent, light }: ShareThemeColors,
 ) {
   const left = 44 + cover
   const width = 332 - left

@@ -9,16 +9,15 @@ import { useUiStore } from '@/stores/ui'
 import { monthTitle } from '@/utils/dates/dateTexts'
 import { cardStampKind } from '@/utils/stamps/stampDays'
 import { formatCount } from '@/utils/texts/numbers'
+import { useKnownCard } from '../card/useStampMonth'
 import { drawStampCard } from './drawStampCard'
 
 /** What the picture of a month's stamp card shows. */
 export function useStampShare(month: Month) {
   const { t, locale } = useTranslate()
   const auth = useAuthStore()
-  const stamps = useStampsStore()
-  stamps.loadMonth(month).catch(useUiStore().apiError)
-
-  const card = computed(() => stamps.months[month] ?? null)
+  useStampsStore().loadMonth(month).catch(useUiStore().apiError)
+  const card = useKnownCard(() => month)
   const title = computed(() => monthTitle(month, locale.value))
   const showStats = ref(true)
 

@@ -1,0 +1,60 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { effectScope, ref } from 'vue'
+import type { CurrentUser, DayStamp, StampMonth } from '@contract/records'
+import { useAuthStore } from '@/stores/auth'
+import { useUiStore } from '@/stores/ui'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { addDays, dayKey } from '@/utils/dates/days'
+import { useNewStamp } from './useNewStamp'
+import { useStampMonth } from './useStampMonth'
+
+const today = dayKey()
+const cardOf = (stampsInMonth: number) => ({ days: [], stampsInMonth }) as unknown as StampMonth
+const callOf = (month: string) => `GET /stamps?month=${month}&today=${today}`
+
+function inScope<Result>(use: () => Result): Result {
+  const result = effectScope().run(use)
+  if (!result) throw new Error('There is no scope.')
+  return result
+}
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  useAuthStore().me = { id: 'mara', settings: {} } as CurrentUser
+})
+afterEach(() => localStorage.clear())
+
+test('an answer for the month that was left neither shows nor complains under the next one', async () => {
+  const server = fakeServer()
+  const month = ref('2025-02')
+  const { card, failed } = inScope(() => useStampMonth(() => month.value))
+  month.value = '2025-03'
+  await settled()
+  server.call(callOf('2025-03')).answer(cardOf(3))
+  await settled()
+  server.call(callOf('2025-02')).refuse('internal', 500)
+  await settled()
+  expect([card.value?.stampsInMonth, failed.value, useUiStore().toasts]).toEqual([3, false, []])
+
+  month.value = '2025-04'
+  await settled()
+  server.call(callOf('2025-04')).refuse('internal', 500)
+  await settled()
+  expect([card.value, failed.value, useUiStore().toasts.length]).toEqual([null, true, 1])
+})
+
+test('a new stamp comes down once for each reader, and an old one never', () => {
+  const stamped = (day: string): DayStamp => ({ date: day, minutes: 20, state: 'stamp', kind: 'winter' })
+  const newStamp = (...days: string[]) => inScope(() => useNewStamp(() => days.map(stamped))).value
+
+  const yesterday = addDays(today, -1)
+  expect(newStamp(addDays(today, -2))).toBeUndefined()
+  expect(newStamp(yesterday)).toBe(yesterday)
+  expect(newStamp(yesterday, today)).toBe(today)
+  expect(newStamp(yesterday, today)).toBeUndefined()
+
+  useAuthStore().me = { id: 'ben', settings: {} } as CurrentUser
+  expect(newStamp(today)).toBe(today)
+})
