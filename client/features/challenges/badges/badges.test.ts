@@ -1,10 +1,18 @@
 // @vitest-environment happy-dom
-import { beforeAll, expect, test } from 'vitest'
+import { mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
 import type { Achievement } from '@contract/records'
 import { loadFallbackTexts } from '@/i18n'
+import { useUiStore } from '@/stores/ui'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { dayKey } from '@/utils/dates/days'
+import { useBadgesPage } from './useBadgesPage'
 import { useBadgeWords } from './useBadgeWords'
 
 beforeAll(loadFallbackTexts)
+beforeEach(() => setActivePinia(createPinia()))
 
 const level = (key: string, target = 1, earnedAt: string | null = null) =>
   ({ key, target, earnedAt, rare: false, quiet: false })
@@ -28,4 +36,35 @@ test.each([
 ])('%s', (_, each, fresh, name, status) => {
   const { nameOf, statusOf } = useBadgeWords()
   expect([nameOf(each), statusOf(each, fresh)]).toEqual([name, status])
+})
+
+async function openPage(path: string) {
+  const server = fakeServer()
+  const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/', component: {} }] })
+  await router.push(path)
+  let page: ReturnType<typeof useBadgesPage> | undefined
+  mount({ template: '<i />', setup: () => { page = useBadgesPage() } }, { global: { plugins: [router] } })
+  return { server, page: page as ReturnType<typeof useBadgesPage>, list: server.call(`GET /achievements?today=${dayKey()}`) }
+}
+
+test('every new level is seen, and stays marked when the server could not be told', async () => {
+  const { server, page, list } = await openPage('/?open=audiobook')
+  const books = badge({ key: 'books', new: true, levels: ['first_book', 'books_10'].map(key => level(key, 1, noon)) })
+  list.answer({ items: [books, { ...listener, new: true }, winter], earned: 3, levels: 4, remaining: 0 })
+  await settled()
+  expect(page.open.value?.key).toBe('audiobook')
+
+  const seen = server.call('POST /achievements/seen')
+  expect(seen.body).toEqual({ keys: ['first_book', 'books_10', 'audiobook'] })
+  seen.cut()
+  await settled()
+  expect([[...page.fresh.value], page.newest.value, page.failed.value]).toEqual([['books', 'audiobook'], 'books', false])
+  expect(useUiStore().toasts).toHaveLength(1)
+})
+
+test('nothing new is nothing to tell', async () => {
+  const { server, page, list } = await openPage('/?open=gone')
+  list.answer({ items: [winter], earned: 1, levels: 1, remaining: 0 })
+  await settled()
+  expect([page.open.value, server.calls.length]).toEqual([null, 1])
 })

@@ -1,7 +1,12 @@
-import { expect, test } from 'vitest'
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import type { BookBrief, Challenge, SeasonChallenge } from '@contract/records'
+import { loadFallbackTexts } from '@/i18n'
 import { defaultShareBooks, maxShareCovers, resolveShareBooks, toggleShareBook } from './chosenBooks'
 import { buildChallengeShare, buildSeasonShare } from './shareModel'
+import { useCardTexts } from './useCardTexts'
+
+beforeAll(loadFallbackTexts)
+afterEach(() => { vi.useRealTimers() })
 
 const brief = (id: string, finishedOn: string | null = '2025-03-01'): BookBrief => ({
   userBookId: id, workId: id, title: id, author: null, finishedOn, rating: null, genre: 'other', pages: null, days: null,
@@ -74,4 +79,21 @@ test('books are chosen in the order of the taps, private ones never', () => {
   expect(tap(chosen, 'f')).toEqual(chosen)
   expect(['c', 'a', 'f'].reduce(tap, chosen)).toEqual(['b', 'd', 'e', 'f'])
   expect(resolveShareBooks(books, ['f', 'gone', 'a', 'f', 'b'], max).map(({ id }) => id)).toEqual(['f', 'b'])
+})
+
+const behind = { total: 12, count: goal(12, 0, -3) }
+const winterCard = { kind: 'bingo', template: 'season', season: 'winter', endsOn: '2027-02-28' } as const
+
+test.each([
+  ['2026-12-31', behind, '2026', '12 books in 2026', { sub: 'of 12 books', status: 'Behind schedule · 1 day left' }],
+  ['2027-01-01', behind, '2026', '12 books in 2026', { status: 'Behind schedule' }],
+  ['2026-12-30', {}, '2026', 'Books in 2026', { value: null, sub: 'books read', status: '2 days left' }],
+  ['2026-12-15', winterCard, 'Winter 2026', 'Winter bingo', { stamp: 'winter', footer: '76 days left' }],
+  ['2027-03-01', winterCard, 'Winter 2026', 'Winter bingo', { stamp: 'winter', footer: '' }],
+])('on %s, %o is called %s, %s', (today, fields, label, title, body) => {
+  vi.useFakeTimers()
+  vi.setSystemTime(`${today}T12:00:00`)
+  const each = challenge({ year: 2026, endsOn: '2026-12-31', ...fields })
+  const texts = useCardTexts().challengeTexts(buildChallengeShare(each), each)
+  expect(texts).toMatchObject({ label, title, body, finished: null })
 })
