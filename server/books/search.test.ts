@@ -34,6 +34,7 @@ it.each([
   ['q=9780306406157', ['The Quiet Harbour']],
   ['q=quite%20harbor', ['The Quiet Harbour']],
   ['q=tolkein', ['Storm']],
+  ['q=hrabour%20qiuet', ['The Quiet Harbour']],
   ['q=quietharbour%20linden', ['The Quiet Harbour']],
   ['q=quite%20storm', []],
   // Too little alike to be shown.

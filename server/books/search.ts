@@ -95,8 +95,20 @@ async function bySound(db: Db, key: string, query: SearchQuery): Promise<Finding
   return ids.length ? { ...nothing, ids } : { ...nothing, suggestion: alike(3)[0]?.text ?? null }
 }
 
-/** What a work with a word like this one surely passes, and an index answers: `jrr` stands there as `j r r`. */
-const mayHave = (word: string) => sql`(${word} <% search_text or search_text like ${`% ${[...word].join(' ')} %`})`
+/**
+ * What a work with a word like this one surely passes, and an index answers: one wrong letter leaves the beginning of a
+ * word or its end as it is, and `jrr` stands there as `j r r`.
+ */
+function mayHave(word: string): SQL {
+  const half = Math.floor(word.length / 2)
+  const patterns = [
+    `% ${[...word].join(' ')} %`,
+    // Two swapped letters may lie on both sides of the middle.
+    ...word.length > 4 ? [`% ${word.slice(0, half)}%`, `%${word.slice(half + 1)} %`] : [],
+  ]
+  const like = sql.join(patterns.map(pattern => sql`search_text like ${pattern}`), sql` or `)
+  return sql`(${word} <% search_text or ${like})`
+}
 
 /** The works with these ids, in their order, as the reader sees them. */
 export async function searchResponse(
