@@ -94,6 +94,7 @@ test('badges stay when all books go, the clock is put back and the reader moves'
   await ada.patch('/me/settings', { timeZone: 'Pacific/Auckland' })
   await award()
   expect(await earned('2024-07-01')).toEqual(before)
+  expect(await badge('season_spring_2025')).toMatchObject({ progress: 0, fact: 3 })
 })
 
 test('a finish that is entered later still completes its season', async () => {

@@ -57,11 +57,14 @@ async function seasonBadges(db: Db, reader: Id, earned: Earned, today: Day): Pro
   return spans.map((span, index) => {
     const key = seasonKey(span)
     const done = tasks[index]?.filter(task => task.done).length ?? 0
-    const target = earned.has(key) ? taskCount : tasksNeeded
+    const isEarned = earned.has(key)
+    const target = isEarned ? taskCount : tasksNeeded
     return {
       ...standing([achievementLevel(earned, { key, target })], earned, done),
       key, family: key, icon: seasonIcon, season: span.season, seasonYear: span.year, shareable: true,
-      progress: done, target, fact: done,
+      progress: done, target,
+      // It took so many, whatever has become of their books.
+      fact: isEarned ? Math.max(done, tasksNeeded) : done,
     }
   })
 }
