@@ -1,6 +1,6 @@
 import { createEventHook } from '@vueuse/core'
 import type { Status } from '@contract/keys'
-import type { UserBook } from '@contract/records'
+import type { Id, UserBook } from '@contract/records'
 
 // Stores don't know each other. What concerns several is said here, and each store adds its own answer.
 
@@ -9,6 +9,9 @@ export const readerChanged = createEventHook<void>()
 
 /** The server has dealt with a change to the reader's books: what was asked for before may not know of it. */
 export const booksChanged = createEventHook<void>()
+
+/** Neither sees the other any more, and what was loaded before still tells of them. */
+export const personBlocked = createEventHook<Id>()
 
 /** A reading history has come in: what is known of shelves, years and months holds no longer. */
 export const booksImported = createEventHook<void>()

@@ -9,7 +9,9 @@ import { answersInOrder, freshAnswers } from '@/core/latest'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { patchOptimistically } from '@/core/patchOptimistically'
 import { translator } from '@/i18n'
-import { bookRemoved, booksChanged, readerChanged, workMarked, type MarkedWork } from './channel'
+import {
+  bookRemoved, booksChanged, personBlocked, readerChanged, workMarked, type MarkedWork,
+} from './channel'
 import { useLibraryStore } from './library'
 import { useUiStore } from './ui'
 
@@ -36,6 +38,11 @@ export const useDiscoverStore = defineStore('discover', () => {
   let ratings = new OptimisticSequencer<typeof rated.value>()
   const { ask, outdate } = freshAnswers()
   booksChanged.on(outdate)
+  personBlocked.on(() => {
+    outdate()
+    pages.value = {}
+    why.value = {}
+  })
   /** One for each mood: in another language or season the same page is asked for anew. */
   let orders: Partial<Record<MoodChoice, ReturnType<typeof answersInOrder>>> = {}
 

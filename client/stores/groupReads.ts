@@ -4,12 +4,13 @@ import type { GroupRead, Id } from '@contract/records'
 import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
 import { dayKey } from '@/utils/dates/days'
-import { booksChanged } from './channel'
+import { booksChanged, personBlocked } from './channel'
 import { serverRecords } from './serverRecord'
 
 /** Books that are read together: the page of a read and its conversations show one record. */
 export const useGroupReadsStore = defineStore('groupReads', () => {
   const reads = serverRecords((id: Id) => call('GET /social/reads/:id', { params: { id }, query: { today: dayKey() } }))
+  personBlocked.on(reads.clear)
 
   /** Asks each time: others read on, too. What is known stays on show meanwhile. */
   async function load(id: Id): Promise<GroupRead> {

@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
-import type { Invitation, SocialOverview } from '@contract/records'
+import type { DiscoverPage, Invitation, SocialOverview } from '@contract/records'
 import { trackLaunch } from '@/core/launchLoads'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
 import { readerChanged } from './channel'
+import { useDiscoverStore } from './discover'
 import { useSocialStore } from './social'
 import { useUiStore } from './ui'
 
@@ -124,11 +125,13 @@ test('nothing tells any more of somebody who was blocked, even when the new over
   const { server, social } = await openStore(emma)
   server.rules['GET /social/friends'] = [{ person: { id: 'emma' }, reading: null }]
   await social.loadFriends()
+  const discover = useDiscoverStore()
+  discover.pages[''] = { friends: [{}] } as unknown as DiscoverPage
   const blocking = social.block('emma')
   expect(server.call('POST /me/blocks').body).toEqual({ userId: 'emma' })
   server.call('POST /me/blocks').answer()
   await settled()
   server.call(overviewCall).cut()
   await blocking
-  expect([social.friends, social.overview]).toEqual([null, null])
+  expect([social.friends, social.overview, discover.pages]).toEqual([null, null, {}])
 })

@@ -8,7 +8,7 @@ import { answersInOrder } from '@/core/latest'
 import { dedupeDuringLaunch } from '@/core/launchLoads'
 import { dayKey } from '@/utils/dates/days'
 import { socialErrorKey } from '@/utils/social/socialTexts'
-import { readerChanged } from './channel'
+import { booksChanged, personBlocked, readerChanged } from './channel'
 import { dealtWith } from './dealtWith'
 import { serverRecord } from './serverRecord'
 import { useUiStore } from './ui'
@@ -75,6 +75,8 @@ export const useSocialStore = defineStore('social', () => {
       error(fault)
       return
     }
+    // The book comes into the library with the read.
+    if (accept && invitation.groupReadId) void booksChanged.trigger()
     // The server has taken the answer, whether or not the new overview arrives.
     await load().catch(ignoreRefusal)
   }
@@ -103,6 +105,7 @@ export const useSocialStore = defineStore('social', () => {
   async function block(userId: Id) {
     await changeFriends(call('POST /me/blocks', { body: { userId } }))
     friends.clear()
+    void personBlocked.trigger(userId)
     await load().catch(fault => {
       ignoreRefusal(fault)
       told.clear()

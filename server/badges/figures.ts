@@ -88,9 +88,10 @@ const looks: Look[] = [
 
   query([], {
     buddy: sql`select count(*) from read_members mine join group_reads on group_reads.id = mine.read_id
-      where mine.user_id = users.id and mine.status = 'joined' and kind = 'buddy' and exists (
-        select from read_members other
-        where other.read_id = mine.read_id and other.user_id <> users.id and other.status = 'joined')`,
+      where mine.user_id = users.id and (mine.status = 'joined' or mine.finished_on is not null) and kind = 'buddy'
+        and exists (
+          select from read_members other where other.read_id = mine.read_id and other.user_id <> users.id
+            and (other.status = 'joined' or other.finished_on is not null))`,
     // Who inherits a club has joined it later.
     club_founder: sql`select count(*) from club_members join clubs on clubs.id = club_id
       where user_id = users.id and role = 'owner' and joined_at < clubs.created_at + interval '1 second'`,

@@ -26,11 +26,12 @@ export interface SeasonFacts {
   isTogether: boolean
 }
 
-/** Shared reads that a person joined with somebody else, to follow `from` in a query with `users`. */
-const sharedReads = sql`read_members mine join group_reads on group_reads.id = mine.read_id and mine.status = 'joined'
+/** Shared reads that a person is in or has finished, with somebody else, to follow `from` in a query with `users`. */
+const sharedReads = sql`read_members mine join group_reads on group_reads.id = mine.read_id
+  and (mine.status = 'joined' or mine.finished_on is not null)
   and exists (
-    select from read_members other
-    where other.read_id = mine.read_id and other.user_id <> mine.user_id and other.status = 'joined')`
+    select from read_members other where other.read_id = mine.read_id and other.user_id <> mine.user_id
+      and (other.status = 'joined' or other.finished_on is not null))`
 
 /** A reading that ended before its reader joined does not belong to the shared read. */
 const finishedSince = sql`${userBooks.status} = 'read'
@@ -66,9 +67,11 @@ export function seasonFacts(
         where mine.user_id = ${users.id} and group_reads.work_id = ${userBooks.workId} and ${finishedSince})`)} as together,
       exists (
         select from ${sharedReads}
-        where mine.user_id = ${users.id} and ended_at is null and starts_on <= ${today} and not exists (
-          select from ${userBooks}
-          where ${userBooks.userId} = ${users.id} and ${userBooks.workId} = group_reads.work_id and ${finishedSince})
+        where mine.user_id = ${users.id} and mine.finished_on is null and ended_at is null and starts_on <= ${today}
+          and not exists (
+            select from ${userBooks}
+            where ${userBooks.userId} = ${users.id} and ${userBooks.workId} = group_reads.work_id
+              and (${finishedSince} or (${userBooks.newest} and ${userBooks.status} = 'dnf')))
       ) as "isTogether"
     from ${users} join reader_settings on reader_settings.user_id = ${users.id}
       cross join unnest(

@@ -10,7 +10,7 @@ import type { Reader } from '../http/access'
 import { ApiError, found } from '../http/errors'
 import { booksSeenBy, userBookRecord } from '../records/books'
 import { move, recount, unmoved, type Change } from './moves'
-import { checkDates, libraryWrite, ownReading, saveReading, tellFellowReaders, userBook } from './readings'
+import { checkDates, keepFinish, libraryWrite, ownReading, saveReading, tellFellowReaders, userBook } from './readings'
 
 /** Last used first, but no older reading of a work before its newest (`mine`). */
 const lastUsedFirst = sql`least(
@@ -99,10 +99,11 @@ export function changeBook(db: Db, reader: Id, id: Id, input: BookChange): Promi
 
 export function removeBook(db: Db, reader: Id, id: Id): Promise<void> {
   return libraryWrite(db, reader, async tx => {
-    const { workId } = await ownReading(tx, reader, id)
+    const reading = await ownReading(tx, reader, id)
+    await keepFinish(tx, reading)
     // Log, review, places on shelves and boards go with it; earned stamps and badges hang on the reader and stay.
     await tx.delete(userBooks).where(eq(userBooks.id, id))
-    await tellFellowReaders(tx, reader, [workId])
+    await tellFellowReaders(tx, reader, [reading.workId])
   })
 }
 

@@ -53,7 +53,10 @@ export async function saveReading(tx: Db, reading: Reading, change: Change): Pro
   if (change.status && change.status !== 'reading') {
     await tx.delete(homeBooks).where(eq(homeBooks.userBookId, reading.id))
   }
-  if (change.finishedOn !== undefined) await leaveYears(tx, reading.id, change.finishedOn)
+  if (change.finishedOn !== undefined) {
+    await leaveYears(tx, reading.id, change.finishedOn)
+    await changeKeptFinish(tx, reading, change.finishedOn)
+  }
   if ((change.status ?? reading.status) !== 'read') await lowerLog(tx, reading.id, change)
   const touchesFellows = change.status ?? change.progressPage ?? change.percent ?? change.pageCount
   if (touchesFellows !== undefined) await tellFellowReaders(tx, reading.userId, [reading.workId])
@@ -79,6 +82,26 @@ async function leaveYears(tx: Db, id: Id, finishedOn: Day | null) {
   // A winter card spans two years; its board leaves out by itself what lies outside the winter.
   await tx.delete(challengePicks).where(sql`${challengePicks.userBookId} = ${id} and ${challengePicks.challengeId} in (
     select id from ${challenges} where year <> ${year} and (${year} = 0 or season is distinct from 'winter'))`)
+}
+
+const readsOfWork = (workId: Id) => sql`(select id from group_reads where work_id = ${workId})`
+
+/** A finish that is taken back or moved to another day is so in the shared reads that its reader has left, too. */
+async function changeKeptFinish(tx: Db, { userId, workId, finishedOn }: Reading, to: Day | null) {
+  if (finishedOn) {
+    await tx.execute(sql`
+      update read_members set finished_on = ${to}
+      where user_id = ${userId} and finished_on = ${finishedOn} and read_id in ${readsOfWork(workId)}`)
+  }
+}
+
+/** Who finished a book with others has done so, though the book leaves the library. */
+export async function keepFinish(tx: Db, { userId, workId, status, finishedOn }: Reading) {
+  if (status !== 'read' || !finishedOn) return
+  await tx.execute(sql`
+    update read_members set finished_on = ${finishedOn} from users
+    where users.id = user_id and user_id = ${userId} and status = 'joined' and finished_on is null
+      and (joined_at at time zone time_zone)::date <= ${finishedOn} and read_id in ${readsOfWork(workId)}`)
 }
 
 /** Whoever reads one of these works together with the reader sees the news at once, and so does the reader. */

@@ -10,7 +10,7 @@ import { isFriend, knows } from '../visibility'
 import { readingNow } from './people/friends'
 import { openRecommendations } from './people/recommendations'
 import { readCard } from './reads/readCard'
-import { finishedOn, sharedReads, type SharedRead } from './reads/sharedReads'
+import { finishedOn, isReader, memberOf, sharedReads, type SharedRead } from './reads/sharedReads'
 
 /**
  * The open invitations of a reader: to a buddy read, to a club with its current book, or to the next book of a club
@@ -84,7 +84,8 @@ export async function overview(db: Db, reader: Id, today: Day): Promise<SocialOv
     group_reads.club_id is null and group_reads.id in (
       select read_id from read_members where user_id = ${reader} and status = 'joined')
     or group_reads.club_id in (select club_id from club_members where user_id = ${reader} and status = 'joined'))`)
-  const cards = reads.map(read => ({ read, card: readCard(read, reader, today) }))
+  const isTheirs = (read: SharedRead) => read.kind === 'club' || isReader(found(memberOf(read, reader)))
+  const cards = reads.filter(isTheirs).map(read => ({ read, card: readCard(read, reader, today) }))
   const running = cards.filter(isRunning).sort((a, b) => b.read.activeAt.localeCompare(a.read.activeAt))
   const finished = cards.filter(isFinishedTogether)
     .sort((a, b) => finishedOn(b.read).localeCompare(finishedOn(a.read)))

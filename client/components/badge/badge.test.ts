@@ -53,6 +53,7 @@ function news(props: { badges: EarnedBadge[], variant?: 'row' | 'card', fromImpo
 }
 
 test.each([
+  [{ badges: [owl] }, 'open=night_owl', 'New level. Night owl. Level 1 of 3. See badges'],
   [{ badges: [days7, days30] }, 'open=streak', 'New level. 30 days in a row. Streak · level 2 of 3. See badges'],
   [{ badges: [winter] }, 'open=season_winter_2025', 'New badge. Winter 2025. See badges'],
   [{ badges: [buddy, winter], variant: 'card' as const }, '', '2 new badges. Buddy, Winter 2025. See badges'],

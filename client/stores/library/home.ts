@@ -8,7 +8,7 @@ import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { patchOptimistically } from '@/core/patchOptimistically'
 import type { SentSession } from '@/core/sendSession'
 import { dayKey } from '@/utils/dates/days'
-import { bookMoved, type MovedBook } from '../channel'
+import { bookMoved, personBlocked, type MovedBook } from '../channel'
 import { withToday, withUnsentMinutes } from './unsent'
 
 interface Library {
@@ -50,6 +50,8 @@ export function useHome({ unsent, books, keepBooks, movesUnderWay, ask, changing
   })
   let choices = new OptimisticSequencer<HomeBooks>()
   let inOrder = oneByOne()
+
+  personBlocked.on(id => { toldHome.value &&= withoutLinesOf(id, toldHome.value) })
 
   function emptyHome() {
     toldHome.value = null
@@ -99,4 +101,9 @@ export function useHome({ unsent, books, keepBooks, movesUnderWay, ask, changing
   bookMoved.on(follow)
 
   return { home, homeBooks, homeLoading, reading, loadHome, setHomeBooks, setToday, emptyHome }
+}
+
+function withoutLinesOf(friend: Id, home: HomeData): HomeData {
+  const friends = home.badges.friends.filter(({ user }) => user.id !== friend)
+  return { ...home, badges: { ...home.badges, friends } }
 }

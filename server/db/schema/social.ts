@@ -93,6 +93,8 @@ export const readMembers = pgTable('read_members', {
   invitedAt: now('invited_at'),
   joinedAt: instant('joined_at'),
   leftAt: instant('left_at'),
+  /** When a reader finished it who has since left, or removed the book; for all others their books tell. */
+  finishedOn: day('finished_on'),
 }, table => [primaryKey({ columns: [table.readId, table.userId] }), index('read_members_user').on(table.userId)])
 
 export const messages = pgTable('messages', {

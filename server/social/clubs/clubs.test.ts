@@ -113,6 +113,9 @@ test('the founder asks, members vote once, and the next book closes the poll', a
   })
   expect((await hubOf(bo)).invitations).toMatchObject([{ kind: 'club', groupReadId: page.current?.id, clubId: null }])
   expect(await bo.refusal('POST', `/social/polls/${open?.id}/vote`, { optionId: open?.options[0]?.id })).toBe('poll_closed')
+
+  await bo.post('/me/delete', { password })
+  expect((await pageOf(ada, path)).polls, 'a reader who has gone').toMatchObject([{ total: 1, options: [{ percent: 100 }, {}] }])
 })
 
 test.each([

@@ -1,4 +1,4 @@
-import { eq, inArray, sql } from 'drizzle-orm'
+import { eq, inArray, sql, type SQL } from 'drizzle-orm'
 import type { Id, Poll } from '@contract/records'
 import { firstRow, jsonList, list, type Db, type JsonText } from '../../db'
 import { pollOptions, polls, pollVotes, works } from '../../db/schema'
@@ -10,7 +10,10 @@ import { closePoll, lockClub, membership, requireOwner } from './clubs'
 
 type Option = Poll['options'][number]
 
-const votes = sql`(select count(*) from poll_votes where poll_id = ${polls.id})`
+/** Those of readers whose account waits for its erasure don't count. */
+const countVotes = (which: SQL) => sql`(
+  select count(*) from poll_votes join users on users.id = user_id where erasure_at is null and ${which})`
+const votes = countVotes(sql`poll_id = ${polls.id}`)
 
 /** The polls of a club, newest first; at most one is open. */
 export function clubPolls(db: Db, reader: Id, clubId: Id): Promise<JsonText<Poll[]>> {
@@ -24,8 +27,8 @@ export function clubPolls(db: Db, reader: Id, clubId: Id): Promise<JsonText<Poll
         select json_agg(${record<Option>({
           id: pollOptions.id,
           book: bookOf(pollOptions.workId, reader),
-          percent: sql`coalesce(round(100.0 * (
-            select count(*) from poll_votes where option_id = ${pollOptions.id}) / nullif(${votes}, 0)), 0)::int`,
+          percent: sql`coalesce(round(
+            100.0 * ${countVotes(sql`option_id = ${pollOptions.id}`)} / nullif(${votes}, 0)), 0)::int`,
         })} order by ${pollOptions.place})
         from poll_options where poll_id = ${polls.id})`,
     })} as record

@@ -50,7 +50,9 @@ async function booksInHand(
     from user_books join works on ${works.id} = ${userBooks.workId} ${seenBy(reader)}
     where ${userBooks.userId} = ${person} and ${userBooks.status} = 'reading' and ${seesBook(reader)}
     order by ${latestFirst}`)
-  const running = reads.filter(read => !read.ended && !(read.kind === 'buddy' && isFinished(read)))
+  const isIn = (read: SharedRead, member: Id) => memberOf(read, member)?.status === 'joined'
+  const running = reads.filter(read => isIn(read, reader) && isIn(read, person)
+    && !read.ended && !(read.kind === 'buddy' && isFinished(read)))
   return books.parse().map(({ book, percent }) => {
     const read = running.find(read => read.book.id === book.id)
     return {

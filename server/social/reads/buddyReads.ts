@@ -1,11 +1,12 @@
-import { and, eq } from 'drizzle-orm'
+import { and, eq, sql } from 'drizzle-orm'
 import type { Created } from '@contract/errors'
 import type { Id } from '@contract/records'
 import type { BuddyReadInput, PaceInput } from '@contract/requests/social'
 import { requireWork } from '../../books/works'
-import type { Db } from '../../db'
+import { firstRow, list, type Db } from '../../db'
 import { groupReads, readMembers } from '../../db/schema'
 import { ApiError, found } from '../../http/errors'
+import { lockReaders } from '../../library/readings'
 import { requireFriends } from '../people/friends'
 import { tellPeople, tellRead } from '../updates'
 import { inviteToRead, joinRead, lockRead } from './joining'
@@ -22,7 +23,10 @@ export async function addRead(tx: Db, read: NewRead, today: string) {
 export function startBuddyRead(db: Db, reader: Id, input: BuddyReadInput): Promise<Created> {
   const { bookId, friendIds, today, ...plan } = input
   return db.transaction(async tx => {
+    await lockReaders(tx, [reader])
     await requireFriends(tx, reader, friendIds)
+    const same = await sameRead(tx, reader, input)
+    if (same) return same
     const read = await addRead(tx, { kind: 'buddy', workId: bookId, ...plan }, today)
     await joinRead(tx, reader, read, today, 'owner')
     await inviteToRead(tx, read.id, friendIds, reader)
@@ -30,6 +34,15 @@ export function startBuddyRead(db: Db, reader: Id, input: BuddyReadInput): Promi
     return { id: read.id }
   })
 }
+
+/** The read that is there already when somebody presses twice, or asks again since the answer was lost. */
+const sameRead = (tx: Db, reader: Id, { bookId, startsOn, friendIds }: BuddyReadInput) => firstRow<Created>(tx, sql`
+  select id from group_reads
+  where kind = 'buddy' and work_id = ${bookId} and starts_on = ${startsOn} and ended_at is null
+    and array(select user_id from read_members where read_id = id and status <> 'left' order by user_id)
+      = array(select unnest(${list([reader, ...friendIds], 'uuid')}) order by 1)
+    and exists (select from read_members where read_id = id and user_id = ${reader} and role = 'owner')
+  limit 1`)
 
 /** Any reader may change the pace, for all. A club keeps its weeks and its locks. */
 export function changePace(db: Db, reader: Id, readId: Id, input: PaceInput): Promise<void> {

@@ -8,6 +8,7 @@ import { ApiError, found } from '../../http/errors'
 import { addBook } from '../../library/books'
 import { lockReaders } from '../../library/readings'
 import { membersOfRead, tellClub, tellRead } from '../updates'
+import { isReader, memberOf, sharedReads } from './sharedReads'
 
 type Read = typeof groupReads.$inferSelect
 
@@ -76,12 +77,15 @@ export async function leaveRead(tx: Db, reader: Id, readId: Id) {
   const read = await lockRead(tx, readId)
   const before = await membersOfRead(tx, readId)
   if (!read || !before.includes(reader)) return
+  const shared = found((await sharedReads(tx, reader, sql`${groupReads.id} = ${readId}`))[0])
   const own = and(eq(readMembers.readId, readId), eq(readMembers.userId, reader))
   await tx.delete(readMembers).where(and(own, eq(readMembers.status, 'invited')))
-  await tx.update(readMembers).set({ status: 'left', leftAt: now() }).where(own)
-  const readers = await tx.$count(readMembers, and(eq(readMembers.readId, readId), eq(readMembers.status, 'joined')))
+  await tx.update(readMembers)
+    .set({ status: 'left', leftAt: now(), finishedOn: memberOf(shared, reader)?.finishedOn ?? null }).where(own)
+  const isRead = shared.members.some(member =>
+    member.person.id !== reader && member.status === 'joined' && isReader(member))
   // A club's book waits for new readers until the next one.
-  if (!readers && read.kind === 'buddy' && !read.endedAt) {
+  if (!isRead && read.kind === 'buddy' && !read.endedAt) {
     await tx.update(groupReads).set({ endedAt: now() }).where(eq(groupReads.id, readId))
   }
   await tellRead(tx, readId, before)

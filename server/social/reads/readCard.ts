@@ -1,11 +1,11 @@
 import type { CardReader, Day, Id, ReadCard } from '@contract/records'
 import { chaptersOf, daysLeftOn, targetOn, weekOn, weeksOf } from './schedule'
-import { isFinished, readersOf, type SharedRead } from './sharedReads'
+import { isFinished, isReader, readersOf, type SharedRead } from './sharedReads'
 
 export function readCard(read: SharedRead, viewer: Id, today: Day): ReadCard {
   const target = targetOn(read, today, read.pages)
   const seen = read.members.filter(member => !member.hidden)
-  const readers = seen.filter(({ status }) => status === 'joined').map(({ person, chapter, fraction, finished }) => ({
+  const readers = seen.filter(isReader).map(({ person, chapter, fraction, finished }) => ({
     me: person.id === viewer,
     person,
     chapter,
@@ -21,7 +21,8 @@ export function readCard(read: SharedRead, viewer: Id, today: Day): ReadCard {
     book: read.book,
     readers: [...readers.filter(reader => reader.me), ...readers.filter(reader => !reader.me)],
     partners: readers.filter(reader => !reader.me).map(reader => reader.person),
-    stopped: seen.filter(({ status, joinedOn }) => status === 'left' && joinedOn).map(member => member.person),
+    stopped: seen.filter(member => member.joinedOn && !isReader(member) && member.person.id !== viewer)
+      .map(member => member.person),
     finished: isFinished(read),
     startsOn: read.startsOn,
     week: weekOn(read, today),

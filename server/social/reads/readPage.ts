@@ -5,7 +5,7 @@ import { groupReads } from '../../db/schema'
 import { ApiError, found } from '../../http/errors'
 import { readCard } from './readCard'
 import { targetOn, timeline } from './schedule'
-import { memberOf, sharedReads, type Member, type SharedRead } from './sharedReads'
+import { isReader, memberOf, sharedReads, type Member, type SharedRead } from './sharedReads'
 import { talkOf, talkTopics } from './talk'
 
 /** A shared read for those who are in it or invited to it; nobody else learns of it. */
@@ -39,7 +39,7 @@ export async function groupRead(db: Db, reader: Id, readId: Id, today: Day): Pro
 export function readMember(member: Member, read: SharedRead, today: Day): ReadMember {
   const { person, status, role, chapter, fraction } = member
   const { targetChapter } = targetOn(read, today, null)
-  return status === 'joined'
+  return status === 'joined' && isReader(member)
     ? { person, status, role, chapter, fraction, reached: targetChapter !== null && chapter >= targetChapter }
-    : { person, status: 'invited', role, chapter: null, fraction: null, reached: false }
+    : { person, status: status === 'joined' ? status : 'invited', role, chapter: null, fraction: null, reached: false }
 }

@@ -225,3 +225,49 @@ test('a book finished long before counts for nothing until it is read again', as
   await turnTo(bo, 30)
   expect((await pageOf(bo, path)).myChapter).toBe(3)
 })
+
+test('what two finished together stays so when one leaves or tidies the book away, until the finish is taken back', async () => {
+  const path = await readTogether()
+  await finish(ada, '2025-03-03')
+  await finish(bo, '2025-03-03')
+  const [own] = await bo.get<UserBook[]>('/library')
+  await bo.post(`${path}/decline`)
+  const told = { card: { finished: true, stopped: [], partners: [{ username: 'bo' }] } }
+  expect(await pageOf(ada, path)).toMatchObject(told)
+  expect((await hubOf(ada)).finished).toHaveLength(1)
+  expect(await bo.get(`/social/together/${ada.id}?year=2025`)).toMatchObject({ books: 1 })
+  expect(await bo.get(`${path}/share`)).toMatchObject({ readers: [{ me: true }, { me: false }] })
+
+  await bo.patch(`/library/${own?.id}`, { status: 'reading', localDate: '2025-03-03' })
+  expect(await pageOf(ada, path)).toMatchObject({ card: { finished: true, stopped: [{ username: 'bo' }], partners: [] } })
+  await bo.patch(`/library/${own?.id}`, { status: 'read', localDate: '2025-03-03' })
+  expect((await pageOf(ada, path)).card.partners, 'finished after leaving').toEqual([])
+
+  const [removed] = await ada.get<UserBook[]>('/library')
+  await ada.delete(`/library/${removed?.id}`)
+  expect((await pageOf(ada, path)).card.readers).toMatchObject([{ me: true, finished: true, chapter: 30 }])
+})
+
+test('who gives the book up holds nobody up, and finds the read again with the book', async () => {
+  const path = await readTogether()
+  await turnTo(bo, 45)
+  const [own] = await bo.get<UserBook[]>('/library')
+  const put = (status: string) => bo.patch(`/library/${own?.id}`, { status, localDate: '2025-03-03' })
+  setClock('2025-03-03T13:00:00Z')
+  await put('dnf')
+  expect((await pageOf(ada, path)).card).toMatchObject({ stopped: [{ username: 'bo' }], partners: [] })
+  expect([(await hubOf(bo)).reads, (await pageOf(bo, path)).card.stopped]).toEqual([[], []])
+  await finish(ada, '2025-03-03')
+  expect((await pageOf(ada, path)).card.finished).toBe(true)
+  await put('reading')
+  expect((await pageOf(ada, path)).card).toMatchObject({ stopped: [], partners: [{ username: 'bo' }], finished: false })
+  expect((await hubOf(bo)).reads).toHaveLength(1)
+})
+
+test('the same buddy read is started once', async () => {
+  const body = { ...plan, bookId, friendIds: [bo.id, cy.id] }
+  const [first, second] = await Promise.all([1, 2].map(() => ada.post<Created>('/social/buddy-reads', body)))
+  expect(second).toEqual(first)
+  expect(await bo.get('/social/invitations/count')).toEqual({ count: 1 })
+  expect(await ada.post('/social/buddy-reads', { ...body, friendIds: [cy.id] })).not.toEqual(first)
+})

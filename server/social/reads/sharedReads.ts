@@ -9,6 +9,8 @@ import { knows, seesBook } from '../../visibility'
 import { countingReading, progressOf, type Plan, type Progress, type Reading } from './schedule'
 
 interface OwnReading extends Reading {
+  /** Given up since its reader joined. */
+  gaveUp: boolean
   /** Null also when the viewer may not see it. */
   rating: number | null
   lastReadAt: Instant | null
@@ -20,6 +22,8 @@ interface StoredMember {
   role: MemberRole
   /** By the member's own calendar; null before that. */
   joinedOn: Day | null
+  /** Kept of a finish that no book tells of any more, or that came before the member left. */
+  keptFinish: Day | null
   /** Hidden by a block: counts in averages, and stands in no list. */
   hidden: boolean
   readings: OwnReading[]
@@ -59,6 +63,7 @@ const readings = (viewer: Id) => sql`(
     startedOn: userBooks.startedOn,
     finishedOn: userBooks.finishedOn,
     newest: userBooks.newest,
+    gaveUp: sql`${userBooks.status} = 'dnf' and ${userBooks.updatedAt} > ${readMembers.joinedAt}`,
     rating: sql`case when ${seesBook(viewer)} then ${userBooks.rating} end`,
     lastReadAt: instant(userBooks.lastReadAt),
   })}), '[]')
@@ -70,6 +75,7 @@ const members = (viewer: Id) => sql`(
     status: readMembers.status,
     role: sql`coalesce(${clubMembers.role}, ${readMembers.role})`,
     joinedOn: sql`(${readMembers.joinedAt} at time zone ${users.timeZone})::date`,
+    keptFinish: readMembers.finishedOn,
     hidden: sql`not ${knows(viewer, users.id)}`,
     readings: readings(viewer),
   })} order by ${readMembers.joinedAt} nulls last, ${readMembers.invitedAt}, ${users.id}), '[]')
@@ -106,19 +112,30 @@ export async function sharedReads(db: Db, viewer: Id, condition: SQL): Promise<S
 
 function withProgress(read: StoredRead): SharedRead {
   const members = read.members.map(({ readings, ...member }): Member => {
-    const reading = member.joinedOn === null ? null : countingReading(readings, member.joinedOn)
-    return { ...member, reading, ...progressOf(reading, read.chapterCount) }
+    const { status, joinedOn, keptFinish } = member
+    const reading = joinedOn === null ? null : countingReading(readings, joinedOn)
+    const counts = status === 'joined' && !keptFinish
+    const progress = counts ? progressOf(reading, read.chapterCount) : progressAfter(keptFinish, read.chapterCount)
+    return { ...member, reading, ...progress }
   })
   const moments = members.flatMap(({ status, reading }) => status === 'joined' ? reading?.lastReadAt ?? [] : [])
   return { ...read, members, activeAt: [read.talkedAt, ...moments].sort().at(-1) ?? read.talkedAt }
 }
 
-/** Those who read now, whoever the viewer may see. */
-export const readersOf = (read: SharedRead) => read.members.filter(({ status }) => status === 'joined')
+/** What remains of a reader's progress who has left or removed the book. */
+const progressAfter = (finishedOn: Day | null, chapterCount: number): Progress => finishedOn
+  ? { chapter: chapterCount, fraction: 1, finished: true, finishedOn }
+  : progressOf(null, chapterCount)
+
+/** Who finishes stays a reader of the book, also after leaving; who gives it up is none until taking it up again. */
+export const isReader = ({ status, finished, reading }: Member) => finished || (status === 'joined' && !reading?.gaveUp)
+
+/** Those who read it or have finished it, whoever the viewer may see. */
+export const readersOf = (read: SharedRead) => read.members.filter(isReader)
 
 export const memberOf = (read: SharedRead, reader: Id) => read.members.find(({ person }) => person.id === reader)
 
-/** Whether everybody still in has finished. */
+/** Whether all readers have finished. */
 export function isFinished(read: SharedRead): boolean {
   const readers = readersOf(read)
   return readers.length > 0 && readers.every(({ finished }) => finished)

@@ -10,7 +10,7 @@ import { personRecord } from '../../records/people'
 import { record } from '../../records/record'
 import { knows } from '../../visibility'
 import { topicsOf } from './schedule'
-import { memberOf, readersOf, sharedReads, type SharedRead } from './sharedReads'
+import { memberOf, sharedReads, type SharedRead } from './sharedReads'
 
 type Talk = Pick<TalkTopic, 'topic' | 'count' | 'unread' | 'last'>
 
@@ -58,7 +58,8 @@ async function enter(db: Db, reader: Id, readId: Id, topic: number): Promise<Id[
   const opensAt = topic === 0 ? 0 : topicsOf(read)[topic - 1]?.opensAt
   if (opensAt === undefined) throw new ApiError('invalid_topic', 'topic')
   if (own.chapter < opensAt) throw new ApiError('topic_locked')
-  return readersOf(read).filter(({ chapter }) => chapter >= opensAt).map(({ person }) => person.id)
+  return read.members.filter(({ status, chapter }) => status === 'joined' && chapter >= opensAt)
+    .map(({ person }) => person.id)
 }
 
 const pageLength = 100

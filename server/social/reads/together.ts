@@ -7,12 +7,15 @@ import { ApiError, found } from '../../http/errors'
 import { personRecord } from '../../records/people'
 import { knows, seesReview } from '../../visibility'
 import { weeksOf } from './schedule'
-import { finishedOn, isFinished, memberOf, readersOf, sharedReads, type Member, type SharedRead } from './sharedReads'
+import {
+  finishedOn, isFinished, isReader, memberOf, readersOf, sharedReads, type Member, type SharedRead,
+} from './sharedReads'
 
-/** The shared reads that both people are in, running or over. */
+/** The shared reads that both people are in or have finished, running or over. */
 export function readsOfBoth(db: Db, reader: Id, other: Id): Promise<SharedRead[]> {
-  const joinedBy = (person: Id) => sql`(select read_id from read_members where user_id = ${person} and status = 'joined')`
-  return sharedReads(db, reader, sql`${groupReads.id} in ${joinedBy(reader)} and ${groupReads.id} in ${joinedBy(other)}`)
+  const readBy = (person: Id) => sql`(
+    select read_id from read_members where user_id = ${person} and (status = 'joined' or finished_on is not null))`
+  return sharedReads(db, reader, sql`${groupReads.id} in ${readBy(reader)} and ${groupReads.id} in ${readBy(other)}`)
 }
 
 interface Shared {
@@ -41,7 +44,8 @@ const countMessages = async (db: Db, readIds: Id[]) => (await firstRow<{ count: 
 /** What is told of a read that everybody has finished. */
 export async function readShare(db: Db, reader: Id, readId: Id): Promise<ReadShare> {
   const read = found((await sharedReads(db, reader, sql`${groupReads.id} = ${readId}`))[0])
-  if (memberOf(read, reader)?.status !== 'joined') throw new ApiError('not_found')
+  const own = found(memberOf(read, reader))
+  if (own.status !== 'joined' && !isReader(own)) throw new ApiError('not_found')
   if (!isFinished(read)) throw new ApiError('not_finished')
 
   const readers = readersOf(read).filter(({ hidden }) => !hidden)
@@ -96,7 +100,7 @@ export async function yearTogether(db: Db, reader: Id, partnerId: Id, year: numb
     year,
     partner,
     books: shared.length,
-    pages: shared.reduce((sum, { own }) => sum + (own.reading?.pages ?? 0), 0),
+    pages: shared.reduce((sum, { own, read }) => sum + (own.reading?.pages ?? read.pages ?? 0), 0),
     buddyReads: shared.filter(({ read }) => read.kind === 'buddy').length,
     readAlongs: shared.filter(({ read }) => read.kind === 'club').length,
     messages: await countMessages(db, shared.map(({ read }) => read.id)),

@@ -1,4 +1,5 @@
 import type { AuthorBook } from '@contract/records'
+import { charactersOf } from '@/utils/texts/characters'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
 /** What an author's book is to the reader. */
@@ -16,7 +17,7 @@ export function authorBookStatusText(
 }
 
 export const initialsOf = (name: string): string =>
-  name.split(/\s+/).filter(Boolean).slice(0, 2).map(part => [...part][0]).join('').toUpperCase()
+  name.split(/\s+/).filter(Boolean).slice(0, 2).map(part => charactersOf(part)[0]).join('').toUpperCase()
 
 const yearIn = (date: string | null) => date?.match(/\d{3,4}/)?.[0]
 

@@ -5,7 +5,7 @@ import { wrapTextLines } from '@/components/share/engine/text'
 import { stampSvg } from '@/utils/stamps/stampSvg'
 import { charactersOf } from '@/utils/texts/characters'
 import type { BingoBody } from './cardBody'
-import { fittingSize, left, width, write, type BodySheet, type CardBlock } from './sheet'
+import { fittingSize, left, width, wordsOf, write, type BodySheet, type CardBlock } from './sheet'
 
 const gap = 6
 const w = (width - 4 * gap) / 5
@@ -55,9 +55,9 @@ function writePrompt(ctx: Context, text: string, x: number, middle: number, fact
   const shown = Math.max(smallestFactor, factor)
   const size = 11.25 * shown
   const fontOf = (size: number) => textFont(size, 600)
-  const font = fontOf(Math.max(0.75 * size, fittingSize(ctx, text, room, size, fontOf)))
+  const font = fontOf(Math.max(0.75 * size, fittingSize(ctx, wordsOf(text), room, size, fontOf)))
   ctx.font = font
-  const words = text.split(/\s+/).map(word => brokenWord(ctx, word, room)).join(' ')
+  const words = wordsOf(text).map(word => brokenWord(ctx, word, room)).join(' ')
   const lineHeight = 13 * shown
   const lines = wrapTextLines(ctx, words, room).slice(0, Math.min(3, Math.floor(60 * factor / lineHeight)))
   lines.forEach((line, i) => {

@@ -4,7 +4,7 @@ import { displayFont, textFont } from '@/components/share/engine/fonts'
 import { bingoGrid } from './bingoGrid'
 import type { CardBody, RingBody } from './cardBody'
 import { seasonHeader, taskList } from './seasonBlocks'
-import { left, right, strokeRing, width, write, type BodySheet, type CardBlock } from './sheet'
+import { fittingSize, left, right, strokeRing, width, write, type BodySheet, type CardBlock } from './sheet'
 import { letterGrid, swatches } from './tiles'
 
 /** The progress of an unfinished challenge as blocks of a share picture, from top to bottom. */
@@ -29,7 +29,9 @@ function ring({ value, big, sub }: RingBody, { ctx, palette: { light, accent }, 
       strokeRing(ctx, centre, middle, radius - line / 2, 1, { ...arc, colour: hexToRgba(light, 0.16) })
       if (value) strokeRing(ctx, centre, middle, radius - line / 2, value, { ...arc, colour: accent })
       write(ctx, big, centre, middle + 8 * factor, { font: displayFont(66 * factor), colour: light, align: 'center' })
-      write(ctx, sub, centre, middle + 34 * factor, { font: textFont(18 * factor), colour: accent, align: 'center' })
+      // So wide is the ring there.
+      const subFont = textFont(fittingSize(ctx, [sub], 134 * factor, 18 * factor, textFont))
+      write(ctx, sub, centre, middle + 34 * factor, { font: subFont, colour: accent, align: 'center' })
     },
   }
 }

@@ -3,7 +3,7 @@ import { fillDisc, hexToRgba, roundedRectPath } from '@/components/share/engine/
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import { wrapTextLines } from '@/components/share/engine/text'
 import type { LettersBody, SwatchesBody } from './cardBody'
-import { fittingSize, left, width, write, type BodySheet, type CardBlock } from './sheet'
+import { fittingSize, left, width, wordsOf, write, type BodySheet, type CardBlock } from './sheet'
 
 const gap = 6
 
@@ -44,6 +44,7 @@ export function swatches(tiles: SwatchesBody['tiles'], { ctx, palette, factor }:
   const caption = named ? 0 : 19.5 * factor
   const rows = Math.ceil(tiles.length / columns)
   const rowGap = 12 * factor
+  const captionSize = fittingSize(ctx, tiles.map(({ name }) => name), w, 13.5 * factor, textFont)
 
   function paintTile({ name, hex, done }: SwatchesBody['tiles'][number], x: number, y: number) {
     const [centre, middle] = [x + w / 2, y + h / 2]
@@ -62,12 +63,12 @@ export function swatches(tiles: SwatchesBody['tiles'], { ctx, palette, factor }:
     }
     if (!named) {
       write(ctx, name, centre, y + h + 16 * factor, {
-        font: textFont(13.5 * factor), colour: palette.light, align: 'center',
+        font: textFont(captionSize), colour: palette.light, align: 'center',
       })
       return
     }
     const fontOf = (size: number) => textFont(size, 600)
-    const font = fontOf(fittingSize(ctx, name, w - 8, 12 * factor, fontOf))
+    const font = fontOf(fittingSize(ctx, wordsOf(name), w - 8, 12 * factor, fontOf))
     ctx.font = font
     const lines = wrapTextLines(ctx, name, w - 8).slice(0, 2)
     lines.forEach((line, i) => {

@@ -4,7 +4,7 @@ import { fillDisc, hexToRgba, rotateAbout, svgToImage } from '@/components/share
 import { drawBookCover, type ShareCoverBook } from '@/components/share/engine/covers'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import { fitTextLines } from '@/components/share/engine/text'
-import { fittingSize, left, width, write, type BodySheet, type CardBlock } from '../body/sheet'
+import { fittingSize, left, width, wordsOf, write, type BodySheet, type CardBlock } from '../body/sheet'
 
 /** What the picture of a finished challenge shows in place of its progress. */
 export interface CardFinish {
@@ -22,7 +22,7 @@ export interface CardFinish {
 export function titleBlock(
   title: string, { ctx, palette: { light }, factor }: BodySheet, align: 'left' | 'center' = 'left',
 ): CardBlock {
-  const size = fittingSize(ctx, title, width, 48 * factor, displayFont)
+  const size = fittingSize(ctx, wordsOf(title), width, 48 * factor, displayFont)
   const font = displayFont(size)
   ctx.font = font
   const lines = fitTextLines(ctx, title, 2, width)

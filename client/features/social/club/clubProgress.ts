@@ -1,0 +1,35 @@
+import type { Club, Id } from '@contract/records'
+import type { ReaderBar } from '@/components/buddy/ReaderBars.vue'
+import type { TranslateText } from '@/utils/texts/textLabels'
+
+/** Under which id the reader stands among the members: the book they read along tells it. */
+export const ownIdIn = ({ current }: Club): Id | undefined => current?.readers.find(({ me }) => me)?.person.id
+
+/** Members who read along. */
+export const readingMembers = ({ members }: Club) =>
+  members.filter(({ status, chapter }) => status === 'joined' && chapter !== null)
+
+const shownAtFirst = 3
+
+/** The furthest of them; if the reader is one of these, their own bar comes first. */
+export function progressBars(t: TranslateText, club: Club, all: boolean): ReaderBar[] {
+  const ownId = ownIdIn(club)
+  const furthest = readingMembers(club).sort((a, b) => (b.fraction ?? 0) - (a.fraction ?? 0))
+    .slice(0, all ? undefined : shownAtFirst)
+  const isOwn = ({ person }: { person: { id: Id } }) => person.id === ownId
+  return [...furthest.filter(isOwn), ...furthest.filter(member => !isOwn(member))].map(member => {
+    const { person: { id, displayName, username }, fraction, chapter } = member
+    const name = isOwn(member) ? t('social.you', {}) : displayName
+    return {
+      key: id,
+      name,
+      fraction: fraction ?? 0,
+      label: t('social.g8.chapterShort', { n: chapter ?? 0 }),
+      aria: t('social.g8.barAria', { name, n: chapter ?? 0 }),
+      avatar: { name: displayName, username },
+    }
+  })
+}
+
+/** More than fit at first. */
+export const hasMoreBars = (club: Club): boolean => readingMembers(club).length > shownAtFirst

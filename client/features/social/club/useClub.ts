@@ -1,0 +1,52 @@
+import { onMounted } from 'vue'
+import { useRouter } from 'vue-router'
+import type { Id } from '@contract/records'
+import { call } from '@/core/call'
+import { ignoreRefusal } from '@/core/faults'
+import { useLiveStream } from '@/core/liveStream'
+import { useGroupReadsStore } from '@/stores/groupReads'
+import { serverRecord } from '@/stores/serverRecord'
+import { useSocialStore } from '@/stores/social'
+import { dayKey } from '@/utils/dates/days'
+import { useLoadFault } from '../useLoadFault'
+import { useSocialAction } from '../useSocialAction'
+
+/** A club as its page shows it, and all that its members do there. */
+export function useClub(id: Id) {
+  const router = useRouter()
+  const social = useSocialStore()
+  const groupReads = useGroupReadsStore()
+  const params = { id }
+
+  const { value: club, failed, load: ask } = serverRecord(() =>
+    call('GET /social/clubs/:id', { params, query: { today: dayKey() } }))
+  const loadFailed = useLoadFault(club)
+  /** On the way out, what others do no longer matters. */
+  let leaving = false
+  const load = async () => { if (!leaving) await ask().catch(loadFailed) }
+
+  onMounted(load)
+  useLiveStream({
+    message: ({ groupReadId }) => { if (groupReadId === club.value?.current?.id) void load() },
+    update: load,
+  })
+
+  const join = useSocialAction(() => call('POST /social/clubs/:id/join', { params, query: { today: dayKey() } }), load)
+  const readAlong = useSocialAction((readId: Id) => groupReads.join(readId), load)
+
+  const vote = useSocialAction((pollId: Id, optionId: Id) =>
+    call('POST /social/polls/:id/vote', { params: { id: pollId }, body: { optionId } }).then(load))
+
+  const leave = useSocialAction(async () => {
+    leaving = true
+    await call('POST /social/clubs/:id/leave', { params, query: {} }).catch(fault => {
+      leaving = false
+      throw fault
+    })
+    social.load().catch(ignoreRefusal)
+  }, () => router.replace('/buddy'))
+
+  return { club, failed, load, join, readAlong, vote, leave }
+}
+
+export type ClubActions = ReturnType<typeof useClub>

@@ -1,0 +1,55 @@
+import { computed, onMounted, ref, shallowRef } from 'vue'
+import { useRouter } from 'vue-router'
+import type { Book, Club, Id } from '@contract/records'
+import { call } from '@/core/call'
+import { booksChanged } from '@/stores/channel'
+import { useSocialStore } from '@/stores/social'
+import { dayKey, mondayOnOrAfter } from '@/utils/dates/days'
+import { defaultChapterCount } from '@/utils/social/groupReads'
+import { useSocialAction } from '../useSocialAction'
+
+/** A club that is being thought up. */
+export function useNewClub() {
+  const router = useRouter()
+  const social = useSocialStore()
+
+  const name = ref('')
+  const book = shallowRef<Book | null>(null)
+  const chapterCount = ref(20)
+  const chaptersPerWeek = ref(5)
+  const visibility = ref<Club['visibility']>('private')
+  /** Ids of friends to invite, in the order in which they were ticked. */
+  const chosen = ref<Id[]>([])
+
+  onMounted(() => social.loadFriends().catch(social.error))
+  const friends = computed(() => (social.friends ?? []).map(({ person }) => person))
+  const hasNoFriends = computed(() => !friends.value.length && (!!social.friends || social.friendsFailed))
+
+  function takeBook(picked: Book) {
+    book.value = picked
+    chapterCount.value = defaultChapterCount(picked.pages)
+  }
+
+  const { busy, run: create } = useSocialAction(() => {
+    const today = dayKey()
+    return call('POST /social/clubs', {
+      body: {
+        name: name.value.trim(),
+        bookId: book.value?.id ?? '',
+        chapterCount: chapterCount.value,
+        chaptersPerWeek: chaptersPerWeek.value,
+        visibility: visibility.value,
+        memberIds: chosen.value,
+        startsOn: mondayOnOrAfter(today),
+        today,
+      },
+    })
+  }, ({ id }) => {
+    void booksChanged.trigger()
+    return router.replace(`/buddy/club/${id}`)
+  })
+
+  return {
+    name, book, takeBook, chapterCount, chaptersPerWeek, visibility, friends, hasNoFriends, chosen, busy, create,
+  }
+}

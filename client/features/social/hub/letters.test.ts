@@ -1,0 +1,38 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeAll, expect, test } from 'vitest'
+import { ref } from 'vue'
+import type { Invitation, Recommendation, SocialOverview } from '@contract/records'
+import { loadFallbackTexts } from '@/i18n'
+import { useLetters } from './useLetters'
+
+beforeAll(async () => {
+  await loadFallbackTexts()
+  setActivePinia(createPinia())
+})
+
+const from = { id: 'ines', username: 'ines', displayName: 'Inês' }
+const book = { id: 'maias', title: 'Os Maias' }
+
+const lettersOf = (told: { invitations?: object[], recommendations?: object[] }) => useLetters(ref({
+  invitations: (told.invitations ?? []).map(fields => ({ from, ...fields }) as Invitation),
+  recommendations: (told.recommendations ?? []).map((fields, n) => ({ id: `${n}`, from, book, ...fields }) as Recommendation),
+} as SocialOverview)).value
+
+test.each([
+  [{ kind: 'club', clubName: 'Night Train', book: null }, 'Club · Night Train'],
+  [{ kind: 'club', clubName: 'Night Train', book, startsOn: '2026-12-28' }, 'Night Train · Os Maias · starts December 28'],
+  [{ kind: 'buddy', book, startsOn: '2026-12-28' }, 'Buddy read · Os Maias · starts December 28'],
+  [{ kind: 'buddy', book, startsOn: null }, 'Buddy read · Os Maias · starts '],
+])('an invitation %j says: %s', (invitation, line) => {
+  expect(lettersOf({ invitations: [invitation] })).toMatchObject([{ heading: 'Inês invites you', line }])
+})
+
+test('of many recommendations the newest two show, each with what the friend suggests', () => {
+  expect(lettersOf({
+    recommendations: [{ message: 'Read it!', suggestBuddy: true }, { message: '', suggestBuddy: false }, { message: 'No' }],
+  })).toMatchObject([
+    { line: 'Os Maias · “Read it!”', yes: { text: 'Read together', to: '/buddy/start?book=maias&with=ines' } },
+    { line: 'Os Maias', yes: { text: 'View', to: '/book/maias' } },
+  ])
+})

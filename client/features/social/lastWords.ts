@@ -1,0 +1,8 @@
+import type { TalkTopic } from '@contract/records'
+import type { TranslateText } from '@/utils/texts/textLabels'
+
+/** Who said what last in a conversation. */
+export function lastWords(t: TranslateText, { last }: TalkTopic): string {
+  if (!last) return t('social.g6.noMessages', {})
+  return `${last.mine ? t('social.you', {}) : last.author.displayName}: “${last.body}”`
+}

@@ -1,0 +1,66 @@
+// @vitest-environment happy-dom
+import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { h } from 'vue'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { useUiStore } from '@/stores/ui'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { useRecommendation } from './useRecommendation'
+
+enableAutoUnmount(afterEach)
+beforeEach(() => { setActivePinia(createPinia()) })
+
+const friends = ['ana', 'bo'].map(id => ({ person: { id, username: id, displayName: id }, reading: null }))
+
+async function openPage(path: string) {
+  const router = createRouter({
+    history: createMemoryHistory(), routes: [{ path: '/:any(.*)', component: { render: () => h('div') } }],
+  })
+  await router.push(path)
+  let page: ReturnType<typeof useRecommendation> | undefined
+  mount({ setup() { page = useRecommendation() }, render: () => h('div') }, { global: { plugins: [router] } })
+  await settled()
+  return { router, page: page as ReturnType<typeof useRecommendation> }
+}
+
+test('when the book can\'t load, the friends are there all the same, and the other way round', async () => {
+  const server = fakeServer({ 'GET /social/friends': friends })
+  const { page } = await openPage('/buddy/recommend?book=emma&to=bo')
+  server.call('GET /books/emma').refuse('not_found', 404)
+  await settled()
+  expect([page.friends.value?.length, page.names.value, page.book.value, page.picking.value]).toEqual([2, 'bo', null, false])
+  expect(useUiStore().toasts).toHaveLength(1)
+
+  setActivePinia(createPinia())
+  const broken = fakeServer({ 'GET /books/emma': { id: 'emma' } })
+  const { page: second } = await openPage('/buddy/recommend?book=emma')
+  broken.call('GET /social/friends').cut()
+  await settled()
+  expect([second.failed.value, second.book.value?.id]).toEqual([true, 'emma'])
+  void second.load()
+  broken.call('GET /social/friends').answer(friends)
+  await settled()
+  expect([second.failed.value, second.friends.value?.length]).toEqual([false, 2])
+})
+
+test('it goes to those chosen, in their order, and a refusal loses nothing', async () => {
+  const server = fakeServer({ 'GET /social/friends': friends, 'GET /books/emma': { id: 'emma' } })
+  const { page, router } = await openPage('/buddy/recommend?book=emma&to=bo')
+  page.chosen.value.push('ana')
+  page.message.value = '  Read it!  '
+  const sending = page.send()
+  expect(server.call('POST /social/recommendations').body)
+    .toEqual({ bookId: 'emma', to: ['bo', 'ana'], message: 'Read it!', suggestBuddy: true })
+  server.call('POST /social/recommendations').refuse('not_friends', 403)
+  await sending
+  expect([page.chosen.value, page.message.value]).toEqual([['bo', 'ana'], '  Read it!  '])
+
+  const again = page.send()
+  server.call('POST /social/recommendations').answer()
+  await again
+  expect(router.currentRoute.value.path).toBe('/buddy')
+  expect(useUiStore().toasts.map(({ key, params }) => [key, params?.names])).toEqual([
+    ['social.errors.not_friends', undefined], ['social.g4.sent', 'ana and bo'],
+  ])
+})
