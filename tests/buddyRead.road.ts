@@ -40,6 +40,8 @@ const bubbles = (page: Page) => page.getByTestId('message').locator('p').allText
 road('from the idea to read with a friend to the first words about it', async ({ page, otherPage }) => {
   const { own, other, otherId } = await twoFriends(page, otherPage, ['mara', 'sophie'])
   const { id: bookId } = await findBook(own, 'Emma')
+  await otherPage.goto('/buddy')
+  await otherPage.getByText('Your friends (1)').waitFor()
   await page.goto(`/buddy/start?book=${bookId}&with=${otherId}`)
   await page.getByRole('button', { name: 'Start', exact: false }).filter({ hasText: /\d{4}/ }).click()
   await page.getByRole('button', { name: 'Today' }).click()
@@ -47,12 +49,10 @@ road('from the idea to read with a friend to the first words about it', async ({
   await page.getByTestId('start-submit').click()
   await page.getByText('Waiting for sophie to answer.').waitFor()
 
-  const { pathname } = new URL(page.url())
-  await otherPage.goto(pathname)
+  // Question and answer come to the other's phone by themselves.
   await otherPage.getByRole('button', { name: 'Join' }).click()
-  await otherPage.getByTestId('read-settings').waitFor()
-  // Her answer comes to the other phone by itself.
   await page.getByText('You and sophie are at the same point.').waitFor()
+  await otherPage.getByTestId('buddy-card').click()
 
   const markup = '<img src=x onerror="document.title=1"> <b>Hello</b> {{ 1 }}'
   await say(page, markup)
@@ -78,7 +78,8 @@ road('from the idea to read with a friend to the first words about it', async ({
 })
 
 road('a message is one message, though its answer was lost and it is sent again', async ({ page, otherPage }) => {
-  const path = await readOfBoth(await twoFriends(page, otherPage, ['anna', 'bela']))
+  const friends = await twoFriends(page, otherPage, ['anna', 'bela'])
+  const path = await readOfBoth(friends)
   // Nothing but the second try tells that the first one arrived.
   const cutOff = /\/social\/(stream|reads\/.*\/messages)/
   await page.route(/\/social\/stream/, route => route.abort('internetdisconnected'))
@@ -104,6 +105,9 @@ road('a message is one message, though its answer was lost and it is sent again'
   await page.getByText('Already?').waitFor()
   expect([await bubbles(page), await bubbles(otherPage)])
     .toEqual([['Chapter one!', 'Already?'], ['Chapter one!', 'Already?']])
+
+  await friends.own('POST', '/me/blocks', { userId: friends.otherId })
+  await expect.poll(() => bubbles(otherPage), 'after a block').toEqual(['Already?'])
 })
 
 road('who reads back in a long talk stays where they are', async ({ page, otherPage }) => {

@@ -70,6 +70,15 @@ test('a week is done or missed once it is over, by the reader’s chapter', () =
   expect(timeline({ ...plan, paceEnabled: false }, '2025-03-18', 9)).toEqual([])
 })
 
+test('weeks run over the ends of months, and stay told long after a short book', () => {
+  const short = { ...plan, startsOn: '2024-02-19', chapterCount: 3, chaptersPerWeek: 1 }
+  const weeks = (today: string, chapter: number) =>
+    timeline(short, today, chapter).map(({ startsOn, state }) => `${startsOn} ${state}`)
+  expect(weeks('2024-03-01', 3)).toEqual(['2024-02-19 done', '2024-02-26 current', '2024-03-04 future'])
+  expect(weeks('2024-04-15', 2)).toEqual(['2024-02-19 done', '2024-02-26 done', '2024-03-04 missed'])
+  expect([weekOn(short, '2024-04-15'), daysLeftOn(short, '2024-04-15')]).toEqual([3, null])
+})
+
 test.each<[string, Partial<Plan>, number, number[]]>([
   ['chapter by chapter', {}, 30, [1, 2, 3, 4, 5, 6, 7, 8, 9]],
   ['all of them without a lock', { lockChapters: false }, 30, Array.from({ length: 30 }, (_, index) => index + 1)],

@@ -22,7 +22,9 @@ export function useNewClub() {
   const chosen = ref<Id[]>([])
 
   onMounted(() => social.loadFriends().catch(social.error))
-  const friends = computed(() => (social.friends ?? []).map(({ person }) => person))
+  const friends = computed(() => social.friends ?? [])
+  const invited = computed(() => friends.value.map(({ person }) => person)
+    .filter(({ id }) => chosen.value.includes(id)))
   const hasNoFriends = computed(() => !friends.value.length && (!!social.friends || social.friendsFailed))
 
   function takeBook(picked: Book) {
@@ -50,6 +52,7 @@ export function useNewClub() {
   })
 
   return {
-    name, book, takeBook, chapterCount, chaptersPerWeek, visibility, friends, hasNoFriends, chosen, busy, create,
+    name, book, takeBook, chapterCount, chaptersPerWeek, visibility, friends, hasNoFriends, chosen, invited, busy,
+    create,
   }
 }
