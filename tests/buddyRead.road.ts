@@ -107,7 +107,7 @@ road('a message is one message, though its answer was lost and it is sent again'
     .toEqual([['Chapter one!', 'Already?'], ['Chapter one!', 'Already?']])
 
   await friends.own('POST', '/me/blocks', { userId: friends.otherId })
-  await expect.poll(() => bubbles(otherPage), 'after a block').toEqual(['Already?'])
+  await expect.poll(() => bubbles(otherPage), { message: 'after a block' }).toEqual(['Already?'])
 })
 
 road('who reads back in a long talk stays where they are', async ({ page, otherPage }) => {
