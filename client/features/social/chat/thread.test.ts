@@ -53,6 +53,15 @@ test.for([
   expect(server.names().filter(name => name.includes('/messages'))).toHaveLength(canWrite ? 1 : 0)
 })
 
+test('beside the page of the read, where nobody could choose it, the general one stands in for locked ones', async () => {
+  fakeServer({ [readCall]: read(0), [pageCall(0)]: [] })
+  const thread = mount(ReadThread, {
+    props: { readId: 'emma', topic: null, pane: true }, global: { stubs: { BookCover: true } },
+  })
+  await flushPromises()
+  expect(thread.find('[data-testid="chat-input"]').exists()).toBe(true)
+})
+
 test('earlier messages come to the conversation they were asked for, and to no other', async () => {
   const pages = { [pageCall(1)]: page(1, 100, 50), [pageCall(2)]: page(2, 100) }
   const { server, thread, said } = await openThread(read(3), 1, pages)

@@ -7,12 +7,14 @@ interface TopicChoice {
   readId: Id
   /** The conversation that is asked for; null leaves it to the reader's chapter. */
   asked: () => number | null
+  /** Nothing here leads from one kind of conversation to the other: where none is open, the general one is. */
+  alwaysOne?: boolean
   /** Whoever asks hears which one it has become. */
   tell: (topic: number) => void
 }
 
 /** Which conversation of a read is shown: 0 is the general one; null none yet of those about a part of the book. */
-export function useTopicChoice({ readId, asked, tell }: TopicChoice) {
+export function useTopicChoice({ readId, asked, alwaysOne, tell }: TopicChoice) {
   const groupReads = useGroupReadsStore()
   const social = useSocialStore()
   const read = computed(() => groupReads.reads[readId])
@@ -27,7 +29,7 @@ export function useTopicChoice({ readId, asked, tell }: TopicChoice) {
     // What is known from before says enough, unless it keeps closed what is asked for.
     const wanted = asked()
     if (!read.value || wanted === null || !isOpen(wanted)) await loading
-    topic.value = firstTopic(wanted)
+    topic.value = firstTopic(wanted) ?? (alwaysOne ? 0 : null)
     if ((topic.value ?? 0) !== wanted) tell(topic.value ?? 0)
   }
 
