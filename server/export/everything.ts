@@ -59,6 +59,7 @@ const groupRead = whole(groupReads, {
   status: readMembers.status,
   joinedAt: instant(readMembers.joinedAt),
   leftAt: instant(readMembers.leftAt),
+  finishedOn: readMembers.finishedOn,
 })
 
 const club = whole(clubs, {
