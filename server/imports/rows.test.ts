@@ -60,6 +60,21 @@ it.each([
   expect(await readExport('goodreads', dated(...dates).replaceAll(',', ';'))).toEqual(books)
 })
 
+it.each([['4.25', 4.5], ['"3,75"', 4], ['04. Mai', 4.5], ['0', null]])('reads the stars %s', async (stars, rating) => {
+  expect((await only('storygraph', storygraph, `Tide,Jo Berg,,,read,,,,${stars},`))?.rating).toBe(rating)
+})
+
+it('reads a file whose lines a spreadsheet has taken for one value each', async () => {
+  const lines = [
+    goodreads, '7,"Tide, Ebb",Jo Berg,,,="9780306406157",4,,,2025/03/08,,read,"Wet; but ""fine"""', '8,Flood,Jo Berg', '9,Sand,Jo Berg',
+  ]
+  const saved = lines.map(line => line.split(';').map(value => `"${value.replaceAll('"', '""')}"`).join(';'))
+  const expected = await readExport('goodreads', lines.join('\n'))
+  expect(expected).toMatchObject([{ title: 'Tide, Ebb', isbn: '9780306406157', review: 'Wet; but "fine"' }, { title: 'Flood' }, {}])
+  expect(await readExport('goodreads', saved.join('\r\n'))).toEqual(expected)
+  expect(await readExport('goodreads', [goodreads, ...saved.slice(1)].join('\r\n'))).toEqual(expected)
+})
+
 it('refuses a file when none of its dates can be read', async () => {
   expect(await readExport('goodreads', dated('3/8/2023', '4/5/2023'))).toBeNull()
   expect(await readExport('goodreads', dated('45152', ''))).toBeNull()

@@ -110,9 +110,10 @@ function firstIsbn(...numbers: string[]): string | null {
   return isbn === undefined ? null : isbnForms(isbn).isbn13
 }
 
-/** To the nearest half; none is not the lowest. */
+/** To the nearest half; none is not the lowest. Spreadsheets write 4,5 for 4.5, or take it for the fourth of May. */
 function stars(text: string): number | null {
-  const rating = Math.round(Number(text) * 2) / 2
+  const written = text.replace(/^0?(\d)\. ?Mai$/, '$1.5').replace(',', '.')
+  const rating = Math.round(Number(written) * 2) / 2
   return rating >= 0.5 && rating <= 5 ? rating : null
 }
 

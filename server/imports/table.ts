@@ -8,12 +8,20 @@ const mostLines = 20_000
 
 /** The lines of a CSV file, the names of its columns first; null when it is none. */
 export async function readTable(csv: string): Promise<string[][] | null> {
+  // Where a comma stands in numbers, spreadsheets part values with semicolons.
+  const lines = await partLines(csv, /^[^\r\n,]*;/.test(csv) ? ';' : ',')
+  const unparted = lines?.filter(line => line.length === 1 && line[0]?.includes(',')) ?? []
+  if (!lines || unparted.length <= lines.length / 2) return lines
+  // Such a spreadsheet has opened a file with commas, and saved each line as one value.
+  const saved = await partLines(csv, ';')
+  return saved && partLines(saved.map(line => line.join(';')).join('\n'), ',')
+}
+
+async function partLines(csv: string, delimiter: string): Promise<string[][] | null> {
   const lines: string[][] = []
   const parser = Readable.from(inSlices(Buffer.from(csv))).pipe(parse({
-    // Where a comma stands in numbers, spreadsheets part values with semicolons.
-    delimiter: /^[^\r\n,]*;/.test(csv) ? ';' : ',',
     // Quotes inside a value that has none around it are part of it: ="9780000000002".
-    bom: true, relaxQuotes: true, relaxColumnCount: true, skipEmptyLines: true,
+    delimiter, bom: true, relaxQuotes: true, relaxColumnCount: true, skipEmptyLines: true,
   }))
   try {
     for await (const line of parser) {
