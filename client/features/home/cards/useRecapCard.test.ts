@@ -52,6 +52,17 @@ test('reading on asks anew, and the answer to the earlier question no longer cou
   expect([recap.value?.minutes, hidden.value]).toEqual([20, false])
 })
 
+test('what was read without a connection counts at once', async () => {
+  const { server, today, recap } = openCard()
+  server.call(address()).answer(recapOf(friday, 5))
+  await settled()
+  today.minutes = 20
+  await nextTick()
+  server.call(address()).cut()
+  await settled()
+  expect(recap.value?.minutes).toBe(20)
+})
+
 test('a day without any recap has no card', async () => {
   const { server, today, hidden } = openCard()
   server.call(address()).cut()

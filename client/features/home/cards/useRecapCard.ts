@@ -1,5 +1,5 @@
 import { computed, ref, watch } from 'vue'
-import type { TodayStatus } from '@contract/records'
+import type { RecapDay, TodayStatus } from '@contract/records'
 import { reportFault } from '@/core/faults'
 import { latestCall } from '@/core/latest'
 import { useRecapStore } from '@/stores/recap'
@@ -13,7 +13,10 @@ export function useRecapCard(today: () => TodayStatus) {
 
   const date = computed(() => today().date)
   const from = computed(() => recapPeriodStart(period.value, date.value))
-  const recap = computed(() => recaps.days[recapPeriodKey(from.value, date.value)] ?? null)
+  const recap = computed(() => {
+    const told = recaps.days[recapPeriodKey(from.value, date.value)]
+    return told ? atLeast(today(), told) : null
+  })
 
   const takeTurn = latestCall()
 
@@ -35,4 +38,10 @@ export function useRecapCard(today: () => TodayStatus) {
   watch([from, date, () => today().minutes], load, { immediate: true })
 
   return { period, recap, hidden }
+}
+
+/** Without a connection only the day itself knows of the latest session. */
+function atLeast({ minutes, currentStreak }: TodayStatus, told: RecapDay): RecapDay {
+  if (minutes <= told.minutes) return told
+  return { ...told, minutes, currentStreak, sessions: Math.max(1, told.sessions), daysRead: Math.max(1, told.daysRead) }
 }
