@@ -1,17 +1,16 @@
-import { computed, onMounted, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Book, Club, Id } from '@contract/records'
 import { call } from '@/core/call'
 import { booksChanged } from '@/stores/channel'
-import { useSocialStore } from '@/stores/social'
 import { dayKey, mondayOnOrAfter } from '@/utils/dates/days'
 import { defaultChapterCount } from '@/utils/social/groupReads'
+import { useFriends } from '../useFriends'
 import { useSocialAction } from '../useSocialAction'
 
 /** A club that is being thought up. */
 export function useNewClub() {
   const router = useRouter()
-  const social = useSocialStore()
 
   const name = ref('')
   const book = shallowRef<Book | null>(null)
@@ -21,11 +20,9 @@ export function useNewClub() {
   /** Ids of friends to invite, in the order in which they were ticked. */
   const chosen = ref<Id[]>([])
 
-  onMounted(() => social.loadFriends().catch(social.error))
-  const friends = computed(() => social.friends ?? [])
-  const invited = computed(() => friends.value.map(({ person }) => person)
+  const { friends, failed, load } = useFriends()
+  const invited = computed(() => (friends.value ?? []).map(({ person }) => person)
     .filter(({ id }) => chosen.value.includes(id)))
-  const hasNoFriends = computed(() => !friends.value.length && (!!social.friends || social.friendsFailed))
 
   function takeBook(picked: Book) {
     book.value = picked
@@ -52,7 +49,7 @@ export function useNewClub() {
   })
 
   return {
-    name, book, takeBook, chapterCount, chaptersPerWeek, visibility, friends, hasNoFriends, chosen, invited, busy,
+    name, book, takeBook, chapterCount, chaptersPerWeek, visibility, friends, failed, load, chosen, invited, busy,
     create,
   }
 }

@@ -28,7 +28,6 @@ export function usePerson(username: string) {
       missing.value = false
     } catch (fault) {
       if (!(fault instanceof ApiError && fault.code === 'not_found')) throw fault
-      person.clear()
       missing.value = true
     }
   }
@@ -58,6 +57,7 @@ export function usePerson(username: string) {
   }, load)
 
   function leaveBlocked() {
+    missing.value = false // On the way out the page stays as it was.
     ui.toast('social.g3.blocked', 'info', { name: person.value.value?.person.displayName })
     void router.replace('/buddy')
   }

@@ -1,4 +1,5 @@
-import { computed, onMounted, ref, shallowRef } from 'vue'
+import { until } from '@vueuse/core'
+import { computed, ref, shallowRef } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { Book, Day, Id } from '@contract/records'
 import { call } from '@/core/call'
@@ -10,6 +11,7 @@ import { firstQueryValue } from '@/utils/browser/query'
 import { dayKey, mondayOnOrAfter } from '@/utils/dates/days'
 import { defaultChapterCount } from '@/utils/social/groupReads'
 import { joinNames } from '@/utils/texts/joinNames'
+import { useFriends } from '../useFriends'
 import { useSocialAction } from '../useSocialAction'
 
 /** What the reader wants to read with whom, from when and how fast, until it is sent. */
@@ -41,28 +43,23 @@ export function useBuddyPlan() {
   }
 
   const pickingBook = ref(false)
-  const failed = ref(false)
-  /** Null while they are on their way. */
-  const friends = computed(() => social.friends ?? (failed.value ? [] : null))
+  const { friends, failed, load } = useFriends()
   const names = computed(() => {
     const people = (friends.value ?? []).map(({ person }) => person).filter(({ id }) => chosen.value.includes(id))
     return joinNames(people.map(({ displayName }) => displayName), locale.value)
   })
 
-  onMounted(async () => {
-    const askedBook = firstQueryValue(query.book)
+  async function takeAskedBook(id: Id) {
     try {
-      const [found] = await Promise.all([
-        askedBook ? call('GET /books/:id', { params: { id: askedBook } }) : null, social.loadFriends(),
-      ])
-      if (book.value) return // The reader was faster.
-      if (found) takeBook(found)
-      else pickingBook.value = true
+      const found = await call('GET /books/:id', { params: { id } })
+      if (!book.value) takeBook(found) // The reader may have been faster.
     } catch (fault) {
-      failed.value = true
       social.error(fault)
     }
-  })
+  }
+  const askedBook = firstQueryValue(query.book)
+  if (askedBook) void takeAskedBook(askedBook)
+  else void until(friends).toBeTruthy().then(() => { pickingBook.value = !book.value })
 
   const { busy, run: invite } = useSocialAction(async () => groupReads.start({
     bookId: book.value?.id ?? '',
@@ -79,7 +76,7 @@ export function useBuddyPlan() {
   })
 
   return {
-    book, takeBook, pickingBook, friends, chosen, toggle, names, startsOn, chapterCount, chaptersPerWeek, paceEnabled,
-    lockChapters, busy, invite,
+    book, takeBook, pickingBook, friends, failed, load, chosen, toggle, names, startsOn, chapterCount, chaptersPerWeek,
+    paceEnabled, lockChapters, busy, invite,
   }
 }
