@@ -86,3 +86,31 @@ test('without live events the server is asked every four seconds, for what is ne
   await flushPromises()
   expect(said()).toEqual(['1-0', '1-1', '1-2'])
 })
+
+test('the reader\'s own words overtake nobody else\'s', async () => {
+  const { server, thread, said } = await openThread(read(3), 1, { [pageCall(1)]: page(1, 2) })
+  await thread.get('[data-testid="chat-input"]').setValue('Mine')
+  await thread.get('form').trigger('submit')
+  await flushPromises()
+  const sent = server.call('POST /social/reads/emma/messages')
+  const own = { ...message((sent.body as ChatMessage).id, 1), body: 'Mine', mine: true }
+  sent.answer(own)
+  await flushPromises()
+  expect(said()).toEqual(['1-0', '1-1', 'Mine'])
+
+  await vi.advanceTimersByTimeAsync(4000)
+  server.call(pageCall(1, '&after=1-1')).answer([message('said before', 1), own])
+  await flushPromises()
+  expect(said()).toEqual(['1-0', '1-1', 'said before', 'Mine'])
+})
+
+test('a talk that could not load says so, and loads at the second try', async () => {
+  const { server, thread, said } = await openThread(read(3), 1)
+  server.call(pageCall(1)).cut()
+  await flushPromises()
+  expect(thread.text()).toContain('This could not load.')
+  await thread.get('.none button').trigger('click')
+  server.call(pageCall(1)).answer(page(1, 1))
+  await flushPromises()
+  expect(said()).toEqual(['1-0'])
+})

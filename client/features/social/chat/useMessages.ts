@@ -29,7 +29,10 @@ export function useMessages(readId: Id, topic: Readonly<Ref<number | null | unde
 
   /** What the server has. */
   const stored = shallowRef<ChatMessage[]>([])
+  /** Up to this one nothing is missing: a single message, such as the reader's own, may have overtaken others. */
+  let completeTo: Id | undefined
   const loading = ref(true)
+  const failed = ref(false)
   const mayHaveOlder = ref(false)
 
   const isKnown = ({ id }: ChatMessage) => stored.value.some(message => message.id === id)
@@ -48,18 +51,22 @@ export function useMessages(readId: Id, topic: Readonly<Ref<number | null | unde
   async function load() {
     const isNewest = takeTurn()
     loading.value = topic.value !== null
+    failed.value = false
     missed = false
     if (!loading.value) return
     try {
       const page = await ask()
       if (!isNewest()) return
       stored.value = page
+      completeTo = page.at(-1)?.id
       page.forEach(talk.arrived)
       mayHaveOlder.value = page.length >= pageLength
     } catch (fault) {
       if (!isNewest()) return
       stored.value = []
+      completeTo = undefined
       mayHaveOlder.value = false
+      failed.value = true
       social.error(fault)
     }
     loading.value = false
@@ -72,30 +79,41 @@ export function useMessages(readId: Id, topic: Readonly<Ref<number | null | unde
   const wasUnread = () => groupReads.reads[readId]?.conversations
     .some(conversation => conversation.topic === topic.value && conversation.unread > 0)
 
-  /** Adds what isn't there yet, by whichever way it came. */
-  function take(told: readonly ChatMessage[]) {
-    const news = told.filter(message => isHere(message) && !isKnown(message))
+  /** Shows messages in their order, and moves on to them if any is new. */
+  function show(messages: ChatMessage[]) {
+    const news = messages.filter(message => !isKnown(message))
+    stored.value = messages
     if (!news.length) return
-    missed = loading.value
-    if (missed) return
-    stored.value = [...stored.value, ...news]
     news.forEach(talk.arrived)
     void place.toEnd(true)
   }
-  talk.onStored(message => take([message]))
 
-  /** Asks for what was said since the newest message that is known. */
-  async function catchUp() {
+  /** Adds a single message, by whichever way it came. */
+  function take(message: ChatMessage) {
+    if (!isHere(message) || isKnown(message)) return
+    missed = loading.value
+    if (!missed) show([...stored.value, message])
+  }
+  talk.onStored(take)
+
+  /** Asks for what was said since the last answer, and puts in its place what has come by itself meanwhile. */
+  async function catchUp(): Promise<void> {
     if (loading.value || topic.value === null) return
-    const asked = topic.value
-    const news = await ask({ after: stored.value.at(-1)?.id }).catch(ignoreRefusal)
-    if (news && topic.value === asked) take(news)
+    const [asked, from] = [topic.value, completeTo]
+    const news = await ask({ after: from }).catch(ignoreRefusal)
+    if (!news?.length || topic.value !== asked || loading.value) return
+    if (completeTo !== from) return catchUp()
+
+    const edge = stored.value.findIndex(({ id }) => id === from) + 1
+    const isOther = ({ id }: ChatMessage) => !news.some(message => message.id === id)
+    completeTo = news.at(-1)?.id
+    show([...stored.value.slice(0, edge).filter(isOther), ...news, ...stored.value.slice(edge).filter(isOther)])
   }
 
   async function hear(message: ChatMessage) {
     if (message.groupReadId !== readId) return
     if (isHere(message)) {
-      take([message])
+      take(message)
       const body = { topic: message.topic, messageId: message.id }
       await call('POST /social/reads/:id/seen', { params: { id: readId }, body }).catch(ignoreRefusal)
     }
@@ -127,7 +145,7 @@ export function useMessages(readId: Id, topic: Readonly<Ref<number | null | unde
     await place.keepWhile(() => { stored.value = [...older, ...stored.value] })
   }
 
-  return { messages, unsent, loading, mayHaveOlder, loadOlder }
+  return { messages, unsent, loading, failed, mayHaveOlder, load, loadOlder }
 }
 
 const peopleIn = (read: GroupRead | undefined): Id[] =>
