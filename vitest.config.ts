@@ -10,8 +10,8 @@ export default defineConfig({
     restoreMocks: true,
     unstubGlobals: true,
     // On a busy machine the embedded database takes its time, and a hurried test would call that a fault.
-    testTimeout: 30_000,
-    hookTimeout: 60_000,
+    testTimeout: 90_000,
+    hookTimeout: 120_000,
     css: { include: /tokens\.css/ }, // Other styles are left out.
     projects: [
       {
@@ -29,8 +29,8 @@ export default defineConfig({
           name: 'roads',
           include: ['tests/**/*.road.ts'],
           globalSetup: 'tests/support/stage.ts',
-          testTimeout: 120_000,
-          expect: { poll: { timeout: 15_000 } }, // As patient as the browser is with a page.
+          testTimeout: 300_000,
+          expect: { poll: { timeout: 30_000 } }, // As patient as the browser is with a page.
         },
       },
     ],

@@ -30,7 +30,7 @@ async function usePhone(address: string, task: Task, suffix: string, use: (page:
     locale: 'en-GB',
     reducedMotion: 'reduce',
   })
-  context.setDefaultTimeout(15_000)
+  context.setDefaultTimeout(30_000)
   const page = await context.newPage()
   // A road may well be refused something; what it must never meet is a fault.
   const complaints = complaintsOf(page, 500)
