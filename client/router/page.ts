@@ -34,6 +34,3 @@ export function page(path: string, component: LoadPage, meta: RouteRecordRaw['me
 
 const routeName = (path: string) =>
   path.slice(1).replace(/:(\w+)\(.*?\)\*?/g, '$1').replaceAll('/', '-') || 'index'
-
-/** Stands in for a page that isn't there yet. */
-export const beingBuilt: LoadPage = () => import('@/features/pending/BeingBuiltPage.vue')
