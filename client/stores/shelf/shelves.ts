@@ -3,6 +3,7 @@ import { tabOf } from '@contract/keys'
 import type { CustomShelf, Id, ShelfLayout, UserBook } from '@contract/records'
 import { isGone } from '@/core/api'
 import { call } from '@/core/call'
+import { ignoreRefusal } from '@/core/faults'
 import { freshAnswers } from '@/core/latest'
 import { dedupeDuringLaunch } from '@/core/launchLoads'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
@@ -104,7 +105,11 @@ export function useShelves() {
 
   /** Replaces what stands on an own shelf. */
   async function fillCustom(id: Id, userBookIds: Id[]) {
-    await call('PUT /shelves/:id/books', { params: { id }, body: { userBookIds } }).finally(outdate)
+    await call('PUT /shelves/:id/books', { params: { id }, body: { userBookIds } }).finally(outdate).catch(async error => {
+      // The shelf, or one of the books: the list tells.
+      if (isGone(error)) await loadCustom().catch(ignoreRefusal)
+      throw error
+    })
     await Promise.all([loadTab(id), loadCustom()])
   }
 

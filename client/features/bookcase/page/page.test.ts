@@ -94,6 +94,22 @@ test('a shelf can be saved only once its own books are known, and not those of a
   expect([ready.value, [...chosen.value]]).toEqual([true, ['b']])
 })
 
+test('a shelf that was deleted meanwhile keeps its books and can be made anew', async () => {
+  const rules = Object.fromEntries(['read', 'reading', 'tbr', 'dnf', 'old'].map(tab => [`GET /shelf/books?tab=${tab}`, shelfOf()]))
+  const server = fakeServer({ ...rules, 'GET /shelves': [] })
+  const old = { id: 'old', name: 'Summer', count: 0 }
+  useShelfStore().custom = [old]
+  const { open, toggle, save, isOpen, edited } = useShelfSheet(() => {})
+  await open(old)
+  toggle('a')
+  void save()
+  server.call('PUT /shelves/old/books').refuse('not_found', 404)
+  await settled()
+  expect([isOpen.value, edited.value, useShelfStore().custom]).toEqual([true, null, []])
+  void save()
+  expect(server.call('POST /shelves').body).toEqual({ name: 'Summer', userBookIds: ['a'] })
+})
+
 test('an answer closes only the sheet that it was for', async () => {
   const rules = Object.fromEntries(['read', 'reading', 'tbr', 'dnf'].map(tab => [`GET /shelf/books?tab=${tab}`, shelfOf()]))
   const server = fakeServer(rules)

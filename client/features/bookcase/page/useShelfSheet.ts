@@ -78,7 +78,12 @@ export function useShelfSheet(show: (tab: string) => void) {
       const { id } = await shelf.createCustom(name.value.trim(), userBookIds)
       return show(id)
     }
-    await shelf.fillCustom(edited.value.id, userBookIds)
+    const { id } = edited.value
+    await shelf.fillCustom(id, userBookIds).catch(error => {
+      // Deleted on another device. Saved once more, it is a new one with the same books.
+      if (!shelf.custom.some(custom => custom.id === id)) edited.value = null
+      throw error
+    })
   })
 
   const remove = () => attempt(async () => {
