@@ -128,6 +128,20 @@ test('a home that a change has overtaken is asked for anew', async () => {
   expect([library.home?.today.minutes, library.reading[0]?.progressPage]).toEqual([20, 30])
 })
 
+test.for([
+  ['has counted', { progressPage: 30, minutesTotal: 40 }, ['told', 30, 20]],
+  ['has never heard of', { progressPage: 10, minutesTotal: 20 }, ['failed', 10, 0]],
+] as const)('no answer comes to progress that the server %s', async ([, stored, expected]) => {
+  const { server, library } = await openLibrary()
+  library.remember(userBook('emma', { minutesTotal: 20 }))
+  server.rules['GET /library/emma'] = userBook('emma', stored)
+  server.rules[`GET /home?date=${today}`] = { ...home(), today: { ...home().today, minutes: stored.minutesTotal - 20 } }
+  const reading = library.progress('emma', 30, 20).then(() => 'told', () => 'failed')
+  await settled()
+  server.call('POST /library/emma/progress').cut()
+  expect([await reading, library.books.emma?.progressPage, library.home?.today.minutes]).toEqual(expected)
+})
+
 test('a book leaves only when the server agrees', async () => {
   const { server, library } = await openLibrary()
   const removed = vi.fn()
