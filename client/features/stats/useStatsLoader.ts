@@ -1,4 +1,4 @@
-import { ref, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
+import { onScopeDispose, ref, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { ApiError } from '@/core/api'
 import type { Question } from '@/core/call'
 import { latestCall } from '@/core/latest'
@@ -30,6 +30,8 @@ export function useStatsLoader<Answer>(question: MaybeRefOrGetter<Question<Answe
     }
   }
   watch(() => toValue(question), reload, { immediate: true })
+  // What fails once the page has been left concerns nobody.
+  onScopeDispose(takeTurn)
 
   return { data, error, reload }
 }

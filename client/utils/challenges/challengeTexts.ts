@@ -107,7 +107,10 @@ export const monthLetters = (locale: string): string[] =>
   monthNames(locale, 'narrow').map(name => name.toLocaleUpperCase(locale))
 
 /** The books of each month as bars of a chart. */
-export const monthBars = (perMonth: readonly number[], locale: string) => monthLetters(locale).map((label, month) => {
-  const books = perMonth[month] ?? 0
-  return { label, values: [books], top: books ? String(books) : '' }
-})
+export function monthBars(perMonth: readonly number[], locale: string) {
+  const names = monthNames(locale, 'long')
+  return monthLetters(locale).map((label, month) => {
+    const books = perMonth[month] ?? 0
+    return { label, name: names[month], values: [books], top: books ? String(books) : '' }
+  })
+}

@@ -1,6 +1,11 @@
 import { charactersOf } from '@/utils/texts/characters'
 import type { Context } from './canvas'
 
+export function widthOf(ctx: Context, text: string, font: string): number {
+  ctx.font = font
+  return ctx.measureText(text).width
+}
+
 /** A text as lines of a width. A word that is wider has a line to itself. */
 export function wrapTextLines(ctx: Context, text: string, width: number): string[] {
   const lines: string[] = []

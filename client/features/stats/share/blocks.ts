@@ -4,7 +4,7 @@ import { drawBookCover, type ShareCoverBook } from '@/components/share/engine/co
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import { cardShape, type ShareFormat } from '@/components/share/engine/formats'
 import { renderShareCard } from '@/components/share/engine/renderShareCard'
-import { wrapTextLines, writeFitting, writeText } from '@/components/share/engine/text'
+import { ellipsizeText, widthOf, wrapTextLines, writeFitting, writeText } from '@/components/share/engine/text'
 import type { ShareThemeColors, ShareThemeId } from '@/components/share/engine/themes'
 
 // Sizes are in design units, of which every picture is 360 wide.
@@ -29,6 +29,8 @@ export interface DetailRow {
   initials?: string
   title: string
   sub: string
+  /** The part of the line below the title that gives way when there is too little room. */
+  name: string
 }
 
 export interface Bar {
@@ -113,25 +115,23 @@ function titleBlock({ ctx, palette }: Sheet, text: string, size: number) {
   return { block, fits: lines.every(line => ctx.measureText(line).width <= width) }
 }
 
-/** Figures side by side, from margin to margin. */
+/** Figures side by side, from margin to margin: set smaller when they would touch. */
 export function figuresBlock({ ctx, palette }: Sheet, figures: readonly Figure[], size: number): ShareBlock {
-  const value = { font: displayFont(size), colour: palette.light }
-  const label = { font: textFont(16), colour: palette.light }
-  const measure = (text: string, font: string) => {
-    ctx.font = font
-    return ctx.measureText(text).width
-  }
+  const widths = figures.map(({ value, label }) =>
+    Math.max(widthOf(ctx, value, displayFont(size)), widthOf(ctx, label, textFont(16))))
+  const taken = widths.reduce((sum, w) => sum + w, 0)
+  const gaps = Math.max(1, figures.length - 1)
+  const part = Math.min(1, (width - 12 * gaps) / taken)
+  const space = (width - part * taken) / gaps
+
   return {
     h: size + 20,
     draw: top => {
-      const widths = figures.map(figure =>
-        Math.max(measure(figure.value, value.font), measure(figure.label, label.font)))
-      const space = (width - widths.reduce((sum, w) => sum + w, 0)) / Math.max(1, figures.length - 1)
       let x = left
-      figures.forEach((figure, i) => {
-        writeText(ctx, figure.value, x, top + 0.8 * size, value)
-        writeText(ctx, figure.label, x, top + size + 16, label)
-        x += (widths[i] ?? 0) + space
+      figures.forEach(({ value, label }, i) => {
+        writeText(ctx, value, x, top + 0.8 * size, { font: displayFont(part * size), colour: palette.light })
+        writeText(ctx, label, x, top + size + 16, { font: textFont(part * 16), colour: palette.light })
+        x += part * (widths[i] ?? 0) + space
       })
     },
   }
@@ -153,7 +153,9 @@ export function detailBlock({ ctx, palette }: Sheet, row: DetailRow, size: numbe
 
       const [x, room] = [left + size + 16, 296 - size]
       writeFitting(ctx, row.title, x, middle - 3, room, { font: textFont(16, 600), colour: palette.light })
-      writeFitting(ctx, row.sub, x, middle + 18, room, { font: textFont(16), colour: palette.light })
+      const ink = { font: textFont(16), colour: palette.light }
+      const rest = widthOf(ctx, row.sub, ink.font) - widthOf(ctx, row.name, ink.font)
+      writeText(ctx, row.sub.replace(row.name, name => ellipsizeText(ctx, name, room - rest)), x, middle + 18, ink)
     },
   }
 }

@@ -1,10 +1,10 @@
 import { hexToRgba, roundedRectPath } from '@/components/share/engine/canvas'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { ShareFormat } from '@/components/share/engine/formats'
-import { ellipsizeText, writeFitting, writeText } from '@/components/share/engine/text'
+import { ellipsizeText, fitTextLines, widthOf, writeText } from '@/components/share/engine/text'
 import type { ShareThemeId } from '@/components/share/engine/themes'
 import type { CompareCard } from '../useStatsCompare'
-import { barsBlock, drawStack, left, width, type Sheet, type ShareBlock } from './blocks'
+import { barsBlock, drawStack, left, right, width, type Sheet, type ShareBlock } from './blocks'
 
 export interface CompareShareModel {
   title: string
@@ -48,7 +48,7 @@ function legendBlock({ ctx, palette }: Sheet, names: readonly string[], colours:
         roundedRectPath(ctx, x, top + 3, 13, 13, 3)
         ctx.fill()
         ctx.font = ink.font
-        const text = ellipsizeText(ctx, name, 132)
+        const text = ellipsizeText(ctx, name, i ? right - x - 20 : 132)
         writeText(ctx, text, x + 20, top + 14, ink)
         x += 20 + ctx.measureText(text).width + 20
       })
@@ -58,7 +58,12 @@ function legendBlock({ ctx, palette }: Sheet, names: readonly string[], colours:
 
 function cardsBlock({ ctx, palette, shape }: Sheet, cards: readonly CompareCard[], height: number): ShareBlock {
   const size = shape === 'short' ? 22 : 26
-  const small = { font: textFont(13), colour: palette.light, alpha: 0.8 }
+  // A figure that is cut short tells another one, so all are set smaller instead.
+  const widest = Math.max(...cards.map(({ value, was }) =>
+    widthOf(ctx, value, displayFont(size)) + widthOf(ctx, was, textFont(13))))
+  const part = Math.min(1, 120 / widest)
+  const figure = { font: displayFont(part * size), colour: palette.light }
+  const small = { colour: palette.light, alpha: 0.8 }
   return {
     h: 2 * height + 8,
     draw: top => cards.forEach(({ name, value, was, diff }, i) => {
@@ -69,11 +74,9 @@ function cardsBlock({ ctx, palette, shape }: Sheet, cards: readonly CompareCard[
 
       writeText(ctx, name, x + 12, y + 18, { ...small, font: textFont(13, 500) })
       const base = y + 18 + 0.95 * size
-      const figure = { font: displayFont(size), colour: palette.light }
       writeText(ctx, value, x + 12, base, figure)
-      ctx.font = figure.font
-      const taken = ctx.measureText(value).width
-      writeFitting(ctx, was, x + 12 + taken + 8, base, 120 - taken, small)
+      const taken = widthOf(ctx, value, figure.font)
+      writeText(ctx, was, x + 12 + taken + 8, base, { ...small, font: textFont(part * 13) })
       if (shape !== 'short') {
         writeText(ctx, diff, x + 12, y + height - 10, { font: textFont(13, 600), colour: palette.accent })
       }
@@ -81,7 +84,16 @@ function cardsBlock({ ctx, palette, shape }: Sheet, cards: readonly CompareCard[
   }
 }
 
-const noteBlock = ({ ctx, palette }: Sheet, note: string): ShareBlock => ({
-  h: 20,
-  draw: top => writeFitting(ctx, note, left, top + 15, width, { font: textFont(16), colour: palette.light }),
-})
+/** In one line, or a little smaller in two. */
+function noteBlock({ ctx, palette }: Sheet, note: string): ShareBlock {
+  const size = widthOf(ctx, note, textFont(16)) > width ? 14 : 16
+  const font = textFont(size)
+  ctx.font = font
+  const lines = fitTextLines(ctx, note, 2, width)
+  return {
+    h: 20 + 17 * (lines.length - 1),
+    draw: top => lines.forEach((line, i) => {
+      writeText(ctx, line, left, top + 15 + 17 * i, { font, colour: palette.light })
+    }),
+  }
+}

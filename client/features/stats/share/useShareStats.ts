@@ -55,6 +55,7 @@ export function useShareStats() {
         cover: coverOf(fastest),
         title: t('stats.share.fastest'),
         sub: t('stats.share.fastestSub', { title: fastest.title }, fastest.days),
+        name: fastest.title,
       } : null,
       details: details.value,
     }
@@ -74,11 +75,13 @@ export function useShareStats() {
           initials: initialsOf(topAuthor.name),
           title: t('stats.share.author'),
           sub: t('stats.authorSub', { name: topAuthor.name, n: num(topAuthor.books) }, topAuthor.books),
+          name: topAuthor.name,
         }] : [],
         ...thickest ? [{
           cover: coverOf(thickest),
           title: t('stats.share.thickest'),
           sub: t('stats.bookPages', { title: thickest.title, n: num(thickest.pages ?? 0) }),
+          name: thickest.title,
         }] : [],
       ],
       details: details.value,
