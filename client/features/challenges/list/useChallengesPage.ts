@@ -37,7 +37,8 @@ export function useChallengesPage() {
 
   // What the reader changes on the board beside the list shows in its row as well.
   watch(ch.detail, (now, before) => {
-    if (now && now.id === before?.id && now.percent !== before.percent) void store.load()
+    if (!now || now.id !== before?.id) return
+    if (now.percent !== before.percent || now.lines !== before.lines) void store.load()
   })
 
   const startable = computed(() =>
