@@ -82,6 +82,15 @@ test('cards: what can be started, replaced and archived', async () => {
   expect((await overview('2025-06-01')).active.map(({ id }) => id)).toEqual([own.id])
 })
 
+test('an own card that is written anew keeps the books of the squares that stay as they are', async () => {
+  const own = await start('bingo', { template: 'custom', custom: texts })
+  for (const key of ['0', '7']) {
+    await ada.put(`/challenges/${own.id}/slots/${key}`, { userBookId: await finishedBook(key, today), today })
+  }
+  const changed = await start('bingo', { template: 'custom', custom: ['Another', ...texts.slice(1)] })
+  expect(filled(changed)).toEqual({ 7: 'manual 7' })
+})
+
 test.each<[string, object]>([
   ['invalid_kind', { kind: 'chess' }],
   ['invalid_year', { year: 2026 }],

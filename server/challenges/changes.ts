@@ -1,4 +1,4 @@
-import { and, eq, or } from 'drizzle-orm'
+import { and, eq, or, sql } from 'drizzle-orm'
 import type { Challenge, Day, Id } from '@contract/records'
 import type { ChallengeChange, NewChallenge } from '@contract/requests/challenges'
 import { seasonOf } from '@contract/seasons'
@@ -25,8 +25,21 @@ export function startChallenge(db: Db, reader: Id, input: NewChallenge): Promise
       season: template === 'season' ? seasonOf(today).season : null,
       custom: template === 'custom' ? config.custom : null,
     }).returning({ id: challenges.id })
-    return afterChange(tx, reader, found(added).id, today)
+    const { id } = found(added)
+    if (template === 'custom') await keepChoices(tx, reader, id)
+    return afterChange(tx, reader, id, today)
   })
+}
+
+/** Who writes an own card anew to change a few squares keeps the books on all the others. */
+async function keepChoices(tx: Db, reader: Id, id: Id): Promise<void> {
+  const cards = await storedChallenges(tx, reader, sql`template = 'custom' and archived_at is null`)
+  const card = cards.find(each => each.id === id)
+  const former = cards.find(each => each.id !== id && each.year === card?.year)
+  const kept = Object.entries(former?.picks ?? {})
+    .filter(([slot]) => former?.custom?.[Number(slot)] === card?.custom?.[Number(slot)])
+  if (!kept.length) return
+  await tx.insert(challengePicks).values(kept.map(([slot, userBookId]) => ({ challengeId: id, slot, userBookId })))
 }
 
 /** This year; in December also the next. A card that replaces one of last year's names that year, and gets this one. */
