@@ -117,6 +117,9 @@ test('a winter card crosses the turn of the year, whenever it was begun', async 
   const january = await start('bingo', { template: 'season' }, '2026-01-10', 2025)
   expect(january).toMatchObject({ year: 2026, endsOn: '2026-02-28' })
   expect(days(january)).toEqual(['2026-02-28', '2025-12-01'])
+
+  // Last year's full card can still be opened, and replaced.
+  expect(await start('bingo', { template: 'classic' }, '2026-03-01', 2025)).toMatchObject({ year: 2026 })
 })
 
 test('season tasks, by the facts of the season, and friends who take part', async () => {

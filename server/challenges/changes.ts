@@ -42,12 +42,11 @@ async function keepChoices(tx: Db, reader: Id, id: Id): Promise<void> {
   await tx.insert(challengePicks).values(kept.map(([slot, userBookId]) => ({ challengeId: id, slot, userBookId })))
 }
 
-/** This year; in December also the next. A card that replaces one of last year's names that year, and gets this one. */
+/** This year; in December also the next. A card that replaces one of an earlier year names that, and gets this one. */
 function yearFor({ kind, year, today }: NewChallenge): number {
   const thisYear = Number(today.slice(0, 4))
-  const month = Number(today.slice(5, 7))
-  if (year === thisYear || (year === thisYear + 1 && month === 12)) return year
-  if (kind === 'bingo' && year === thisYear - 1 && month <= 2) return thisYear
+  if (year === thisYear || (year === thisYear + 1 && today.slice(5, 7) === '12')) return year
+  if (kind === 'bingo' && year < thisYear) return thisYear
   throw new ApiError('invalid_year', 'year')
 }
 

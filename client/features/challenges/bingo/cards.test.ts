@@ -15,14 +15,14 @@ beforeEach(() => setActivePinia(createPinia()))
 
 const today = dayKey()
 
-async function openCards(mode: 'templates' | 'custom', label = 'Debut') {
+async function openCards(mode: 'templates' | 'custom', { label = 'Debut', status = 'active' } = {}) {
   const server = fakeServer()
   const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/:any(.*)', component: {} }] })
   await router.push('/challenges/old')
   const patch = vi.fn(() => Promise.resolve(true))
   const cards = mount(SlotsBingoCards, {
     props: {
-      mode, ch: { patch } as never, challenge: { id: 'old', year: 2025 } as Challenge, template: 'classic',
+      mode, ch: { patch } as never, challenge: { id: 'old', year: 2025, status } as Challenge, template: 'classic',
       labels: Array.from({ length: 25 }, () => label),
     },
     global: { plugins: [router] },
@@ -31,10 +31,11 @@ async function openCards(mode: 'templates' | 'custom', label = 'Debut') {
 }
 
 test.each([
-  ['still shown', false, [['/challenges/new']]],
-  ['left meanwhile', true, []],
-])('another card takes the place of exactly the old one: %s', async (_, hasLeft, ways) => {
-  const { server, router, patch, cards } = await openCards('templates')
+  ['still shown', { hasLeft: false, status: 'active' }, [[{ status: 'archived' }, 'old']], [['/challenges/new']]],
+  ['left meanwhile', { hasLeft: true, status: 'active' }, [[{ status: 'archived' }, 'old']], []],
+  ['full, and kept', { hasLeft: false, status: 'completed' }, [], [['/challenges/new']]],
+])('another card takes the place of exactly the old one: %s', async (_, { hasLeft, status }, changes, ways) => {
+  const { server, router, patch, cards } = await openCards('templates', { status })
   const lead = vi.spyOn(router, 'replace')
   await cards.get('[data-testid="bingo-template-season"]').trigger('click')
   const call = server.call('POST /challenges')
@@ -43,12 +44,12 @@ test.each([
   if (hasLeft) cards.unmount()
   call.answer({ id: 'new' })
   await settled()
-  expect(patch.mock.calls).toEqual([[{ status: 'archived' }, 'old']])
+  expect(patch.mock.calls).toEqual(changes)
   expect(lead.mock.calls).toEqual(ways)
 })
 
 test('a refused card leaves the old one, and what was written', async () => {
-  const { server, patch, cards } = await openCards('custom', `${'x'.repeat(38)}👩‍👩‍👧`)
+  const { server, patch, cards } = await openCards('custom', { label: `${'x'.repeat(38)}👩‍👩‍👧` })
   const field = cards.get<HTMLInputElement>('[data-testid="bingo-own-0"]')
   expect(field.element.value, 'no part of a family').toBe('x'.repeat(38))
   await field.setValue('  ')
