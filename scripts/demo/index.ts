@@ -15,7 +15,7 @@ import { augusta } from './readers/collector'
 import { mara } from './readers/mara'
 import { arrangeBooks } from './shelves'
 import { addFriends, addSharedReads } from './society'
-import { addInventedBooks, Catalogue } from './works'
+import { addInventedBooks, Catalogue, describeBooks } from './works'
 
 /** The day on the calendar of this machine. */
 export function localToday(now = new Date()): Day {
@@ -35,6 +35,7 @@ export async function makeDemo(folder: string) {
 
 async function fill(tx: Db, today: Day) {
   await addInventedBooks(tx)
+  await describeBooks(tx)
   const catalogue = await Catalogue.read(tx)
   const ids = new Map<string, string>()
   for (const reader of readers) ids.set(reader.username, await addPerson(tx, reader, today))

@@ -10,7 +10,7 @@ import { badgeLevels, readingLog, reviews, stamps, userBooks } from '../../serve
 import { percentOf } from '../../server/library/moves'
 import { Chance } from './chance'
 import { keepDiary, type Reading, type Sitting } from './diary'
-import { titlesAndStars, type DemoReader } from './reader'
+import { titlesAndStars, type DemoReader, type Review } from './reader'
 import type { Catalogue } from './works'
 
 type NewBook = typeof userBooks.$inferInsert & { id: string }
@@ -48,10 +48,17 @@ export async function fillLibrary(tx: Db, { id: userId, reader }: Account, catal
     }
   }
 
-  await importOldBooks(tx, titlesAndStars(reader.imported).map(({ title, rating }) => ({
-    ...book(title, joined), rating, imported: true, progressPage: catalogue.find(title).pages, percent: 100,
-    format: 'paper' as const,
-  })), joined)
+  /** What was read more than once is reviewed when it was finished last. */
+  const reviewed = new Set(readings.filter(isFinished).map(({ title }) => title))
+  const imported = titlesAndStars(reader.imported).map(({ title, rating }) => ({
+    title,
+    row: {
+      ...book(title, joined), rating, imported: true, progressPage: catalogue.find(title).pages, percent: 100,
+      format: 'paper' as const,
+    },
+  }))
+  await importOldBooks(tx, imported.map(({ row }) => row), joined)
+  for (const { title, row } of imported) if (!reviewed.has(title)) await addReview(tx, row.id, reader.reviews?.[title])
 
   const earned = earnedStamps(readings, (await readingDays(tx, userId)).ruleOn(today))
   readings.sort((a, b) => Number(lastOf(a).at) - Number(lastOf(b).at))
@@ -64,8 +71,7 @@ export async function fillLibrary(tx: Db, { id: userId, reader }: Account, catal
     const waited = chance.happens(0.7) ? chance.whole(3, 160) : 0
     const added = book(reading.title, addDays((reading.sittings[0] ?? last).day, -waited))
     await addReading(tx, { ...added, tbrOn: waited ? added.addedOn : null, scanned: chance.happens(0.1) }, reading)
-    const review = reading.finished && reader.reviews?.[reading.title]
-    if (review) await tx.insert(reviews).values({ userBookId: added.id, spoiler: false, visibility: 'friends', ...review })
+    if (reading.finished) await addReview(tx, added.id, reader.reviews?.[reading.title])
 
     const reached = earned.splice(0, reading.finished ? countUpTo(earned, last.day) : earned.length)
     if (reached.length) await tx.insert(stamps).values(reached.map(stamp => ({ userId, ...stamp })))
@@ -107,6 +113,10 @@ const lastOf = ({ title, sittings }: Reading): Sitting => {
   const last = sittings.at(-1)
   if (!last) throw new Error(`Nobody ever sat down with "${title}".`)
   return last
+}
+
+async function addReview(tx: Db, userBookId: string, review: Review | undefined) {
+  if (review) await tx.insert(reviews).values({ userBookId, spoiler: false, visibility: 'friends', ...review })
 }
 
 async function importOldBooks(tx: Db, books: NewBook[], joined: Day) {

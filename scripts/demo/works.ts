@@ -6,6 +6,7 @@ import { rows, type Db } from '../../server/db'
 import { works } from '../../server/db/schema'
 import { decode } from '../../server/pictures/decode'
 import { preparePicture, storePicture } from '../../server/pictures/store'
+import { descriptions } from './descriptions'
 
 const folder = new URL('../../art/covers/', import.meta.url)
 
@@ -43,6 +44,13 @@ export async function addInventedBooks(tx: Db) {
     const coverId = await storePicture(tx, await preparePicture(picture, 'cover'))
     await tx.update(works).set({ coverId }).where(eq(works.id, ids[index] ?? ''))
   }))
+}
+
+/** Tells what the books are about that a visitor is likely to open. */
+export async function describeBooks(tx: Db) {
+  for (const [title, description] of Object.entries(descriptions)) {
+    await tx.update(works).set({ description }).where(eq(works.title, title))
+  }
 }
 
 /** Valid, and no real book's: no country has been given the numbers from 979-99 on. */

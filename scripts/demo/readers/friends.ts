@@ -47,7 +47,24 @@ const jonas: DemoReader = {
     { pace: 12, hour: 19, since: 67, finished: 'The Hound of the Baskervilles 5' },
   ],
   pile: ['Dracula', 'The Secret History', 'Rebecca', 'The Gardener of Deimos', 'Der Vorleser', 'Salt, Antler, Crown'],
+  imported: `
+    Great Expectations 4.5
+    Jane Eyre 4
+    Le Comte de Monte-Cristo 5`,
   reviews: {
+    'Great Expectations': {
+      text: 'Begins with a convict and ends with everybody’s lawyer. Wemmick has a drawbridge. I want a drawbridge.',
+      pace: 'medium', drivenBy: 'both', moods: ['reflective', 'funny'], visibility: 'everyone',
+    },
+    'Jane Eyre': {
+      text: 'My kind of house: draughts, a locked door, and nobody asks the servants. Jane would have made inspector.',
+      pace: 'medium', drivenBy: 'characters', moods: ['dark', 'romantic'], visibility: 'everyone',
+      warnings: [{ topic: 'mental_distress', strength: 'moderate' }, { topic: 'abuse', strength: 'moderate' }],
+    },
+    'Le Comte de Monte-Cristo': {
+      text: 'Twelve hundred pages of a man who keeps his diary better than I do. Not one too many.',
+      pace: 'fast', drivenBy: 'story', moods: ['adventurous', 'tense'], visibility: 'everyone',
+    },
     'Moby-Dick': { text: 'Mara made me. I admire it the way one admires a very large church.', pace: 'slow', moods: ['adventurous'] },
     'Schleuse 7': {
       text: 'The lock keeper, the barge, the missing ninety minutes. Read it before somebody tells you.',
@@ -111,7 +128,24 @@ const ines: DemoReader = {
     { pace: 12, hour: 17, since: 31, finished: 'A Room with a View 4' },
   ],
   pile: ['Mrs Dalloway', 'El reino bajo la sal', 'Macunaíma', 'Beloved', 'Un citron pour Odette', 'Salt, Antler, Crown', 'Effi Briest'],
+  imported: `
+    Wuthering Heights 5
+    Jane Eyre 5
+    The Guernsey Literary and Potato Peel Pie Society 4`,
   reviews: {
+    'Wuthering Heights': {
+      text: 'Nobody in it is nice and I would follow all of them out into the storm. Read it in November, with a dog.',
+      pace: 'medium', drivenBy: 'characters', moods: ['dark', 'emotional', 'romantic'], visibility: 'everyone',
+      warnings: [{ topic: 'abuse', strength: 'heavy' }, { topic: 'death_grief', strength: 'moderate' }],
+    },
+    'Jane Eyre': {
+      text: '“Reader, I married him.” She asks nobody, she tells us.', pace: 'medium', drivenBy: 'characters',
+      moods: ['romantic', 'reflective', 'hopeful'], visibility: 'everyone',
+    },
+    'The Guernsey Literary and Potato Peel Pie Society': {
+      text: 'Letters, an island, a very bad pie. I wrote to three people afterwards.',
+      pace: 'medium', drivenBy: 'characters', moods: ['hopeful', 'emotional'], visibility: 'everyone',
+    },
     'Os Maias': {
       text: 'Todos os portugueses foram obrigados a lê-lo aos dezasseis anos. Leiam-no outra vez aos trinta: é outro livro, e muito mais engraçado.',
       pace: 'slow', drivenBy: 'characters', moods: ['funny', 'sad', 'romantic'], visibility: 'everyone',
@@ -170,7 +204,18 @@ const sophie: DemoReader = {
     { pace: 11, hour: 17, since: 29, finished: 'A Room with a View 5' },
   ],
   pile: ['The Age of Innocence', 'Les Misérables', 'Mushroom Lane Post Office', 'Salt, Antler, Crown', 'Wuthering Heights', 'Mrs Dalloway'],
+  imported: `
+    Great Expectations 4
+    Legends & Lattes 4.5`,
   reviews: {
+    'Great Expectations': {
+      text: 'I stopped all the clocks in my flat for a joke and missed work. Miss Havisham gets a star of her own.',
+      pace: 'slow', drivenBy: 'characters', moods: ['sad', 'funny'], visibility: 'everyone',
+    },
+    'Legends & Lattes': {
+      text: 'The only book that has ever made me want to renovate something. There are cinnamon rolls.',
+      pace: 'slow', drivenBy: 'characters', moods: ['relaxing', 'hopeful', 'lighthearted'], visibility: 'everyone',
+    },
     'North and South': { text: 'That last scene at the station. I missed my stop.', pace: 'slow', moods: ['romantic', 'emotional'], visibility: 'everyone' },
     'Un citron pour Odette': {
       text: 'Une vieille dame, un citronnier et toute une cage d’escalier qui s’en mêle. J’ai ri dans le métro.',
@@ -222,7 +267,13 @@ const tomek: DemoReader = {
   ],
   pile: ['The Lost World', 'Klara and the Sun', 'Mexican Gothic', 'Salt, Antler, Crown', 'Faraon'],
   dnf: { It: 412 },
+  imported: `
+    Wuthering Heights 4`,
   reviews: {
+    'Wuthering Heights': {
+      text: 'The best ghost in English knocks on a window in chapter three. After that the living are worse.',
+      pace: 'medium', drivenBy: 'both', moods: ['dark', 'mysterious'], visibility: 'everyone',
+    },
     Solaris: {
       text: 'Ocean patrzy. Czytam co dwa lata i za każdym razem jest mądrzejszy ode mnie.', pace: 'slow',
       moods: ['reflective', 'mysterious'], visibility: 'everyone',
