@@ -1,5 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { eraseAccounts } from './account/erasure'
+import { forgetOldResets } from './account/reset'
+import { forgetOldSessions } from './account/sessions'
 import { endBackground, inBackground } from './background'
 import { lookUpAddedCovers } from './books/outside/lookUp'
 import { ago, dayLength, hour, minute, now } from './clock'
@@ -27,6 +29,8 @@ const jobs: Job[] = [
   { name: 'rank bestsellers', every: hour, run: rankBestsellers },
   { name: 'look up covers', every: minute, run: lookUpAddedCovers },
   { name: 'forget old counts', every: hour, run: forgetOldCounts },
+  { name: 'forget old password links', every: hour, run: forgetOldResets },
+  { name: 'forget old sessions', every: dayLength, run: forgetOldSessions },
   { name: 'forget old notices', every: dayLength, run: forgetOldNotices },
   { name: 'send reminders', every: minute, run: sendReminders },
   { name: 'send news', every: 10 * minute, run: sendNews },

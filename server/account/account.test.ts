@@ -6,10 +6,11 @@ import type { ErrorBody } from '@contract/errors'
 import type { CurrentUser, LoginSession, SignedIn, UserSettings } from '@contract/records'
 import { backgroundDone } from '../background'
 import { rows } from '../db'
-import { feedback, stamps, users } from '../db/schema'
+import { clubs, feedback, groupReads, stamps, users } from '../db/schema'
 import { runDueJobs } from '../jobs'
-import { addBook, setClock, useServer } from '../testing'
+import { addBook, addWork, setClock, useServer } from '../testing'
 import { Caller } from '../testing/caller'
+import { addClub } from '../testing/sharedReads'
 
 const server = useServer({ TRUST_PROXY: '1' })
 const ada = { email: 'Ada@Example.org', username: 'Ada.L', displayName: ' Ada ', password: ' long enough ' }
@@ -216,6 +217,8 @@ describe('security', () => {
   it('hides a deleted account, brings it back within thirty days, and erases it after them', async () => {
     setClock('2025-03-03T12:00:00Z')
     const { caller, user } = await phone('/auth/register', ada)
+    const [workId, otherWorkId] = [await addWork(server.db, 'One'), await addWork(server.db, 'Two')]
+    await addClub(server.db, { owner: user, workId, otherWorkId })
     await caller.post('/feedback', { kind: 'idea', text: 'More shelves', includeDevice: false, device: null, screenshots: [] })
     await caller.post('/me/delete', { password: ada.password })
     expect(await caller.refusal('GET', '/me')).toBe('unauthorized')
@@ -229,5 +232,6 @@ describe('security', () => {
     expect(await rows(server.db, sql`select id from users where ${eq(users.id, user.id)}`)).toEqual([])
     expect(await server.db.select({ email: feedback.email, text: feedback.text }).from(feedback))
       .toEqual([{ email: null, text: 'More shelves' }])
+    expect([await server.db.$count(clubs), await server.db.$count(groupReads)]).toEqual([0, 0])
   })
 })

@@ -47,5 +47,13 @@ export async function eraseAccounts({ db }: Services) {
       await tx.update(feedback).set({ email: null }).where(eq(feedback.userId, id))
       await tx.delete(users).where(eq(users.id, id))
     }
+    if (due.length) await clearDeserted(tx)
   })
+}
+
+/** Clubs and buddy reads in which nobody is left: their names and plans were somebody's, too. */
+async function clearDeserted(tx: Db) {
+  await tx.execute(sql`delete from clubs where not exists (select from club_members where club_id = clubs.id)`)
+  await tx.execute(sql`
+    delete from group_reads where club_id is null and not exists (select from read_members where read_id = group_reads.id)`)
 }

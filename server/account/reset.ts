@@ -1,4 +1,4 @@
-import { and, eq, gt, isNull } from 'drizzle-orm'
+import { and, eq, gt, isNull, lt } from 'drizzle-orm'
 import type { Locale } from '@contract/keys'
 import { ago, hour } from '../clock'
 import { passwordResets, readerSettings, users } from '../db/schema'
@@ -70,4 +70,8 @@ export async function confirmReset({ db }: Services, reader: Reader | null, toke
     if (!used.length) throw new ApiError('invalid_token', 'token')
     await setPassword(tx, reset.userId, hash, reader?.sessionId)
   })
+}
+
+export async function forgetOldResets({ db }: Services) {
+  await db.delete(passwordResets).where(lt(passwordResets.createdAt, ago(hour)))
 }

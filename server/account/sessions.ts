@@ -1,4 +1,4 @@
-import { and, eq, ne, sql, type SQL } from 'drizzle-orm'
+import { and, eq, lt, ne, sql, type SQL } from 'drizzle-orm'
 import type { Id, LoginSession } from '@contract/records'
 import { ago } from '../clock'
 import { jsonList, type Db, type JsonText } from '../db'
@@ -29,6 +29,11 @@ export function endSession(db: Db, userId: Id, sessionId: Id): Promise<void> {
 /** Ends all sessions of an account, but for the one that is to stay. */
 export function endSessions(tx: Db, userId: Id, staying?: Id): Promise<void> {
   return end(tx, and(eq(sessions.userId, userId), staying ? ne(sessions.id, staying) : undefined))
+}
+
+/** What a browser called itself isn't kept once its session no longer counts. */
+export async function forgetOldSessions({ db }: { db: Db }) {
+  await db.delete(sessions).where(lt(sessions.lastSeenAt, ago(sessionLength)))
 }
 
 /** Their streams close, and their next calls find nobody signed in. */

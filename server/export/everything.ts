@@ -5,13 +5,15 @@ import { currentUser } from '../account/profile'
 import { now } from '../clock'
 import { jsonList, jsonOf, type Db } from '../db'
 import {
-  authorFollows, authors, badgeLevels, blocks, challenges, clubMembers, clubs, coverChoices, customShelves, dayBooks,
-  dismissals, feedback, friendships, groupReads, homeBooks, messages, pollVotes, quickRatings, readerSettings,
-  readingLog, readMembers, recommendations, reviews, top5Years, userBooks, users, works, yearGoals,
+  authorFollows, authors, badgeLevels, blocks, challenges, clubMembers, clubs, coverChoices, coverReports,
+  customShelves, dayBooks, dismissals, feedback, friendRequests, friendships, groupReads, homeBooks, importJobs,
+  messages, pollVotes, quickRatings, readerSettings, readingLog, readMembers, recommendations, reviews, sessions,
+  top5Years, userBooks, users, works, yearGoals,
 } from '../db/schema'
 import { found } from '../http/errors'
 import { instant, record } from '../records/record'
 import { settingsPage } from '../settings/preferences'
+import { isFindable } from '../social/people/find'
 import { knows } from '../visibility'
 import { stampRows } from './stamps'
 
@@ -89,11 +91,43 @@ const vote = fields({
 })
 
 /** The largest size of a photo that the reader took, as base64. */
-const photo = sql`(
+const photo = (pictureId: SQLWrapper) => sql`(
   select translate(encode(data, 'base64'), E'\\n', '') from picture_sizes
-  where picture_id = ${coverChoices.photoId} order by width desc limit 1)`
+  where picture_id = ${pictureId} order by width desc limit 1)`
 
-const coverChoice = fields({ title: titleOf(coverChoices.workId), choice: coverChoices.choice, photo })
+const coverChoice = fields({
+  title: titleOf(coverChoices.workId), choice: coverChoices.choice, photo: photo(coverChoices.photoId),
+})
+
+const coverReport = fields({
+  title: titleOf(coverReports.workId),
+  reason: coverReports.reason,
+  note: coverReports.note,
+  createdAt: instant(coverReports.createdAt),
+})
+
+/** What stands beside the profile, and is for nobody else. */
+const account = fields({
+  photo: photo(users.avatarId),
+  timeZone: users.timeZone,
+  deviceLocale: users.deviceLocale,
+  emailChangedAt: instant(users.emailChangedAt),
+  passwordChangedAt: instant(users.passwordChangedAt),
+})
+
+const device = fields({
+  name: sessions.label, signedInAt: instant(sessions.createdAt), lastSeenAt: instant(sessions.lastSeenAt),
+})
+
+const friendRequest = fields({
+  from: nameOf(friendRequests.fromId), to: nameOf(friendRequests.toId), createdAt: instant(friendRequests.createdAt),
+})
+
+const importedFile = fields({
+  source: importJobs.source,
+  createdAt: instant(importJobs.createdAt),
+  rows: sql`array(select "row" from import_rows where job_id = ${importJobs.id} order by place)`,
+})
 
 /** The lists of the file: each a query for the reader's own rows, in the order in which they came to be. */
 const lists = (reader: Id): Record<string, SQL> => ({
@@ -142,6 +176,17 @@ const lists = (reader: Id): Record<string, SQL> => ({
   homeBooks: sql`
     select ${fields({ title: titleOfBook(homeBooks.userBookId) })} as record
     from home_books where user_id = ${reader} order by place`,
+  devices: sql`select ${device} as record from sessions where user_id = ${reader} order by last_seen_at desc, id`,
+  friendRequests: sql`
+    select ${friendRequest} as record from friend_requests
+    where from_id = ${reader} or to_id = ${reader} and ${knows(reader, friendRequests.fromId)}
+    order by created_at, from_id, to_id`,
+  contacts: sql`
+    select ${fields({ username: users.username })} as record from contact_matches join users on users.id = contact_id
+    where user_id = ${reader} and ${isFindable(reader)} order by username`,
+  coverReports: sql`
+    select ${coverReport} as record from cover_reports where user_id = ${reader} order by created_at, id`,
+  imports: sql`select ${importedFile} as record from import_jobs where user_id = ${reader} order by created_at, id`,
 })
 
 /** All that Ruvo keeps of a reader, as one JSON text that the database writes part by part. */
@@ -149,6 +194,7 @@ export async function everything(db: Db, reader: Id, today: Day): Promise<string
   const parts: Record<string, string> = {
     exportedAt: JSON.stringify(now()),
     profile: (await currentUser(db, reader)).text,
+    account: found(await jsonOf(db, sql`select ${account} from users where id = ${reader}`)).text,
     settings: found(await jsonOf(db, sql`
       select ${whole(readerSettings)} from reader_settings where user_id = ${reader}`)).text,
     notifications: (await settingsPage(db, reader, 'notifications')).text,

@@ -66,10 +66,10 @@ test('everything is there, as long as it is the reader’s own', async () => {
   const text = await file('/me/export')
   const everything = JSON.parse(text) as Record<string, object>
   expect(Object.keys(everything).sort()).toEqual([
-    'badges', 'blocks', 'challenges', 'clubs', 'coverChoices', 'dismissedTips', 'exportedAt', 'feedback', 'follows',
-    'friends', 'goals', 'groupReads', 'homeBooks', 'library', 'messages', 'notifications', 'ownShelves', 'privacy',
-    'profile', 'quickRatings', 'recommendations', 'sessions', 'settings', 'stampBooks', 'stamps', 'top5', 'votes',
-    'warnings',
+    'account', 'badges', 'blocks', 'challenges', 'clubs', 'contacts', 'coverChoices', 'coverReports', 'devices',
+    'dismissedTips', 'exportedAt', 'feedback', 'follows', 'friendRequests', 'friends', 'goals', 'groupReads', 'homeBooks',
+    'imports', 'library', 'messages', 'notifications', 'ownShelves', 'privacy', 'profile', 'quickRatings',
+    'recommendations', 'sessions', 'settings', 'stampBooks', 'stamps', 'top5', 'votes', 'warnings',
   ])
   expect(everything).toMatchObject({
     exportedAt: '2025-03-10T20:00:00.000Z',

@@ -25,7 +25,7 @@ export function findPeople(db: Db, reader: Id, text: string): Promise<JsonText<P
 }
 
 /** Readers who let themselves be found by those who have their address, as a condition on `users`. */
-const isFindable = (reader: Id) => sql`${users.id} <> ${reader} and ${knows(reader, users.id)}
+export const isFindable = (reader: Id) => sql`${users.id} <> ${reader} and ${knows(reader, users.id)}
   and ${users.id} in (select user_id from reader_settings where discoverable_by_contacts)`
 
 type Contact = FindFriends['contacts'][number]
