@@ -36,6 +36,16 @@ road('a reader sets who sees what, how Ruvo speaks, and takes all data along', a
   await page.getByTestId('profile-done').click()
   await page.getByText('settled.reader').waitFor()
 
+  // Beside the list the pages take one another's place, and back leads to where the settings were opened.
+  await page.setViewportSize({ width: 1200, height: 800 })
+  await page.goto('/profile')
+  await page.getByRole('link', { name: 'Settings' }).click()
+  await page.waitForURL('**/settings/privacy')
+  await page.getByRole('link', { name: 'Email and password' }).click()
+  await page.getByTestId('account-email').waitFor()
+  await page.goBack()
+  await page.waitForURL('**/profile')
+
   await page.goto('/settings/import')
   const download = page.waitForEvent('download')
   await page.getByTestId('export-json').click()

@@ -29,7 +29,10 @@ export function guards() {
 
   router.beforeEach(to => {
     const elsewhere = to.meta.middleware?.map(middleware => middleware(to)).find(Boolean)
-    return elsewhere ? { path: elsewhere, replace: true } : true
+    if (!elsewhere) return true
+    // Whoever goes back or forth stands at this entry already. On the way to a new one, the page before must stay.
+    const isEntered = (window.history.state as { current?: string } | null)?.current === to.fullPath
+    return { path: elsewhere, ...isEntered && { replace: true } }
   })
 
   router.afterEach((to, from, failure) => {

@@ -16,9 +16,9 @@ export const policies: Record<'en' | 'nl', Policy> = {
       {
         title: 'What is stored',
         points: [
-          { name: 'Your account', text: 'name, username, e-mail address, a scrambled form of your password from which nobody can read it, your settings, your time zone, and for each device on which you are signed in what its browser calls itself and when it was last used.' },
+          { name: 'Your account', text: 'name, username, e-mail address, a scrambled form of your password from which nobody can read it, what you write in your profile, your settings, your time zone and language, and for each device on which you are signed in what its browser calls itself and when it was last used.' },
           { name: 'Your reading', text: 'your books with their status, dates, pages and minutes, and what follows from them: stamps, streak, goals, challenges, badges and statistics.' },
-          { name: 'What you add', text: 'reviews, ratings, moods, tags, your own shelves, photos for your profile or for a cover, and books you enter yourself. Books that Ruvo didn’t know before join the catalogue for everybody, without your name.' },
+          { name: 'What you add', text: 'reviews, ratings, moods, trigger warnings, your own shelves, photos for your profile or for a cover, files you import, and books you enter yourself. Books that Ruvo didn’t know before join the catalogue for everybody, without your name.' },
           { name: 'Your company', text: 'friends and requests, blocked readers, recommendations, buddy reads and clubs with their messages and votes. If you look for friends through your contacts, your device sends scrambled e-mail addresses; only those that match a reader are kept.' },
           { name: 'Feedback', text: 'what you write to us, with the screenshots and device details that you add, and your e-mail address for our answer.' },
         ],
@@ -27,14 +27,14 @@ export const policies: Record<'en' | 'nl', Policy> = {
         title: 'Why it is stored',
         paragraphs: [
           'All of it serves the app itself. Nothing is sold, there is no advertising, and nobody follows you from one site to another.',
-          'You choose under Settings, Privacy who sees your bookcase, your reviews and your progress: everybody, friends, or only you. Those you read with see how far you are in that book and what you write there.',
+          'Everybody with an account can find you by your name and see your profile with its photo and links, except readers you have blocked. You choose under Settings, Privacy who sees your bookcase, your reviews and your progress: everybody, friends, or only you. With a public link, people without an account see your public shelves as well. Those you read with see how far you are in that book and what you write there. Ratings also count in the average of a book, without your name, unless the book is only for you.',
           'Ruvo sends mail when you reset your password, and the notifications that are switched on in your settings. A mail service delivers them and sees your address and the message.',
         ],
       },
       {
         title: 'Book data from outside catalogues',
         paragraphs: [
-          'When you search for a book that Ruvo doesn’t know, our server asks Open Library for it. Open Library then sees the words or the ISBN, and not who asks. Covers come through our own server too, so your device never calls the outside catalogue.',
+          'When you search for a book that Ruvo doesn’t know, our server asks Open Library for it, and so it does for the cover and the description of a book that you open or add. Open Library then sees the words you search for, the title and author, or the ISBN, and not who asks. Covers come through our own server too, so your device never calls the outside catalogue.',
         ],
       },
       {
@@ -48,13 +48,14 @@ export const policies: Record<'en' | 'nl', Policy> = {
         paragraphs: [
           'Under Settings, Import and export, you download everything that Ruvo keeps about you at any time.',
           'Under Settings, E-mail and password, you delete your account. Others no longer see it from that moment on, and after 30 days it is erased with everything in it, unless you sign in again before then. Feedback stays, without your name and address, and so do books that you added to the catalogue.',
-          'Until then your data is kept for as long as you have an account. A device that hasn’t been used for 90 days is signed out.',
+          'Until then your data is kept for as long as you have an account. A device that hasn’t been used for 90 days is signed out and forgotten.',
         ],
       },
       {
         title: 'Security',
         paragraphs: [
-          'Connections to Ruvo are encrypted. In a browser your session is held in a cookie that no other site and no script can read; the phone app holds it in the secure storage of your device. Some of your latest reading is also kept on the device, so that Ruvo works without a connection; it goes when you sign out.',
+          'Connections to Ruvo are encrypted. In a browser your session is held in a cookie that no other site and no script can read; the phone app holds it in the secure storage of your device. To keep others from guessing passwords, our server counts calls by network address, and forgets them after about a day.',
+          'Your data stands in a database on our server. On your device stay only a reading session until our server has it, your latest searches until you sign out, and a few choices and error notes of the device itself.',
         ],
       },
       {
@@ -71,9 +72,9 @@ export const policies: Record<'en' | 'nl', Policy> = {
       {
         title: 'Wat we bewaren',
         points: [
-          { name: 'Je account', text: 'naam, gebruikersnaam, e-mailadres, een versleutelde vorm van je wachtwoord waaruit niemand het kan aflezen, je instellingen, je tijdzone, en voor elk apparaat waarop je bent ingelogd hoe de browser zichzelf noemt en wanneer het voor het laatst is gebruikt.' },
+          { name: 'Je account', text: 'naam, gebruikersnaam, e-mailadres, een versleutelde vorm van je wachtwoord waaruit niemand het kan aflezen, wat je in je profiel schrijft, je instellingen, je tijdzone en taal, en voor elk apparaat waarop je bent ingelogd hoe de browser zichzelf noemt en wanneer het voor het laatst is gebruikt.' },
           { name: 'Je leesgegevens', text: 'je boeken met hun status, datums, pagina’s en minuten, en wat daaruit volgt: stempels, reeks, doelen, uitdagingen, badges en statistieken.' },
-          { name: 'Wat je toevoegt', text: 'recensies, beoordelingen, sferen, labels, je eigen planken, foto’s voor je profiel of een omslag, en boeken die je zelf invoert. Boeken die Ruvo nog niet kende, komen voor iedereen in de catalogus, zonder je naam.' },
+          { name: 'Wat je toevoegt', text: 'recensies, beoordelingen, sferen, triggerwarnings, je eigen planken, foto’s voor je profiel of een omslag, bestanden die je importeert, en boeken die je zelf invoert. Boeken die Ruvo nog niet kende, komen voor iedereen in de catalogus, zonder je naam.' },
           { name: 'Je gezelschap', text: 'vrienden en verzoeken, geblokkeerde lezers, aanbevelingen, buddy reads en clubs met hun berichten en stemmen. Zoek je vrienden via je contacten, dan stuurt je apparaat versleutelde e-mailadressen; alleen die van een lezer worden bewaard.' },
           { name: 'Feedback', text: 'wat je ons schrijft, met de schermafbeeldingen en apparaatgegevens die je meestuurt, en je e-mailadres voor ons antwoord.' },
         ],
@@ -82,14 +83,14 @@ export const policies: Record<'en' | 'nl', Policy> = {
         title: 'Waarom we het bewaren',
         paragraphs: [
           'Alles dient de app zelf. Er wordt niets verkocht, er is geen reclame, en niemand volgt je van de ene site naar de andere.',
-          'Onder Instellingen, Privacy kies je wie je boekenkast, je recensies en je voortgang ziet: iedereen, vrienden of alleen jij. Wie met je meeleest, ziet hoe ver je in dat boek bent en wat je daar schrijft.',
+          'Iedereen met een account kan je op naam vinden en ziet je profiel met foto en links, behalve lezers die je hebt geblokkeerd. Onder Instellingen, Privacy kies je wie je boekenkast, je recensies en je voortgang ziet: iedereen, vrienden of alleen jij. Met een openbare link zien ook mensen zonder account je openbare planken. Wie met je meeleest, ziet hoe ver je in dat boek bent en wat je daar schrijft. Beoordelingen tellen ook mee in het gemiddelde van een boek, zonder je naam, tenzij het boek alleen voor jou is.',
           'Ruvo stuurt e-mail als je je wachtwoord opnieuw instelt, en de meldingen die in je instellingen aanstaan. Een maildienst bezorgt ze en ziet je adres en het bericht.',
         ],
       },
       {
         title: 'Boekgegevens van andere catalogi',
         paragraphs: [
-          'Zoek je een boek dat Ruvo niet kent, dan vraagt onze server ernaar bij Open Library. Open Library ziet dan de woorden of het ISBN, en niet wie het vraagt. Ook omslagen komen via onze eigen server: je apparaat neemt nooit zelf contact op met de andere catalogus.',
+          'Zoek je een boek dat Ruvo niet kent, dan vraagt onze server ernaar bij Open Library. Dat doet hij ook voor de omslag en de beschrijving van een boek dat je opent of toevoegt. Open Library ziet dan je zoekwoorden, de titel en de auteur, of het ISBN, en niet wie het vraagt. Ook omslagen komen via onze eigen server: je apparaat neemt nooit zelf contact op met de andere catalogus.',
         ],
       },
       {
@@ -103,13 +104,14 @@ export const policies: Record<'en' | 'nl', Policy> = {
         paragraphs: [
           'Onder Instellingen, Importeren en exporteren download je op elk moment alles wat Ruvo over je bewaart.',
           'Onder Instellingen, E-mail en wachtwoord verwijder je je account. Anderen zien het vanaf dat moment niet meer, en na 30 dagen wordt het met alles erin gewist, tenzij je voor die tijd weer inlogt. Feedback blijft, zonder je naam en adres, net als boeken die je aan de catalogus hebt toegevoegd.',
-          'Tot dan bewaren we je gegevens zolang je een account hebt. Een apparaat dat 90 dagen niet is gebruikt, wordt uitgelogd.',
+          'Tot dan bewaren we je gegevens zolang je een account hebt. Een apparaat dat 90 dagen niet is gebruikt, wordt uitgelogd en vergeten.',
         ],
       },
       {
         title: 'Beveiliging',
         paragraphs: [
-          'Verbindingen met Ruvo zijn versleuteld. In een browser staat je sessie in een cookie die geen andere site en geen script kan lezen; de app op je telefoon bewaart haar in de beveiligde opslag van je apparaat. Een deel van wat je het laatst hebt gelezen staat ook op het apparaat, zodat Ruvo zonder verbinding werkt; dat verdwijnt als je uitlogt.',
+          'Verbindingen met Ruvo zijn versleuteld. In een browser staat je sessie in een cookie die geen andere site en geen script kan lezen; de app op je telefoon bewaart haar in de beveiligde opslag van je apparaat. Om te voorkomen dat iemand wachtwoorden raadt, telt onze server verzoeken per netwerkadres; na ongeveer een dag vergeet hij die.',
+          'Je gegevens staan in een database op onze server. Op je apparaat blijven alleen een leessessie tot onze server die heeft, je laatste zoekopdrachten tot je uitlogt, en een paar keuzes en foutnotities van het apparaat zelf.',
         ],
       },
       {
