@@ -69,7 +69,8 @@ test('everybody who listens hears over one connection', async () => {
 })
 
 test('a lost connection comes back, ever more patiently', async () => {
-  const { live } = listen()
+  const update = vi.fn()
+  const { live } = listen({ update })
   await connections[0]?.send('event: ready\ndata: {}\n\n')
   refuse = true
   await connections[0]?.end()
@@ -85,8 +86,14 @@ test('a lost connection comes back, ever more patiently', async () => {
   window.dispatchEvent(new Event('online'))
   await soon()
   expect(connections).toHaveLength(8)
+  refuse = false
   await vi.advanceTimersByTimeAsync(1000)
   expect(connections).toHaveLength(9)
+
+  // Whatever happened meanwhile was missed.
+  expect(update).not.toHaveBeenCalled()
+  await connections[8]?.send('event: ready\ndata: {}\n\n')
+  expect(update.mock.calls).toEqual([[null]])
 })
 
 test('nobody listens, nobody connects', async () => {

@@ -10,7 +10,7 @@ export interface StreamHandlers {
   /** Events flow from now on; whatever happened before was missed. */
   ready?: () => void
   message?: (message: ChatMessage) => void
-  /** Something changed, in one shared read or (null) elsewhere. */
+  /** Something changed, in one shared read or (null) elsewhere; after a break, something may have. */
   update?: (groupReadId: Id | null) => void
 }
 
@@ -21,6 +21,8 @@ const refresh = createEventHook<void>()
 const live = ref(false)
 let connection: AbortController | null = null
 let attempt = 0
+/** Events were missed while the connection was gone. */
+let interrupted = false
 let retry: ReturnType<typeof setTimeout> | undefined
 
 /** Calls whenever something may have changed that the app shows on every page. */
@@ -58,6 +60,7 @@ export async function connectStream() {
   } finally {
     if (connection === own) {
       closeStream()
+      interrupted = true
       retry = setTimeout(connectStream, Math.min(longestWait, 1000 * 2 ** attempt++))
     }
   }
@@ -67,6 +70,7 @@ export function closeStream() {
   clearTimeout(retry)
   connection?.abort()
   connection = null
+  interrupted = false
   live.value = false
 }
 
@@ -96,7 +100,11 @@ function dispatchStreamEvent(event: string, data: string) {
   if (event === 'ready') {
     live.value = true
     attempt = 0
-    for (const { ready } of subscribers) ready?.()
+    for (const { ready, update } of subscribers) {
+      ready?.()
+      if (interrupted) update?.(null)
+    }
+    interrupted = false
     void refresh.trigger()
     return
   }

@@ -10,7 +10,8 @@ import { addressesIn, contactDigests } from '@/utils/social/contactDigests'
 import { useFindFriends } from './useFindFriends'
 import { usePeopleSearch } from './usePeopleSearch'
 
-vi.mock('@/core/liveStream', () => ({ useLiveStream: () => {} }))
+const live = vi.hoisted(() => ({ update: () => {} }))
+vi.mock('@/core/liveStream', () => ({ useLiveStream: (handlers: typeof live) => Object.assign(live, handlers) }))
 
 enableAutoUnmount(afterEach)
 beforeEach(() => { setActivePinia(createPinia()) })
@@ -76,6 +77,15 @@ test('people are looked up when the typing pauses, and only for the text that st
   server.calls[0]?.answer([{ person: person('ana'), relation: 'none' }])
   await vi.advanceTimersByTimeAsync(10)
   expect(people.value).toBeNull()
+
+  // Those shown stay true: somebody may accept meanwhile.
+  await type('ana', 250)
+  server.call('GET /social/people?q=ana').answer([{ person: person('ana'), relation: 'requestSent' }])
+  await vi.advanceTimersByTimeAsync(10)
+  live.update()
+  server.call('GET /social/people?q=ana').answer([{ person: person('ana'), relation: 'friend' }])
+  await vi.advanceTimersByTimeAsync(10)
+  expect(people.value?.[0]?.relation).toBe('friend')
   vi.useRealTimers()
 })
 

@@ -2,7 +2,9 @@ import { useTimeoutFn } from '@vueuse/core'
 import { ref, shallowRef, watch } from 'vue'
 import type { PersonMatch } from '@contract/records'
 import { call } from '@/core/call'
+import { ignoreRefusal } from '@/core/faults'
 import { latestCall } from '@/core/latest'
+import { useLiveStream } from '@/core/liveStream'
 import { useSocialStore } from '@/stores/social'
 
 const pause = 250
@@ -15,15 +17,19 @@ export function usePeopleSearch() {
   const people = shallowRef<PersonMatch[] | null>(null)
   const takeTurn = latestCall()
 
-  const { start, stop } = useTimeoutFn(async () => {
+  async function search(failed: (fault: unknown) => unknown) {
     const isNewest = takeTurn()
     try {
       const answer = await call('GET /social/people', { query: { q: text.value.trim() } })
       if (isNewest()) people.value = answer
     } catch (fault) {
-      if (isNewest()) social.error(fault)
+      if (isNewest()) failed(fault)
     }
-  }, pause, { immediate: false })
+  }
+  const { start, stop, isPending } = useTimeoutFn(() => search(social.error), pause, { immediate: false })
+
+  // Somebody may have answered a request. While the reader types, the next search tells it.
+  useLiveStream({ update: () => { if (people.value && !isPending.value) void search(ignoreRefusal) } })
 
   watch(text, () => {
     // Whatever is on its way answers another question.
