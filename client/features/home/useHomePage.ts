@@ -1,5 +1,4 @@
 import { computed, ref, watch } from 'vue'
-import type { Day } from '@contract/records'
 import { ignoreRefusal } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
 import { useAuthStore } from '@/stores/auth'
@@ -7,7 +6,6 @@ import { useLibraryStore } from '@/stores/library'
 import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
 import { useScreenClass } from '@/utils/browser/screenClass'
-import { dayKey } from '@/utils/dates/days'
 import { normalizeHomeBlocks } from '@/utils/reading/homeBlocks'
 import { shownBlocks } from './shownBlocks'
 import { useDayTime } from './useDayTime'
@@ -23,14 +21,9 @@ export function useHomePage() {
   const loaded = ref(false)
   /** There is nothing to show, and the last attempt has failed. */
   const failed = ref(false)
-  /** Of which day the page tells. */
-  let day: Day | null = null
-
   async function loadHome(): Promise<boolean> {
-    const today = dayKey()
     try {
-      await library.loadHome(today)
-      day = today
+      await library.loadHome()
       failed.value = false
       return true
     } catch (fault) {
@@ -52,9 +45,9 @@ export function useHomePage() {
 
   useLiveStream({ update: loadReads })
 
-  // The page may lie open over midnight, and in a pocket for days, where there may be no connection.
+  // The page may lie open over midnight, and for days, while its reader reads on with another device.
   watch([useDayTime(), () => ui.online], () => {
-    if (!ui.online || day === dayKey()) return
+    if (!ui.online) return
     void loadHome()
     void loadReads()
   })
