@@ -35,7 +35,7 @@ test.for([
   const { position, gestures, tap } = storyOf(3)
   gestures.pointerdown(down)
   gestures.pointermove(move)
-  gestures.pointerup(up)
+  window.dispatchEvent(new PointerEvent('pointerup', up))
   expect(position.value).toBe(expected)
 
   // The click at the end of a swipe is none, and the next one is.

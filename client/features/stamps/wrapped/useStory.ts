@@ -61,9 +61,10 @@ function useSwipe(step: (by: Step) => void) {
       isSwipe = true
       offset.value = motion.value ? 0.4 * finger.dx : 0
     },
-    pointerup: release,
-    pointercancel: release,
   }
+  // Wherever a finger or a mouse lets go.
+  useEventListener('pointerup', release)
+  useEventListener('pointercancel', release)
 
   /** Counts how far the finger was seen to go: a cancelled touch names no place. */
   function release({ pointerId }: PointerEvent) {
