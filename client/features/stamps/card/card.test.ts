@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { effectScope, ref } from 'vue'
+import { effectScope, nextTick, ref } from 'vue'
 import type { CurrentUser, DayStamp, StampMonth } from '@contract/records'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
@@ -45,7 +45,7 @@ test('an answer for the month that was left neither shows nor complains under th
   expect([card.value, failed.value, useUiStore().toasts.length]).toEqual([null, true, 1])
 })
 
-test('a new stamp comes down once for each reader, and an old one never', () => {
+test('a new stamp comes down once for each reader, and an old one never', async () => {
   const stamped = (day: string): DayStamp => ({ date: day, minutes: 20, state: 'stamp', kind: 'winter' })
   const newStamp = (...days: string[]) => inScope(() => useNewStamp(() => days.map(stamped))).value
 
@@ -56,5 +56,12 @@ test('a new stamp comes down once for each reader, and an old one never', () => 
   expect(newStamp(yesterday, today)).toBeUndefined()
 
   useAuthStore().me = { id: 'ben', settings: {} } as CurrentUser
-  expect(newStamp(today)).toBe(today)
+  const days = ref([stamped(today)])
+  const seen = inScope(() => useNewStamp(() => days.value))
+  expect(seen.value).toBe(today)
+  for (const shown of [[stamped('2025-01-01')], [stamped(today)]]) {
+    days.value = shown
+    await nextTick()
+  }
+  expect(seen.value).toBeUndefined()
 })

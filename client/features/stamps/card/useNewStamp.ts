@@ -16,6 +16,8 @@ export function useNewStamp(days: () => readonly DayStamp[]) {
   const newStamp = ref<Day>()
 
   watch(days, () => {
+    // Seen again after another month, it lies there already.
+    if (!days().some(({ date }) => date === newStamp.value)) newStamp.value = undefined
     const latest = days().findLast(({ state }) => state === 'stamp')?.date
     if (!latest || latest < previousDay(dayKey())) return
     const seen = readStored<SeenStamp>(storageKey)

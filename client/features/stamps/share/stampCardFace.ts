@@ -1,7 +1,7 @@
 import type { DayStamp, Month } from '@contract/records'
 import { roundedRectPath, type Context } from '@/components/share/engine/canvas'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
-import { wrapTextLines, writeText } from '@/components/share/engine/text'
+import { fittingSize, wrapTextLines, writeText } from '@/components/share/engine/text'
 import { dayStampKind, hasStamp, stampJitter, stampMonthGrid } from '@/utils/stamps/stampDays'
 import { drawStampImage } from './drawStamp'
 import { cardHeight, cardWidth, weeksOf } from './stampCardLayout'
@@ -58,7 +58,8 @@ function writeHead(ctx: Context, { monthTitle, labels }: StampCardFace) {
   ctx.textAlign = 'left'
   ctx.textBaseline = 'top'
   writeText(ctx, labels.paperTitle, left, box.y + 11, { font: textFont(11, 600), colour })
-  writeText(ctx, monthTitle, left, box.y + 26, { font: displayFont(30), colour })
+  const titleSize = fittingSize(ctx, [monthTitle], 220, 30, displayFont) // Up to the large stamp.
+  writeText(ctx, monthTitle, left, box.y + 26, { font: displayFont(titleSize), colour })
 
   const font = textFont(12, 600)
   ctx.font = font
