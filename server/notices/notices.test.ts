@@ -58,11 +58,16 @@ describe('reminders', () => {
   })
 })
 
-test('a warning that would fall into the quiet hours comes just before them', async () => {
-  const ada = await server.reader('ada', { settings: { reminderTime: '21:00', quietFrom: '22:00', quietTo: '08:00' } })
+test.each([
+  ['21:00', '22:00', '2025-03-05T21:45:00Z', '2025-03-05T21:52:00Z'],
+  ['23:15', '00:00', '2025-03-05T23:45:00Z', '2025-03-05T23:52:00Z'],
+])('an hour after %s, a warning would fall into the quiet hours from %s: it comes just before them', async (
+  reminderTime, quietFrom, tooEarly, justBefore,
+) => {
+  const ada = await server.reader('ada', { settings: { reminderTime, quietFrom, quietTo: '08:00' } })
   await stamp(ada, '2025-03-04')
-  expect(await passTime('2025-03-05T21:45:00Z', '2025-03-05T21:45:00Z')).toEqual([])
-  expect(await passTime('2025-03-05T21:52:00Z', '2025-03-05T23:52:00Z')).toEqual(['ada: Your streak is at risk'])
+  expect(await passTime(tooEarly, tooEarly)).toEqual([])
+  expect(await passTime(justBefore, '2025-03-06T07:00:00Z')).toEqual(['ada: Your streak is at risk'])
 })
 
 describe('news', () => {

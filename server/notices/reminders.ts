@@ -11,7 +11,7 @@ const reminded = sql`reminder_time::interval`
 
 /** An hour after the reminder; where that falls into the quiet hours, just before them. */
 const warned = sql`(case when ${isQuiet(sql`left((reminder_time::time + interval '1 hour')::text, 5)`)}
-  then quiet_from::interval - interval '10 minutes' else ${reminded} + interval '1 hour' end)`
+  then (quiet_from::time - interval '10 minutes')::interval else ${reminded} + interval '1 hour' end)`
 
 const isUnread = sql`not exists (select from stamps where user_id = reader and stamps.day = readers.day::date)`
 

@@ -73,17 +73,17 @@ export const policies: Record<'en' | 'nl', Policy> = {
         title: 'Wat we bewaren',
         points: [
           { name: 'Je account', text: 'naam, gebruikersnaam, e-mailadres, een versleutelde vorm van je wachtwoord waaruit niemand het kan aflezen, wat je in je profiel schrijft, je instellingen, je tijdzone en taal, en voor elk apparaat waarop je bent ingelogd hoe de browser zichzelf noemt en wanneer het voor het laatst is gebruikt.' },
-          { name: 'Je leesgegevens', text: 'je boeken met hun status, datums, pagina’s en minuten, en wat daaruit volgt: stempels, reeks, doelen, uitdagingen, badges en statistieken.' },
-          { name: 'Wat je toevoegt', text: 'recensies, beoordelingen, sferen, triggerwarnings, je eigen planken, foto’s voor je profiel of een omslag, bestanden die je importeert, en boeken die je zelf invoert. Boeken die Ruvo nog niet kende, komen voor iedereen in de catalogus, zonder je naam.' },
+          { name: 'Je leesgegevens', text: 'je boeken met hun status, datums, pagina’s en minuten, en wat daaruit volgt: stempels, streak, doelen, uitdagingen, badges en statistieken.' },
+          { name: 'Wat je toevoegt', text: 'reviews, beoordelingen, sferen, triggerwarnings, je eigen planken, foto’s voor je profiel of een omslag, bestanden die je importeert, en boeken die je zelf invoert. Boeken die Ruvo nog niet kende, komen voor iedereen in de catalogus, zonder je naam.' },
           { name: 'Je gezelschap', text: 'vrienden en verzoeken, geblokkeerde lezers, aanbevelingen, buddy reads en clubs met hun berichten en stemmen. Zoek je vrienden via je contacten, dan stuurt je apparaat versleutelde e-mailadressen; alleen die van een lezer worden bewaard.' },
-          { name: 'Feedback', text: 'wat je ons schrijft, met de schermafbeeldingen en apparaatgegevens die je meestuurt, en je e-mailadres voor ons antwoord.' },
+          { name: 'Feedback', text: 'wat je ons schrijft, met de screenshots en apparaatgegevens die je meestuurt, en je e-mailadres voor ons antwoord.' },
         ],
       },
       {
         title: 'Waarom we het bewaren',
         paragraphs: [
           'Alles dient de app zelf. Er wordt niets verkocht, er is geen reclame, en niemand volgt je van de ene site naar de andere.',
-          'Iedereen met een account kan je op naam vinden en ziet je profiel met foto en links, behalve lezers die je hebt geblokkeerd. Onder Instellingen, Privacy kies je wie je boekenkast, je recensies en je voortgang ziet: iedereen, vrienden of alleen jij. Met een openbare link zien ook mensen zonder account je openbare planken. Wie met je meeleest, ziet hoe ver je in dat boek bent en wat je daar schrijft. Beoordelingen tellen ook mee in het gemiddelde van een boek, zonder je naam, tenzij het boek alleen voor jou is.',
+          'Iedereen met een account kan je op naam vinden en ziet je profiel met foto en links, behalve lezers die je hebt geblokkeerd. Onder Instellingen, Privacy kies je wie je boekenkast, je reviews en je voortgang ziet: iedereen, vrienden of alleen jij. Met een openbare link zien ook mensen zonder account je openbare planken. Wie met je meeleest, ziet hoe ver je in dat boek bent en wat je daar schrijft. Beoordelingen tellen ook mee in het gemiddelde van een boek, zonder je naam, tenzij het boek alleen voor jou is.',
           'Ruvo stuurt e-mail als je je wachtwoord opnieuw instelt, en de meldingen die in je instellingen aanstaan. Een maildienst bezorgt ze en ziet je adres en het bericht.',
         ],
       },
@@ -96,7 +96,7 @@ export const policies: Record<'en' | 'nl', Policy> = {
       {
         title: 'Camera en foto’s',
         paragraphs: [
-          'De camera leest streepjescodes op je apparaat zelf; wat hij daarbij ziet, wordt niet bewaard en niet verstuurd. Een foto komt pas op onze server als je die kiest als profielfoto, omslag of schermafbeelding. Daarvoor wordt hij verkleind en verdwijnt de plaats waar hij is gemaakt.',
+          'De camera leest streepjescodes op je apparaat zelf; wat hij daarbij ziet, wordt niet bewaard en niet verstuurd. Een foto komt pas op onze server als je die kiest als profielfoto, omslag of screenshot. Daarvoor wordt hij verkleind en verdwijnt de plaats waar hij is gemaakt.',
         ],
       },
       {
