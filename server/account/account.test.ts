@@ -218,7 +218,7 @@ describe('security', () => {
     setClock('2025-03-03T12:00:00Z')
     const { caller, user } = await phone('/auth/register', ada)
     const [workId, otherWorkId] = [await addWork(server.db, 'One'), await addWork(server.db, 'Two')]
-    await addClub(server.db, { owner: user, workId, otherWorkId })
+    const { clubId } = await addClub(server.db, { owner: user, workId, otherWorkId })
     await caller.post('/feedback', { kind: 'idea', text: 'More shelves', includeDevice: false, device: null, screenshots: [] })
     await caller.post('/me/delete', { password: ada.password })
     expect(await caller.refusal('GET', '/me')).toBe('unauthorized')
@@ -226,6 +226,8 @@ describe('security', () => {
 
     setClock('2025-04-01T12:00:00Z')
     const { caller: back } = await phone('/auth/login', { login: user.username, password: ada.password })
+    expect(await back.get(`/social/clubs/${clubId}?today=2025-04-01`))
+      .toMatchObject({ members: [{ role: 'owner' }], current: { readers: [{}] } })
     await back.post('/me/delete', { password: ada.password })
     setClock('2025-05-02T12:00:00Z')
     await runDueJobs(server.services)

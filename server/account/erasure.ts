@@ -5,16 +5,17 @@ import { rows, type Db } from '../db'
 import { feedback, users } from '../db/schema'
 import { announce } from '../live'
 import type { Services } from '../services'
-import { passOnClubs } from '../social/clubs/succession'
+import { passOnClubs, reopenClubs } from '../social/clubs/succession'
 import { endSessions } from './sessions'
 
 const grace = 30 * dayLength
 
 /** From here on the account doesn't exist for anybody else. Signing in within thirty days brings it back. */
 export async function markForErasure(db: Db, userId: Id) {
+  const moment = now()
   await db.transaction(async tx => {
-    await tx.update(users).set({ erasureAt: now() }).where(eq(users.id, userId))
-    await passOnClubs(tx, userId)
+    await tx.update(users).set({ erasureAt: moment }).where(eq(users.id, userId))
+    await passOnClubs(tx, userId, moment)
     await endSessions(tx, userId)
     await announce(tx, { kind: 'update', to: await circleOf(tx, userId) })
   })
@@ -22,7 +23,10 @@ export async function markForErasure(db: Db, userId: Id) {
 
 export async function restoreAccount(db: Db, userId: Id) {
   await db.transaction(async tx => {
+    const [user] = await tx.select({ marked: users.erasureAt }).from(users).where(eq(users.id, userId)).for('update')
+    if (!user?.marked) return
     await tx.update(users).set({ erasureAt: null }).where(eq(users.id, userId))
+    await reopenClubs(tx, userId, user.marked)
     await announce(tx, { kind: 'update', to: await circleOf(tx, userId) })
   })
 }
@@ -53,7 +57,8 @@ export async function eraseAccounts({ db }: Services) {
 
 /** Clubs and buddy reads in which nobody is left: their names and plans were somebody's, too. */
 async function clearDeserted(tx: Db) {
-  await tx.execute(sql`delete from clubs where not exists (select from club_members where club_id = clubs.id)`)
+  await tx.execute(sql`
+    delete from clubs where not exists (select from club_members where club_id = clubs.id and status = 'joined')`)
   await tx.execute(sql`
     delete from group_reads where club_id is null and not exists (select from read_members where read_id = group_reads.id)`)
 }

@@ -82,7 +82,8 @@ export function useAccount() {
   /** The server has ended all sessions, this one as well. */
   const deleteAccount = () => run(async () => {
     await call('POST /me/delete', { body: { password: password.value } })
-    await auth.forgetSession()
+    // The reader is gone at once, and the page with them: on a phone its key store takes longer.
+    void auth.forgetSession()
     return 'account.deleted'
   })
 

@@ -32,7 +32,8 @@ export function useUsernameCheck(text: Ref<string>) {
     if (username.value === asked) status.value = result
   }
 
-  watch(text, () => {
+  // A name that has just been saved is the reader's own.
+  watch([text, () => auth.me?.username], () => {
     stop()
     if (username.value === auth.me?.username) {
       status.value = 'idle'
