@@ -54,3 +54,17 @@ test.each([
   expect(clicks.map(click => click.defaultPrevented)).toEqual([times > 0, false])
   scope.stop()
 })
+
+test('a sheet that opens under the finger is not closed as the finger lifts', () => {
+  const scope = effectScope()
+  const on = scope.run(() => useLongPress(() => {})) as ReturnType<typeof useLongPress>
+  const closes = vi.fn()
+  document.body.addEventListener('click', closes)
+  on.pointerdown({ button: 0, clientX: 0, clientY: 0 } as PointerEvent)
+  vi.advanceTimersByTime(500)
+  document.body.click()
+  expect(closes).not.toHaveBeenCalled()
+  document.body.click()
+  expect(closes).toHaveBeenCalledOnce()
+  scope.stop()
+})

@@ -13,8 +13,19 @@ export function useLongPress(press: () => void, delay = 500) {
 
   const { start, stop } = useTimeoutFn(() => {
     fired = true
+    // What opens now lies under the finger, and would take the click.
+    addEventListener('click', endPress, { capture: true, once: true })
+    for (const next of ['pointerdown', 'keydown']) addEventListener(next, forget, { capture: true, once: true })
     press()
   }, delay, { immediate: false })
+
+  const forget = () => { fired = false }
+  function endPress(event: Event) {
+    if (!fired) return
+    forget()
+    event.preventDefault()
+    event.stopPropagation()
+  }
 
   function cancel() {
     stop()
@@ -24,7 +35,7 @@ export function useLongPress(press: () => void, delay = 500) {
   return {
     pointerdown({ button, clientX: x, clientY: y }: PointerEvent) {
       if (button !== 0) return
-      fired = false
+      forget()
       from = { x, y }
       start()
     },
@@ -34,13 +45,10 @@ export function useLongPress(press: () => void, delay = 500) {
     pointerup: cancel,
     pointercancel: cancel,
     pointerleave: cancel,
-    clickCapture(event: MouseEvent) {
-      if (!fired) return
-      fired = false
-      event.preventDefault()
-      event.stopPropagation()
-    },
+    clickCapture: endPress,
     contextmenu: (event: Event) => event.preventDefault(),
+    // A link that is dragged along takes the pointer with it, and the press would be none.
+    dragstart: (event: Event) => event.preventDefault(),
     keydown(event: KeyboardEvent) {
       if (event.key !== 'ContextMenu' && !(event.shiftKey && event.key === 'F10')) return
       event.preventDefault()
