@@ -5,48 +5,70 @@ import type { Id } from '@contract/records'
 export interface Traits {
   genres: readonly Genre[]
   authors: readonly Id[]
+  tags: readonly string[]
 }
 
-const inCommon = (a: Traits, b: Traits) => a.genres.filter(genre => b.genres.includes(genre)).length
+const inCommon = <Thing>(a: readonly Thing[], b: readonly Thing[]) => a.filter(thing => b.includes(thing)).length
 
 /** They share two genres, or the only one that one of them has. */
 function areAlike(a: Traits, b: Traits): boolean {
-  const shared = inCommon(a, b)
+  const shared = inCommon(a.genres, b.genres)
   return shared > 1 || (shared === 1 && Math.min(a.genres.length, b.genres.length) === 1)
 }
+
+/** What more books than these have in common tells little. */
+const fewBooks = 30
 
 /** Finds the book that a work is most like, among any number of them. The best rated book comes first. */
 export class Likeness<Book extends Traits> {
   private readonly placesByAuthor = new Map<Id, number[]>()
-  /** Of books with the same genres only the first can ever be named. */
+  private readonly placesByTag = new Map<string, number[]>()
+  /** Of books with the same genres only the first is looked at, besides those that share a tag with the work. */
   private readonly firstByGenres = new Map<string, Book>()
   private readonly foundByGenres = new Map<string, Book | null>()
 
   constructor(private readonly books: readonly Book[]) {
     books.forEach((book, place) => {
-      for (const author of book.authors) {
-        this.placesByAuthor.set(author, [...this.placesByAuthor.get(author) ?? [], place])
-      }
+      for (const author of book.authors) note(this.placesByAuthor, author, place)
+      for (const tag of book.tags) note(this.placesByTag, tag, place)
       const genres = book.genres.join()
       if (!this.firstByGenres.has(genres)) this.firstByGenres.set(genres, book)
     })
   }
 
-  /** By the same author first, then with most genres in common, then the best rated. */
+  /** By the same author first, then with most genres in common, then with most tags, then the best rated. */
   mostLike(work: Traits): Book | null {
-    const places = work.authors.flatMap(author => this.placesByAuthor.get(author) ?? [])
-    if (places.length) return closest(work, places.sort((a, b) => a - b).flatMap(place => this.books[place] ?? []))
+    const byAuthor = this.booksAt(work.authors.flatMap(author => this.placesByAuthor.get(author) ?? []))
+    if (byAuthor.length) return closest(work, byAuthor)
 
+    const byGenres = this.mostLikeByGenres(work)
+    if (!byGenres) return null
+    const places = work.tags.map(tag => this.placesByTag.get(tag) ?? []).filter(({ length }) => length <= fewBooks)
+    return closest(work, [...this.booksAt(places.flat()).filter(book => areAlike(book, work)), byGenres])
+  }
+
+  private mostLikeByGenres(work: Traits): Book | null {
     const genres = work.genres.join()
     if (!this.foundByGenres.has(genres)) {
       const alike = [...this.firstByGenres.values()].filter(book => areAlike(book, work))
-      this.foundByGenres.set(genres, closest(work, alike))
+      this.foundByGenres.set(genres, closest({ ...work, tags: [] }, alike))
     }
     return this.foundByGenres.get(genres) ?? null
   }
+
+  private booksAt(places: number[]): Book[] {
+    return places.sort((a, b) => a - b).flatMap(place => this.books[place] ?? [])
+  }
 }
 
+function note<Key>(places: Map<Key, number[]>, key: Key, place: number) {
+  const known = places.get(key)
+  if (known) known.push(place)
+  else places.set(key, [place])
+}
+
+/** The first of those that have most in common with a work. */
 function closest<Book extends Traits>(work: Traits, books: readonly Book[]): Book | null {
-  const most = Math.max(...books.map(book => inCommon(book, work)))
-  return books.find(book => inCommon(book, work) === most) ?? null
+  const likeness = books.map(book => 1000 * inCommon(book.genres, work.genres) + inCommon(book.tags, work.tags))
+  return books[likeness.indexOf(Math.max(...likeness))] ?? null
 }

@@ -9,10 +9,11 @@ import { instant, record } from '../records/record'
 import { moodsOf, seasonGenres, share } from './fitting'
 import { friendsWorks, type Friends } from './friends'
 import { withAuthorIds, type StoredWork } from './known'
-import type { Described, Taste } from './taste'
+import type { Traits } from './likeness'
+import type { Taste } from './taste'
 
 /** A work that may become a tip. */
-export interface Candidate extends Described {
+export interface Candidate extends Traits {
   id: Id
   firstPublished: number | null
   /** What readers give it, and how many of them. */
@@ -167,7 +168,7 @@ async function bestSets(db: Db, taste: Taste, { mood, season }: Wanted) {
     .sort((a, b) => b.score - a.score).map(({ genres }) => genres)
   return {
     best,
-    alike: best.filter(genres => taste.mostLike({ genres, authors: [] })),
+    alike: best.filter(genres => taste.mostLike({ genres, authors: [], tags: [] })),
     season: best.filter(genres => share(genres, seasonGenres[season])
       && (!taste.favourites.length || share(genres, taste.favourites))),
   }

@@ -37,13 +37,15 @@ test('the own book that speaks for a tip: by its author, else most like it, else
     work('Good', 'read', ['crime', 'historical'], { rating: 3.5 }),
     work('Better', 'paused', ['crime', 'historical'], { rating: 4.5 }),
     work('Close', 'read', ['crime', 'historical', 'classics'], { rating: 3 }),
+    work('Ashore', 'read', ['thriller'], { rating: 5 }),
+    work('At sea', 'read', ['thriller'], { rating: 4, tags: ['sea'] }),
     work('By her', 'reading', ['poetry'], { authors: ['x'] }),
     work('By her, and worse', 'read', ['poetry', 'crime'], { authors: ['x'], rating: 2 }),
     work('Given up', 'dnf', ['horror'], { rating: 5 }),
     work('Rated elsewhere', null, ['romance'], { rating: 4 }),
   ])
   const named = (genres: Genre[], ...authors: string[]) => {
-    const { kind, work } = taste.reason({ genres, authors }) ?? {}
+    const { kind, work } = taste.reason({ genres, authors, tags: ['sea'] }) ?? {}
     return kind ? `${kind} ${work?.title}` : null
   }
   expect(named(['historical', 'crime'])).toBe('because_read Better')
@@ -53,6 +55,7 @@ test('the own book that speaks for a tip: by its author, else most like it, else
   expect(named(['crime', 'historical'], 'x')).toBe('because_read By her')
   expect(named(['scifi', 'horror'])).toBe('like_tbr Pile')
   expect(named(['horror'])).toBeNull()
+  expect(named(['thriller'])).toBe('because_read At sea')
   expect(named(['romance', 'horror'])).toBe('because_read Rated elsewhere')
 })
 

@@ -2,13 +2,8 @@ import { genres as allGenres, type Genre, type Status } from '@contract/keys'
 import type { Id, Reason } from '@contract/records'
 import { Likeness, type Traits } from './likeness'
 
-/** What makes a work liked, besides its traits. */
-export interface Described extends Traits {
-  tags: readonly string[]
-}
-
 /** A work that the reader has on a shelf, rated, or wants to see less of. */
-export interface KnownWork extends Described {
+export interface KnownWork extends Traits {
   id: Id
   title: string
   /** Null: on no shelf. */
@@ -75,7 +70,7 @@ export class Taste {
   }
 
   /** Works from elsewhere have a dozen tags and more, ours two or three. */
-  score({ genres, authors, tags }: Described): number {
+  score({ genres, authors, tags }: Traits): number {
     const byTags = sum(tags.map(this.tags.of)) / Math.max(3, tags.length)
     return this.genreScore(genres) + sum(authors.map(this.authors.of)) + byTags
   }

@@ -13,18 +13,19 @@ import type { KnownWork } from './taste'
 interface Facts extends Pick<DiscoverWhy, 'readersLikeYou'> {
   book: Book
   genres: Genre[]
+  tags: string[]
 }
 
 /** Why a work may suit a reader, by the same taste as the tips: the sheet names the book that the card names. */
 export async function whyThisBook(db: Db, reader: Id, workId: Id): Promise<DiscoverWhy> {
-  const { book, genres, readersLikeYou } = found(await firstRow<Facts>(db, sql`
-    select ${bookRecord} as book, ${works.genres} as genres, (
+  const { book, genres, tags, readersLikeYou } = found(await firstRow<Facts>(db, sql`
+    select ${bookRecord} as book, ${works.genres} as genres, ${works.tags} as tags, (
       select json_build_object('rating', round(avg(rating)::numeric, 1), 'readers', count(*)) from work_ratings
       where work_id = ${works.id} and counts and user_id in (${readersAlike(reader)}) having count(*) > 0
     ) as "readersLikeYou"
     from works ${seenBy(reader)} where ${works.id} = ${workId}`))
   const taste = await tasteOf(db, reader, workId)
-  const traits = { genres, authors: book.authors.map(({ id }) => id) }
+  const traits = { genres, tags, authors: book.authors.map(({ id }) => id) }
   const own = taste.mostLike(traits)
   return {
     book,
