@@ -11,7 +11,7 @@ export interface Traits {
 const inCommon = <Thing>(a: readonly Thing[], b: readonly Thing[]) => a.filter(thing => b.includes(thing)).length
 
 /** They share two genres, or the only one that one of them has. */
-function areAlike(a: Traits, b: Traits): boolean {
+function areAlike(a: Pick<Traits, 'genres'>, b: Pick<Traits, 'genres'>): boolean {
   const shared = inCommon(a.genres, b.genres)
   return shared > 1 || (shared === 1 && Math.min(a.genres.length, b.genres.length) === 1)
 }
@@ -36,6 +36,11 @@ export class Likeness<Book extends Traits> {
     })
   }
 
+  /** Whether any book is like a work: far quicker than to find the one that is most like it. */
+  has(work: Omit<Traits, 'tags'>): boolean {
+    return work.authors.some(author => this.placesByAuthor.has(author)) || !!this.mostLikeByGenres(work)
+  }
+
   /** By the same author first, then with most genres in common, then with most tags, then the best rated. */
   mostLike(work: Traits): Book | null {
     const byAuthor = this.booksAt(work.authors.flatMap(author => this.placesByAuthor.get(author) ?? []))
@@ -47,7 +52,7 @@ export class Likeness<Book extends Traits> {
     return closest(work, [...this.booksAt(places.flat()).filter(book => areAlike(book, work)), byGenres])
   }
 
-  private mostLikeByGenres(work: Traits): Book | null {
+  private mostLikeByGenres(work: Omit<Traits, 'tags'>): Book | null {
     const genres = work.genres.join()
     if (!this.foundByGenres.has(genres)) {
       const alike = [...this.firstByGenres.values()].filter(book => areAlike(book, work))

@@ -13,11 +13,11 @@ export const inMood = (works: readonly Candidate[], { mood }: FeedQuery) =>
 
 /** What stands in which block of the page. `ranked` has the best first. */
 export function arrange(pool: readonly Candidate[], ranked: readonly Candidate[], taste: Taste, query: FeedQuery) {
-  const explained = ranked.filter(work => reasonFor(work, taste, query.season))
+  const explained = ranked.filter(work => taste.hasLike(work) || otherReason(work, taste, query.season))
   const fitting = inMood(pool, query)
   return {
     forYou: fewAnAuthor(explained.length ? explained : ranked, length.anAuthor).slice(0, length.forYou),
-    fromShelf: ranked.filter(work => taste.reason(work)).slice(0, length.fromShelf),
+    fromShelf: ranked.filter(taste.hasLike).slice(0, length.fromShelf),
     season: seasonTips(ranked, query.season, taste.favourites).slice(0, length.season),
     friends: fitting.filter(({ friendAt }) => friendAt)
       .sort(by(fitsLanguage, ({ friendAt }) => Date.parse(friendAt ?? ''))).slice(0, length.friends),
@@ -37,9 +37,12 @@ function seasonTips(ranked: readonly Candidate[], season: Season, favourites: re
 }
 
 /** Why a work is suggested: the first that is true. */
-export function reasonFor(work: Candidate, taste: Taste, season: Season): Reason | null {
+export const reasonFor = (work: Candidate, taste: Taste, season: Season): Reason | null =>
+  taste.reason(work) ?? otherReason(work, taste, season)
+
+function otherReason(work: Candidate, taste: Taste, season: Season): Reason | null {
   const liked = work.genres.filter(genre => taste.favourites.includes(genre))
-  return taste.reason(work) ?? byAlike(work)
+  return byAlike(work)
     ?? (liked.length ? { kind: 'genre', genres: liked } : null)
     ?? (work.namesSeason || share(work.genres, seasonGenres[season]) ? { kind: 'season' } : null)
 }

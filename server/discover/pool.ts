@@ -168,7 +168,7 @@ async function bestSets(db: Db, taste: Taste, { mood, season }: Wanted) {
     .sort((a, b) => b.score - a.score).map(({ genres }) => genres)
   return {
     best,
-    alike: best.filter(genres => taste.mostLike({ genres, authors: [], tags: [] })),
+    alike: best.filter(genres => taste.hasLike({ genres, authors: [] })),
     season: best.filter(genres => share(genres, seasonGenres[season])
       && (!taste.favourites.length || share(genres, taste.favourites))),
   }

@@ -92,6 +92,9 @@ export class Taste {
     return allGenres.filter(genre => books.has(genre)).sort((a, b) => (books.get(b) ?? 0) - (books.get(a) ?? 0))
   }
 
+  /** Whether an own book speaks for a work. */
+  hasLike = (work: Omit<Traits, 'tags'>): boolean => this.read.has(work) || this.pile.has(work)
+
   /** The own book that speaks for a work: one that was read, else one on the pile; never one that was no pleasure. */
   mostLike(work: Traits): KnownWork | null {
     return this.read.mostLike(work) ?? this.pile.mostLike(work)
