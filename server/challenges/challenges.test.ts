@@ -89,6 +89,13 @@ test('an own card that is written anew keeps the books of the squares that stay 
   }
   const changed = await start('bingo', { template: 'custom', custom: ['Another', ...texts.slice(1)] })
   expect(filled(changed)).toEqual({ 7: 'manual 7' })
+
+  await ada.patch(`/challenges/${own.id}`, { status: 'archived', today })
+  for (const { key, book } of changed.slots) {
+    if (book) continue
+    await ada.put(`/challenges/${changed.id}/slots/${key}`, { userBookId: await finishedBook(key, today), today })
+  }
+  expect((await start('bingo', { template: 'custom', custom: texts })).done, 'after a full card').toBe(0)
 })
 
 test.each<[string, object]>([

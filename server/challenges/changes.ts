@@ -31,13 +31,17 @@ export function startChallenge(db: Db, reader: Id, input: NewChallenge): Promise
   })
 }
 
-/** Who writes an own card anew to change a few squares keeps the books on all the others. */
+/**
+ * Who writes an own card anew to change a few squares keeps the books on all the others. What follows a full card
+ * begins empty.
+ */
 async function keepChoices(tx: Db, reader: Id, id: Id): Promise<void> {
   const cards = await storedChallenges(tx, reader, sql`template = 'custom' and archived_at is null`)
   const card = cards.find(each => each.id === id)
   const former = cards.find(each => each.id !== id && each.year === card?.year)
-  const kept = Object.entries(former?.picks ?? {})
-    .filter(([slot]) => former?.custom?.[Number(slot)] === card?.custom?.[Number(slot)])
+  const choices = Object.entries(former?.picks ?? {})
+  if (choices.length === card?.custom?.length) return
+  const kept = choices.filter(([slot]) => former?.custom?.[Number(slot)] === card?.custom?.[Number(slot)])
   if (!kept.length) return
   await tx.insert(challengePicks).values(kept.map(([slot, userBookId]) => ({ challengeId: id, slot, userBookId })))
 }
