@@ -40,9 +40,12 @@ road('a bingo card is played, and makes room for one of the reader\'s own', asyn
   await page.goto('/challenges')
   await page.getByTestId('new-challenge').click()
   await page.getByTestId('start-bingo-classic').click()
-  await page.getByRole('button', { name: 'Debut, open' }).click()
+  // The selection moves on to the next square, but not with the sheet.
+  await page.getByTestId('bingo-selected').getByText('An author\'s debut').waitFor()
   await page.getByTestId('bingo-pick').click()
   await page.getByTestId('picker-book').click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await page.getByTestId('bingo-selected').getByText('A book from the library').waitFor()
   await page.getByRole('button', { name: 'Debut, done' }).waitFor()
 
   const board = page.url()
