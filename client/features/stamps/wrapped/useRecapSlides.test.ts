@@ -54,4 +54,6 @@ test('the slides name what stands out', () => {
   expect(slide('months', { topMonths: [2, 4] })).toMatchObject({ name: 'February and April' })
   expect(slide('records')?.items.map(({ value }) => value)).toEqual(['in 2 days', '1,200 pages', '3 books'])
   expect(slide('badges')).toMatchObject({ number: '1', unit: 'badge', levels: '2 levels', items: [{ badge: { level: 2 } }] })
+  const listener = { ...badge('audiobook', 1), key: 'audiobook' }
+  expect(slide('badges', { badges: [listener] })?.items).toMatchObject([{ name: 'Listener', level: '' }])
 })

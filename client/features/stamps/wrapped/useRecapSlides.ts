@@ -108,7 +108,9 @@ export function useRecapSlides(review: Ref<YearReview | null>, year: Ref<number>
   function recapBadge(badge: EarnedBadge): RecapBadge {
     const title = translateSeasonLabel(t, badgeTitle(badge))
     const family = badgeFamilyTitle(badge)
-    return family ? { badge, name: translateSeasonLabel(t, family), level: title } : { badge, name: title, level: '' }
+    const name = family ? translateSeasonLabel(t, family) : title
+    // Some first levels are called like the badge itself.
+    return { badge, name, level: name === title ? '' : title }
   }
 
   function badges({ badges: levels }: YearReview): RecapSlide<'badges'> {
