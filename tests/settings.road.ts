@@ -9,6 +9,15 @@ road('a reader sets who sees what, how Ruvo speaks, and takes all data along', a
   await page.goto('/settings')
   await page.getByText('Shelves: friends').waitFor()
   await page.getByRole('link', { name: /^Privacy/ }).click()
+
+  // Another device opens the bookcase: the next answer brings the news, and all of the page follows.
+  await page.getByText('Set a shelf to Public first').waitFor()
+  await call('PATCH', '/me/privacy', { shelvesVisibility: 'everyone' })
+  await page.getByTestId('privacy-reviews-private').click()
+  await page.getByText('Anyone with the link sees').waitFor()
+  await page.getByTestId('privacy-shelves-friends').click()
+  await page.getByText('Set a shelf to Public first').waitFor()
+
   await page.getByTestId('privacy-shelves-everyone').click()
   await page.getByTestId('privacy-link').click()
   await page.getByTestId('privacy-link-address').getByText('/k/').waitFor()

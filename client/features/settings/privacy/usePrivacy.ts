@@ -21,14 +21,17 @@ export function usePrivacy() {
   }
 
   async function change(choice: Partial<PrivacySettings>) {
+    const levelBefore = privacy.value.value?.shelvesVisibility
     try {
+      let level = levelBefore
       await privacy.change(choice, async () => {
         const saved = await call('PATCH /me/privacy', { body: choice })
-        noteSettings({ shelvesLevel: saved.shelvesVisibility })
+        noteSettings({ shelvesLevel: level = saved.shelvesVisibility })
         return saved
       })
-      // Which shelves are public, and with them whether there can be a link, follows the bookcase.
-      if (choice.shelvesVisibility) await Promise.all([shelves.load(), link.load()])
+      // Which shelves are public, and with them whether there can be a link, follows the bookcase. Its level may also
+      // have been changed elsewhere: this answer is the first to tell.
+      if (level !== levelBefore) await Promise.all([shelves.load(), link.load()])
     } catch (error) {
       ui.apiError(error)
     }
