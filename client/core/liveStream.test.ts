@@ -96,6 +96,17 @@ test('a lost connection comes back, ever more patiently', async () => {
   expect(update.mock.calls).toEqual([[null]])
 })
 
+test('a connection that has gone silent is given up', async () => {
+  const { live } = listen()
+  await connections[0]?.send('event: ready\ndata: {}\n\n')
+  await vi.advanceTimersByTimeAsync(40_000)
+  await connections[0]?.send(': keep\n\n')
+  await vi.advanceTimersByTimeAsync(40_000)
+  expect(live.value).toBe(true)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect([live.value, connections.length]).toEqual([false, 2])
+})
+
 test('nobody listens, nobody connects', async () => {
   const first = listen()
   const second = listen()

@@ -15,6 +15,8 @@ export interface StreamHandlers {
 }
 
 const longestWait = 15_000
+/** The server says something every 20 seconds, if only that it is there. A connection may die without a word. */
+const longestSilence = 45_000
 
 const subscribers = new Set<StreamHandlers>()
 const refresh = createEventHook<void>()
@@ -56,7 +58,7 @@ export async function connectStream() {
   clearTimeout(retry)
   const own = connection = new AbortController()
   try {
-    for await (const { event, data } of receiveEvents(own.signal)) dispatchStreamEvent(event, data)
+    for await (const { event, data } of receiveEvents(own)) dispatchStreamEvent(event, data)
   } finally {
     if (connection === own) {
       closeStream()
@@ -75,7 +77,8 @@ export function closeStream() {
 }
 
 /** The events of one connection, until it ends in whichever way. */
-async function* receiveEvents(signal: AbortSignal) {
+async function* receiveEvents(own: AbortController) {
+  const { signal } = own
   const response = await fetch(`${getApiBase()}/api/social/stream`, {
     headers: { Accept: 'text/event-stream', ...authHeaders() },
     credentials: credentialsMode(),
@@ -88,7 +91,9 @@ async function* receiveEvents(signal: AbortSignal) {
   const decoder = new TextDecoder()
   let buffer = ''
   while (true) {
+    const silence = setTimeout(() => own.abort(), longestSilence)
     const chunk = await reader.read().catch(() => null)
+    clearTimeout(silence)
     if (!chunk?.value || signal.aborted) return
     const { events, rest } = parseEventStream(buffer + decoder.decode(chunk.value, { stream: true }))
     buffer = rest
