@@ -49,7 +49,11 @@ export async function userBook(db: Db, reader: Id, id: Id): Promise<JsonText<Use
 /** Writes what changes of a reading, and carries it to all that follows from it. Answers whether anything changed. */
 export async function saveReading(tx: Db, reading: Reading, change: Change): Promise<boolean> {
   if (!Object.keys(change).length) return false
-  await tx.update(userBooks).set({ ...change, updatedAt: now() }).where(eq(userBooks.id, reading.id))
+  await tx.update(userBooks).set({
+    ...change,
+    ...(change.status && { gaveUpAt: change.status === 'dnf' ? now() : null }),
+    updatedAt: now(),
+  }).where(eq(userBooks.id, reading.id))
   if (change.status && change.status !== 'reading') {
     await tx.delete(homeBooks).where(eq(homeBooks.userBookId, reading.id))
   }

@@ -39,6 +39,8 @@ export const userBooks = pgTable('user_books', {
   imported: boolean('imported').notNull().default(false),
 
   lastReadAt: instant('last_read_at'),
+  /** Null also when it came into the library as one given up. */
+  gaveUpAt: instant('gave_up_at'),
   createdAt: now('created_at'),
   updatedAt: now('updated_at'),
 

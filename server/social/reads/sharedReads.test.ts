@@ -264,6 +264,16 @@ test('who gives the book up holds nobody up, and finds the read again with the b
   expect((await hubOf(bo)).reads).toHaveLength(1)
 })
 
+test('whoever joins with a book given up long ago is a reader, whatever else changes about it', async () => {
+  const { id } = await bo.post<UserBook>('/library', { bookId, status: 'reading', localDate: '2025-03-03' })
+  await bo.patch(`/library/${id}`, { status: 'dnf', localDate: '2025-03-03' })
+  setClock('2025-03-03T13:00:00Z')
+  const path = await readTogether()
+  setClock('2025-03-03T14:00:00Z')
+  await bo.patch(`/library/${id}`, { format: 'ebook', localDate: '2025-03-03' })
+  expect((await pageOf(ada, path)).card).toMatchObject({ stopped: [], partners: [{ username: 'bo' }] })
+})
+
 test('the same buddy read is started once', async () => {
   const body = { ...plan, bookId, friendIds: [bo.id, cy.id] }
   const [first, second] = await Promise.all([1, 2].map(() => ada.post<Created>('/social/buddy-reads', body)))

@@ -63,7 +63,8 @@ const readings = (viewer: Id) => sql`(
     startedOn: userBooks.startedOn,
     finishedOn: userBooks.finishedOn,
     newest: userBooks.newest,
-    gaveUp: sql`${userBooks.status} = 'dnf' and ${userBooks.updatedAt} > ${readMembers.joinedAt}`,
+    gaveUp: sql`${userBooks.status} = 'dnf'
+      and coalesce(${userBooks.gaveUpAt}, ${userBooks.createdAt}) > ${readMembers.joinedAt}`,
     rating: sql`case when ${seesBook(viewer)} then ${userBooks.rating} end`,
     lastReadAt: instant(userBooks.lastReadAt),
   })}), '[]')
