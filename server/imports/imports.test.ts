@@ -123,6 +123,12 @@ it('loses no range of days to a row of the same work that has none', async () =>
   expect(books.map(book => book.startedOn).sort()).toEqual(['2021-02-01', '2024-12-20'])
 })
 
+it('finds nothing new in a file that it has taken in before', async () => {
+  const file = 'Tide,Eva Storm,,5,2021/03/01,,read,Wet\nTide,Eva Storm,,,2024/05/01,,read,\nTide,Eva Storm,,,,,did-not-finish,'
+  expect(await commit((await matched(file)).id)).toEqual({ added: 1, updated: 0 })
+  expect(await commit((await matched(file)).id)).toEqual({ added: 0, updated: 0 })
+})
+
 it('takes each row of a work for a reading of its own, also when one of them had to wait', async () => {
   Object.assign(server.config, { catalogueUrl: outside.address, catalogueCoversUrl: outside.address })
   outside.broken = true

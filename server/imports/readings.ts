@@ -15,10 +15,15 @@ export interface Reading extends Told, Pick<Columns, 'status' | 'rereadIndex'> {
 
 /** A work that stood on the shelves before: its newest reading keeps its status and all that it has. */
 export function complete(known: Reading[], rows: ImportedRow[]): Reading[] {
-  return known.map((reading, at) => at < known.length - 1 ? reading : rows.reduce((newest, row) => {
-    const { startedOn = null, finishedOn = null } = readingsOf(row).findLast(told => isSame(newest, told)) ?? {}
+  const earlier = known.slice(0, -1)
+  return [...earlier, ...known.slice(-1).map(reading => rows.reduce((newest, row) => {
+    const readings = readingsOf(row)
+    const told = readings.findLast(each => isSame(newest, each))
+    // The stars of an earlier reading are not those of the newest.
+    if (!told && earlier.some(other => readings.some(each => isSame(other, each)))) return newest
+    const { startedOn = null, finishedOn = null } = told ?? {}
     return filled(newest, { ...row, startedOn, finishedOn })
-  }, reading))
+  }, reading))]
 }
 
 /**
