@@ -86,8 +86,19 @@ road('a new password signs out the other browser, and only its owner ends an acc
   await other.waitForURL('**/welcome')
   await elsewhere?.close()
 
-  await page.getByTestId('account-delete').click()
+  // The server takes a new password, but its answer gets lost: the next try finds out.
+  await page.route('**/api/me/password', route => route.fetch().then(() => route.abort('internetdisconnected')), { times: 1 })
+  await page.route('**/api/me/security', route => route.abort('internetdisconnected'), { times: 1 })
+  await page.getByTestId('account-change-password').click()
   await page.getByTestId('account-confirm').fill('reads a lot more')
+  await page.getByTestId('account-new-password').fill('reads the most')
+  await page.getByTestId('account-submit').click()
+  await page.getByText('No connection.').waitFor()
+  await page.getByTestId('account-submit').click()
+  await page.getByTestId('account-new-password').waitFor({ state: 'detached' })
+
+  await page.getByTestId('account-delete').click()
+  await page.getByTestId('account-confirm').fill('reads the most')
   await page.getByTestId('account-submit').click()
   await page.waitForURL('**/welcome')
   await page.getByText('Your account will be erased in 30 days.').waitFor()

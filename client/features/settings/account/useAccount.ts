@@ -1,8 +1,9 @@
 import { ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import type { AccountSecurity, LoginSession } from '@contract/records'
-import { ApiError } from '@/core/api'
+import { ApiError, isUnanswered } from '@/core/api'
 import { call } from '@/core/call'
+import { ignoreRefusal } from '@/core/faults'
 import { freeKey, type MessageKey } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
@@ -67,10 +68,23 @@ export function useAccount() {
     email.value = me.email
     return 'account.emailChanged'
   })
+
+  /** A new password whose answer got lost. If the server has taken it, it refuses the old one from then on. */
+  let untold = ''
   const changePassword = () => run(async () => {
-    await call('POST /me/password', { body: { currentPassword: password.value, newPassword: newPassword.value } })
+    const body = { currentPassword: password.value, newPassword: newPassword.value }
+    await call('POST /me/password', { body }).catch(async error => {
+      if (isUnanswered(error)) untold = body.newPassword
+      if (untold !== body.newPassword || !await isPasswordChanged()) throw error
+    })
+    untold = ''
     return 'account.passwordChanged'
   })
+  async function isPasswordChanged() {
+    const told = await call('GET /me/security').catch(ignoreRefusal)
+    return !!told && !!security.value && told.passwordChangedAt !== security.value.passwordChangedAt
+  }
+
   const revoke = () => run(async () => {
     if (leaving.value) await call('DELETE /me/sessions/:id', { params: { id: leaving.value.id } })
     return 'account.revoked'
