@@ -103,3 +103,22 @@ road('a new password signs out the other browser, and only its owner ends an acc
   await page.waitForURL('**/welcome')
   await page.getByText('Your account will be erased in 30 days.').waitFor()
 })
+
+road('two quick presses unblock one reader, not also the next, who has moved up', async ({ page, otherPage }) => {
+  const call = await signUp(page, 'forgiving')
+  for (const name of ['noisy', 'nosy']) {
+    const other = await signUp(otherPage, name)
+    await call('POST', '/me/blocks', { userId: (await other('GET', '/me')).id })
+  }
+
+  await page.goto('/settings/blocked')
+  const button = page.getByRole('button', { name: 'Unblock' }).first()
+  await button.hover()
+  for (const clickCount of [1, 2]) {
+    await page.mouse.down({ clickCount })
+    await page.mouse.up({ clickCount })
+    await page.getByText('was unblocked.').waitFor()
+  }
+  await page.reload()
+  await page.getByTestId('blocked-reader').waitFor()
+})
