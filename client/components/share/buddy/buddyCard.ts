@@ -3,7 +3,7 @@ import { createShareCanvas, type Context } from '../engine/canvas'
 import { displayFont, loadFonts, textFont } from '../engine/fonts'
 import { shareFormats, type ShareFormat } from '../engine/formats'
 import { drawLogo } from '../engine/logo'
-import { writeFitting } from '../engine/text'
+import { fittingSize, writeFitting } from '../engine/text'
 import { recordTexts } from '../engine/textRecording'
 import { creamText, defaultSharePalette, type SharePalette } from '../engine/themes'
 import { drawAvatarRow, type CardPerson } from './avatars'
@@ -22,6 +22,7 @@ export interface BuddyCardModel {
 }
 
 const leastWidth = 208
+const leastLabelSize = 8
 
 /** A plane of points that the content always fits on, and the pixels of one point. */
 export function buddyCardLayout(format: ShareFormat, contentHeight: number, reserve: number) {
@@ -79,7 +80,10 @@ async function drawBuddyHeader(
   const labelX = margin + logo + 6
   ctx.textAlign = 'left'
   ctx.textBaseline = 'middle'
-  writeFitting(ctx, label, labelX, line, end - 4 - labelX, { font: textFont(fontSize, 600), colour: creamText })
+  const room = end - 4 - labelX
+  // Beside three faces long labels are set smaller before anything is cut.
+  const size = Math.max(leastLabelSize, fittingSize(ctx, [label], room - 0.5, fontSize, to => textFont(to, 600)))
+  writeFitting(ctx, label, labelX, line, room, { font: textFont(size, 600), colour: creamText })
   return margin + Math.max(logo, avatarSize)
 }
 
