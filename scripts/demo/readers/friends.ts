@@ -139,7 +139,7 @@ const ines: DemoReader = {
       warnings: [{ topic: 'abuse', strength: 'heavy' }, { topic: 'death_grief', strength: 'moderate' }],
     },
     'Jane Eyre': {
-      text: '“Reader, I married him.” She asks nobody, she tells us.', pace: 'medium', drivenBy: 'characters',
+      text: 'Reader, she married him, and she asks nobody: she tells us.', pace: 'medium', drivenBy: 'characters',
       moods: ['romantic', 'reflective', 'hopeful'], visibility: 'everyone',
     },
     'The Guernsey Literary and Potato Peel Pie Society': {
