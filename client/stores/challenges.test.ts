@@ -18,7 +18,7 @@ test('a new challenge is there at once, the list follows', async () => {
   const starting = challenges.start('bingo', 'season')
   expect(challenges.starting).toBe('bingo:season')
   const call = server.call('POST /challenges')
-  expect(call.body).toEqual({ kind: 'bingo', year: Number(today.slice(0, 4)), today, config: { template: 'season' } })
+  expect(call.body).toMatchObject({ kind: 'bingo', year: Number(today.slice(0, 4)), today, config: { template: 'season' } })
   call.answer({ id: 'card' })
   expect(await starting).toBe('card')
   await settled()

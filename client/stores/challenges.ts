@@ -1,10 +1,12 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
+import type { Calls } from '@contract/calls'
 import type { BingoTemplate, ChallengeKind } from '@contract/keys'
 import type { Id } from '@contract/records'
 import { call } from '@/core/call'
 import { dayKey } from '@/utils/dates/days'
 import { booksChanged, readerChanged } from './channel'
+import { sendOnce } from './sendOnce'
 import { serverRecord } from './serverRecord'
 import { useUiStore } from './ui'
 
@@ -19,13 +21,16 @@ export const useChallengesStore = defineStore('challenges', () => {
 
   const load = () => overview.load().then(() => {}, ui.apiError)
 
+  const begin = sendOnce((id, body: Omit<Calls['POST /challenges']['body'], 'id'>) =>
+    call('POST /challenges', { body: { id, ...body } }))
+
   /** Yields the id of the new challenge; null when there is none. */
   async function start(kind: ChallengeKind, template?: BingoTemplate): Promise<Id | null> {
     starting.value = template ? `${kind}:${template}` : kind
     const today = dayKey()
     const body = { kind, year: Number(today.slice(0, 4)), today, config: template ? { template } : {} }
     try {
-      const { id } = await call('POST /challenges', { body })
+      const { id } = await begin(body)
       void load()
       return id
     } catch (error) {

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { bingoTemplates, challengeKinds } from '../keys'
-import { code, day, id, trimmed } from './shared'
+import { code, day, id, ownId, trimmed } from './shared'
 
 const squares = 25
 const ownText = trimmed(1, 40, code('invalid_config'))
@@ -11,6 +11,7 @@ const config = z.object({
 }, code('invalid_config'))
 
 export const newChallenge = z.object({
+  id: ownId,
   kind: z.enum(challengeKinds, code('invalid_kind')),
   year: z.int(code('invalid_year')),
   today: day,

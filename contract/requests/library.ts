@@ -2,7 +2,7 @@ import { z } from 'zod'
 import {
   drivers, formats, moods, paces, statuses, streakKinds, thresholds, visibilities, warningStrengths, warningTopics,
 } from '../keys'
-import { code, colour, day, distinct, id, instant, rating, wholeNumber } from './shared'
+import { code, colour, day, distinct, id, instant, ownId, rating, wholeNumber } from './shared'
 
 export const libraryQuery = z.object({ status: z.enum(statuses).optional() })
 
@@ -36,6 +36,7 @@ const page = z.int().min(0).max(1_000_000)
 const percent = z.number().min(0).max(100).nullish()
 
 export const progress = z.object({
+  id: ownId,
   page,
   minutes: z.int().min(0).max(1440),
   percent,

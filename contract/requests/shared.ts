@@ -8,6 +8,9 @@ export const code = (name: ErrorCode): ErrorCode => name
 
 export const id = z.stringFormat('id', /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/) satisfies z.ZodType<Id>
 
+/** Made by the client: what is sent again, since its answer was lost, is still one thing. */
+export const ownId = id.optional()
+
 /** From the first and the last year a week or a season could reach days that have no four-digit year. */
 const isWithinReach = (text: string) => text >= '0002' && text < '9999'
 

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { ErrorCode } from '../errors'
-import { code, day, id, trimmed, wholeNumber } from './shared'
+import { code, day, id, ownId, trimmed, wholeNumber } from './shared'
 
 /** Different people or works; `error` when there are too few or too many. */
 function several(least: number, most: number, error: ErrorCode) {
@@ -55,8 +55,7 @@ export const messagesQuery = z.object({
 export type MessagesQuery = z.infer<typeof messagesQuery>
 
 export const message = z.object({
-  /** Made by the client: a message that is sent again, since its answer was lost, is still one message. */
-  id: id.optional(),
+  id: ownId,
   topic,
   body: trimmed(1, 2000, code('invalid_message')),
 })
@@ -67,6 +66,7 @@ export const seenMark = z.object({ topic, messageId: id })
 export const togetherQuery = z.object({ year: wholeNumber.pipe(z.int().min(1).max(9999)) })
 
 export const club = z.object({
+  id: ownId,
   name: trimmed(1, 60, code('invalid_name')),
   bookId: id,
   chapterCount,
@@ -82,8 +82,12 @@ export const clubInvitation = z.object({
   userIds: z.array(id, code('invalid_members')).min(1, code('invalid_members')).max(mostInvited, code('too_many')),
 })
 
-export const poll = z.object({ bookIds: z.array(id, code('invalid_options'))
-  .refine(ids => ids.length >= 2 && ids.length <= 4 && new Set(ids).size === ids.length, code('invalid_options')) })
+export const poll = z.object({
+  id: ownId,
+  bookIds: z.array(id, code('invalid_options'))
+    .refine(ids => ids.length >= 2 && ids.length <= 4 && new Set(ids).size === ids.length, code('invalid_options')),
+})
+export type PollInput = z.infer<typeof poll>
 
 export const vote = z.object({ optionId: id })
 

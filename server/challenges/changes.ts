@@ -15,16 +15,18 @@ import { standings } from './standing'
 import { periodOf, storedChallenges } from './stored'
 
 export function startChallenge(db: Db, reader: Id, input: NewChallenge): Promise<Challenge> {
-  const { kind, config, today } = input
+  const { id: ownId, kind, config, today } = input
   const year = yearFor(input)
   const template = kind === 'bingo' ? config.template ?? null : null
   return libraryWrite(db, reader, async tx => {
+    const [before] = await storedChallenges(tx, reader, sql`${challenges.id} = ${ownId ?? null}`)
+    if (before) return challenge(tx, reader, before.id, today)
     if (await isTaken(tx, reader, { kind, year, template }, today)) throw new ApiError('challenge_exists')
     const [added] = await tx.insert(challenges).values({
-      userId: reader, kind, year, template,
+      id: ownId, userId: reader, kind, year, template,
       season: template === 'season' ? seasonOf(today).season : null,
       custom: template === 'custom' ? config.custom : null,
-    }).returning({ id: challenges.id })
+    }).onConflictDoNothing().returning({ id: challenges.id })
     const { id } = found(added)
     if (template === 'custom') await keepChoices(tx, reader, id)
     return afterChange(tx, reader, id, today)

@@ -20,7 +20,7 @@ export function changedByReading({ status }: Reading): Changed[] {
 }
 
 export function logProgress(db: Db, reader: Id, id: Id, input: Progress): Promise<ProgressResult> {
-  const { page, minutes, percent, localDate } = input
+  const { id: ownId, page, minutes, percent, localDate } = input
   return libraryWrite(db, reader, async tx => {
     const reading = await ownReading(tx, reader, id)
     const place: Place = {
@@ -29,10 +29,11 @@ export function logProgress(db: Db, reader: Id, id: Id, input: Progress): Promis
       percent: reading.pageTotal ? null : percent,
     }
     if (minutes || isFurther(reading, place)) {
-      await tx.insert(readingLog).values({
-        userId: reader, userBookId: id, timed: false, day: localDate, seconds: minutes * 60, at: now(),
+      const [entry] = await tx.insert(readingLog).values({
+        id: ownId, userId: reader, userBookId: id, timed: false, day: localDate, seconds: minutes * 60, at: now(),
         startPage: reading.progressPage, endPage: place.page, percent: place.percent,
-      })
+      }).onConflictDoNothing().returning({ id: readingLog.id })
+      if (!entry) return progressResult(tx, reader, id, localDate)
     }
     await saveReading(tx, reading, {
       ...takeUp(reading, localDate), ...moveTo(reading, place), lastReadAt: now(),

@@ -25,7 +25,7 @@ shelf.reader('PUT /shelf/place', { body: input.placing }, ({ db, reader, body })
 shelf.reader('GET /shelves', {}, ({ db, reader }) => shelfList(db, reader.id))
 
 shelf.reader('POST /shelves', { body: input.newShelf }, ({ db, reader, body }) =>
-  addShelf(db, reader.id, body.name, body.userBookIds))
+  addShelf(db, reader.id, body))
 
 shelf.reader('PUT /shelves/:id/books', { body: input.shelfContent }, ({ db, reader, params, body }) =>
   replaceContent(db, reader.id, params.id, body.userBookIds))

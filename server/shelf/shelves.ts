@@ -1,8 +1,9 @@
 import { and, eq, sql } from 'drizzle-orm'
 import type { CustomShelf, Id } from '@contract/records'
+import type { NewShelf } from '@contract/requests/shelf'
 import { firstRow, jsonList, list, type Db, type JsonText } from '../db'
 import { customShelves, shelfBooks, shelfPlaces, userBooks } from '../db/schema'
-import { ApiError, found } from '../http/errors'
+import { ApiError } from '../http/errors'
 import { libraryWrite } from '../library/readings'
 import { record } from '../records/record'
 import { ownShelf } from './tabs'
@@ -18,10 +19,13 @@ export function shelfList(db: Db, reader: Id): Promise<JsonText<CustomShelf[]>> 
     order by ${customShelves.createdAt}, ${customShelves.id}`)
 }
 
-export function addShelf(db: Db, reader: Id, name: string, books: Id[]): Promise<CustomShelf> {
+export function addShelf(
+  db: Db, reader: Id, { id: ownId, name, userBookIds: books }: NewShelf,
+): Promise<CustomShelf> {
   return libraryWrite(db, reader, async tx => {
-    const [shelf] = await tx.insert(customShelves).values({ userId: reader, name }).returning({ id: customShelves.id })
-    const { id } = found(shelf)
+    const [added] = await tx.insert(customShelves).values({ id: ownId, userId: reader, name })
+      .onConflictDoNothing().returning()
+    const { id } = added ?? await ownShelf(tx, reader, ownId ?? '')
     await putOnShelf(tx, reader, id, books)
     return { id, name, count: books.length }
   })

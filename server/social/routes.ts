@@ -98,7 +98,7 @@ social.reader('POST /social/clubs/:id/invite', { body: input.clubInvitation }, (
   inviteToClub(db, reader.id, params.id, body.userIds))
 
 social.reader('POST /social/clubs/:id/polls', { body: input.poll }, ({ db, reader, params, body }) =>
-  startPoll(db, reader.id, params.id, body.bookIds))
+  startPoll(db, reader.id, params.id, body))
 
 social.reader('POST /social/polls/:id/vote', { body: input.vote }, ({ db, reader, params, body }) =>
   vote(db, reader.id, params.id, body.optionId))

@@ -5,13 +5,13 @@ import type { Format, Status } from '@contract/keys'
 import type {
   BookCover, ChangedUserBook, Day, EarnedBadge, Id, ProgressResult, UserBook,
 } from '@contract/records'
-import { isGone, isUnanswered } from '@/core/api'
+import { isGone } from '@/core/api'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
 import { freshAnswers } from '@/core/latest'
 import type { SentSession } from '@/core/sendSession'
 import { dayKey } from '@/utils/dates/days'
 import { bookRemoved, booksChanged, readerChanged } from '../channel'
+import { sendOnce } from '../sendOnce'
 import { useCachedBooks } from './cachedBooks'
 import { useHome } from './home'
 import { useSessions } from './sessions'
@@ -114,16 +114,12 @@ export const useLibraryStore = defineStore('library', () => {
     dropBook(id, workId)
   }
 
+  const logProgress = sendOnce((id, userBookId: Id, body: Omit<Calls['POST /library/:id/progress']['body'], 'id'>) =>
+    call('POST /library/:id/progress', { params: { id: userBookId }, body: { id, ...body } }))
+
   /** A percentage counts only for a book without any page total. */
   async function progress(id: Id, page: number, minutes: number, percent?: number): Promise<ProgressResult> {
-    const body = { page, minutes, percent, localDate: dayKey() }
-    const minutesTotal = (books.value[id]?.minutesTotal ?? 0) + minutes
-    const send = () => changing(call('POST /library/:id/progress', { params: { id }, body })).catch(async error => {
-      // The reader would enter them again, and they would count twice.
-      const counted = minutes && isUnanswered(error) ? await findCounted(id, page, minutesTotal) : null
-      if (!counted) throw error
-      return counted
-    })
+    const send = () => changing(logProgress(id, { page, minutes, percent, localDate: dayKey() }))
     const place = { progressPage: page, ...(percent !== undefined && { percent }) }
     const result = await changeBook(id, place, send, answer => answer.userBook)
     home.setToday(result.today, result.userBook)
@@ -138,13 +134,5 @@ export const useLibraryStore = defineStore('library', () => {
     remember, keepBooks, get, list, add, patch, startReading, setPrivate, showCover, remove, progress, reread,
   }
 })
-
-/** What the server has made of progress whose answer got lost; null when it hasn't heard of it, or can't be asked. */
-async function findCounted(id: Id, page: number, minutesTotal: number): Promise<ProgressResult | null> {
-  const asked = Promise.all([call('GET /library/:id', { params: { id } }), call('GET /home', { query: { date: dayKey() } })])
-  const [userBook, home] = await asked.catch(ignoreRefusal) ?? []
-  const isCounted = userBook?.progressPage === page && userBook.minutesTotal === minutesTotal
-  return isCounted && home ? { userBook, today: home.today } : null
-}
 
 const withoutBadges = ({ newBadges: _, ...book }: ChangedUserBook): UserBook => book

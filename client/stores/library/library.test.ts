@@ -128,18 +128,19 @@ test('a home that a change has overtaken is asked for anew', async () => {
   expect([library.home?.today.minutes, library.reading[0]?.progressPage]).toEqual([20, 30])
 })
 
-test.for([
-  ['has counted', { progressPage: 30, minutesTotal: 40 }, ['told', 30, 20]],
-  ['has never heard of', { progressPage: 10, minutesTotal: 20 }, ['failed', 10, 0]],
-] as const)('no answer comes to progress that the server %s', async ([, stored, expected]) => {
+test('progress whose answer gets lost goes out again, and counts once', async () => {
   const { server, library } = await openLibrary()
-  library.remember(userBook('emma', { minutesTotal: 20 }))
-  server.rules['GET /library/emma'] = userBook('emma', stored)
-  server.rules[`GET /home?date=${today}`] = { ...home(), today: { ...home().today, minutes: stored.minutesTotal - 20 } }
-  const reading = library.progress('emma', 30, 20).then(() => 'told', () => 'failed')
+  const reading = library.progress('emma', 30, 20)
   await settled()
-  server.call('POST /library/emma/progress').cut()
-  expect([await reading, library.books.emma?.progressPage, library.home?.today.minutes]).toEqual(expected)
+  const lost = server.call('POST /library/emma/progress')
+  lost.cut()
+  await settled()
+  const repeated = server.call('POST /library/emma/progress')
+  expect(repeated.body).toEqual({ id: expect.any(String), page: 30, minutes: 20, localDate: today })
+  expect(repeated.body).toEqual(lost.body)
+  repeated.answer({ userBook: userBook('emma', { progressPage: 30 }), today: { ...home().today, minutes: 20 } })
+  await reading
+  expect([library.books.emma?.progressPage, library.home?.today.minutes]).toEqual([30, 20])
 })
 
 test('a book leaves only when the server agrees', async () => {

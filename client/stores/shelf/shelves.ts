@@ -10,6 +10,7 @@ import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { patchOptimistically } from '@/core/patchOptimistically'
 import { bookMoved, bookRemoved, booksChanged, booksImported, type MovedBook } from '../channel'
 import { useLibraryStore } from '../library'
+import { sendOnce } from '../sendOnce'
 import { booksOn, isBuiltIn, placesIn, placesOf, type Places } from './places'
 
 /** Which books stand on which shelf, and where. The books themselves are the library's. */
@@ -95,9 +96,11 @@ export function useShelves() {
     return custom.value
   })
 
+  const addShelf = sendOnce((id, name: string, userBookIds: Id[]) =>
+    call('POST /shelves', { body: { id, name, userBookIds } }))
+
   async function createCustom(name: string, userBookIds: Id[]): Promise<CustomShelf> {
-    const shelf = await call('POST /shelves', { body: { name, userBookIds } })
-      .finally(outdate)
+    const shelf = await addShelf(name, userBookIds).finally(outdate)
     // A list that was loaded meanwhile may have it already.
     custom.value = [...custom.value.filter(({ id }) => id !== shelf.id), shelf]
     return shelf

@@ -18,12 +18,14 @@ import { passOnClub } from './succession'
 const clubPlan = { kind: 'club', paceEnabled: true, lockChapters: true } as const
 
 export function foundClub(db: Db, reader: Id, input: ClubInput): Promise<Created> {
-  const { name, visibility, memberIds, bookId, today, ...plan } = input
+  const { id: ownId, name, visibility, memberIds, bookId, today, ...plan } = input
   return db.transaction(async tx => {
-    await requireFriends(tx, reader, memberIds)
     const moment = now()
-    const [club] = await tx.insert(clubs).values({ name, visibility, createdAt: moment }).returning({ id: clubs.id })
-    const clubId = found(club).id
+    const [club] = await tx.insert(clubs).values({ id: ownId, name, visibility, createdAt: moment })
+      .onConflictDoNothing().returning({ id: clubs.id })
+    if (!club) return { id: (await membership(tx, reader, ownId ?? '')).clubId }
+    await requireFriends(tx, reader, memberIds)
+    const clubId = club.id
     await tx.insert(clubMembers).values([
       { clubId, userId: reader, status: 'joined', role: 'owner', joinedAt: moment },
       ...invitations(memberIds, reader).map(each => ({ clubId, ...each })),

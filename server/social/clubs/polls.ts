@@ -1,5 +1,6 @@
 import { eq, inArray, sql, type SQL } from 'drizzle-orm'
 import type { Id, Poll } from '@contract/records'
+import type { PollInput } from '@contract/requests/social'
 import { firstRow, jsonList, list, type Db, type JsonText } from '../../db'
 import { pollOptions, polls, pollVotes, works } from '../../db/schema'
 import { ApiError, found } from '../../http/errors'
@@ -36,20 +37,23 @@ export function clubPolls(db: Db, reader: Id, clubId: Id): Promise<JsonText<Poll
 }
 
 /** An open poll closes, unless the same books are asked for and nobody has voted: then it stays. */
-export function startPoll(db: Db, reader: Id, clubId: Id, workIds: Id[]): Promise<void> {
+export function startPoll(
+  db: Db, reader: Id, clubId: Id, { id: ownId, bookIds: workIds }: PollInput,
+): Promise<void> {
   return db.transaction(async tx => {
     await lockClub(tx, clubId)
     await requireOwner(tx, reader, clubId)
     if (await tx.$count(works, inArray(works.id, workIds)) !== workIds.length) throw new ApiError('not_found')
     const same = await firstRow(tx, sql`
-      select id from polls where club_id = ${clubId} and closed_at is null
+      select id from polls where club_id = ${clubId} and (id = ${ownId ?? null} or closed_at is null
         and id not in (select poll_id from poll_votes)
         and array(select work_id from poll_options where poll_id = polls.id order by work_id)
-          = array(select unnest(${list(workIds, 'uuid')}) order by 1)`)
+          = array(select unnest(${list(workIds, 'uuid')}) order by 1))`)
     if (same) return
 
     await closePoll(tx, clubId)
-    const [poll] = await tx.insert(polls).values({ clubId }).returning({ id: polls.id })
+    const [poll] = await tx.insert(polls).values({ id: ownId, clubId })
+      .onConflictDoNothing().returning({ id: polls.id })
     const { id: pollId } = found(poll)
     await tx.insert(pollOptions).values(workIds.map((workId, place) => ({ pollId, workId, place })))
     await tellClub(tx, clubId)

@@ -39,7 +39,7 @@ test.each([
   const lead = vi.spyOn(router, 'replace')
   await cards.get('[data-testid="bingo-template-season"]').trigger('click')
   const call = server.call('POST /challenges')
-  expect(call.body).toEqual({ kind: 'bingo', year: 2025, today, config: { template: 'season' } })
+  expect(call.body).toMatchObject({ kind: 'bingo', year: 2025, today, config: { template: 'season' } })
   expect(patch).not.toHaveBeenCalled()
   if (hasLeft) cards.unmount()
   call.answer({ id: 'new' })

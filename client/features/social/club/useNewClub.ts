@@ -1,8 +1,10 @@
 import { computed, ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
+import type { Calls } from '@contract/calls'
 import type { Book, Club, Id } from '@contract/records'
 import { call } from '@/core/call'
 import { booksChanged } from '@/stores/channel'
+import { sendOnce } from '@/stores/sendOnce'
 import { dayKey, mondayOnOrAfter } from '@/utils/dates/days'
 import { defaultChapterCount } from '@/utils/social/groupReads'
 import { useFriends } from '../useFriends'
@@ -29,19 +31,20 @@ export function useNewClub() {
     chapterCount.value = defaultChapterCount(picked.pages)
   }
 
+  const found = sendOnce((id, club: Omit<Calls['POST /social/clubs']['body'], 'id'>) =>
+    call('POST /social/clubs', { body: { id, ...club } }))
+
   const { busy, run: create } = useSocialAction(() => {
     const today = dayKey()
-    return call('POST /social/clubs', {
-      body: {
-        name: name.value.trim(),
-        bookId: book.value?.id ?? '',
-        chapterCount: chapterCount.value,
-        chaptersPerWeek: chaptersPerWeek.value,
-        visibility: visibility.value,
-        memberIds: chosen.value,
-        startsOn: mondayOnOrAfter(today),
-        today,
-      },
+    return found({
+      name: name.value.trim(),
+      bookId: book.value?.id ?? '',
+      chapterCount: chapterCount.value,
+      chaptersPerWeek: chaptersPerWeek.value,
+      visibility: visibility.value,
+      memberIds: chosen.value,
+      startsOn: mondayOnOrAfter(today),
+      today,
     })
   }, ({ id }) => {
     void booksChanged.trigger()
