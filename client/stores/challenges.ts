@@ -20,6 +20,8 @@ export const useChallengesStore = defineStore('challenges', () => {
   readerChanged.on(() => { starting.value = null })
 
   const load = () => overview.load().then(() => {}, ui.apiError)
+  /** While the reader looks at them. */
+  const refresh = () => overview.load().then(() => {}, ui.refreshError)
 
   const begin = sendOnce((id, body: Omit<Calls['POST /challenges']['body'], 'id'>) =>
     call('POST /challenges', { body: { id, ...body } }))
@@ -41,5 +43,5 @@ export const useChallengesStore = defineStore('challenges', () => {
     }
   }
 
-  return { overview: overview.value, failed: overview.failed, starting, load, start }
+  return { overview: overview.value, failed: overview.failed, starting, load, refresh, start }
 })

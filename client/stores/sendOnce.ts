@@ -3,6 +3,14 @@ import { isUnanswered } from '@/core/api'
 import { randomUuid } from '@/utils/randomUuid'
 import { readerChanged } from './channel'
 
+/** For what may reach the server twice: when no answer comes, it goes out once more. */
+export function sendAgain<Answer>(send: () => Promise<Answer>): Promise<Answer> {
+  return send().catch(error => {
+    if (!isUnanswered(error)) throw error
+    return send()
+  })
+}
+
 /**
  * Sends something new under an id of its own. When no answer comes, nobody knows whether the server has made it: so the
  * same thing goes out again under the same id, at once and whenever the reader tries again, and stays one thing.
@@ -15,10 +23,7 @@ export function sendOnce<Input extends unknown[], Answer>(send: (id: Id, ...inpu
     const thing = JSON.stringify(input)
     const id = unanswered.get(thing) ?? randomUuid()
     unanswered.set(thing, id)
-    const answer = await send(id, ...input).catch(error => {
-      if (!isUnanswered(error)) throw error
-      return send(id, ...input)
-    })
+    const answer = await sendAgain(() => send(id, ...input))
     unanswered.delete(thing)
     return answer
   }

@@ -6,7 +6,9 @@ import { h, nextTick, ref, type Plugin } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import type { CurrentUser } from '@contract/records'
 import { useAuthStore } from '@/stores/auth'
+import { useUiStore } from '@/stores/ui'
 import TopBar from '../layout/TopBar.vue'
+import { useKeptFresh } from './useDayTime'
 import { useMotion } from './useMotion'
 import { usePageHead } from './usePageHead'
 import { useSeason } from './useSeason'
@@ -95,6 +97,24 @@ test.for([['summer', 'summer'], ['Summer', 'winter'], ['fall', 'winter'], ['', '
     await router.push({ path: '/', query: { season: asked } })
     expect(using(useSeason, [router]).result.value).toBe(season)
   })
+
+test('a page is loaded anew after midnight, when its reader comes back to it, and with the connection', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 1, 28, 23, 59) })
+  const load = vi.fn()
+  using(() => useKeptFresh(load))
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(load).toHaveBeenCalledTimes(1)
+  document.dispatchEvent(new Event('visibilitychange'))
+  await nextTick()
+  expect(load).toHaveBeenCalledTimes(2)
+
+  const ui = useUiStore()
+  for (const online of [false, true]) {
+    ui.online = online
+    await nextTick()
+  }
+  expect(load).toHaveBeenCalledTimes(3)
+})
 
 test('the newest page names the tab, in its own words if it has some', async () => {
   const bar = (title: string) => h(TopBar, { title, noBack: true })

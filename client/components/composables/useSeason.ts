@@ -2,13 +2,15 @@ import { computed } from 'vue'
 import { useRoute } from 'vue-router'
 import { seasons } from '@contract/keys'
 import { seasonImages, seasonOfMonth } from '@/utils/dates/seasons'
+import { useDayTime } from './useDayTime'
 
 /** The season of today, unless the address asks for another: `?season=winter`. */
 export function useSeason() {
   const route = useRoute()
+  const now = useDayTime()
   return computed(() => {
     const asked = route.query.season
-    return seasons.find(season => season === asked) ?? seasonOfMonth(new Date())
+    return seasons.find(season => season === asked) ?? seasonOfMonth(now.value)
   })
 }
 

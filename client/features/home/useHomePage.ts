@@ -1,4 +1,5 @@
-import { computed, ref, watch } from 'vue'
+import { computed, ref } from 'vue'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { ignoreRefusal } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
 import { useAuthStore } from '@/stores/auth'
@@ -8,7 +9,6 @@ import { useUiStore } from '@/stores/ui'
 import { useScreenClass } from '@/utils/browser/screenClass'
 import { normalizeHomeBlocks } from '@/utils/reading/homeBlocks'
 import { shownBlocks } from './shownBlocks'
-import { useDayTime } from './useDayTime'
 
 export function useHomePage() {
   const library = useLibraryStore()
@@ -45,9 +45,7 @@ export function useHomePage() {
 
   useLiveStream({ update: loadReads })
 
-  // The page may lie open over midnight, and for days, while its reader reads on with another device.
-  watch([useDayTime(), () => ui.online], () => {
-    if (!ui.online) return
+  useKeptFresh(() => {
     void loadHome()
     void loadReads()
   })

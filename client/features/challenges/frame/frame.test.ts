@@ -52,6 +52,22 @@ test('a challenge stays on the screen until the next one has come, and keeps wha
   scope.stop()
 })
 
+test('a choice whose answer gets lost is sent again, so that the board shows where the book stands', async () => {
+  const server = fakeServer()
+  const scope = effectScope()
+  const { detail, load, setSlot } = scope.run(() => useChallenge('a')) as ReturnType<typeof useChallenge>
+  const loading = load()
+  server.call(`GET /challenges/a?today=${today}`).answer({ id: 'a', done: 0 })
+  await loading
+
+  const writing = setSlot('A', 'book')
+  server.call('PUT /challenges/a/slots/A').cut()
+  await settled()
+  server.call('PUT /challenges/a/slots/A').answer({ id: 'a', done: 1 })
+  expect([await writing, detail.value, useUiStore().toasts]).toEqual([true, { id: 'a', done: 1 }, []])
+  scope.stop()
+})
+
 test('books that fit come first, and those that stand elsewhere last', () => {
   const owners = slotsByBook([slot('A', 'here'), slot('B', 'there'), slot('C')])
   const books = [book('there', 'A'), book('other'), book('here', 'A'), book('free', 'A')]

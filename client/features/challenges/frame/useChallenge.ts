@@ -1,8 +1,10 @@
 import { computed, ref, toValue, watch, type MaybeRefOrGetter, type Ref } from 'vue'
 import type { Challenge, Id } from '@contract/records'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import { booksChanged } from '@/stores/channel'
+import { sendAgain } from '@/stores/sendOnce'
 import { serverRecords } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
 import { dayKey } from '@/utils/dates/days'
@@ -40,7 +42,7 @@ export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
   const failedId = ref<Id>()
   const failed = computed(() => failedId.value === toValue(id))
 
-  async function load() {
+  async function load(report = ui.apiError) {
     const asked = toValue(id)
     failedId.value = undefined
     try {
@@ -48,15 +50,16 @@ export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
     } catch (error) {
       if (asked !== toValue(id)) return ignoreRefusal(error)
       failedId.value = asked
-      ui.apiError(error)
+      report(error)
     }
   }
+  useKeptFresh(() => { if (detail.value || failed.value) void load(ui.refreshError) })
 
   /** Nothing changes before the server has answered: it alone knows where the books then stand. */
   async function write(id: Id | undefined, send: (id: Id) => Promise<Challenge>): Promise<boolean> {
     if (!id) return false
     try {
-      await change(id, {}, () => send(id))
+      await change(id, {}, () => sendAgain(() => send(id)))
       return true
     } catch (error) {
       ui.apiError(error)

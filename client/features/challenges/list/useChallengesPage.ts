@@ -2,6 +2,7 @@ import { storeToRefs } from 'pinia'
 import { computed, onMounted, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { useScreenFlags } from '@/components/composables/useScreenFlags'
 import { useChallengesStore } from '@/stores/challenges'
 import { startableChallenges, type StartableChallenge } from '@/utils/challenges/startableChallenges'
@@ -19,6 +20,7 @@ export function useChallengesPage() {
   const router = useRouter()
   const { wide } = useScreenFlags()
   onMounted(store.load)
+  useKeptFresh(store.refresh)
 
   const season = computed(() => overview.value?.season.season ?? seasonOfMonth(dayKey()))
   const active = computed(() => overview.value?.active ?? [])
