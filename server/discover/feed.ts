@@ -3,7 +3,7 @@ import type { FeedQuery } from '@contract/requests/discover'
 import type { Db } from '../db'
 import { bestsellerLists, rankedWorks } from './bestsellers'
 import { friendsOf } from './friends'
-import { alikeReaders, tasteOf } from './known'
+import { alikeReaders, countKnown, tasteOf } from './known'
 import { arrange, byAlike, inMood, reasonFor } from './lists'
 import { gatherPool, type Candidate } from './pool'
 import { coversFirst, rank } from './ranking'
@@ -15,11 +15,11 @@ const [firstBooks, fewestAlike] = [5, 3]
 
 export async function discover(db: Db, reader: Id, query: FeedQuery): Promise<DiscoverPage> {
   const taste = await tasteOf(db, reader)
-  const newReader = taste.works.filter(({ status, rating }) => status === 'read' || rating !== null).length < firstBooks
+  const { pile, hasFew: newReader } = await countKnown(db, reader, firstBooks)
   const readersAlike = await alikeReaders(db, reader)
   const friends = await friendsOf(db, reader)
   const pool = await gatherPool(db, reader, taste, { ...query, newReader, readersAlike, friends })
-  const ranked = await firstVolumes(db, taste, rank(inMood(pool, query), taste))
+  const ranked = await firstVolumes(db, reader, rank(inMood(pool, query), taste))
   const lists = arrange(pool, ranked, taste, query)
 
   const bestsellers = await rankedWorks(db, reader, query.lang, taste.shelfGenres)
@@ -43,6 +43,6 @@ export async function discover(db: Db, reader: Id, query: FeedQuery): Promise<Di
     newReader,
     genres: [...taste.favourites],
     hasFriends: friends.size > 0,
-    tbrCount: taste.works.filter(({ status }) => status === 'tbr').length,
+    tbrCount: pile,
   }
 }

@@ -2,10 +2,8 @@ import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
 import { list, rows, type Db } from '../db'
 import type { Candidate } from './pool'
-import type { Taste } from './taste'
 
 interface Volume {
-  id: Id
   author: Id
   year: number
   tags: string[]
@@ -18,16 +16,18 @@ const looked = 100
  * Leaves out what nobody should begin with: works whose author has an earlier one that the reader doesn't know, if it
  * shares half of their tags, or one that no other author has, such as the name of a detective.
  */
-export async function firstVolumes(db: Db, taste: Taste, ranked: readonly Candidate[]): Promise<Candidate[]> {
+export async function firstVolumes(db: Db, reader: Id, ranked: readonly Candidate[]): Promise<Candidate[]> {
   const best = ranked.slice(0, looked)
   const authors = [...new Set(best.flatMap(work => work.authors))]
   const volumes = await rows<Volume>(db, sql`
-    select work_id as id, author_id as author, first_published as year, tags
+    select author_id as author, first_published as year, tags
     from work_authors join works on works.id = work_id
-    where author_id = any(${list(authors, 'uuid')}) and first_published > 0 and tags <> '{}'`)
-  const known = new Set(taste.works.filter(({ status, rating }) => status ?? rating).map(({ id }) => id))
+    where author_id = any(${list(authors, 'uuid')}) and first_published > 0 and tags <> '{}'
+      and work_id not in (
+        select work_id from user_books where user_id = ${reader}
+        union all select work_id from work_ratings where user_id = ${reader})`)
   const byAuthor = new Map<Id, Volume[]>()
-  for (const volume of volumes.filter(({ id }) => !known.has(id))) {
+  for (const volume of volumes) {
     byAuthor.set(volume.author, [...byAuthor.get(volume.author) ?? [], volume])
   }
   const telling = tagsOfOneAuthor(ranked)
