@@ -48,15 +48,19 @@ const isFriendTip = sql`exists (
   select from ${recommendations}
   where ${recommendations.toId} = ${userBooks.userId} and ${recommendations.workId} = ${userBooks.workId})`
 
+/** For a query that has the book's reader in `users`. */
 const isNightRead = sql`exists (
-  select from ${readingLog} join users on users.id = ${readingLog.userId}
-  where ${readingLog.userBookId} = ${userBooks.id} and ${isNight})`
+  select from ${readingLog} where ${readingLog.userBookId} = ${userBooks.id} and ${isNight})`
 
-/** Looked up once for the whole library: asking for each book what else its author wrote takes far longer. */
-const isNewAuthor = (reader: Id) => sql`${userBooks.id} in (
-  select distinct on (author_id) read.id
-  from user_books read join work_authors on work_authors.work_id = read.work_id and place = 0
-  where read.user_id = ${reader} and read.status = 'read' order by author_id, read.finished_on nulls first, read.id)`
+/** Looked up once for all authors of the periods: asking for each book what else its author wrote takes far longer. */
+const isNewAuthor = (reader: Id, periods: readonly Period[]) => sql`${userBooks.id} in (
+  select distinct on (author_id) id
+  from (select id, work_id, finished_on from ${userBooks} where ${finished({ reader }, {})} offset 0) read
+    join work_authors using (work_id)
+  where place = 0 and author_id in (
+    select author_id from ${userBooks} join work_authors using (work_id)
+    where place = 0 and ${finished({ reader }, {})} and ${finishedIn(periods)})
+  order by author_id, finished_on nulls first, id)`
 
 function finishedIn(periods: readonly Period[]): SQL {
   const conditions = periods.map(({ from, to }) => sql`${userBooks.finishedOn} between ${from} and ${to}`)
@@ -88,10 +92,10 @@ export async function boardBooks(
     wasOnPile: onCard(wasOnPile),
     isFriendTip: onCard(isFriendTip),
     isNightRead: onCard(isNightRead),
-    isNewAuthor: onCard(isNewAuthor(reader)),
+    isNewAuthor: onCard(isNewAuthor(reader, ofCards)),
   })
   const books = await jsonList<StoredBook>(db, sql`
-    select ${book} as record from ${booksSeenBy(reader)}
+    select ${book} as record from ${booksSeenBy(reader)} join users on users.id = ${userBooks.userId}
     where ${finished({ reader }, {})} and ${finishedIn(periods)}
     order by ${userBooks.finishedOn} desc, ${userBooks.id}`)
   return books.parse().map(book => ({ ...book, color: colorOf(book.color, book.title) }))
