@@ -39,7 +39,7 @@ test('a book that was begun keeps its history, and shows where it stands', async
   expect(discover.isAdded('dune')).toBe(true)
   await discover.toggleWant(work)
   expect(server.names()).not.toContain('DELETE /library/mine')
-  expect(discover.isAdded('dune')).toBe(false)
+  expect([discover.isAdded('dune'), discover.isOpen('dune')]).toEqual([false, false])
   expect(discover.bestsellers?.lists[0]?.books[0]?.myStatus).toBe('reading')
 })
 

@@ -30,6 +30,8 @@ export const useDiscoverStore = defineStore('discover', () => {
   const added = ref<Record<Id, Id>>({})
   const hidden = ref<Record<Id, true>>({})
   const rated = ref<Record<Id, number | undefined>>({})
+  /** Works that have come to another shelf than the want-to-read pile while their tips were on show. */
+  const begun = ref<Record<Id, boolean>>({})
   const why = ref<Record<Id, DiscoverWhy>>({})
   const bestsellers = ref<BestsellerLists | null>(null)
 
@@ -47,7 +49,7 @@ export const useDiscoverStore = defineStore('discover', () => {
   let orders: Partial<Record<MoodChoice, ReturnType<typeof answersInOrder>>> = {}
 
   readerChanged.on(() => {
-    for (const marks of [pages, loading, failed, added, hidden, rated, why]) marks.value = {}
+    for (const marks of [pages, loading, failed, added, hidden, rated, begun, why]) marks.value = {}
     bestsellers.value = null
     moving.clear()
     ratings = new OptimisticSequencer()
@@ -97,6 +99,8 @@ export const useDiscoverStore = defineStore('discover', () => {
   }
 
   const isAdded = (workId: Id) => workId in added.value
+  /** Whether a work may still be suggested: not when the reader knows it, or has waved it away. */
+  const isOpen = (workId: Id) => !hidden.value[workId] && !rated.value[workId] && !begun.value[workId]
 
   function markOnList(lists: BestsellerLists | null) {
     for (const { book, myStatus, myUserBookId } of lists?.lists.flatMap(({ books }) => books) ?? []) {
@@ -109,6 +113,7 @@ export const useDiscoverStore = defineStore('discover', () => {
 
   /** Keeps tips in step with the library, wherever the work was put on another shelf. */
   function showPlace({ workId, status, userBookId }: MarkedWork) {
+    begun.value[workId] = !!status && status !== 'tbr'
     // The reader may have taken off what is only now arriving on the pile.
     if (!moving.has(workId)) {
       if (status === 'tbr' && userBookId) added.value[workId] = userBookId
@@ -172,6 +177,6 @@ export const useDiscoverStore = defineStore('discover', () => {
 
   return {
     pages, loading, failed, added, hidden, rated, why, bestsellers,
-    load, fetch, loadBestsellers, loadWhy, isAdded, markOnList, toggleWant, dismiss, rate,
+    load, fetch, loadBestsellers, loadWhy, isAdded, isOpen, markOnList, toggleWant, dismiss, rate,
   }
 })

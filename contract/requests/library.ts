@@ -7,6 +7,7 @@ import { code, colour, day, distinct, id, instant, ownId, rating, wholeNumber } 
 export const libraryQuery = z.object({ status: z.enum(statuses).optional() })
 
 export const newBook = z.object({
+  id: ownId,
   bookId: id,
   status: z.enum(statuses),
   localDate: day,

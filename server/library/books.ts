@@ -25,6 +25,8 @@ export function userBookList(db: Db, reader: Id, status?: Status): Promise<JsonT
 }
 
 export interface NewBook {
+  /** A book that is added again under the same id is still one. */
+  id?: Id
   workId: Id
   status: Status
   localDate: Day
@@ -43,12 +45,13 @@ export interface NewBook {
 export async function addBook(tx: Db, reader: Id, book: NewBook): Promise<Id | null> {
   const [work] = await tx.select({ pages: works.pages }).from(works).where(eq(works.id, book.workId))
   const pages = book.pageCount ?? found(work).pages
-  const [present] = await tx.select({ id: userBooks.id }).from(userBooks)
-    .where(and(eq(userBooks.userId, reader), eq(userBooks.workId, book.workId))).limit(1)
-  if (present) return null
+  const present = await tx.select({ id: userBooks.id }).from(userBooks)
+    .where(and(eq(userBooks.userId, reader), eq(userBooks.workId, book.workId)))
+  if (present.length) return present.find(({ id }) => id === book.id)?.id ?? null
 
   const moved = move({ ...unmoved, startedOn: book.startedOn ?? null, pageTotal: pages }, book.status, book.localDate)
   const [added] = await tx.insert(userBooks).values({
+    id: book.id,
     startedOn: book.startedOn,
     ...moved,
     ...(book.finishedOn && { finishedOn: book.finishedOn }),
@@ -59,13 +62,14 @@ export async function addBook(tx: Db, reader: Id, book: NewBook): Promise<Id | n
     pageCount: pages,
     addedOn: book.localDate,
     scanned: book.scanned ?? false,
-  }).returning({ id: userBooks.id })
+  }).onConflictDoNothing().returning({ id: userBooks.id })
+  const { id } = found(added)
   await tellFellowReaders(tx, reader, [book.workId])
   // No badge asks for books that wait to be read or are being read.
   if (book.scanned || book.status === 'read' || book.status === 'dnf') {
-    await awardBadges(tx, reader, { today: book.localDate, finishedOn: book.finishedOn, changed: ['books'], userBookId: added?.id })
+    await awardBadges(tx, reader, { today: book.localDate, finishedOn: book.finishedOn, changed: ['books'], userBookId: id })
   }
-  return found(added).id
+  return id
 }
 
 export function addToLibrary(db: Db, reader: Id, book: NewBook): Promise<JsonText<UserBook>> {

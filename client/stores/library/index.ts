@@ -73,9 +73,12 @@ export const useLibraryStore = defineStore('library', () => {
   const list = async (status?: Status): Promise<UserBook[]> =>
     keepBooks(await ask(() => call('GET /library', { query: { status } })))
 
+  const sendBook = sendOnce((id, book: Omit<Calls['POST /library']['body'], 'id'>) =>
+    call('POST /library', { body: { id, ...book } }))
+
   async function add(bookId: Id, status: Status = 'reading', scanned = false, details: NewBookDetails = {}) {
-    const body = { bookId, status, localDate: dayKey(), ...(scanned && { scanned }), ...details }
-    return remember(await changing(call('POST /library', { body })))
+    const book = { bookId, status, localDate: dayKey(), ...(scanned && { scanned }), ...details }
+    return remember(await changing(sendBook(book)))
   }
 
   async function patch(id: Id, fields: BookChanges): Promise<UserBook> {

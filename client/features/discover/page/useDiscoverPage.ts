@@ -22,9 +22,7 @@ export function useDiscoverPage() {
   onMounted(load)
   watch(mood, load)
 
-  /** Whoever has rated a book has read it. */
-  const visible = (tips: readonly DiscoverTip[] = []) =>
-    tips.filter(({ book }) => !discover.hidden[book.id] && !discover.rated[book.id])
+  const visible = (tips: readonly DiscoverTip[] = []) => tips.filter(({ book }) => discover.isOpen(book.id))
   const tips = computed(() => ({
     forYou: visible(page.value?.forYou),
     fromShelf: visible(page.value?.fromShelf).slice(0, 10),
