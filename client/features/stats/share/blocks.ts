@@ -28,9 +28,9 @@ export interface DetailRow {
   cover?: ShareCoverBook
   initials?: string
   title: string
-  sub: string
-  /** The part of the line below the title that gives way when there is too little room. */
+  /** Begins the line below the title, and gives way when there is too little room. */
   name: string
+  rest: string
 }
 
 export interface Bar {
@@ -154,8 +154,9 @@ export function detailBlock({ ctx, palette }: Sheet, row: DetailRow, size: numbe
       const [x, room] = [left + size + 16, 296 - size]
       writeFitting(ctx, row.title, x, middle - 3, room, { font: textFont(16, 600), colour: palette.light })
       const ink = { font: textFont(16), colour: palette.light }
-      const rest = widthOf(ctx, row.sub, ink.font) - widthOf(ctx, row.name, ink.font)
-      writeText(ctx, row.sub.replace(row.name, name => ellipsizeText(ctx, name, room - rest)), x, middle + 18, ink)
+      const name = ellipsizeText(ctx, row.name, room - widthOf(ctx, row.rest, ink.font))
+      writeText(ctx, name, x, middle + 18, ink)
+      writeText(ctx, row.rest, x + widthOf(ctx, name, ink.font), middle + 18, ink)
     },
   }
 }

@@ -54,8 +54,8 @@ export function useShareStats() {
       fastest: fastest?.days ? {
         cover: coverOf(fastest),
         title: t('stats.share.fastest'),
-        sub: t('stats.share.fastestSub', { title: fastest.title }, fastest.days),
         name: fastest.title,
+        rest: t('stats.share.fastestSub', { title: '' }, fastest.days),
       } : null,
       details: details.value,
     }
@@ -74,14 +74,14 @@ export function useShareStats() {
         ...topAuthor ? [{
           initials: initialsOf(topAuthor.name),
           title: t('stats.share.author'),
-          sub: t('stats.authorSub', { name: topAuthor.name, n: num(topAuthor.books) }, topAuthor.books),
           name: topAuthor.name,
+          rest: t('stats.authorSub', { name: '', n: num(topAuthor.books) }, topAuthor.books),
         }] : [],
         ...thickest ? [{
           cover: coverOf(thickest),
           title: t('stats.share.thickest'),
-          sub: t('stats.bookPages', { title: thickest.title, n: num(thickest.pages ?? 0) }),
           name: thickest.title,
+          rest: t('stats.bookPages', { title: '', n: num(thickest.pages ?? 0) }),
         }] : [],
       ],
       details: details.value,
