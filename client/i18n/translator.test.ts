@@ -12,6 +12,7 @@ vi.mock('./catalogs', () => {
     en: {
       errors: { unknown: 'Something went wrong' },
       shelf: { books: 'no books | 1 book | {n} books', hours: 'hours', cards: ['one card', 'another card'] },
+      author: { books: '{name} · {n} books' },
     },
     pl: {
       shelf: { books: 'brak | jedna | {n} książki | {n} książek', hours: 'godzina | godziny | godzin' },
@@ -64,6 +65,10 @@ test('a count picks the case and shows itself, unless the values say how to writ
 test('in Polish a word of one letter stays with the next one', async () => {
   await setLocale('pl')
   expect(t('search.tip', { name: 'tom' })).toBe('W\u00A0domu i\u00A0w\u00A0pracy: ów tom z\u00A0półki')
+})
+
+test('a name written from right to left keeps what follows it behind it', () => {
+  expect(t('author.books', { name: 'שם', n: 4 })).toBe('\u2068שם\u2069 · 4 books')
 })
 
 test('English stands in for a missing text, which te tells apart', async () => {
