@@ -1,6 +1,6 @@
 import type { Context } from '../engine/canvas'
 import { textFont } from '../engine/fonts'
-import { writeText } from '../engine/text'
+import { writeFitting } from '../engine/text'
 import { creamText } from '../engine/themes'
 
 /** A part of a line; figures are bold. */
@@ -65,7 +65,7 @@ export function drawRichText(
     const top = y + (i * lineHeight + (lineHeight - 1) / 2) * size
     let pen = x
     for (const piece of line) {
-      writeText(ctx, piece.text, pen, top, { font: piece.font, colour: piece.bold ? boldColour : creamText })
+      writeFitting(ctx, piece.text, pen, top, width, { font: piece.font, colour: piece.bold ? boldColour : creamText })
       pen += piece.width
     }
   })
