@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, test } from 'vitest'
 import type { Genre } from '@contract/keys'
-import type { BestsellerLists, DiscoverPage, DiscoverTip, DiscoverWhy, Reason } from '@contract/records'
+import type { BestsellerLists, DiscoverPage, DiscoverTip, DiscoverWhy, Reason, UserBook } from '@contract/records'
 import { pictures, reviews } from '../db/schema'
 import { addBook, addWork, befriend, setClock, useServer, type TestReader } from '../testing'
 import { rankBestsellers } from './bestsellers'
@@ -92,9 +92,12 @@ describe('tips', () => {
     await volume('Second', 1920, ['inspector', 'village'])
     await volume('Another', 1940, ['poison'])
     const first = await volume('First', 1910, ['inspector', 'train'])
+    await volume('Of the same year', 1910, ['inspector', 'sequel'])
     expect(titles((await feed()).forYou).sort()).toEqual(['Another', 'First'])
-    await addBook(server.db, ada, { workId: first })
-    expect(titles((await feed()).forYou).sort()).toEqual(['Another', 'Second'])
+    const { id } = await ada.post<UserBook>('/library', { bookId: first, status: 'tbr', localDate: '2025-03-05' })
+    expect(titles((await feed()).forYou), 'the first waits on the pile').toEqual(['Another'])
+    await ada.send('PATCH', `/library/${id}`, { status: 'reading', localDate: '2025-03-05' })
+    expect(titles((await feed()).forYou).sort()).toEqual(['Another', 'Of the same year'])
   })
 
   it('follow a mood that readers named, else the genre', async () => {
@@ -127,6 +130,7 @@ describe('tips', () => {
     await work('Snowed in', ['crime'], 'S', { description: 'A long winter in the north.' })
     await work('Harvest', ['crime'])
     await work('Winter poems', ['poetry'])
+    await work('Holidays', ['crime'], 'B', { tags: ['summer', 'beach'] })
     const { season } = await feed()
     expect(titles(season.tips).slice(0, 2).sort()).toEqual(['A winter murder', 'Snowed in'])
     expect(titles(season.tips).slice(2)).toEqual(['Harvest'])

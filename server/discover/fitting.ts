@@ -1,4 +1,5 @@
-import type { DiscoverMood, Genre, Mood, Season } from '@contract/keys'
+import { seasons, type DiscoverMood, type Genre, type Mood, type Season } from '@contract/keys'
+import type { Candidate } from './pool'
 
 export const moodsOf: Record<DiscoverMood, { moods: Mood[], genres: Genre[] }> = {
   cozy: { moods: ['relaxing', 'hopeful'], genres: ['cozy_fantasy', 'feelgood'] },
@@ -16,9 +17,24 @@ export const seasonGenres: Record<Season, Genre[]> = {
   autumn: ['horror', 'fantasy', 'historical'],
 }
 
+/** Subjects that belong to one season: nobody is told of Christmas in spring. */
+const seasonTags: Record<Season, string[]> = {
+  winter: ['winter', 'christmas', 'snowed_in'],
+  spring: ['spring'],
+  summer: ['summer'],
+  autumn: ['autumn'],
+}
+
 export const share = <T>(a: readonly T[], b: readonly T[]) => a.some(item => b.includes(item))
 
 /** By what readers named; where nobody has named a mood, by genre. */
 export function fitsMood(mood: DiscoverMood, named: readonly Mood[], genres: readonly Genre[]): boolean {
   return named.length ? share(named, moodsOf[mood].moods) : share(genres, moodsOf[mood].genres)
+}
+
+/** By what names the season; else by genre, unless its subjects are those of another season. */
+export function fitsSeason(work: Pick<Candidate, 'namesSeason' | 'genres' | 'tags'>, season: Season): boolean {
+  const { namesSeason, genres, tags } = work
+  const isOfAnother = seasons.some(other => other !== season && share(tags, seasonTags[other]))
+  return namesSeason || (!isOfAnother && share(genres, seasonGenres[season]))
 }

@@ -10,10 +10,14 @@ export interface Traits {
 
 const inCommon = <Thing>(a: readonly Thing[], b: readonly Thing[]) => a.filter(thing => b.includes(thing)).length
 
-/** They share two genres, or the only one that one of them has. */
-function areAlike(a: Pick<Traits, 'genres'>, b: Pick<Traits, 'genres'>): boolean {
-  const shared = inCommon(a.genres, b.genres)
-  return shared > 1 || (shared === 1 && Math.min(a.genres.length, b.genres.length) === 1)
+/** They tell of a book's age and standing, not of what it is like: Candide is no second Dracula. */
+const vague: readonly Genre[] = ['classics', 'literary']
+
+/** They share two genres, or the only one that one of them has; a vague one must be the only one of both. */
+function areAlike({ genres: a }: Pick<Traits, 'genres'>, { genres: b }: Pick<Traits, 'genres'>): boolean {
+  const [shared, ...more] = a.filter(genre => b.includes(genre))
+  if (!shared || more.length) return !!shared
+  return (vague.includes(shared) ? Math.max : Math.min)(a.length, b.length) === 1
 }
 
 /** What more books than these have in common tells little. */

@@ -1,7 +1,7 @@
 import type { Genre, Season } from '@contract/keys'
 import type { Reason } from '@contract/records'
 import type { FeedQuery } from '@contract/requests/discover'
-import { fitsMood, seasonGenres, share } from './fitting'
+import { fitsMood, fitsSeason, share } from './fitting'
 import type { Candidate } from './pool'
 import { by, fewAnAuthor, fitsLanguage, hasCover } from './ranking'
 import type { Taste } from './taste'
@@ -13,12 +13,17 @@ export const inMood = (works: readonly Candidate[], { mood }: FeedQuery) =>
 
 /** What stands in which block of the page. `ranked` has the best first. */
 export function arrange(pool: readonly Candidate[], ranked: readonly Candidate[], taste: Taste, query: FeedQuery) {
-  const explained = ranked.filter(work => taste.hasLike(work) || otherReason(work, taste, query.season))
+  // The season alone is a reason only when taste gives too few.
+  const isPersonal = (work: Candidate) => taste.hasLike(work) || !!byAlike(work) || share(work.genres, taste.favourites)
+  const explained = inFront(isPersonal, ranked.filter(work => isPersonal(work) || fitsSeason(work, query.season)))
   const fitting = inMood(pool, query)
+  const forYou = fewAnAuthor(explained.length ? explained : ranked, length.anAuthor).slice(0, length.forYou)
+  // The page shows these lists together: what stands at its top comes last further down.
+  const isNew = (work: Candidate) => !forYou.includes(work)
   return {
-    forYou: fewAnAuthor(explained.length ? explained : ranked, length.anAuthor).slice(0, length.forYou),
-    fromShelf: ranked.filter(taste.hasLike).slice(0, length.fromShelf),
-    season: seasonTips(ranked, query.season, taste.favourites).slice(0, length.season),
+    forYou,
+    fromShelf: inFront(isNew, ranked.filter(taste.hasLike).slice(0, length.fromShelf)),
+    season: seasonTips(inFront(isNew, ranked), query.season, taste.favourites).slice(0, length.season),
     friends: fitting.filter(({ friendAt }) => friendAt)
       .sort(by(fitsLanguage, ({ friendAt }) => Date.parse(friendAt ?? ''))).slice(0, length.friends),
     similar: fitting.filter(({ alike }) => alike && alike.readers > 1)
@@ -31,10 +36,13 @@ export function arrange(pool: readonly Candidate[], ranked: readonly Candidate[]
 
 /** What names the season, then its genres; within the favourite genres when there are any. */
 function seasonTips(ranked: readonly Candidate[], season: Season, favourites: readonly Genre[]): Candidate[] {
-  const fitting = ranked.filter(({ genres }) => !favourites.length || share(genres, favourites))
-  const named = fitting.filter(work => work.namesSeason)
-  return [...named, ...fitting.filter(work => !work.namesSeason && share(work.genres, seasonGenres[season]))]
+  return inFront(work => work.namesSeason, ranked.filter(work =>
+    fitsSeason(work, season) && (!favourites.length || share(work.genres, favourites))))
 }
+
+/** Some before the others, but none in a foreign language; else they keep their order. */
+const inFront = (isFirst: (work: Candidate) => boolean, works: readonly Candidate[]) =>
+  works.toSorted((a, b) => fitsLanguage(b) - fitsLanguage(a) || Number(isFirst(b)) - Number(isFirst(a)))
 
 /** Why a work is suggested: the first that is true. */
 export const reasonFor = (work: Candidate, taste: Taste, season: Season): Reason | null =>
@@ -44,7 +52,7 @@ function otherReason(work: Candidate, taste: Taste, season: Season): Reason | nu
   const liked = work.genres.filter(genre => taste.favourites.includes(genre))
   return byAlike(work)
     ?? (liked.length ? { kind: 'genre', genres: liked } : null)
-    ?? (work.namesSeason || share(work.genres, seasonGenres[season]) ? { kind: 'season' } : null)
+    ?? (fitsSeason(work, season) ? { kind: 'season' } : null)
 }
 
 export const byAlike = ({ alike }: Candidate): Reason | null =>

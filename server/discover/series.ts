@@ -9,23 +9,24 @@ interface Volume {
   tags: string[]
 }
 
-/** So many are looked at: what stands further down is hardly seen. */
+/** So many are looked at, and what names the season: the rest is hardly seen. */
 const looked = 100
 
 /**
- * Leaves out what nobody should begin with: works whose author has an earlier one that the reader doesn't know, if it
- * shares half of their tags, or one that no other author has, such as the name of a detective.
+ * Leaves out what nobody should go on with: works whose author has an earlier one that the reader hasn't begun, or
+ * didn't like, if it shares half of their tags, or one that no other author has, such as the name of a detective.
  */
 export async function firstVolumes(db: Db, reader: Id, ranked: readonly Candidate[]): Promise<Candidate[]> {
-  const best = ranked.slice(0, looked)
+  const best = ranked.filter((work, place) => place < looked || work.namesSeason)
   const authors = [...new Set(best.flatMap(work => work.authors))]
   const volumes = await rows<Volume>(db, sql`
     select author_id as author, first_published as year, tags
     from work_authors join works on works.id = work_id
     where author_id = any(${list(authors, 'uuid')}) and first_published > 0 and tags <> '{}'
       and work_id not in (
-        select work_id from user_books where user_id = ${reader}
-        union all select work_id from work_ratings where user_id = ${reader})`)
+        select work_id from user_books
+        where user_id = ${reader} and status in ('read', 'reading', 'paused') and coalesce(rating, 3) > 2
+        union all select work_id from quick_ratings where user_id = ${reader} and rating > 2)`)
   const byAuthor = new Map<Id, Volume[]>()
   for (const volume of volumes) {
     byAuthor.set(volume.author, [...byAuthor.get(volume.author) ?? [], volume])
@@ -33,11 +34,16 @@ export async function firstVolumes(db: Db, reader: Id, ranked: readonly Candidat
   const telling = tagsOfOneAuthor(ranked)
   const isLater = ({ authors, firstPublished, tags }: Candidate) =>
     authors.flatMap(author => byAuthor.get(author) ?? []).some(earlier => {
-      const shared = earlier.year < (firstPublished ?? 0) ? tags.filter(tag => earlier.tags.includes(tag)) : []
+      const shared = placeOf(earlier) < placeOf({ year: firstPublished ?? 0, tags })
+        ? tags.filter(tag => earlier.tags.includes(tag)) : []
       return shared.length > 0 && (2 * shared.length >= tags.length || shared.some(tag => telling.has(tag)))
     })
-  return [...best.filter(work => !isLater(work)), ...ranked.slice(looked)]
+  const later = new Set(best.filter(isLater))
+  return ranked.filter(work => !later.has(work))
 }
+
+/** Of two volumes of one year the second is tagged as a sequel. */
+const placeOf = ({ year, tags }: { year: number, tags: readonly string[] }) => year + (tags.includes('sequel') ? 0.5 : 0)
 
 function tagsOfOneAuthor(works: readonly Candidate[]): Set<string> {
   const authors = new Map<string, Set<Id | undefined>>()

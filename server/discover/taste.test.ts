@@ -43,6 +43,7 @@ test('the own book that speaks for a tip: by its author, else most like it, else
     work('By her, and worse', 'read', ['poetry', 'crime'], { authors: ['x'], rating: 2 }),
     work('Given up', 'dnf', ['horror'], { rating: 5 }),
     work('Rated elsewhere', null, ['romance'], { rating: 4 }),
+    work('Old poems', 'read', ['classics', 'poetry']),
   ])
   const named = (genres: Genre[], ...authors: string[]) => {
     const { kind, work } = taste.reason({ genres, authors, tags: ['sea'] }) ?? {}
@@ -55,6 +56,7 @@ test('the own book that speaks for a tip: by its author, else most like it, else
   expect(named(['crime', 'historical'], 'x')).toBe('because_read By her')
   expect(named(['scifi', 'horror'])).toBe('like_tbr Pile')
   expect(named(['horror'])).toBeNull()
+  expect(named(['classics']), 'nothing but old, too').toBeNull()
   expect(named(['thriller'])).toBe('because_read At sea')
   expect(named(['romance', 'horror'])).toBe('because_read Rated elsewhere')
 })
