@@ -16,7 +16,7 @@ road('a reader looks at a month, narrows it, compares the year and takes a pictu
   await page.getByTestId('filter-count').getByText('2 books match this filter').waitFor()
   await page.getByTestId('filter-formats').click()
   await page.getByTestId('option-audio').click()
-  await page.getByTestId('options-done').click()
+  await page.getByTestId('choice-done').click()
   await page.getByTestId('filter-count').getByText('1 book matches this filter').waitFor()
   await page.getByTestId('filter-show').click()
   await page.getByTestId('stats-headline').getByText('One book finished.').waitFor()
