@@ -59,10 +59,12 @@ describe('reminders', () => {
 })
 
 test.each([
-  ['21:00', '22:00', '2025-03-05T21:45:00Z', '2025-03-05T21:52:00Z'],
-  ['23:15', '00:00', '2025-03-05T23:45:00Z', '2025-03-05T23:52:00Z'],
-])('an hour after %s, a warning would fall into the quiet hours from %s: it comes just before them', async (
-  reminderTime, quietFrom, tooEarly, justBefore,
+  ['the quiet hours', '21:00', '22:00', '2025-03-05T21:45:00Z', '2025-03-05T21:52:00Z'],
+  ['quiet hours from midnight', '23:15', '00:00', '2025-03-05T23:45:00Z', '2025-03-05T23:52:00Z'],
+  ['quiet hours after midnight', '23:15', '00:10', '2025-03-05T23:45:00Z', '2025-03-05T23:52:00Z'],
+  ['the next day', '23:30', '07:00', '2025-03-05T23:45:00Z', '2025-03-05T23:52:00Z'],
+])('a warning that would fall into %s an hour after the reminder comes just before', async (
+  _, reminderTime, quietFrom, tooEarly, justBefore,
 ) => {
   const ada = await server.reader('ada', { settings: { reminderTime, quietFrom, quietTo: '08:00' } })
   await stamp(ada, '2025-03-04')

@@ -9,9 +9,12 @@ const isTime = (start: SQL): SQL => sql`(time::interval >= ${start} and time::in
 
 const reminded = sql`reminder_time::interval`
 
-/** An hour after the reminder; where that falls into the quiet hours, just before them. */
-const warned = sql`(case when ${isQuiet(sql`left((reminder_time::time + interval '1 hour')::text, 5)`)}
-  then (quiet_from::time - interval '10 minutes')::interval else ${reminded} + interval '1 hour' end)`
+/** An hour after the reminder, but while the day can still be saved. */
+const hourLater = sql`least(${reminded} + interval '1 hour', interval '23:50')`
+
+/** Where that falls into the quiet hours, just before them. */
+const warned = sql`(case when ${isQuiet(sql`left((${hourLater})::text, 5)`)}
+  then (quiet_from::time - interval '10 minutes')::interval else ${hourLater} end)`
 
 const isUnread = sql`not exists (select from stamps where user_id = reader and stamps.day = readers.day::date)`
 
