@@ -45,10 +45,13 @@ export async function loadScaledImage(file: Blob, longSide: number): Promise<Ima
     image.src = url
     await image.decode()
     const { width, height } = fitLongSide(image.naturalWidth, image.naturalHeight, longSide)
-    const bitmap = await createImageBitmap(image, { resizeWidth: width, resizeHeight: height, resizeQuality: 'high' })
-    if (bitmap.width === width && bitmap.height === height) return bitmap
-    // Some web views ignore the wish for another size.
-    bitmap.close()
+    // A drawing that names no size of its own comes out empty.
+    if (file.type !== 'image/svg+xml') {
+      const bitmap = await createImageBitmap(image, { resizeWidth: width, resizeHeight: height, resizeQuality: 'high' })
+      if (bitmap.width === width && bitmap.height === height) return bitmap
+      // Some web views ignore the wish for another size.
+      bitmap.close()
+    }
     const whole = { x: 0, y: 0, width: image.naturalWidth, height: image.naturalHeight }
     return await createImageBitmap(draw(image, whole, { width, height }))
   } catch {
