@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import type { Calls } from '@contract/calls'
 import type { CurrentUser, SignedIn, UserSettings } from '@contract/records'
-import { ApiError, dropAnswersOnTheWay, setSessionToken } from '@/core/api'
+import { ApiError, dropAnswersOnTheWay, isUnanswered, setSessionToken } from '@/core/api'
 import { call } from '@/core/call'
 import { freshAnswers } from '@/core/latest'
 import { dedupeDuringLaunch, forgetLaunchLoads } from '@/core/launchLoads'
@@ -28,6 +28,9 @@ export const useAuthStore = defineStore('auth', () => {
   const loaded = ref(false)
   const signedIn = computed(() => me.value !== null)
   const settings = computed(() => me.value?.settings ?? null)
+
+  /** The answer to a deletion got lost: that the session has ended tells that the account was deleted. */
+  const deletionUntold = ref(false)
 
   let patches = new OptimisticSequencer<UserSettings>()
   const { ask, outdate } = freshAnswers()
@@ -95,6 +98,7 @@ export const useAuthStore = defineStore('auth', () => {
     turn++
     // The new sign-in has taken the place of the old cookie.
     markSignOutUntold(false)
+    deletionUntold.value = false
     loaded.value = true
     return welcome(user)
   }
@@ -117,6 +121,15 @@ export const useAuthStore = defineStore('auth', () => {
   function forgetSession() {
     turn++
     return seeOff()
+  }
+
+  async function deleteAccount(password: string) {
+    await call('POST /me/delete', { body: { password } }).catch(fault => {
+      deletionUntold.value ||= isUnanswered(fault)
+      throw fault
+    })
+    // The server has ended all sessions. On a phone the key store takes longer than the reader, who is gone at once.
+    void forgetSession()
   }
 
   /** Shows the change at once. It stays when the server agrees, and only what failed is taken back. */
@@ -143,8 +156,8 @@ export const useAuthStore = defineStore('auth', () => {
   }
 
   return {
-    me, loaded, signedIn, settings,
-    load, register, login, logout, forgetSession, patchSettings, patchProfile, changeMe,
+    me, loaded, signedIn, settings, deletionUntold,
+    load, register, login, logout, forgetSession, deleteAccount, patchSettings, patchProfile, changeMe,
   }
 })
 

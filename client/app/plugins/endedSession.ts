@@ -16,6 +16,8 @@ export function endedSession() {
     asking = true
     await auth.load(true).catch(ignoreRefusal)
     asking = false
-    if (!auth.signedIn) ui.toast('errors.unauthorized')
+    if (auth.signedIn) return
+    if (auth.deletionUntold) ui.toast('account.deleted', 'info')
+    else ui.toast('errors.unauthorized')
   })
 }

@@ -11,6 +11,7 @@ import { overlaysFirst } from './overlaysFirst'
 import { pageCode } from './pageCode'
 import { pageFocus } from './pageFocus'
 import { pageTurn } from './pageTurn'
+import { returningReader } from './returningReader'
 import { scrollPlaces } from './scrollPlaces'
 import { theme } from './theme'
 import { timeZone } from './timeZone'
@@ -21,7 +22,7 @@ export type StartPlugin = (app: App) => void | Promise<void>
 /** The order matters: each has finished before the next begins, so that the phone's sign-in is there for the launch. */
 const startPlugins: StartPlugin[] = [
   overlaysFirst, guards, pageCode, init, errors, locale, native, launch, pageTurn, pageFocus, scrollPlaces, theme,
-  timeZone, live, endedSession, unsentSessions,
+  timeZone, live, endedSession, returningReader, unsentSessions,
 ]
 
 export async function installStartPlugins(app: App) {

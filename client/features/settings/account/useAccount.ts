@@ -93,11 +93,8 @@ export function useAccount() {
     await call('DELETE /me/sessions')
     return 'account.revokedOthers'
   })
-  /** The server has ended all sessions, this one as well. */
   const deleteAccount = () => run(async () => {
-    await call('POST /me/delete', { body: { password: password.value } })
-    // The reader is gone at once, and the page with them: on a phone its key store takes longer.
-    void auth.forgetSession()
+    await auth.deleteAccount(password.value)
     return 'account.deleted'
   })
 

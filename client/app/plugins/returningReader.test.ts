@@ -1,0 +1,41 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test } from 'vitest'
+import type { CurrentUser } from '@contract/records'
+import { trackLaunch } from '@/core/launchLoads'
+import { useAuthStore } from '@/stores/auth'
+import { useUiStore } from '@/stores/ui'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { endedSession } from './endedSession'
+import { returningReader } from './returningReader'
+
+test('with the connection comes back what happened without it: a new language, or the end of the account', async () => {
+  setActivePinia(createPinia())
+  trackLaunch(Promise.resolve())
+  const mara = (locale: string) => ({ id: 'mara', settings: { locale } }) as CurrentUser
+  const server = fakeServer({ 'POST /auth/login': mara('en'), 'GET /me': mara('pl') })
+  const [auth, ui] = [useAuthStore(), useUiStore()]
+  const reconnect = async () => {
+    for (const online of [false, true]) {
+      ui.online = online
+      await settled()
+    }
+  }
+  endedSession()
+  returningReader()
+  await auth.login('mara', 'secret')
+  await reconnect()
+  expect(auth.settings?.locale).toBe('pl')
+
+  const deletion = auth.deleteAccount('secret')
+  server.call('POST /me/delete').cut()
+  await expect(deletion).rejects.toMatchObject({ code: 'offline' })
+  delete server.rules['GET /me']
+  await reconnect()
+  // The refused call makes the app make sure.
+  for (const _ of ['refused', 'sure']) {
+    server.call('GET /me').refuse('unauthorized', 401)
+    await settled()
+  }
+  expect([auth.signedIn, ui.toasts.map(({ key }) => key)]).toEqual([false, ['account.deleted']])
+})
