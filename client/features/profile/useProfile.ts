@@ -1,5 +1,6 @@
 import { storeToRefs } from 'pinia'
 import { computed, onMounted } from 'vue'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { ignoreRefusal } from '@/core/faults'
 import { useTranslate } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
@@ -21,7 +22,9 @@ export function useHandle() {
 export function useHomeData() {
   const library = useLibraryStore()
   const { home, reading } = storeToRefs(library)
-  onMounted(() => { if (!home.value) library.loadHome().catch(ignoreRefusal) })
+  const load = () => { library.loadHome().catch(ignoreRefusal) }
+  onMounted(() => { if (!home.value) load() })
+  useKeptFresh(load)
   return { home, reading: computed(() => reading.value[0]) }
 }
 

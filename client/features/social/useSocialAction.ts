@@ -1,12 +1,16 @@
+import { sendAgain } from '@/stores/sendOnce'
 import { useSocialStore } from '@/stores/social'
 import { useAction } from '@/stores/useAction'
 
-/** A button of a social page: what the server refuses is told in the words of these pages. */
+/**
+ * A button of a social page: what the server refuses is told in the words of these pages. All that readers do with one
+ * another may reach the server twice.
+ */
 export function useSocialAction<Input extends unknown[], Answer>(
   send: (...input: Input) => Promise<Answer>, done?: (answer: Answer, ...input: Input) => unknown,
 ) {
   const social = useSocialStore()
-  return useAction(send, {
+  return useAction((...input: Input) => sendAgain(() => send(...input)), {
     done,
     explain(fault) {
       social.error(fault)

@@ -1,6 +1,8 @@
 import { onMounted } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
+import { useKeptFresh } from '@/components/composables/useDayTime'
+import { isGone } from '@/core/api'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
@@ -18,14 +20,22 @@ export function useClub(id: Id) {
   const groupReads = useGroupReadsStore()
   const params = { id }
 
-  const { value: club, failed, load: ask } = serverRecord(() =>
+  const { value: club, failed, load: ask, clear } = serverRecord(() =>
     call('GET /social/clubs/:id', { params, query: { today: dayKey() } }))
   const loadFailed = useLoadFault(club)
   /** On the way out, what others do no longer matters. */
   let leaving = false
-  const load = async () => { if (!leaving) await ask().catch(loadFailed) }
+  const load = async () => { if (!leaving) await ask().catch(fault => isGone(fault) ? lose() : loadFailed(fault)) }
+
+  /** It has been closed, or left on another device. */
+  function lose() {
+    if (leaving) return
+    clear()
+    failed.value = true
+  }
 
   onMounted(load)
+  useKeptFresh(load)
   useLiveStream({
     message: ({ groupReadId }) => { if (groupReadId === club.value?.current?.id) void load() },
     update: load,

@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { useRouter } from 'vue-router'
-import { ApiError } from '@/core/api'
+import { useKeptFresh } from '@/components/composables/useDayTime'
+import { isGone } from '@/core/api'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
@@ -27,14 +28,16 @@ export function usePerson(username: string) {
       await person.load()
       missing.value = false
     } catch (fault) {
-      if (!(fault instanceof ApiError && fault.code === 'not_found')) throw fault
+      if (!isGone(fault)) throw fault
       missing.value = true
     }
   }
   const loadFailed = useLoadFault(person.value)
   const load = () => ask().catch(loadFailed)
   void load()
-  useLiveStream({ update: () => { ask().catch(ignoreRefusal) } })
+  const refresh = () => { ask().catch(ignoreRefusal) }
+  useLiveStream({ update: refresh })
+  useKeptFresh(refresh)
 
   /** Asks for a friendship, or accepts one. The store tells of a failure by itself. */
   const befriend = useSocialAction(async () => {
