@@ -4,6 +4,7 @@ import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import { dayKey, monthKey } from '@/utils/dates/days'
 import { bookRemoved, booksChanged, booksImported } from './channel'
+import { sendAgain } from './sendOnce'
 import { serverRecord, serverRecords } from './serverRecord'
 
 /** The stamp card, month by month. */
@@ -21,7 +22,7 @@ export const useStampsStore = defineStore('stamps', () => {
 
   /** Gives a day to one of its books. When only the card can't be loaded anew, the choice is saved all the same. */
   async function setDayBook(date: Day, userBookId: Id) {
-    await call('PATCH /stamps/:date', { params: { date }, body: { userBookId } }).finally(months.outdate)
+    await sendAgain(() => call('PATCH /stamps/:date', { params: { date }, body: { userBookId } })).finally(months.outdate)
     await loadMonth(date.slice(0, 7)).catch(ignoreRefusal)
   }
 

@@ -3,6 +3,7 @@ import type { BookBrief, Top5List } from '@contract/records'
 import { call } from '@/core/call'
 import { dayKey } from '@/utils/dates/days'
 import { bookRemoved, booksChanged, booksImported } from './channel'
+import { sendAgain } from './sendOnce'
 import { serverRecords } from './serverRecord'
 
 /** The reader's five favourites of each year, and the year in review that ends with them. */
@@ -19,7 +20,8 @@ export const useTop5Store = defineStore('top5', () => {
 
   async function save(year: number, books: BookBrief[]): Promise<Top5List> {
     const body = { userBookIds: books.map(book => book.userBookId) }
-    const list = await lists.change(year, { books, saved: true }, () => call('PUT /top5/:year', { params: { year }, body }))
+    const send = () => sendAgain(() => call('PUT /top5/:year', { params: { year }, body }))
+    const list = await lists.change(year, { books, saved: true }, send)
     reviews.clear()
     return list
   }

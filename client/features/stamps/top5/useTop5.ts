@@ -1,5 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import type { BookBrief, Id } from '@contract/records'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { useTranslate } from '@/i18n'
 import { useTop5Store } from '@/stores/top5'
 import { useUiStore } from '@/stores/ui'
@@ -21,7 +22,11 @@ export function useTop5(year: () => number) {
     const count = Math.max(0, Math.min(places - books.value.length, others.value.length))
     return Array.from({ length: count }, (_, index) => books.value.length + index + 1)
   })
-  watch(year, wanted => { top5.load(wanted).catch(ui.apiError) }, { immediate: true })
+
+  /** Also what is known already: saved from an old list, the favourites chosen on another device would be lost. */
+  const load = () => top5.load(year(), true).catch(list.value ? ui.refreshError : ui.apiError)
+  watch(year, load, { immediate: true })
+  useKeptFresh(load)
 
   /** What has just changed, for those who can't see it. */
   const news = ref('')
