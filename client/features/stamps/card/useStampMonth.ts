@@ -1,5 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import type { Month } from '@contract/records'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { useLibraryStore } from '@/stores/library'
 import { useStampsStore } from '@/stores/stamps'
 import { useUiStore } from '@/stores/ui'
@@ -23,7 +24,7 @@ export function useStampMonth(month: () => Month) {
   const card = useKnownCard(month)
   const failed = computed(() => !card.value && failedMonth.value === month())
 
-  async function load() {
+  async function load(report = ui.apiError) {
     const wanted = month()
     failedMonth.value = undefined
     try {
@@ -31,10 +32,11 @@ export function useStampMonth(month: () => Month) {
     } catch (error) {
       if (wanted !== month()) return
       failedMonth.value = wanted
-      ui.apiError(error)
+      report(error)
     }
   }
-  watch(month, load, { immediate: true })
+  watch(month, () => load(), { immediate: true })
+  useKeptFresh(() => load(ui.refreshError))
 
   return { card, failed, load }
 }
