@@ -1,6 +1,6 @@
 import type { Context } from '../engine/canvas'
 import { textFont } from '../engine/fonts'
-import { writeFitting } from '../engine/text'
+import { wordsAndSpaces, writeFitting } from '../engine/text'
 import { creamText } from '../engine/themes'
 
 /** A part of a line; figures are bold. */
@@ -35,12 +35,11 @@ export function wrapRichText(
   return lines.filter(line => line.length)
 }
 
-/** Words and the spaces between them. */
 function piecesOf(ctx: Context, segments: readonly RichTextSegment[], size: number, weight: number): Piece[] {
   return segments.flatMap(({ text, bold }) => {
     const font = textFont(size, bold ? 600 : weight)
     ctx.font = font
-    return (text.match(/\s+|\S+/g) ?? []).map(part => ({ text: part, bold, font, width: ctx.measureText(part).width }))
+    return wordsAndSpaces(text).map(part => ({ text: part, bold, font, width: ctx.measureText(part).width }))
   })
 }
 

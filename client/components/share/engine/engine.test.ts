@@ -84,6 +84,7 @@ test('texts are wrapped and shortened', () => {
   expect(wrapTextLines(ctx, ' one  two three ', 35)).toEqual(['one two', 'three'])
   expect(wrapTextLines(ctx, 'one two', 5)).toEqual(['one', 'two'])
   expect(wrapTextLines(ctx, ' ', 5)).toEqual([])
+  expect(wrapTextLines(ctx, 'les 8\u202F820 pages', 35)).toEqual(['les', '8\u202F820', 'pages'])
   expect(ellipsizeText(ctx, 'one two', 25)).toBe('one…')
   expect(ellipsizeText(ctx, '👩‍🚀 flies', 1)).toBe('👩‍🚀…')
   expect(ellipsizeText(ctx, 'e\u0301te\u0301', 1)).toBe('e\u0301…')

@@ -6,10 +6,13 @@ export function widthOf(ctx: Context, text: string, font: string): number {
   return ctx.measureText(text).width
 }
 
+/** Words and the spaces between them. Some spaces hold a word together, as in `14 %` or a French `8 820`. */
+export const wordsAndSpaces = (text: string) => text.split(/([^\S\u00A0\u202F]+)/).filter(Boolean)
+
 /** A text as lines of a width. A word that is wider has a line to itself. */
 export function wrapTextLines(ctx: Context, text: string, width: number): string[] {
   const lines: string[] = []
-  for (const word of text.split(/\s+/).filter(Boolean)) {
+  for (const word of wordsAndSpaces(text).filter(part => part.trim())) {
     const joined = `${lines.at(-1)} ${word}`
     if (lines.length && ctx.measureText(joined).width <= width) lines.splice(-1, 1, joined)
     else lines.push(word)
