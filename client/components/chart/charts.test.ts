@@ -21,5 +21,6 @@ test('bars share one scale, and the smallest still shows', () => {
 
   expect(heights()).toEqual(['80px', '40px', '2px', '0px'])
   expect(heights(4)).toEqual(['160px', '80px', '2px', '0px'])
-  expect(mount(BarChart, { props: { bars, label: 'Hours' } }).text()).toBe('8ab')
+  const chart = mount(BarChart, { props: { bars, label: 'Hours' } })
+  expect([chart.text(), chart.attributes('aria-description')]).toEqual(['8ab', 'a: 8 and 4, b: 0.01 and 0'])
 })
