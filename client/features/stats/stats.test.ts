@@ -39,6 +39,12 @@ test('quick steps through the months end on the last one', async () => {
   server.call('GET /stats/may').cut()
   await settled()
   expect([error.value, useUiStore().toasts.length]).toEqual(['failed', 1])
+
+  useUiStore().online = true
+  await nextTick()
+  server.call('GET /stats/may').answer('May')
+  await settled()
+  expect([data.value, error.value], 'as soon as there is a connection').toEqual(['May', null])
   scope.stop()
 })
 

@@ -30,6 +30,7 @@ export function useStatsLoader<Answer>(question: MaybeRefOrGetter<Question<Answe
     }
   }
   watch(() => toValue(question), reload, { immediate: true })
+  watch(() => ui.online, online => { if (online && error.value === 'failed') void reload() })
   // What fails once the page has been left concerns nobody.
   onScopeDispose(takeTurn)
 

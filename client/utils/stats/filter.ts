@@ -1,3 +1,4 @@
+import { isDay } from '@contract/days'
 import type { Format, MainGenre, Mood } from '@contract/keys'
 import type { Day } from '@contract/records'
 import { bookFormats, genreKeys, moodKeys } from '../books/vocabularies'
@@ -16,19 +17,20 @@ export interface StatsFilter {
 /** The filter travels from page to page in the address, under these keys. */
 export const statsFilterKeys = ['from', 'to', 'kind', 'genre', 'mood', 'formats'] as const satisfies (keyof StatsFilter)[]
 
-export const looksLikeDay = (text: string | undefined): text is Day => /^\d{4}-\d{2}-\d{2}$/.test(text ?? '')
-
 /** Reads the filter from an address, which anybody may have written: what makes no sense is ignored. */
 export function parseStatsFilter(query: RouteQuery): StatsFilter {
   const oneOf = <Key extends string>(keys: readonly Key[], value: RouteQueryValue) =>
     keys.find(key => key === firstQueryValue(value))
-  const [from, to] = [firstQueryValue(query.from), firstQueryValue(query.to)]
+  const dayIn = (value: RouteQueryValue) => {
+    const text = firstQueryValue(value)
+    return text && isDay(text) ? text : undefined
+  }
   const named = firstQueryValue(query.formats)?.split(',')
   const formats = bookFormats.filter(format => named?.includes(format))
 
   const filter: StatsFilter = {
-    from: looksLikeDay(from) ? from : undefined,
-    to: looksLikeDay(to) ? to : undefined,
+    from: dayIn(query.from),
+    to: dayIn(query.to),
     kind: oneOf(['fiction', 'nonfiction'], query.kind),
     genre: oneOf([...genreKeys, 'other'], query.genre),
     mood: oneOf(moodKeys, query.mood),

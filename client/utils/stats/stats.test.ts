@@ -5,7 +5,7 @@ import { compareSpec } from './urls'
 
 test('only what makes sense is read from an address', () => {
   const filter = parseStatsFilter({
-    from: '2025-2-1', to: ['2025-03-01', '2026-01-01'], kind: 'poetry', genre: 'other', mood: null,
+    from: '2025-02-30', to: ['2025-03-01', '2026-01-01'], kind: 'poetry', genre: 'other', mood: null,
     formats: 'audio,paper,video', year: '2025',
   })
   expect(filter).toStrictEqual({ to: '2025-03-01', genre: 'other', formats: ['paper', 'audio'] })

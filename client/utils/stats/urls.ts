@@ -1,6 +1,6 @@
+import { isDay } from '@contract/days'
 import type { Day } from '@contract/records'
 import type { RouteQuery } from '../browser/query'
-import { looksLikeDay } from './filter'
 
 /** What a year is compared with: the year before, the want-to-read pile, a period or a friend. */
 export const compareChoices = ['prev', 'tbr', 'period', 'friend'] as const
@@ -18,7 +18,7 @@ export function compareSpec(
   switch (choice) {
     case 'prev': return `year:${year - 1}`
     case 'tbr': return `tbr:${year}`
-    case 'period': return looksLikeDay(from) && looksLikeDay(to) && from <= to ? `period:${from}..${to}` : null
+    case 'period': return isDay(from) && isDay(to) && from <= to ? `period:${from}..${to}` : null
     case 'friend': return friend ? `friend:${friend}` : null
     default: return null
   }
