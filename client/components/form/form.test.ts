@@ -2,6 +2,8 @@
 import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
 import { h, nextTick, ref } from 'vue'
+import { createMemoryHistory, createRouter, RouterLink } from 'vue-router'
+import Chip from './Chip.vue'
 import HomeStepper from './HomeStepper.vue'
 import SearchBox from './SearchBox.vue'
 import Stars from './Stars.vue'
@@ -117,4 +119,12 @@ test('stars are given in halves, by key and by press', async () => {
   const shown = mount(Stars, { props: { value: 3 } })
   await shown.get('span > span').trigger('click')
   expect(shown.emitted('change')).toBeUndefined()
+})
+
+test('a chip that leads somewhere says where: without an address no key would reach it', () => {
+  const routes = [{ path: '/stamps', component: { render: () => null } }]
+  const plugins = [createRouter({ history: createMemoryHistory(), routes })]
+  const hrefOf = (props: object) => mount(Chip, { props, global: { plugins } }).attributes('href')
+  expect(hrefOf({ as: RouterLink, to: '/stamps' })).toBe('/stamps')
+  expect(hrefOf({ as: 'a', href: 'https://ruvo.example' })).toBe('https://ruvo.example')
 })
