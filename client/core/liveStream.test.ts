@@ -107,6 +107,23 @@ test('a connection that has gone silent is given up', async () => {
   expect([live.value, connections.length]).toEqual([false, 2])
 })
 
+test('a window that nobody sees leaves its connection to others', async () => {
+  const update = vi.fn()
+  listen({ update })
+  await connections[0]?.send('event: ready\ndata: {}\n\n')
+  const see = (seen: boolean) => {
+    vi.spyOn(document, 'hidden', 'get').mockReturnValue(!seen)
+    document.dispatchEvent(new Event('visibilitychange'))
+    return soon()
+  }
+  await see(false)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect([connections.length, connections[0]?.signal.aborted]).toEqual([1, true])
+  await see(true)
+  await connections[1]?.send('event: ready\ndata: {}\n\n')
+  expect(update.mock.calls).toEqual([[null]])
+})
+
 test('nobody listens, nobody connects', async () => {
   const first = listen()
   const second = listen()

@@ -41,7 +41,7 @@ export function useLiveStream(handlers: StreamHandlers) {
     if (subscribers.size === 0) closeStream()
   })
   useEventListener(window, 'online', connectAnew)
-  useEventListener(document, 'visibilitychange', () => { if (!document.hidden) connectAnew() })
+  useEventListener(document, 'visibilitychange', () => document.hidden ? rest() : connectAnew())
 
   return { live: readonly(live) }
 }
@@ -52,9 +52,15 @@ function connectAnew() {
   void connectStream()
 }
 
-/** Keeps one connection while anybody listens, and comes back when it ends. */
+/** A browser has only a few connections for all its windows together: one that nobody sees does without. */
+function rest() {
+  closeStream()
+  interrupted = true
+}
+
+/** Keeps one connection while anybody listens and looks, and comes back when it ends. */
 export async function connectStream() {
-  if (connection || subscribers.size === 0) return
+  if (connection || subscribers.size === 0 || document.hidden) return
   clearTimeout(retry)
   const own = connection = new AbortController()
   try {

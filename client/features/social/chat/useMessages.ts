@@ -129,7 +129,9 @@ export function useMessages(readId: Id, topic: Readonly<Ref<number | null | unde
   }
 
   const { live } = useLiveStream({ ready: catchUp, message: hear, update })
-  const { pause, resume } = useIntervalFn(catchUp, askEvery, { immediate: false })
+  /** What is asked for counts as read, so somebody should see it. */
+  const ifSeen = () => { if (!document.hidden) void catchUp() }
+  const { pause, resume } = useIntervalFn(ifSeen, askEvery, { immediate: false })
   watch(live, isLive => isLive ? pause() : resume(), { immediate: true })
 
   let isLoadingOlder = false

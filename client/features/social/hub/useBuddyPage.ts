@@ -1,5 +1,6 @@
 import { storeToRefs } from 'pinia'
 import { onMounted } from 'vue'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { ignoreRefusal } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
 import { useSocialStore } from '@/stores/social'
@@ -13,7 +14,9 @@ export function useBuddyPage() {
   const loadFailed = useLoadFault(overview)
   const load = () => social.load().catch(loadFailed)
   onMounted(load)
-  useLiveStream({ update: () => { social.load().catch(ignoreRefusal) } })
+  const refresh = () => { social.load().catch(ignoreRefusal) }
+  useKeptFresh(refresh)
+  useLiveStream({ update: refresh })
 
   return { overview, failed, load }
 }

@@ -1,6 +1,7 @@
 import { computed, onMounted, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { ignoreRefusal } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
 import { useGroupReadsStore } from '@/stores/groupReads'
@@ -31,6 +32,7 @@ export function useReadPage(id: Id) {
     }
   }
   onMounted(load)
+  useKeptFresh(load)
   useLiveStream({
     message: message => { if (message.groupReadId === id) void load() },
     update: changedId => { if (!changedId || changedId === id) void load() },
