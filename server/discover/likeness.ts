@@ -13,11 +13,12 @@ const inCommon = <Thing>(a: readonly Thing[], b: readonly Thing[]) => a.filter(t
 /** They tell of a book's age and standing, not of what it is like: Candide is no second Dracula. */
 const vague: readonly Genre[] = ['classics', 'literary']
 
-/** They share two genres, or the only one that one of them has; a vague one must be the only one of both. */
+/** They share two genres, or the only one that one of them has. Vague ones must be all that both have. */
 function areAlike({ genres: a }: Pick<Traits, 'genres'>, { genres: b }: Pick<Traits, 'genres'>): boolean {
-  const [shared, ...more] = a.filter(genre => b.includes(genre))
-  if (!shared || more.length) return !!shared
-  return (vague.includes(shared) ? Math.max : Math.min)(a.length, b.length) === 1
+  const shared = a.filter(genre => b.includes(genre))
+  if (!shared.length) return false
+  if (shared.every(genre => vague.includes(genre))) return shared.length === Math.max(a.length, b.length)
+  return shared.length > 1 || Math.min(a.length, b.length) === 1
 }
 
 /** What more books than these have in common tells little. */
