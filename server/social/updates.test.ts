@@ -11,6 +11,7 @@ const server = useServer()
 const today = '2025-03-05'
 let ada: TestReader, bo: TestReader, cy: TestReader, dan: TestReader, eve: TestReader
 let read: string, club: string
+let plan: object
 let heard: string[] = []
 let listeners: (() => void)[] = []
 
@@ -27,7 +28,7 @@ beforeEach(async () => {
   await befriend(server.db, bo, eve)
   const friends = [bo.id, cy.id]
   const bookId = await addWork(server.db, 'Emma', { pages: 90 })
-  const plan = { bookId, startsOn: today, chapterCount: 9, chaptersPerWeek: 3, today }
+  plan = { bookId, startsOn: today, chapterCount: 9, chaptersPerWeek: 3, today }
   const started = await ada.post<Created>('/social/buddy-reads', {
     ...plan, paceEnabled: true, lockChapters: true, friendIds: friends,
   })
@@ -80,6 +81,8 @@ test.each<[string, () => Promise<unknown>, string[]]>([
   ['a reader who leaves', () => bo.post(`${read}/decline`), everybodyReading],
   ['progress', async () => bo.post(`${await ownBook(bo)}/progress`, { page: 30, minutes: 5, localDate: today }), everybodyReading],
   ['a new club member', () => eve.post(`${club}/join?today=${today}`), [...everybodyInClub, 'eve update']],
+  ['a new club', () => ada.post('/social/clubs', { ...plan, name: 'Larks', visibility: 'private', memberIds: [dan.id] }),
+    ['ada update', 'dan update']],
   ['an invitation to the club', () => ada.post(`${club}/invite`, { userIds: [dan.id] }), [...everybodyInClub, 'dan update']],
 ])('%s', async (_, act, expected) => {
   await act()

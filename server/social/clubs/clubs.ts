@@ -11,7 +11,7 @@ import { ApiError, found } from '../../http/errors'
 import { requireFriends } from '../people/friends'
 import { addRead } from '../reads/buddyReads'
 import { invitations, inviteToRead, joinClub, joinRead, leaveRead } from '../reads/joining'
-import { tellClub, tellPeople } from '../updates'
+import { tellClub } from '../updates'
 import { passOnClub } from './succession'
 
 /** Every book of a club has its weeks, and conversations that open with them. */
@@ -34,7 +34,7 @@ export function foundClub(db: Db, reader: Id, input: ClubInput): Promise<Created
     await joinRead(tx, reader, read, today, 'owner')
     await inviteToRead(tx, read.id, memberIds, reader)
     await awardBadges(tx, reader, { today })
-    await tellPeople(tx, memberIds)
+    await tellClub(tx, clubId)
     return { id: clubId }
   })
 }

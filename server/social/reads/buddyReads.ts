@@ -30,7 +30,7 @@ export function startBuddyRead(db: Db, reader: Id, input: BuddyReadInput): Promi
     const read = await addRead(tx, { kind: 'buddy', workId: bookId, ...plan }, today)
     await joinRead(tx, reader, read, today, 'owner')
     await inviteToRead(tx, read.id, friendIds, reader)
-    await tellPeople(tx, friendIds)
+    await tellPeople(tx, [reader, ...friendIds])
     return { id: read.id }
   })
 }

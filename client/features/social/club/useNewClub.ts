@@ -34,9 +34,9 @@ export function useNewClub() {
   const found = sendOnce((id, club: Omit<Calls['POST /social/clubs']['body'], 'id'>) =>
     call('POST /social/clubs', { body: { id, ...club } }))
 
-  const { busy, run: create } = useSocialAction(() => {
+  const { busy, run: create } = useSocialAction(async () => {
     const today = dayKey()
-    return found({
+    const club = await found({
       name: name.value.trim(),
       bookId: book.value?.id ?? '',
       chapterCount: chapterCount.value,
@@ -46,10 +46,9 @@ export function useNewClub() {
       startsOn: mondayOnOrAfter(today),
       today,
     })
-  }, ({ id }) => {
     void booksChanged.trigger()
-    return router.replace(`/buddy/club/${id}`)
-  })
+    return club
+  }, ({ id }) => router.replace(`/buddy/club/${id}`))
 
   return {
     name, book, takeBook, chapterCount, chaptersPerWeek, visibility, friends, failed, load, chosen, invited, busy,
