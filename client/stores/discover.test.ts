@@ -43,6 +43,16 @@ test('a book that was begun keeps its history, and shows where it stands', async
   expect(discover.bestsellers?.lists[0]?.books[0]?.myStatus).toBe('reading')
 })
 
+test.each([['tbr', true], ['reading', false]])('a tip added as %s on another device meanwhile', async (status, isAdded) => {
+  const server = fakeServer({ 'GET /books/dune': { ...work, myBook: userBook(status) } })
+  const discover = useDiscoverStore()
+  void discover.toggleWant(work)
+  server.call('POST /library').refuse('already_in_library', 409)
+  await settled()
+  expect([discover.isAdded('dune'), discover.isOpen('dune')]).toEqual([isAdded, isAdded])
+  expect(useUiStore().toasts.at(-1)?.key).toBe('errors.already_in_library')
+})
+
 test('a failure puts the mark back, unless the book is gone anyway', async () => {
   const server = fakeServer({ 'GET /discover/bestsellers?lang=en': bestsellers() })
   const discover = useDiscoverStore()

@@ -5,8 +5,9 @@ import type { Format, Status } from '@contract/keys'
 import type {
   BookCover, ChangedUserBook, Day, EarnedBadge, Id, ProgressResult, UserBook,
 } from '@contract/records'
-import { isGone } from '@/core/api'
+import { ApiError, isGone } from '@/core/api'
 import { call } from '@/core/call'
+import { ignoreRefusal } from '@/core/faults'
 import { freshAnswers } from '@/core/latest'
 import type { SentSession } from '@/core/sendSession'
 import { dayKey } from '@/utils/dates/days'
@@ -78,7 +79,17 @@ export const useLibraryStore = defineStore('library', () => {
 
   async function add(bookId: Id, status: Status = 'reading', scanned = false, details: NewBookDetails = {}) {
     const book = { bookId, status, localDate: dayKey(), ...(scanned && { scanned }), ...details }
-    return remember(await changing(sendBook(book)))
+    const added = changing(sendBook(book)).catch(error => {
+      if (error instanceof ApiError && error.code === 'already_in_library') void takeIn(bookId)
+      throw error
+    })
+    return remember(await added)
+  }
+
+  /** A work came to the shelves on another device: now every list of works says so. */
+  async function takeIn(workId: Id) {
+    const work = await ask(() => call('GET /books/:id', { params: { id: workId } })).catch(ignoreRefusal)
+    if (work?.myBook) remember(work.myBook)
   }
 
   async function patch(id: Id, fields: BookChanges): Promise<UserBook> {
