@@ -28,7 +28,9 @@ export function useStatsFormat() {
   const list = (texts: readonly string[]) => joinNames(texts, locale.value)
 
   const day = (date: Day, withYear = true) => formatShortDate(parseDayKey(date), locale.value, withYear)
-  const period = (from: Day, to: Day) => `${day(from, from.slice(0, 4) !== to.slice(0, 4))} – ${day(to)}`
+  /** A line may end between the two days, not within one. */
+  const period = (from: Day, to: Day) =>
+    [day(from, from.slice(0, 4) !== to.slice(0, 4)), day(to)].map(text => text.replaceAll(' ', '\u00A0')).join(' – ')
 
   /** A small number as a word. */
   const word = (n: number) => t('stats.words').split(',')[n] ?? num(n)
