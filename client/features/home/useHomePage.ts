@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { useKeptFresh } from '@/components/composables/useDayTime'
+import { useDayTime, useKeptFresh } from '@/components/composables/useDayTime'
 import { ignoreRefusal } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
 import { useAuthStore } from '@/stores/auth'
@@ -7,7 +7,9 @@ import { useLibraryStore } from '@/stores/library'
 import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
 import { useScreenClass } from '@/utils/browser/screenClass'
+import { dayKey } from '@/utils/dates/days'
 import { normalizeHomeBlocks } from '@/utils/reading/homeBlocks'
+import { homeSinceMidnight } from '@/utils/reading/today'
 import { shownBlocks } from './shownBlocks'
 
 export function useHomePage() {
@@ -16,6 +18,9 @@ export function useHomePage() {
   const auth = useAuthStore()
   const ui = useUiStore()
   const screenClass = useScreenClass()
+
+  const now = useDayTime()
+  const home = computed(() => library.home && homeSinceMidnight(library.home, dayKey(now.value)))
 
   /** Whether the home asked for on opening has arrived. */
   const loaded = ref(false)
@@ -58,5 +63,5 @@ export function useHomePage() {
     missing: [social.homeBuddy ? [] : 'buddy' as const, social.homeReadAlong ? [] : 'readalong' as const].flat(),
   }))
 
-  return { loaded, failed, visible, blocks, open, retry: loadHome }
+  return { home, loaded, failed, visible, blocks, open, retry: loadHome }
 }

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { sinceMidnight, withMinutes } from './today'
+import type { HomeData } from '@contract/records'
+import { homeSinceMidnight, sinceMidnight, withMinutes } from './today'
 
 const today = { date: '2025-03-03', minutes: 18, goalMinutes: 20, minutesLeft: 2, stamped: false, currentStreak: 4 }
 const stamped = { ...today, minutes: 20, minutesLeft: 0, stamped: true, currentStreak: 5 }
@@ -18,4 +19,13 @@ test('after midnight another stamp is to be earned', () => {
   vi.useFakeTimers({ now: new Date(2025, 2, 4, 0, 10) })
   expect(withMinutes(sinceMidnight(stamped), 5))
     .toMatchObject({ date: '2025-03-04', minutes: 5, minutesLeft: 15, stamped: false, currentStreak: 5 })
+})
+
+test('a new week begins without stamps, the running one keeps its own', () => {
+  const week = [3, 4, 5, 6, 7, 8, 9].map(day => ({ date: `2025-03-0${day}`, state: 'stamp' }))
+  const home = { today: stamped, week } as unknown as HomeData
+  expect(homeSinceMidnight(home, '2025-03-04')).toMatchObject({ today: { stamped: false }, week })
+  const next = homeSinceMidnight(home, '2025-03-11').week
+  expect([next.length, next[0], next.some(day => day.state === 'stamp')])
+    .toEqual([7, expect.objectContaining({ date: '2025-03-10' }), false])
 })

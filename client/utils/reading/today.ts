@@ -1,11 +1,22 @@
-import type { TodayStatus } from '@contract/records'
-import { dayKey } from '../dates/days'
+import { mondayOf } from '@contract/days'
+import type { Day, DayStamp, HomeData, TodayStatus } from '@contract/records'
+import { addDays, dayKey } from '../dates/days'
 
 /** An evening may last into the next day, of which home hasn't heard yet, and can't without a connection. */
-export function sinceMidnight(known: TodayStatus): TodayStatus {
-  if (known.date >= dayKey()) return known
-  return { ...known, date: dayKey(), minutes: 0, minutesLeft: known.goalMinutes, stamped: false }
+export function sinceMidnight(known: TodayStatus, date = dayKey()): TodayStatus {
+  if (known.date >= date) return known
+  return { ...known, date, minutes: 0, minutesLeft: known.goalMinutes, stamped: false }
 }
+
+/** Home as it was last told, on the day that it is now. */
+export function homeSinceMidnight(known: HomeData, date: Day): HomeData {
+  const today = sinceMidnight(known.today, date)
+  const isSameWeek = known.week.some(day => day.date === today.date)
+  return { ...known, today, week: isSameWeek ? known.week : emptyWeek(today.date) }
+}
+
+const emptyWeek = (date: Day) => Array.from({ length: 7 }, (_, weekday): DayStamp =>
+  ({ date: addDays(mondayOf(date), weekday), minutes: 0, state: 'none', kind: null }))
 
 /** A day with some more minutes of reading. */
 export function withMinutes(today: TodayStatus, minutes: number): TodayStatus {

@@ -1,5 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import type { RecapDay, TodayStatus } from '@contract/records'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { reportFault } from '@/core/faults'
 import { latestCall } from '@/core/latest'
 import { useRecapStore } from '@/stores/recap'
@@ -36,6 +37,7 @@ export function useRecapCard(today: () => TodayStatus) {
   }
 
   watch([from, date, () => today().minutes], load, { immediate: true })
+  useKeptFresh(load)
 
   return { period, recap, hidden }
 }
