@@ -120,12 +120,13 @@ export function useMessages(readId: Id, topic: Readonly<Ref<number | null | unde
     await refreshRead()
   }
 
-  /** Who is blocked or gone takes their messages along. */
+  /** Who is blocked or gone takes their messages along, and all go when the reader has left on another device. */
   async function update(changedId: Id | null) {
     if (changedId && changedId !== readId) return
     const before = peopleIn(groupReads.reads[readId])
     const now = peopleIn(await refreshRead() ?? undefined)
-    if (now.length && before.some(id => !now.includes(id))) await load()
+    const hasLeft = !groupReads.reads[readId]
+    if ((hasLeft || now.length) && before.some(id => !now.includes(id))) await load()
   }
 
   const { live } = useLiveStream({ ready: catchUp, message: hear, update })
