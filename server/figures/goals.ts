@@ -21,16 +21,23 @@ export interface BookGoal {
   joinedOn: Day
 }
 
-/**
- * How many books the reader is ahead of an even way through the year to the goal; negative: behind. For who joined in
- * that year it begins on that day, with what they had read before.
- */
-export function booksAhead({ year, goal, joinedOn }: BookGoal, today: Day, finishedOn: readonly Day[]): number {
-  if (!goal) return 0
+/** The way to the goal of a year begins with it, or on the day on which the reader joined in that year. */
+function wayOf({ year, joinedOn }: BookGoal) {
   const [first, last] = [`${year}-01-01`, `${year}-12-31`]
   const start = joinedOn > first && joinedOn <= last ? joinedOn : first
+  return { start, length: daysBetween(start, last) + 1 }
+}
+
+/** The books a day that lead evenly to the goal, after those that were read `before` the way began. */
+export const paceToGoal = (plan: BookGoal, before: number): number =>
+  Math.max(0, (plan.goal ?? 0) - before) / wayOf(plan).length
+
+/** How many books the reader is ahead of an even way to the goal, with what was read before it; negative: behind. */
+export function booksAhead(plan: BookGoal, today: Day, finishedOn: readonly Day[]): number {
+  const { goal } = plan
+  if (!goal) return 0
+  const { start, length } = wayOf(plan)
   const before = Math.min(goal, finishedOn.filter(day => day < start).length)
-  const length = daysBetween(start, last) + 1
   const passed = Math.min(length, Math.max(0, daysBetween(start, today) + 1))
   return finishedOn.length - before - Math.round((goal - before) * passed / length)
 }

@@ -1,11 +1,13 @@
 import { and, eq, sql } from 'drizzle-orm'
-import { addDays, daysBetween, daysInYear } from '@contract/days'
+import { addDays, daysBetween } from '@contract/days'
 import type { Day, GoalPlan, Id } from '@contract/records'
 import { awardBadges } from '../badges/award'
 import { changeDayRules } from '../days'
 import { firstRow, type Db } from '../db'
 import { challenges, readerSettings, users, yearGoals } from '../db/schema'
-import { countFinished, duringYear, forecast, minutesRead, paceDays, toHours, type BookGoal } from '../figures'
+import {
+  countFinished, duringYear, forecast, minutesRead, paceDays, paceToGoal, toHours, type BookGoal, type FigureFilter,
+} from '../figures'
 import { found } from '../http/errors'
 import { libraryWrite } from './readings'
 
@@ -20,16 +22,16 @@ export const joinedOn = sql<Day>`(${users.createdAt} at time zone ${users.timeZo
 
 /**
  * What a year will come to at the present pace. How much somebody read before they came here, nobody knows: in a year
- * with a goal, its pace stands for theirs on those days.
+ * with a goal, the pace that leads there stands for theirs on those days.
  */
-export async function bookForecast(
-  db: Db, reader: Id, { year, goal, joinedOn }: BookGoal, today: Day,
-): Promise<number> {
-  const finished = await countFinished(db, { reader }, duringYear({ to: today }, year))
+export async function bookForecast(db: Db, reader: Id, plan: BookGoal, today: Day): Promise<number> {
+  const { year, goal, joinedOn } = plan
+  const countIn = (filter: FigureFilter) => countFinished(db, { reader }, filter)
   const first = addDays(today, 1 - paceDays)
-  const from = goal && joinedOn > first ? joinedOn : first
-  const lately = await countFinished(db, { reader }, { from, to: today })
-  return forecast(year, today, finished, lately + daysBetween(first, from) * (goal ?? 0) / daysInYear(year))
+  const unknown = goal ? Math.max(0, daysBetween(first, joinedOn)) : 0
+  const before = unknown && await countIn(duringYear({ to: addDays(joinedOn, -1) }, year))
+  const lately = await countIn({ from: addDays(first, unknown), to: today }) + unknown * paceToGoal(plan, before)
+  return forecast(year, today, await countIn(duringYear({ to: today }, year)), lately)
 }
 
 export async function goalPlan(db: Db, reader: Id, year: number, today: Day): Promise<GoalPlan> {

@@ -90,6 +90,14 @@ test('a goal is kept once, for its year, and shows wherever it counts', async ()
   expect(await ada.get<GoalPlan>(`/goals/plan?year=2026&today=${today}`)).toMatchObject({ booksPerYear: null, dailyMinutes: 45 })
 })
 
+test('who joins in the middle of a year is expected to reach the goal that they begin with', async () => {
+  setClock('2025-10-01T12:00:00Z')
+  const late = await server.reader('late')
+  await addBook(server.db, late, { finishedOn: '2025-02-01' })
+  await late.put('/me/goals', { year: 2025, booksPerYear: 12, dailyMinutes: 20 })
+  expect(await late.get<GoalPlan>('/goals/plan?today=2025-10-01')).toMatchObject({ forecast: 12 })
+})
+
 test.each([
   [{ booksPerYear: 0 }, 'invalid_goal'], [{ dailyMinutes: 4 }, 'invalid_goal'], [{ pagesPerWeek: 24 }, 'invalid_goal'],
   [{ year: 1999 }, 'invalid_year'], [{ today: '2025-03-20' }, 'invalid_body'],
