@@ -59,7 +59,7 @@ export function coverColorName(colour: string | null | undefined): CoverColour |
   if (s < 0.08) return 'black'
   if ((h < 25 || h >= 330) && l > 0.75) return 'pink'
   // The lighter a cream is, the less its saturation says.
-  if (h >= 25 && h < 65 && l > 0.8 && (s < 0.55 || l > 0.9)) return 'white'
+  if (h >= 25 && h < 65 && l > 0.8 && (s < 0.55 || l > 0.85)) return 'white'
   if (h < 12 || h >= 330) return h >= 330 && h < 345 && l > 0.55 ? 'pink' : 'red'
   if (h < 65 && (l < 0.4 || s < 0.5)) return 'brown'
   if (h < 40) return 'orange'
