@@ -57,6 +57,23 @@ test('changes go out in order, and a refused one takes back only itself', async 
   expect(plan.value.value).toEqual({ books: 30, pages: 100 })
 })
 
+test('a change whose answer got lost is taken back, until the server can be asked what came of it', async () => {
+  const server = fakeServer({ 'GET /plan': { books: 12, pages: 100 } })
+  const plan = serverRecord(() => apiRequest<Plan>('/plan'))
+  await plan.load()
+  const lost = plan.change({ books: 20 }, patch({ books: 20 }))
+  server.rules['GET /plan'] = { books: 20, pages: 100 }
+  server.call('PATCH /plan').cut()
+  await expect(lost).rejects.toMatchObject({ code: 'offline' })
+  expect(plan.value.value?.books).toBe(12)
+
+  server.rules['GET /version'] = {}
+  await apiRequest('/version')
+  await settled()
+  expect(plan.value.value?.books).toBe(20)
+  expect(server.names().filter(name => name === 'GET /plan')).toHaveLength(2)
+})
+
 test('an answer that was asked for anew counts as new, though its load had begun before', async () => {
   const server = fakeServer()
   const plan = serverRecord(() => apiRequest<Plan>('/plan'))

@@ -1,5 +1,6 @@
 import { computed, getCurrentScope, ref, shallowRef, type EffectScope } from 'vue'
-import { reportFault } from '@/core/faults'
+import { isUnanswered, serverAnswered } from '@/core/api'
+import { ignoreRefusal, reportFault } from '@/core/faults'
 import { heldRecord, type HeldRecord } from '@/core/heldRecord'
 import { readerChanged } from './channel'
 
@@ -49,7 +50,7 @@ export function serverRecord<Told extends object>(request: () => Promise<Told>) 
     }
   }
 
-  const change: HeldRecord<Told>['change'] = (fields, send) => held.change(fields, send)
+  const change: HeldRecord<Told>['change'] = (fields, send) => orLoad(held.change(fields, send), load)
   /** The record has changed in another way: answers on their way are asked for anew. */
   const outdate = () => held.outdate()
 
@@ -108,7 +109,7 @@ export function serverRecords<Key extends string | number, Told extends object>(
 
   const change = <Answer extends Partial<Told> | void>(
     key: Key, fields: Partial<Told>, send: () => Promise<Answer>,
-  ) => recordOf(key).change(fields, send)
+  ) => orLoad(recordOf(key).change(fields, send), () => load(key, true))
 
   /** Something that the records tell of has changed: they stay on show until the next load, which asks again. */
   function outdate() {
@@ -119,6 +120,19 @@ export function serverRecords<Key extends string | number, Told extends object>(
   }
 
   return { values, load, change, outdate, forget, clear }
+}
+
+/** When the answer to a change got lost, the server tells what came of it as soon as it can be reached again. */
+function orLoad<Answer>(change: Promise<Answer>, load: () => Promise<unknown>): Promise<Answer> {
+  return change.catch(error => {
+    if (isUnanswered(error)) {
+      const { off } = serverAnswered.on(() => {
+        off()
+        load().catch(ignoreRefusal)
+      })
+    }
+    throw error
+  })
 }
 
 /** Nobody waits any more for what a page wanted to show that has gone; a fault of ours is reported all the same. */

@@ -1,4 +1,5 @@
 import { ref } from 'vue'
+import type { Visibility } from '@contract/keys'
 import type { PrivacySettings } from '@contract/records'
 import { usePublicCaseLink } from '@/components/share/usePublicCaseLink'
 import { call } from '@/core/call'
@@ -9,33 +10,31 @@ import { useUiStore } from '@/stores/ui'
 /** Who sees what of the reader, and the link to their public shelves. */
 export function usePrivacy() {
   const ui = useUiStore()
-  const privacy = serverRecord(() => call('GET /me/privacy'))
+  const privacy = serverRecord(() => call('GET /me/privacy').then(follow))
   const shelves = serverRecord(() => call('GET /privacy/shelves'))
   const blocks = serverRecord(() => call('GET /me/blocks'))
   const link = usePublicCaseLink()
   const ready = ref(false)
+
+  let level: Visibility | undefined
+  /**
+   * Which shelves are public, and with them whether there can be a link, follows the bookcase. Its level may also have
+   * been changed elsewhere: any answer may be the first to tell.
+   */
+  function follow(told: PrivacySettings) {
+    noteSettings({ shelvesLevel: told.shelvesVisibility })
+    if (level && level !== told.shelvesVisibility) Promise.all([shelves.load(), link.load()]).catch(ui.apiError)
+    level = told.shelvesVisibility
+    return told
+  }
 
   function load() {
     return Promise.all([privacy.load(), blocks.load(), shelves.load(), link.load()])
       .then(() => { ready.value = true }, ui.apiError)
   }
 
-  async function change(choice: Partial<PrivacySettings>) {
-    const levelBefore = privacy.value.value?.shelvesVisibility
-    try {
-      let level = levelBefore
-      await privacy.change(choice, async () => {
-        const saved = await call('PATCH /me/privacy', { body: choice })
-        noteSettings({ shelvesLevel: level = saved.shelvesVisibility })
-        return saved
-      })
-      // Which shelves are public, and with them whether there can be a link, follows the bookcase. Its level may also
-      // have been changed elsewhere: this answer is the first to tell.
-      if (level !== levelBefore) await Promise.all([shelves.load(), link.load()])
-    } catch (error) {
-      ui.apiError(error)
-    }
-  }
+  const change = (choice: Partial<PrivacySettings>) =>
+    privacy.change(choice, () => call('PATCH /me/privacy', { body: choice }).then(follow)).catch(ui.apiError)
 
   return { ready, privacy: privacy.value, shelves: shelves.value, blocks: blocks.value, link, load, change }
 }
