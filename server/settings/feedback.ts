@@ -1,4 +1,5 @@
-import { eq } from 'drizzle-orm'
+import { isDeepStrictEqual } from 'node:util'
+import { desc, eq } from 'drizzle-orm'
 import type { Id } from '@contract/records'
 import type { FeedbackInput } from '@contract/requests/settings'
 import type { Db } from '../db'
@@ -10,7 +11,10 @@ export async function keepFeedback(db: Db, userId: Id, input: FeedbackInput) {
   const { kind, text, includeDevice, device, screenshots } = input
   for (const screenshot of screenshots) await decodeJpeg(screenshot, 'invalid_image', 'too_large')
   const [user] = await db.select({ email: users.email }).from(users).where(eq(users.id, userId))
-  await db.insert(feedback).values({
-    userId, email: user?.email, kind, text, device: includeDevice ? device : null, screenshots,
-  })
+  const report = { userId, email: user?.email, kind, text, device: includeDevice ? device : null, screenshots }
+
+  // When only the answer got lost, the reader sends the same once more.
+  const [last] = await db.select().from(feedback).where(eq(feedback.userId, userId))
+    .orderBy(desc(feedback.createdAt)).limit(1)
+  if (!isDeepStrictEqual({ ...last, ...report }, last)) await db.insert(feedback).values(report)
 }

@@ -3,7 +3,7 @@ import type { NotificationPrefs, UserSettings } from '@contract/records'
 import { feedback } from '../db/schema'
 import { useServer } from '../testing'
 
-const server = useServer({ RATE_LIMITS: 'feedback:2' })
+const server = useServer({ RATE_LIMITS: 'feedback:3' })
 
 it('keeps the reminder once for all pages that show it, and writes only what is sent', async () => {
   const ada = await server.reader('ada')
@@ -22,10 +22,11 @@ it('keeps the reminder once for all pages that show it, and writes only what is 
     .toEqual({ display: 'never', avoidTopics: ['war', 'abuse'], warnOnAdd: true, markInSearch: true })
 })
 
-it('drops the device that a reader does not want to tell, and takes so much feedback a day', async () => {
+it('keeps a repeated report once, without the device that its reader does not want to tell, and takes so many a day', async () => {
   const ada = await server.reader('ada')
   const words = { kind: 'bug', text: ' It fell ', device: { appVersion: '1', os: '', device: '' }, screenshots: [] }
   await ada.post('/feedback', { ...words, includeDevice: true })
+  await ada.post('/feedback', { ...words, includeDevice: false })
   await ada.post('/feedback', { ...words, includeDevice: false })
   expect(await ada.refusal('POST', '/feedback', { ...words, includeDevice: false })).toBe('rate_limited')
   const kept = await server.db.select().from(feedback).orderBy(feedback.device)
