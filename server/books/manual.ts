@@ -20,8 +20,8 @@ export async function addManualBook(db: Db, reader: Id, book: ManualBook): Promi
       pages: book.pages ?? undefined,
       editions: [{ isbn: book.isbn, pages: book.pages ?? undefined }],
     }])
-    const { status, format, localDate } = book
-    const id = await addBook(tx, reader, { workId, status, format, localDate, pageCount: book.pages })
+    const { id: ownId, status, format, localDate } = book
+    const id = await addBook(tx, reader, { id: ownId, workId, status, format, localDate, pageCount: book.pages })
     if (!id) throw new ApiError('already_in_library')
     if (photo) await choosePhoto(tx, reader, workId, photo)
     return userBook(tx, reader, id)

@@ -5,6 +5,7 @@ import { call } from '@/core/call'
 import type { MessageKey } from '@/i18n'
 import { booksChanged } from '@/stores/channel'
 import { useLibraryStore } from '@/stores/library'
+import { sendOnce } from '@/stores/sendOnce'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 import { encodePhotoJpeg } from '@/utils/browser/encodeImage'
@@ -49,8 +50,11 @@ export function useManualBook() {
     }
   }
 
+  const sendBook = sendOnce((id, book: ReturnType<typeof manualBookRequest>) =>
+    call('POST /books/manual', { body: { id, ...book } }))
+
   const { busy: saving, run: send } = useAction(async () => {
-    const added = await call('POST /books/manual', { body: manualBookRequest(form) })
+    const added = await sendBook(manualBookRequest(form))
       .finally(() => { void booksChanged.trigger() })
     library.remember(added)
     ui.toast('find.manual.saved', 'info', { title: added.book.title })
