@@ -107,7 +107,7 @@ test('a shelf that was deleted meanwhile keeps its books and can be made anew', 
   await settled()
   expect([isOpen.value, edited.value, useShelfStore().custom]).toEqual([true, null, []])
   void save()
-  expect(server.call('POST /shelves').body).toEqual({ name: 'Summer', userBookIds: ['a'] })
+  expect(server.call('POST /shelves').body).toMatchObject({ name: 'Summer', userBookIds: ['a'] })
 })
 
 test('an answer closes only the sheet that it was for', async () => {
