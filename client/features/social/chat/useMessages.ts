@@ -124,9 +124,9 @@ export function useMessages(readId: Id, topic: Readonly<Ref<number | null | unde
   async function update(changedId: Id | null) {
     if (changedId && changedId !== readId) return
     const before = peopleIn(groupReads.reads[readId])
-    const now = peopleIn(await refreshRead() ?? undefined)
-    const hasLeft = !groupReads.reads[readId]
-    if ((hasLeft || now.length) && before.some(id => !now.includes(id))) await load()
+    await refreshRead()
+    const now = peopleIn(groupReads.reads[readId])
+    if (before.some(id => !now.includes(id))) await load()
   }
 
   const { live } = useLiveStream({ ready: catchUp, message: hear, update })
