@@ -13,6 +13,7 @@ import {
   bookRemoved, booksChanged, personBlocked, readerChanged, workMarked, type MarkedWork,
 } from './channel'
 import { useLibraryStore } from './library'
+import { sendAgain } from './sendOnce'
 import { useUiStore } from './ui'
 
 /** Empty for all moods. */
@@ -162,7 +163,7 @@ export const useDiscoverStore = defineStore('discover', () => {
   async function dismiss(workId: Id, kind: DismissKind) {
     hidden.value[workId] = true
     try {
-      await call('POST /discover/dismiss', { body: { workId, kind } })
+      await sendAgain(() => call('POST /discover/dismiss', { body: { workId, kind } }))
       ui.toast(kind === 'less_like_this' ? 'discover.lessDone' : 'discover.hidden', 'info')
     } catch (error) {
       delete hidden.value[workId]
@@ -171,7 +172,7 @@ export const useDiscoverStore = defineStore('discover', () => {
   }
 
   async function rate(workId: Id, rating: number) {
-    const send = () => call('POST /discover/rate', { body: { workId, rating } })
+    const send = () => sendAgain(() => call('POST /discover/rate', { body: { workId, rating } }))
     await patchOptimistically(ratings, rated, { [workId]: rating }, send).catch(ui.apiError)
   }
 

@@ -12,7 +12,7 @@ import { freshAnswers } from '@/core/latest'
 import type { SentSession } from '@/core/sendSession'
 import { dayKey } from '@/utils/dates/days'
 import { bookRemoved, booksChanged, readerChanged } from '../channel'
-import { sendOnce } from '../sendOnce'
+import { sendAgain, sendOnce } from '../sendOnce'
 import { useCachedBooks } from './cachedBooks'
 import { useHome } from './home'
 import { useSessions } from './sessions'
@@ -120,7 +120,7 @@ export const useLibraryStore = defineStore('library', () => {
 
   /** Takes a book out of the library, but only when the server has agreed: its history goes with it. */
   async function remove(id: Id, workId = books.value[id]?.book.id) {
-    await changing(call('DELETE /library/:id', { params: { id } })).catch(error => {
+    await changing(sendAgain(() => call('DELETE /library/:id', { params: { id } }))).catch(error => {
       // Removed on another device: that is what the reader wants.
       if (!isGone(error)) throw error
     })

@@ -150,6 +150,8 @@ test('a book leaves only when the server agrees', async () => {
 
   const failing = library.remove('emma')
   server.call('DELETE /library/emma').cut()
+  await settled()
+  server.call('DELETE /library/emma').cut()
   await expect(failing).rejects.toMatchObject({ code: 'offline' })
   expect(library.books.emma).toBeDefined()
   expect(removed).not.toHaveBeenCalled()
