@@ -57,9 +57,9 @@ function invitationLine({ locale }: Recipient, { clubId, clubName, book, from }:
   })
 }
 
-/** Unread messages by book, but for conversations that the reader has not reached. */
+/** Unread messages by book, but for conversations that the reader has not reached, or that a club has left behind. */
 async function talkLines(db: Db, { id, locale }: Recipient): Promise<string[]> {
-  const reads = await sharedReads(db, id, sql`group_reads.id in (
+  const reads = await sharedReads(db, id, sql`group_reads.ended_at is null and group_reads.id in (
     select read_id from read_members where user_id = ${id} and status = 'joined')`)
   const lines: string[] = []
   for (const read of reads) {

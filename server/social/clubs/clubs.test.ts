@@ -102,6 +102,7 @@ test('the founder asks, members vote once, and the next book closes the poll', a
     total: 2, myVote: open?.options[1]?.id, closed: false, options: [{ percent: 50 }, { percent: 50 }],
   }])
 
+  const { current: former } = await pageOf(ada, path)
   const next = { bookId: works[2], chaptersPerWeek: 4, startsOn: '2025-03-10', today }
   expect(await bo.refusal('POST', `${path}/books`, next)).toBe('not_owner')
   await ada.post(`${path}/books`, next)
@@ -112,6 +113,7 @@ test('the founder asks, members vote once, and the next book closes the poll', a
     polls: [{ closed: true }],
   })
   expect((await hubOf(bo)).invitations).toMatchObject([{ kind: 'club', groupReadId: page.current?.id, clubId: null }])
+  expect(await ada.refusal('POST', `/social/reads/${former?.id}/messages`, { topic: 0, body: 'Into the void' })).toBe('not_found')
   expect(await bo.refusal('POST', `/social/polls/${open?.id}/vote`, { optionId: open?.options[0]?.id })).toBe('poll_closed')
 
   await bo.post('/me/delete', { password })

@@ -9,6 +9,7 @@ import { messageFor, messageRecord } from '../../live/messages'
 import { personRecord } from '../../records/people'
 import { record } from '../../records/record'
 import { knows } from '../../visibility'
+import { lockRead } from './joining'
 import { topicsOf } from './schedule'
 import { memberOf, sharedReads, type SharedRead } from './sharedReads'
 
@@ -112,7 +113,9 @@ export function say(
 ): Promise<JsonText<ChatMessage>> {
   return db.transaction(async tx => {
     // One after another: whoever has seen a message has seen all with a lower number.
-    await tx.execute(sql`select from group_reads where id = ${readId} for update`)
+    const read = await lockRead(tx, readId)
+    // A club has gone on to its next book: no page leads to the talk about this one any more.
+    if (read?.endedAt) throw new ApiError('not_found')
     const to = await enter(tx, reader, readId, topic)
     const place = { id: ownId, readId, topic, authorId: reader }
     const [message] = await tx.insert(messages).values({ ...place, body })
