@@ -1,5 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import type { Day, Id, StampDay } from '@contract/records'
+import { isGone } from '@/core/api'
 import { useStampsStore } from '@/stores/stamps'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
@@ -11,16 +12,21 @@ export function useStampDay(date: Day, leave: () => void) {
   const day = shallowRef<StampDay | null>(null)
   const chosen = ref<Id | null>(null)
 
-  stamps.day(date).then(told => {
+  const load = () => stamps.day(date).then(told => {
     day.value = told
     chosen.value = told.userBookId ?? told.candidates[0]?.userBookId ?? null
   }).catch(ui.apiError)
+  void load()
 
   const { busy, run: save } = useAction(async () => {
     if (!chosen.value) return
     await stamps.setDayBook(date, chosen.value)
     ui.toast('stampDay.saved', 'info')
-  }, { done: leave })
+  }, {
+    done: leave,
+    // The book has left the library on another device.
+    explain: error => { if (isGone(error)) void load() },
+  })
 
   return { day, chosen, busy, save }
 }

@@ -1,6 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import type { BookBrief, Id } from '@contract/records'
 import { useKeptFresh } from '@/components/composables/useDayTime'
+import { ignoreRefusal } from '@/core/faults'
 import { useTranslate } from '@/i18n'
 import { useTop5Store } from '@/stores/top5'
 import { useUiStore } from '@/stores/ui'
@@ -38,6 +39,8 @@ export function useTop5(year: () => number) {
       if (moved) news.value = t('wrapped.list.moved', { title: moved.title, n: books.indexOf(moved) + 1 })
     } catch (error) {
       ui.apiError(error)
+      // The book may have left the year on another device.
+      top5.load(year(), true).catch(ignoreRefusal)
     }
   }
 
