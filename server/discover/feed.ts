@@ -4,7 +4,7 @@ import type { Db } from '../db'
 import { bestsellerLists, rankedWorks } from './bestsellers'
 import { friendsOf } from './friends'
 import { alikeReaders, countKnown, tasteOf } from './known'
-import { arrange, byAlike, inMood, reasonFor } from './lists'
+import { arrange, byAlike, inMood, inSight, reasonFor } from './lists'
 import { gatherPool, type Candidate } from './pool'
 import { coversFirst, rank } from './ranking'
 import { firstVolumes } from './series'
@@ -19,7 +19,8 @@ export async function discover(db: Db, reader: Id, query: FeedQuery): Promise<Di
   const readersAlike = await alikeReaders(db, reader)
   const friends = await friendsOf(db, reader)
   const pool = await gatherPool(db, reader, taste, { ...query, newReader, readersAlike, friends })
-  const ranked = await firstVolumes(db, reader, rank(inMood(pool, query), taste))
+  const suited = rank(inMood(pool, query), taste)
+  const ranked = await firstVolumes(db, reader, suited, inSight(suited, taste, query))
   const lists = arrange(pool, ranked, taste, query)
 
   const bestsellers = await rankedWorks(db, reader, query.lang, taste.shelfGenres)

@@ -11,7 +11,11 @@ const length = { forYou: 10, anAuthor: 2, fromShelf: 60, friends: 60, similar: 1
 export const inMood = (works: readonly Candidate[], { mood }: FeedQuery) =>
   works.filter(work => !mood || fitsMood(mood, work.moods, work.genres))
 
-/** What stands in which block of the page. `ranked` has the best first. */
+/** The works that can come to stand on the page, also when some fall away. `ranked` has the best first. */
+export const inSight = (ranked: readonly Candidate[], taste: Taste, { season }: FeedQuery) =>
+  [...ranked.slice(0, 100), ...seasonTips(ranked, season, taste.favourites).slice(0, 3 * length.season)]
+
+/** What stands in which block of the page. */
 export function arrange(pool: readonly Candidate[], ranked: readonly Candidate[], taste: Taste, query: FeedQuery) {
   // The season alone is a reason only when taste gives too few.
   const isPersonal = (work: Candidate) => taste.hasLike(work) || !!byAlike(work) || share(work.genres, taste.favourites)

@@ -9,16 +9,15 @@ interface Volume {
   tags: string[]
 }
 
-/** So many are looked at, and what names the season: the rest is hardly seen. */
-const looked = 100
-
 /**
  * Leaves out what nobody should go on with: works whose author has an earlier one that the reader hasn't begun, or
- * didn't like, if it shares half of their tags, or one that no other author has, such as the name of a detective.
+ * didn't like, if it shares half of their tags, or one that no other author has, such as the name of a detective. Only
+ * those `inSight` are looked at.
  */
-export async function firstVolumes(db: Db, reader: Id, ranked: readonly Candidate[]): Promise<Candidate[]> {
-  const best = ranked.filter((work, place) => place < looked || work.namesSeason)
-  const authors = [...new Set(best.flatMap(work => work.authors))]
+export async function firstVolumes(
+  db: Db, reader: Id, ranked: readonly Candidate[], inSight: readonly Candidate[],
+): Promise<Candidate[]> {
+  const authors = [...new Set(inSight.flatMap(work => work.authors))]
   const volumes = await rows<Volume>(db, sql`
     select author_id as author, first_published as year, tags
     from work_authors join works on works.id = work_id
@@ -38,7 +37,7 @@ export async function firstVolumes(db: Db, reader: Id, ranked: readonly Candidat
         ? tags.filter(tag => earlier.tags.includes(tag)) : []
       return shared.length > 0 && (2 * shared.length >= tags.length || shared.some(tag => telling.has(tag)))
     })
-  const later = new Set(best.filter(isLater))
+  const later = new Set(inSight.filter(isLater))
   return ranked.filter(work => !later.has(work))
 }
 
