@@ -24,6 +24,12 @@ road('a tip says why it is there, goes on the pile and off it, or away for good'
   await sheet.getByRole('button', { name: 'Less like this' }).click()
   await page.getByText('You will see fewer books like this.').waitFor()
   await tips.getByText(title, { exact: true }).waitFor({ state: 'detached' })
+
+  // By the second press of two the next tip has moved up.
+  const before = await tips.count()
+  await tips.first().getByRole('button', { name: 'Not for me' }).dblclick()
+  await page.getByText('You will not see this tip again.').waitFor()
+  expect(await tips.count()).toBe(before - 1)
   await page.reload()
   await tips.first().waitFor()
   expect(await page.getByText(title, { exact: true }).count()).toBe(0)
