@@ -1,5 +1,6 @@
 import { storeToRefs } from 'pinia'
-import { computed, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
+import type { Id } from '@contract/records'
 import { useSocialStore } from '@/stores/social'
 import { useLoadFault } from './useLoadFault'
 
@@ -13,4 +14,14 @@ export function useFriends(wanted: () => boolean = () => true) {
   watch(wanted, isWanted => { if (isWanted) void load() }, { immediate: true })
 
   return { friends, failed: computed(() => friendsFailed.value && !friends.value), load }
+}
+
+/** The ids of friends, in the order in which they were chosen. Who ends the friendship meanwhile is not among them. */
+export function useChosenFriends(before: Id[] = []) {
+  const { friends } = storeToRefs(useSocialStore())
+  const chosen = ref(before)
+  watch(friends, now => {
+    if (now) chosen.value = chosen.value.filter(id => now.some(({ person }) => person.id === id))
+  })
+  return chosen
 }

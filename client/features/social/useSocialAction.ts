@@ -1,3 +1,5 @@
+import { ApiError } from '@/core/api'
+import { ignoreRefusal } from '@/core/faults'
 import { sendAgain } from '@/stores/sendOnce'
 import { useSocialStore } from '@/stores/social'
 import { useAction } from '@/stores/useAction'
@@ -14,6 +16,8 @@ export function useSocialAction<Input extends unknown[], Answer>(
     done,
     explain(fault) {
       social.error(fault)
+      // Somebody has ended the friendship meanwhile.
+      if (fault instanceof ApiError && fault.code === 'not_friends') social.loadFriends().catch(ignoreRefusal)
       return true
     },
   })

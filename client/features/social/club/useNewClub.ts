@@ -1,13 +1,13 @@
 import { computed, ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Calls } from '@contract/calls'
-import type { Book, Club, Id } from '@contract/records'
+import type { Book, Club } from '@contract/records'
 import { call } from '@/core/call'
 import { booksChanged } from '@/stores/channel'
 import { sendOnce } from '@/stores/sendOnce'
 import { dayKey, mondayOnOrAfter } from '@/utils/dates/days'
 import { defaultChapterCount } from '@/utils/social/groupReads'
-import { useFriends } from '../useFriends'
+import { useChosenFriends, useFriends } from '../useFriends'
 import { useSocialAction } from '../useSocialAction'
 
 /** A club that is being thought up. */
@@ -19,8 +19,8 @@ export function useNewClub() {
   const chapterCount = ref(20)
   const chaptersPerWeek = ref(5)
   const visibility = ref<Club['visibility']>('private')
-  /** Ids of friends to invite, in the order in which they were ticked. */
-  const chosen = ref<Id[]>([])
+  /** Whom to invite. */
+  const chosen = useChosenFriends()
 
   const { friends, failed, load } = useFriends()
   const invited = computed(() => (friends.value ?? []).map(({ person }) => person)

@@ -11,7 +11,7 @@ import { firstQueryValue } from '@/utils/browser/query'
 import { dayKey, mondayOnOrAfter } from '@/utils/dates/days'
 import { defaultChapterCount } from '@/utils/social/groupReads'
 import { joinNames } from '@/utils/texts/joinNames'
-import { useFriends } from '../useFriends'
+import { useChosenFriends, useFriends } from '../useFriends'
 import { useSocialAction } from '../useSocialAction'
 
 /** What the reader wants to read with whom, from when and how fast, until it is sent. */
@@ -36,8 +36,7 @@ export function useBuddyPlan() {
   }
 
   const askedFriend = firstQueryValue(query.with)
-  /** Ids of people, in the order in which they were chosen. */
-  const chosen = ref<Id[]>(askedFriend ? [askedFriend] : [])
+  const chosen = useChosenFriends(askedFriend ? [askedFriend] : [])
   const toggle = (id: Id) => {
     chosen.value = chosen.value.includes(id) ? chosen.value.filter(other => other !== id) : [...chosen.value, id]
   }

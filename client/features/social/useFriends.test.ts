@@ -1,0 +1,28 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test } from 'vitest'
+import { effectScope } from 'vue'
+import { call } from '@/core/call'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { useChosenFriends, useFriends } from './useFriends'
+import { useSocialAction } from './useSocialAction'
+
+test('who is refused as no friend any more is neither listed nor chosen', async () => {
+  setActivePinia(createPinia())
+  const friend = (id: string) => ({ person: { id } })
+  const server = fakeServer({ 'GET /social/friends': [friend('bo'), friend('cy')] })
+  await effectScope().run(async () => {
+    const { friends } = useFriends()
+    const chosen = useChosenFriends()
+    const { run } = useSocialAction(() =>
+      call('POST /social/clubs/:id/invite', { params: { id: 'owls' }, body: { userIds: chosen.value } }))
+    await settled()
+    chosen.value = ['cy', 'bo']
+
+    server.rules['GET /social/friends'] = [friend('cy')]
+    const inviting = run()
+    server.call('POST /social/clubs/owls/invite').refuse('not_friends', 403)
+    await inviting
+    await settled()
+    expect([friends.value, chosen.value]).toEqual([[friend('cy')], ['cy']])
+  })
+})
