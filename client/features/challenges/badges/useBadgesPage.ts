@@ -1,6 +1,7 @@
 import { computed, onMounted, ref, shallowRef } from 'vue'
 import { useRoute } from 'vue-router'
 import type { Achievement } from '@contract/records'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { call } from '@/core/call'
 import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
@@ -21,7 +22,7 @@ export function useBadgesPage() {
   const fresh = computed(() => new Set(badges.value.filter(badge => badge.new).map(({ key }) => key)))
   const newest = computed(() => newestFreshBadge(badges.value, fresh.value))
 
-  onMounted(async () => {
+  async function show() {
     try {
       const { items } = await load()
       open.value = items.find(({ key }) => key === firstQueryValue(query.open)) ?? null
@@ -30,7 +31,9 @@ export function useBadgesPage() {
     } catch (error) {
       ui.apiError(error)
     }
-  })
+  }
+  onMounted(show)
+  useKeptFresh(() => { if (failed.value) void show() })
 
   return { list, failed, filter, shown, fresh, newest, open }
 }

@@ -1,6 +1,7 @@
 import { computed, onMounted, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { Achievement, AchievementLevel, Instant } from '@contract/records'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { drawBadgeCard, type BadgeCardModel } from '@/components/share/cards/badgeCard'
 import { sharedCard } from '@/components/share/sharedCard'
 import { call } from '@/core/call'
@@ -21,16 +22,18 @@ export function useBadgeShare() {
   const key = String(useRoute().params.key)
   const allLevels = ref(true)
 
-  const { value: list, load } = serverRecord(() => call('GET /achievements', { query: { today: dayKey() } }))
+  const { value: list, failed, load } = serverRecord(() => call('GET /achievements', { query: { today: dayKey() } }))
   const badge = computed(() => list.value?.items.find(item => item.key === key && item.earned))
-  onMounted(async () => {
+  async function show() {
     try {
       await load()
       if (!badge.value) await router.replace('/challenges/badges')
     } catch (error) {
       ui.apiError(error)
     }
-  })
+  }
+  onMounted(show)
+  useKeptFresh(() => { if (failed.value) void show() })
 
   /** What was earned by an import was earned on no particular day. */
   const earnedOn = (level: AchievementLevel | undefined, format: (moment: Instant) => string) =>

@@ -1,6 +1,7 @@
 import { computed, onMounted, ref, watch } from 'vue'
 import { useRoute } from 'vue-router'
 import type { Id } from '@contract/records'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { sharedCard } from '@/components/share/sharedCard'
 import { call } from '@/core/call'
 import { serverRecord } from '@/stores/serverRecord'
@@ -22,7 +23,9 @@ export function useChallengeShare() {
   const season = serverRecord(() => call('GET /challenges/season', { query: query() }))
   const challenge = serverRecord(() => call('GET /challenges/:id', { params: { id }, query: query() }))
   const { load, failed } = isSeason ? season : challenge
-  onMounted(() => load().catch(useUiStore().apiError))
+  const ui = useUiStore()
+  onMounted(() => load().catch(ui.apiError))
+  useKeptFresh(() => { if (failed.value) load().catch(ui.refreshError) })
 
   const share = computed(() => {
     if (season.value.value) return buildSeasonShare(season.value.value)
