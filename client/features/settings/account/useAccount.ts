@@ -1,4 +1,4 @@
-import { ref, shallowRef } from 'vue'
+import { ref, shallowRef, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { AccountSecurity, LoginSession } from '@contract/records'
 import { ApiError, isUnanswered } from '@/core/api'
@@ -21,6 +21,8 @@ export function useAccount() {
   const router = useRouter()
 
   const email = ref(auth.me?.email ?? '')
+  // It may be changed on another device; what is being typed stays.
+  watch(() => auth.me?.email, (now = '', before) => { if (email.value === before) email.value = now })
   const password = ref('')
   const newPassword = ref('')
   const mistake = shallowRef<{ code: string, text: MessageKey }>()

@@ -6,9 +6,9 @@ const stored = {
   displayName: 'Mara', username: 'mara', bio: null, instagram: 'mara.leest', goodreads: 'user/show/12',
 } as CurrentUser
 
-test('only what differs from what is stored is sent, and an emptied link clears it', () => {
-  const form = profileForm(stored)
-  expect(profileChange(form, 'mara', stored)).toEqual({})
-  expect(profileChange({ ...form, displayName: ' Mara L. ', bio: '  ', instagram: '' }, 'maral', stored))
+test('only what differs from before is sent, and an emptied link clears it', () => {
+  const before = { ...profileForm(stored), username: 'mara' }
+  expect(profileChange({ ...before, displayName: 'Mara ' }, before)).toEqual({})
+  expect(profileChange({ ...before, displayName: ' Mara L. ', bio: '  ', instagram: '', username: 'maral' }, before))
     .toEqual({ displayName: 'Mara L.', instagram: '', username: 'maral' })
 })

@@ -8,6 +8,8 @@ export interface ProfileForm {
   goodreads: string
 }
 
+type NamedForm = ProfileForm & { username: string }
+
 const goodreadsHost = 'goodreads.com'
 
 /** What the reader finds in the fields: handles as they are written elsewhere. */
@@ -18,14 +20,12 @@ export const profileForm = ({ displayName, bio, instagram, goodreads }: CurrentU
   goodreads: goodreads ? `${goodreadsHost}/${goodreads}` : '',
 })
 
-/** Only what differs from what is stored. An emptied field clears it. */
-export function profileChange(form: ProfileForm, username: string, stored: CurrentUser): ProfileChange {
-  const before = { ...profileForm(stored), username: stored.username }
-  const now = { ...form, username }
+/** Only what differs from before. An emptied field clears it. */
+export function profileChange(form: NamedForm, before: NamedForm): ProfileChange {
   const changes: ProfileChange = {}
   for (const key of ['displayName', 'bio', 'instagram', 'goodreads', 'username'] as const) {
-    const text = now[key].trim()
-    if (text !== before[key]) changes[key] = text
+    const text = form[key].trim()
+    if (text !== before[key].trim()) changes[key] = text
   }
   return changes
 }

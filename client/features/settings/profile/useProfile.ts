@@ -17,13 +17,17 @@ export function useProfile() {
   const genres = ref<Genre[]>([...me?.settings.favouriteGenres ?? []])
   const toggle = (genre: Genre) => { genres.value = toggleGenre(genres.value, genre) }
 
+  const texts = () => ({ ...form.value, username: username.value })
+  /** As the form was opened or saved: what is changed elsewhere meanwhile is not taken back. */
+  let [savedTexts, savedGenres] = [texts(), genres.value]
+
   const { busy, run } = useAction(async () => {
-    if (!auth.me) return
-    const changes = profileChange(form.value, username.value, auth.me)
+    const [newTexts, newGenres] = [texts(), genres.value]
+    const changes = profileChange(newTexts, savedTexts)
     if (Object.keys(changes).length) await auth.patchProfile(changes)
-    if (genres.value.join() !== auth.settings?.favouriteGenres.join()) {
-      await auth.patchSettings({ favouriteGenres: genres.value })
-    }
+    savedTexts = newTexts
+    if (newGenres.join() !== savedGenres.join()) await auth.patchSettings({ favouriteGenres: newGenres })
+    savedGenres = newGenres
   }, { done: useAfterSaving() })
 
   const canSave = computed(() =>
