@@ -4,6 +4,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ChatMessage, GroupRead } from '@contract/records'
 import { loadFallbackTexts } from '@/i18n'
+import { useGroupReadsStore } from '@/stores/groupReads'
 import { fakeServer } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
 import ReadThread from './ReadThread.vue'
@@ -51,6 +52,15 @@ test.for([
   expect(asked()?.[0]).toBe(chosen)
   expect(thread.find('[data-testid="chat-input"]').exists()).toBe(canWrite)
   expect(server.names().filter(name => name.includes('/messages'))).toHaveLength(canWrite ? 1 : 0)
+})
+
+test('a page put right closes the conversation that it had opened by mistake', async () => {
+  const { server, said, asked } = await openThread(read(3), 2, { [pageCall(2)]: page(2, 1) })
+  expect(said()).toHaveLength(1)
+  server.rules[readCall] = read(1)
+  await useGroupReadsStore().load('emma')
+  await flushPromises()
+  expect([said(), asked()]).toEqual([[], [0]])
 })
 
 test('beside the page of the read, where nobody could choose it, the general one stands in for locked ones', async () => {

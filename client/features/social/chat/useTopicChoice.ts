@@ -29,9 +29,18 @@ export function useTopicChoice({ readId, asked, alwaysOne, tell }: TopicChoice) 
     // What is known from before says enough, unless it keeps closed what is asked for.
     const wanted = asked()
     if (!read.value || wanted === null || !isOpen(wanted)) await loading
+    settle(wanted)
+  }
+
+  function settle(wanted: number | null) {
     topic.value = firstTopic(wanted) ?? (alwaysOne ? 0 : null)
     if ((topic.value ?? 0) !== wanted) tell(topic.value ?? 0)
   }
+
+  // A reader who puts a page right may stand before what is shown.
+  watch(() => !!topic.value && known(topic.value)?.open === false, isClosed => {
+    if (isClosed) settle(topic.value ?? null)
+  })
 
   function firstTopic(wanted: number | null): number | null {
     if (wanted !== null) return isOpen(wanted) ? wanted : null
