@@ -72,7 +72,7 @@ export function paintSparkles(
 }
 
 /** Whether a point keeps so far from every box: `dx` to the sides, `dy` above and below. */
-const isFree = (boxes: readonly ExclusionBox[], x: number, y: number, dx: number, dy = dx) => !boxes.some(box =>
+export const isFree = (boxes: readonly ExclusionBox[], x: number, y: number, dx: number, dy = dx) => !boxes.some(box =>
   x + dx > box.x && x - dx < box.x + box.w && y + dy > box.y && y - dy < box.y + box.h)
 
 /** The ground alone, without stars and frame. */
