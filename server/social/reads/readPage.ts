@@ -12,7 +12,8 @@ import { talkOf, talkTopics } from './talk'
 export async function groupRead(db: Db, reader: Id, readId: Id, today: Day): Promise<GroupRead> {
   const read = found((await sharedReads(db, reader, sql`${groupReads.id} = ${readId}`))[0])
   const own = memberOf(read, reader)
-  if (!own || own.status === 'left') throw new ApiError('not_found')
+  const isOver = read.ended && own?.status === 'invited'
+  if (!own || own.status === 'left' || isOver) throw new ApiError('not_found')
   const page = {
     card: readCard(read, reader, today),
     members: read.members.filter(member => member.status !== 'left' && !member.hidden)

@@ -117,13 +117,15 @@ test('a card tells where everybody stands and what the week asks for', async () 
 })
 
 test('the partner who stops is named, and the last to leave ends the read', async () => {
-  const path = await readTogether()
+  const path = await startRead(bo, cy)
+  await bo.post(`${path}/accept?today=2025-03-03`)
   await bo.post(`${path}/decline`)
   expect(await bo.refusal('GET', `${path}?today=2025-03-08`)).toBe('not_found')
   expect(await bo.get('/library')).toHaveLength(1)
   expect((await pageOf(ada, path)).card).toMatchObject({ partners: [], stopped: [{ username: 'bo' }], finished: false })
   await ada.post(`${path}/decline`)
   expect((await hubOf(ada)).reads).toEqual([])
+  expect(await cy.refusal('GET', `${path}?today=2025-03-08`)).toBe('not_found')
 })
 
 describe('conversations', () => {
