@@ -1,6 +1,7 @@
 import { useIntervalFn } from '@vueuse/core'
 import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 import type { ChatMessage, GroupRead, Id } from '@contract/records'
+import { isGone } from '@/core/api'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import { latestCall } from '@/core/latest'
@@ -67,7 +68,8 @@ export function useMessages(readId: Id, topic: Readonly<Ref<number | null | unde
       completeTo = undefined
       mayHaveOlder.value = false
       failed.value = true
-      social.error(fault)
+      // Whoever has just left the read knows.
+      if (!isGone(fault)) social.error(fault)
     }
     loading.value = false
     await place.toEnd(false)

@@ -66,10 +66,14 @@ export function useReadPage(id: Id) {
     ui.toast('social.stop.left', 'info')
     return router.replace('/buddy')
   })
-  const readOnAlone = useSocialAction(leave, () => {
-    const { id: bookId, title } = read.value?.card.book ?? {}
-    ui.toast('social.stop.aloneDone', 'info', { title })
-    return router.replace(`/book/${bookId}`)
+  const readOnAlone = useSocialAction(async () => {
+    // Once left, the read is gone, and may be so here before the answer.
+    const book = read.value?.card.book
+    await leave()
+    return book
+  }, book => {
+    ui.toast('social.stop.aloneDone', 'info', { title: book?.title })
+    return router.replace(`/book/${book?.id}`)
   })
 
   return { read, failed, load, join, goAway, stopToo, readOnAlone }
