@@ -1,4 +1,5 @@
 import type { App } from 'vue'
+import { doublePress } from './doublePress'
 import { endedSession } from './endedSession'
 import { errors } from './errors'
 import { guards } from './guards'
@@ -21,8 +22,8 @@ export type StartPlugin = (app: App) => void | Promise<void>
 
 /** The order matters: each has finished before the next begins, so that the phone's sign-in is there for the launch. */
 const startPlugins: StartPlugin[] = [
-  overlaysFirst, guards, pageCode, init, errors, locale, native, launch, pageTurn, pageFocus, scrollPlaces, theme,
-  timeZone, live, endedSession, returningReader, unsentSessions,
+  doublePress, overlaysFirst, guards, pageCode, init, errors, locale, native, launch, pageTurn, pageFocus, scrollPlaces,
+  theme, timeZone, live, endedSession, returningReader, unsentSessions,
 ]
 
 export async function installStartPlugins(app: App) {

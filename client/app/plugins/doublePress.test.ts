@@ -1,0 +1,21 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import { doublePress } from './doublePress'
+
+test('the second press of two reaches what the first one reached, and nothing that took its place', () => {
+  doublePress()
+  const heard: string[] = []
+  const button = (name: string) => {
+    const element = document.createElement('button')
+    element.innerHTML = '<i></i>'
+    element.addEventListener('click', () => heard.push(name))
+    document.body.append(element)
+    return (detail: number) => element.firstElementChild?.dispatchEvent(new MouseEvent('click', { detail, bubbles: true }))
+  }
+  const [first, next] = [button('first'), button('next')]
+  first(1)
+  first(2)
+  next(3)
+  next(1)
+  expect(heard).toEqual(['first', 'first', 'next'])
+})

@@ -1,0 +1,19 @@
+import { useEventListener } from '@vueuse/core'
+
+/**
+ * Both presses of a double press are meant for one thing. After the first, something else may have moved under the
+ * finger: the next request in a list, a button of the next page, the last word before something is deleted.
+ */
+export function doublePress() {
+  let pressed: Element | null = null
+
+  useEventListener(window, 'click', event => {
+    const control = event.target instanceof Element ? event.target.closest('a, button') : null
+    if (event.detail > 1 && control && pressed && control !== pressed) {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    } else {
+      pressed = control
+    }
+  }, { capture: true })
+}
