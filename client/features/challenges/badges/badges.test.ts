@@ -30,7 +30,7 @@ const winter = badge({
 
 test.each([
   ['large numbers as the language writes them', badge({ progress: 999, target: 5000 }), false, 'Pages', '999 of 5,000'],
-  ['a level that is called like its badge', listener, true, 'Listener', 'New badge'],
+  ['a new level', listener, true, 'Listener', 'New · Listener'],
   ['a season that is new', winter, true, 'Winter 2025', 'New · Winter 2025'],
   ['a season that was earned', winter, false, 'Winter 2025', 'December 20'],
 ])('%s', (_, each, fresh, name, status) => {

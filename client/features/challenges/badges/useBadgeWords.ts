@@ -1,6 +1,5 @@
 import type { Achievement, Instant } from '@contract/records'
 import { useTranslate } from '@/i18n'
-import { latestEarnedLevel } from '@/utils/challenges/badges'
 import { badgeName, badgeStatus, badgeTitle } from '@/utils/challenges/badgeTexts'
 import { formatDate, formatDayMonth } from '@/utils/dates/dateTexts'
 import { dayKey } from '@/utils/dates/days'
@@ -21,15 +20,10 @@ export function useBadgeWords() {
   })
 
   function statusOf(badge: Achievement, fresh = false): string {
-    const { season, earnedAt, levels } = badge
+    const { season, earnedAt } = badge
     if (season && earnedAt && !fresh) return formatDayMonth(dayOf(earnedAt), locale.value)
     const status = badgeStatus(badge, fresh)
-    if (status.key === 'challenges.sub.plain') return doneOf(badge)
-    // The first level of some badges is called like the badge, whose name stands right above.
-    const latest = fresh && levels.length > 1 ? latestEarnedLevel(badge) : null
-    return latest && levelName(latest.key) === nameOf(badge)
-      ? t('challenges.badges.kickerBadge')
-      : translateSeasonLabel(t, status)
+    return status.key === 'challenges.sub.plain' ? doneOf(badge) : translateSeasonLabel(t, status)
   }
 
   return { t, locale, earnedOn, nameOf, levelName, doneOf, statusOf }
