@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { paintThemeBackground, type ExclusionBox } from './background'
 import type { Context } from './canvas'
-import { ellipsizeText, fitTextLines, wrapTextLines } from './text'
+import { ellipsizeText, fitTextLines, wrapTextLines, writeFigure } from './text'
 import { splitFigureRuns, textRecordingContext } from './textRecording'
 import { shareThemes } from './themes'
 
@@ -77,6 +77,13 @@ test('stars and dots keep clear of the boxes', () => {
 
   const [word, under] = [{ x: 40, y: 600, w: 50, h: 16 }, { x: 80, y: 582, w: 50, h: 16 }]
   expect([paint(word), paint(under)], 'a dot behind a word would end a sentence').toEqual([[8, 9], [8, 10]])
+})
+
+test('a figure without room is written smaller, never as another one', () => {
+  const { ctx, written } = fakeCanvas()
+  Object.assign(ctx, { save: () => {}, restore: () => {} })
+  writeFigure(ctx, '128', 0, 0, 60, { size: 80, colour: 'gold' })
+  expect(written).toEqual([['128', expect.stringContaining(' 40px '), 0]])
 })
 
 test('texts are wrapped and shortened', () => {

@@ -1,5 +1,6 @@
 import { charactersOf } from '@/utils/texts/characters'
 import type { Context } from './canvas'
+import { displayFont } from './fonts'
 
 export function widthOf(ctx: Context, text: string, font: string): number {
   ctx.font = font
@@ -62,4 +63,11 @@ export function writeText(ctx: Context, text: string, x: number, y: number, { fo
 export function writeFitting(ctx: Context, text: string, x: number, y: number, width: number, ink: Ink) {
   ctx.font = ink.font
   writeText(ctx, ellipsizeText(ctx, text, width), x, y, ink)
+}
+
+/** A large figure, smaller where it finds no room: shortened, it would be another one. */
+export function writeFigure(
+  ctx: Context, figure: string, x: number, y: number, width: number, { size, colour }: { size: number, colour: string },
+) {
+  writeText(ctx, figure, x, y, { font: displayFont(fittingSize(ctx, [figure], width, size, displayFont)), colour })
 }

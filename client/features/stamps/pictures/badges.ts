@@ -2,14 +2,14 @@ import { badgeDiscColor, badgeSvg } from '@/components/share/cards/badgeSvg'
 import { fillDisc, svgToImage } from '@/components/share/engine/canvas'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
-import { writeFitting, writeText } from '@/components/share/engine/text'
+import { writeFigure, writeFitting, writeText } from '@/components/share/engine/text'
 import type { RecapSlide } from '@/utils/stamps/yearReview'
 
 const side = 68
 
 export async function drawBadges({ ctx, u, palette: { accent, light } }: CardDrawContext, slide: RecapSlide<'badges'>) {
   writeText(ctx, slide.kicker, 24, 112, { font: textFont(14, 600), colour: accent })
-  writeFitting(ctx, slide.number, 18, 232, 320, { font: displayFont(140), colour: accent })
+  writeFigure(ctx, slide.number, 18, 232, 320, { size: 140, colour: accent })
   writeFitting(ctx, slide.unit, 24, 276, 320, { font: displayFont(40), colour: light })
   if (slide.levels) writeFitting(ctx, slide.levels, 24, 308, 320, { font: textFont(15.5), colour: light })
 

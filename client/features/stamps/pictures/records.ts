@@ -1,7 +1,7 @@
 import { drawBookCover } from '@/components/share/engine/covers'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
-import { writeFitting, writeText } from '@/components/share/engine/text'
+import { writeFigure, writeFitting, writeText } from '@/components/share/engine/text'
 import type { RecapSlide } from '@/utils/stamps/yearReview'
 
 const rowHeight = 148
@@ -16,7 +16,7 @@ export async function drawRecords({ ctx, palette: { accent, light } }: CardDrawC
       await drawBookCover(ctx, book, 24, y, 72, { shadow: true })
     } else {
       ctx.textAlign = 'center'
-      writeFitting(ctx, figure, 60, y + 80, 80, { font: displayFont(88), colour: accent })
+      writeFigure(ctx, figure, 60, y + 80, 80, { size: 88, colour: accent })
       ctx.textAlign = 'left'
     }
     writeFitting(ctx, label, 116, y + 30, 220, { font: textFont(14, 600), colour: accent })

@@ -1,7 +1,7 @@
 import { wrapRichText } from '@/components/share/buddy/richText'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
-import { writeFitting, writeText } from '@/components/share/engine/text'
+import { writeFigure, writeFitting, writeText } from '@/components/share/engine/text'
 import type { RecapSlide } from '@/utils/stamps/yearReview'
 import { drawCoverFan } from './coverFan'
 
@@ -9,7 +9,7 @@ import { drawCoverFan } from './coverFan'
 export async function drawTotals({ ctx, palette }: CardDrawContext, slide: RecapSlide<'totals'>) {
   const { accent, light } = palette
   writeText(ctx, slide.kicker, 24, 112, { font: textFont(14, 600), colour: accent })
-  writeFitting(ctx, slide.number, 18, 262, 320, { font: displayFont(176), colour: accent })
+  writeFigure(ctx, slide.number, 18, 262, 320, { size: 176, colour: accent })
   writeFitting(ctx, slide.unit, 24, 306, 320, { font: displayFont(44), colour: light })
 
   wrapRichText(ctx, slide.sentence, 312, 15.5, 400).forEach((line, row) => {
