@@ -74,7 +74,7 @@ export function useMessages(readId: Id, topic: Readonly<Ref<number | null | unde
     loading.value = false
     await place.toEnd(false)
     if (missed) await catchUp()
-    if (wasUnread()) await refreshRead()
+    if (!groupReads.reads[readId] || wasUnread()) await refreshRead()
   }
   watch(topic, load)
 

@@ -7,23 +7,25 @@ import { latestCall } from '@/core/latest'
 import { useTranslate } from '@/i18n'
 import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
+import { firstQueryValue } from '@/utils/browser/query'
 import { joinNames } from '@/utils/texts/joinNames'
 import { useFriends } from '../useFriends'
 import { useSocialAction } from '../useSocialAction'
 
 /** A book, some friends, and why they should read it. */
 export function useRecommendation() {
-  const { book: askedBook, to } = useRoute().query
+  const { query } = useRoute()
   const { locale } = useTranslate()
   const router = useRouter()
   const social = useSocialStore()
   const ui = useUiStore()
-  const { friends, failed, load } = useFriends()
+  const { friends, failed, load: loadFriends } = useFriends()
 
   const book = shallowRef<BookDetail | null>(null)
   const picking = ref(false)
+  const askedFriend = firstQueryValue(query.to)
   /** The ids of the friends, in the order in which they were chosen. */
-  const chosen = ref<Id[]>(typeof to === 'string' ? [to] : [])
+  const chosen = ref<Id[]>(askedFriend ? [askedFriend] : [])
   const message = ref('')
   const together = ref(true)
 
@@ -37,8 +39,13 @@ export function useRecommendation() {
       if (isNewest()) social.error(fault)
     }
   }
-  if (typeof askedBook === 'string') void choose({ id: askedBook })
-  else void until(friends).toBeTruthy().then(() => { picking.value = true })
+  const askedBook = firstQueryValue(query.book)
+  const chooseAsked = async () => { if (askedBook && !book.value) await choose({ id: askedBook }) }
+  void chooseAsked()
+  if (!askedBook) void until(friends).toBeTruthy().then(() => { picking.value = true })
+
+  /** What could not load before. */
+  const load = () => Promise.all([loadFriends(), chooseAsked()])
 
   const names = computed(() => {
     const people = friends.value?.map(({ person }) => person).filter(({ id }) => chosen.value.includes(id)) ?? []

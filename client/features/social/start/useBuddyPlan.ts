@@ -42,23 +42,27 @@ export function useBuddyPlan() {
   }
 
   const pickingBook = ref(false)
-  const { friends, failed, load } = useFriends()
+  const { friends, failed, load: loadFriends } = useFriends()
   const names = computed(() => {
     const people = (friends.value ?? []).map(({ person }) => person).filter(({ id }) => chosen.value.includes(id))
     return joinNames(people.map(({ displayName }) => displayName), locale.value)
   })
 
-  async function takeAskedBook(id: Id) {
+  const askedBook = firstQueryValue(query.book)
+  async function takeAskedBook() {
+    if (!askedBook || book.value) return
     try {
-      const found = await call('GET /books/:id', { params: { id } })
+      const found = await call('GET /books/:id', { params: { id: askedBook } })
       if (!book.value) takeBook(found) // The reader may have been faster.
     } catch (fault) {
       social.error(fault)
     }
   }
-  const askedBook = firstQueryValue(query.book)
-  if (askedBook) void takeAskedBook(askedBook)
-  else void until(friends).toBeTruthy().then(() => { pickingBook.value = !book.value })
+  void takeAskedBook()
+  if (!askedBook) void until(friends).toBeTruthy().then(() => { pickingBook.value = !book.value })
+
+  /** What could not load before. */
+  const load = () => Promise.all([loadFriends(), takeAskedBook()])
 
   const { busy, run: invite } = useSocialAction(async () => groupReads.start({
     bookId: book.value?.id ?? '',
