@@ -44,6 +44,14 @@ test('when the book can\'t load, the friends are there all the same, and the oth
   expect([second.failed.value, second.friends.value?.length]).toEqual([false, 2])
 })
 
+test('without a book the reader is asked for one, also when the friends are known from before', async () => {
+  fakeServer({ 'GET /social/friends': friends })
+  for (const _ of ['first visit', 'second visit']) {
+    const { page } = await openPage('/buddy/recommend')
+    expect(page.picking.value).toBe(true)
+  }
+})
+
 test('it goes to those chosen, in their order, and a refusal loses nothing', async () => {
   const server = fakeServer({ 'GET /social/friends': friends, 'GET /books/emma': { id: 'emma' } })
   const { page, router } = await openPage('/buddy/recommend?book=emma&to=bo')

@@ -42,7 +42,7 @@ export function useRecommendation() {
   const askedBook = firstQueryValue(query.book)
   const chooseAsked = async () => { if (askedBook && !book.value) await choose({ id: askedBook }) }
   void chooseAsked()
-  if (!askedBook) void until(friends).toBeTruthy().then(() => { picking.value = true })
+  if (!askedBook) void until(() => !!friends.value).toBe(true).then(() => { picking.value = true })
 
   /** What could not load before. */
   const load = () => Promise.all([loadFriends(), chooseAsked()])

@@ -59,7 +59,7 @@ export function useBuddyPlan() {
     }
   }
   void takeAskedBook()
-  if (!askedBook) void until(friends).toBeTruthy().then(() => { pickingBook.value = !book.value })
+  if (!askedBook) void until(() => !!friends.value).toBe(true).then(() => { pickingBook.value = !book.value })
 
   /** What could not load before. */
   const load = () => Promise.all([loadFriends(), takeAskedBook()])
