@@ -1,5 +1,6 @@
 import type { Visibility } from '@contract/keys'
 import type { ShelfLevel } from '@contract/records'
+import { isGone } from '@/core/api'
 import { call } from '@/core/call'
 import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
@@ -20,7 +21,11 @@ export function useShelfLevels() {
       ? { ...shelf, level, effective: level ?? shown.default }
       : shelf)
     levels.change({ [group]: changed }, () => call('PUT /privacy/shelves', { body: { shelf: key, id, level } }))
-      .catch(ui.apiError)
+      .catch(error => {
+        ui.apiError(error)
+        // The shelf was taken away on another device.
+        if (isGone(error)) void load()
+      })
   }
 
   return { levels: levels.value, load, change }
