@@ -6,8 +6,11 @@ import { runtimeConfig } from '@/core/runtimeConfig'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 import { useScreenClass } from '@/utils/browser/screenClass'
+import { inputKeeper } from '../frame/inputKeeper'
 import { deviceDetails } from './deviceDetails'
 import { useScreenshots } from './useScreenshots'
+
+const keepText = inputKeeper<string>()
 
 /** A report of a fault, or an idea. */
 export function useFeedback() {
@@ -17,6 +20,7 @@ export function useFeedback() {
 
   const kind = ref<FeedbackKind>('bug')
   const text = ref('')
+  keepText(text)
   const includeDevice = ref(true)
   const device = deviceDetails(navigator.userAgent, runtimeConfig().public.build.gitCommit)
   const screenshots = useScreenshots()

@@ -3,9 +3,12 @@ import type { Genre } from '@contract/keys'
 import { useAuthStore } from '@/stores/auth'
 import { useAction } from '@/stores/useAction'
 import { toggleGenre } from '@/utils/reading/goals'
+import { inputKeeper } from '../frame/inputKeeper'
 import { useAfterSaving } from '../frame/useAfterSaving'
-import { profileChange, profileForm } from './profileForm'
+import { profileChange, profileForm, type ProfileForm } from './profileForm'
 import { useUsernameCheck } from './useUsernameCheck'
+
+const keepForm = inputKeeper<ProfileForm>()
 
 /** What others see of the reader. Nothing is kept before it is saved. */
 export function useProfile() {
@@ -20,6 +23,7 @@ export function useProfile() {
   const texts = () => ({ ...form.value, username: username.value })
   /** As the form was opened or saved: what is changed elsewhere meanwhile is not taken back. */
   let [savedTexts, savedGenres] = [texts(), genres.value]
+  keepForm(form)
 
   const { busy, run } = useAction(async () => {
     const [newTexts, newGenres] = [texts(), genres.value]
