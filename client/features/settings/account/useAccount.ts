@@ -48,17 +48,20 @@ export function useAccount() {
   }
   const close = () => { sheet.value = null }
 
+  /** Where the action began: another sheet that was opened meanwhile stays as it is. */
+  let acting: AccountSheet | null = null
   const { busy, run } = useAction(async (send: () => Promise<MessageKey>) => {
+    acting = sheet.value
     mistake.value = undefined
     return send()
   }, {
     done: async said => {
-      close()
+      if (sheet.value === acting) close()
       ui.toast(said, 'info')
       await (auth.signedIn ? load() : router.push('/welcome'))
     },
     explain(error) {
-      if (!(error instanceof ApiError) || !mistakes.includes(error.code)) return false
+      if (sheet.value !== acting || !(error instanceof ApiError) || !mistakes.includes(error.code)) return false
       mistake.value = { code: error.code, text: freeKey(`errors.${error.code}`) }
       return true
     },
