@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { Locale } from '@contract/keys'
 import { decodeText, importPercent, importRetrySummary, isImportTooLarge, looksLikeExport } from './importChecks'
 
 test('an import is checked before it is sent', () => {
@@ -21,7 +22,8 @@ test('the next attempt is named only when every one is known and to come', () =>
 })
 
 test('reads a file that isn’t UTF-8 as Windows writes it', () => {
-  const bytes = (...codes: number[]) => new Uint8Array(codes).buffer
-  expect(decodeText(bytes(0x4d, 0x69, 0x73, 0xe9, 0x72))).toBe('Misér')
-  expect(decodeText(bytes(0x4d, 0x69, 0x73, 0xc3, 0xa9, 0x72))).toBe('Misér')
+  const read = (locale: Locale, ...codes: number[]) => decodeText(new Uint8Array(codes).buffer, locale)
+  expect(read('fr', 0x4d, 0x69, 0x73, 0xe9, 0x72)).toBe('Misér')
+  expect(read('pl', 0xaf, 0x65, 0x72)).toBe('Żer')
+  expect(read('pl', 0x4d, 0x69, 0x73, 0xc3, 0xa9, 0x72)).toBe('Misér')
 })

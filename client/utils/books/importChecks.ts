@@ -1,4 +1,4 @@
-import type { ImportSource } from '@contract/keys'
+import type { ImportSource, Locale } from '@contract/keys'
 import type { ImportJob } from '@contract/records'
 
 /** What the server accepts, less a little for what travels around the file. */
@@ -6,12 +6,15 @@ const largestFile = 2 * 1024 * 1024 - 4096
 
 export const isImportTooLarge = (bytes: number) => bytes > largestFile
 
-/** Spreadsheets on Windows save another form than UTF-8, in which the é of Les Misérables is no letter. */
-export function decodeText(bytes: ArrayBuffer): string {
+/**
+ * Spreadsheets on Windows save another form than UTF-8, in which the é of Les Misérables is no letter. In Poland they
+ * have yet another, for the ż of Żeromski.
+ */
+export function decodeText(bytes: ArrayBuffer, locale: Locale): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   } catch {
-    return new TextDecoder('windows-1252').decode(bytes)
+    return new TextDecoder(locale === 'pl' ? 'windows-1250' : 'windows-1252').decode(bytes)
   }
 }
 
