@@ -27,8 +27,9 @@ export function useTopicChoice({ readId, asked, alwaysOne, tell }: TopicChoice) 
   async function begin() {
     const loading = groupReads.load(readId).catch(social.error)
     // What is known from before says enough, unless it keeps closed what is asked for.
-    const wanted = asked()
+    let wanted = asked()
     if (!read.value || wanted === null || !isOpen(wanted)) await loading
+    wanted = asked() // The reader may have chosen another one meanwhile.
     settle(wanted)
   }
 
