@@ -1,7 +1,8 @@
 import { until } from '@vueuse/core'
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { Book, Day, Id } from '@contract/records'
+import { useDayTime } from '@/components/composables/useDayTime'
 import { call } from '@/core/call'
 import { useTranslate } from '@/i18n'
 import { useGroupReadsStore } from '@/stores/groupReads'
@@ -25,6 +26,8 @@ export function useBuddyPlan() {
 
   const book = shallowRef<Book | null>(null)
   const startsOn = ref<Day>(mondayOnOrAfter(dayKey()))
+  // No read begins yesterday, though its plan may lie open over midnight.
+  watch(useDayTime(), () => { if (startsOn.value < dayKey()) startsOn.value = dayKey() })
   const chapterCount = ref(20)
   const chaptersPerWeek = ref(6)
   const paceEnabled = ref(true)
