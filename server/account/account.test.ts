@@ -214,6 +214,16 @@ describe('security', () => {
     await phone('/auth/login', { login: user.username, password: 'a brand new one' })
   })
 
+  it('takes no link any more that was mailed to a former address', async () => {
+    const { caller } = await phone('/auth/register', ada)
+    await server.guest.post('/auth/password-reset', { email: ada.email })
+    await backgroundDone()
+    const token = /token=(\S+)/.exec(server.mails[0]?.text ?? '')?.[1]
+    await caller.post('/me/email', { email: 'new@example.org', password: ada.password })
+    expect(await server.guest.refusal('POST', '/auth/password-reset/confirm', { token, password: 'a brand new one' }))
+      .toBe('invalid_token')
+  })
+
   it('hides a deleted account, brings it back within thirty days, and erases it after them', async () => {
     setClock('2025-03-03T12:00:00Z')
     const { caller, user } = await phone('/auth/register', ada)

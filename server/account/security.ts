@@ -19,7 +19,11 @@ export async function accountSecurity(db: Db, userId: Id): Promise<JsonText<Acco
 }
 
 export async function changeEmail(db: Db, userId: Id, email: string): Promise<JsonText<CurrentUser>> {
-  await uniqueNames(() => db.update(users).set({ email, emailChangedAt: now() }).where(eq(users.id, userId)))
+  await uniqueNames(() => db.transaction(async tx => {
+    await tx.update(users).set({ email, emailChangedAt: now() }).where(eq(users.id, userId))
+    // Whoever reads the mails of the former address must not get in with a link that went there.
+    await tx.delete(passwordResets).where(eq(passwordResets.userId, userId))
+  }))
   return currentUser(db, userId)
 }
 
