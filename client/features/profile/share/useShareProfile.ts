@@ -20,7 +20,8 @@ export function useShareProfile() {
   const shared = serverRecord(() => call('GET /me/share'))
   shared.load().catch(ui.apiError)
 
-  const hasCovers = computed(() => !!shared.value.value?.covers.length)
+  /** Most readers have some: the choice is there from the start, so that nothing moves. */
+  const hasCovers = computed(() => shared.value.value?.covers.length !== 0)
   const content = ref<'text' | 'covers'>('covers')
 
   const card = computed<ProfileCard | null>(() => {
