@@ -3,7 +3,7 @@ import { drawBookCover } from '@/components/share/engine/covers'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import { unitsAcross, type ShareFormat } from '@/components/share/engine/formats'
 import { renderShareCard, type CardDrawContext } from '@/components/share/engine/renderShareCard'
-import { writeFitting, writeText } from '@/components/share/engine/text'
+import { fittingSize, writeFitting, writeText } from '@/components/share/engine/text'
 import type { ShareThemeId } from '@/components/share/engine/themes'
 import { apiAssetUrl } from '@/core/api'
 
@@ -77,9 +77,11 @@ async function draw(
   y += 15 * k
 
   const column = width / figures.length
+  // A million pages need room, too.
+  const size = fittingSize(ctx, figures.map(({ n }) => n), column - 10, 36 * k, displayFont)
   figures.forEach(({ n, label }, index) => {
     const x = margin + column * (index + 0.5)
-    writeText(ctx, n, x, lineOf(y, 36 * k), { font: displayFont(36 * k), colour: palette.light })
+    writeText(ctx, n, x, lineOf(y, 36 * k), { font: displayFont(size), colour: palette.light })
     const ink = { font: textFont(15 * k), colour: palette.accent }
     writeFitting(ctx, label, x, lineOf(y + 40 * k, 15 * k), column - 4, ink)
   })

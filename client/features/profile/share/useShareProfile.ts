@@ -20,8 +20,7 @@ export function useShareProfile() {
   const shared = serverRecord(() => call('GET /me/share'))
   shared.load().catch(ui.apiError)
 
-  /** Most readers have some: the choice is there from the start, so that nothing moves. */
-  const hasCovers = computed(() => shared.value.value?.covers.length !== 0)
+  const hasCovers = computed(() => !!shared.value.value?.covers.length)
   const content = ref<'text' | 'covers'>('covers')
 
   const card = computed<ProfileCard | null>(() => {
