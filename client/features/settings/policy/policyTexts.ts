@@ -16,11 +16,11 @@ export const policies: Record<'en' | 'nl', Policy> = {
       {
         title: 'What is stored',
         points: [
-          { name: 'Your account', text: 'name, username, e-mail address, a scrambled form of your password from which nobody can read it, what you write in your profile, your settings, your time zone and language, and for each device on which you are signed in what its browser calls itself and when it was last used.' },
+          { name: 'Your account', text: 'name, username, email address, a scrambled form of your password from which nobody can read it, what you write in your profile, your settings, your time zone and language, and for each device on which you are signed in what its browser calls itself and when it was last used.' },
           { name: 'Your reading', text: 'your books with their status, dates, pages and minutes, and what follows from them: stamps, streak, goals, challenges, badges and statistics.' },
           { name: 'What you add', text: 'reviews, ratings, moods, trigger warnings, your own shelves, photos for your profile or for a cover, files you import, and books you enter yourself. Books that Ruvo didn’t know before join the catalogue for everybody, without your name.' },
-          { name: 'Your company', text: 'friends and requests, blocked readers, recommendations, buddy reads and clubs with their messages and votes. If you look for friends through your contacts, your device sends scrambled e-mail addresses; only those that match a reader are kept.' },
-          { name: 'Feedback', text: 'what you write to us, with the screenshots and device details that you add, and your e-mail address for our answer.' },
+          { name: 'Your company', text: 'friends and requests, blocked readers, recommendations, buddy reads and clubs with their messages and votes. If you look for friends through your contacts, your device sends scrambled email addresses; only those that match a reader are kept.' },
+          { name: 'Feedback', text: 'what you write to us, with the screenshots and device details that you add, and your email address for our answer.' },
         ],
       },
       {
@@ -60,7 +60,7 @@ export const policies: Record<'en' | 'nl', Policy> = {
       },
       {
         title: 'Questions',
-        paragraphs: ['Ask us under Settings, Give feedback. We answer by e-mail.'],
+        paragraphs: ['Ask us under Settings, Give feedback. We answer by email.'],
       },
     ],
   },
