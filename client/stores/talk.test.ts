@@ -39,8 +39,8 @@ test('what could not be sent stands in its field again, and is the same message 
   expect(sentIds()[2]).not.toBe(id)
 })
 
-test('what fails never takes the place of what was written since, and two failures lose nothing', async () => {
-  const { server, talk, send, draft } = openStore()
+test('several failures lose nothing, neither what was written since, and each message stays itself', async () => {
+  const { server, talk, send, sentIds, draft } = openStore()
   const sends = [send('One.'), send('Two.')]
   server.call(sendCall).cut()
   await sends[0]
@@ -49,12 +49,19 @@ test('what fails never takes the place of what was written since, and two failur
   await sends[1]
   expect(draft()).toBe('One. Two.')
 
-  const third = send('Three.')
-  await settled()
+  talk.write(place, '')
+  void send('One. Two. Three.')
   talk.write(place, 'New words')
-  server.call(sendCall).cut()
-  await third
-  expect(draft()).toBe('New words')
+  await settled()
+  server.call(sendCall).answer({ ...talk.unsent[0] })
+  for (const _ of ['Two.', 'Three.']) {
+    await settled()
+    server.call(sendCall).cut()
+  }
+  await settled()
+  expect(draft()).toBe('Two. Three. New words')
+  expect(sentIds().slice(2, 4)).toEqual(sentIds().slice(0, 2))
+  expect(new Set(sentIds()).size).toBe(3)
 })
 
 test('a message that was heard of in another way has arrived, whatever became of its answer', async () => {

@@ -13,6 +13,9 @@ export interface Conversation {
   topic: number
 }
 
+/** A message in a field: nobody knows yet whether the server has it. */
+type Words = Pick<ChatMessage, 'id' | 'body'>
+
 const keyOf = ({ readId, topic }: Conversation) => `${readId}/${topic}`
 
 /**
@@ -24,8 +27,8 @@ export const useTalkStore = defineStore('talk', () => {
   const unsent = ref<ChatMessage[]>([])
   /** What stands in the field of each conversation. */
   const drafts = ref<Record<string, string>>({})
-  /** What came back into a field: nobody knows whether the server has it. */
-  const returned = new Map<string, { id: Id, body: string }>()
+  /** What came back into each field, oldest first. It stands before what has been written since. */
+  const returned = new Map<string, readonly Words[]>()
   let inOrder = oneByOne()
   const stored = createEventHook<ChatMessage>()
 
@@ -39,45 +42,58 @@ export const useTalkStore = defineStore('talk', () => {
   const draftOf = (place: Conversation) => drafts.value[keyOf(place)] ?? ''
   const write = (place: Conversation, text: string) => { drafts.value[keyOf(place)] = text }
 
-  /** Rejects when the server doesn't take the message: then its text stands in the field again. */
-  async function send(place: Conversation, body: string, author: Person) {
-    const before = returned.get(keyOf(place))
-    const id = before?.body === body ? before.id : randomUuid()
+  /** The messages in a text that came back and were left as they are, and what else it says. */
+  function partsOf(place: Conversation, text: string): { back: Words[], own: string } {
+    const back: Words[] = []
+    let own = text
+    for (const words of returned.get(keyOf(place)) ?? []) {
+      if (!`${own} `.startsWith(`${words.body} `)) break
+      back.push(words)
+      own = own.slice(words.body.length + 1)
+    }
+    return { back, own }
+  }
+
+  function fill(place: Conversation, back: readonly Words[], own: string) {
+    returned.set(keyOf(place), back)
+    write(place, [...back.map(({ body }) => body), own].filter(Boolean).join(' '))
+  }
+
+  /** Rejects when the server doesn't take it all: then the rest stands in the field again. */
+  async function send(place: Conversation, text: string, author: Person) {
+    const { back, own } = partsOf(place, text)
+    returned.delete(keyOf(place))
+    const messages = own ? [...back, { id: randomUuid(), body: own }] : back
+    await Promise.all(messages.map(words => sendOne(place, words, author)))
+  }
+
+  async function sendOne(place: Conversation, words: Words, author: Person) {
     const { readId, topic } = place
-    unsent.value.push({ id, groupReadId: readId, topic, author, mine: true, body, createdAt: new Date().toISOString() })
+    unsent.value.push({ ...words, groupReadId: readId, topic, author, mine: true, createdAt: new Date().toISOString() })
     try {
       const message = await inOrder(() =>
-        call('POST /social/reads/:id/messages', { params: { id: readId }, body: { id, topic, body } }))
+        call('POST /social/reads/:id/messages', { params: { id: readId }, body: { ...words, topic } }))
       await stored.trigger(message)
       arrived(message)
     } catch (fault) {
-      if (!unsent.value.some(message => message.id === id)) return // It has been heard of in another way.
-      remove(id)
-      giveBack(place, id, body)
+      if (!unsent.value.some(({ id }) => id === words.id)) return // It has been heard of in another way.
+      remove(words.id)
+      const { back, own } = partsOf(place, draftOf(place))
+      fill(place, [...back, words], own)
       throw fault
     }
   }
 
   const remove = (id: Id) => { unsent.value = unsent.value.filter(message => message.id !== id) }
 
-  /** Whatever is new in the field is worth more; it only joins what came back just before. */
-  function giveBack(place: Conversation, id: Id, body: string) {
-    const key = keyOf(place)
-    const draft = draftOf(place)
-    if (draft && draft !== returned.get(key)?.body) return
-    const back = draft ? { id: randomUuid(), body: `${draft} ${body}` } : { id, body }
-    returned.set(key, back)
-    write(place, back.body)
-  }
-
   /** The server has this message. */
   function arrived({ id, groupReadId: readId, topic }: ChatMessage) {
     remove(id)
     const place = { readId, topic }
-    const before = returned.get(keyOf(place))
-    if (before?.id !== id) return
-    returned.delete(keyOf(place))
-    if (draftOf(place) === before.body) write(place, '')
+    const others = (back: readonly Words[] = []) => back.filter(words => words.id !== id)
+    const { back, own } = partsOf(place, draftOf(place))
+    if (others(back).length < back.length) fill(place, others(back), own)
+    else returned.set(keyOf(place), others(returned.get(keyOf(place))))
   }
 
   return { unsent, draftOf, write, send, arrived, onStored: stored.on }
