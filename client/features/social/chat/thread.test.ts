@@ -114,6 +114,25 @@ test('the reader\'s own words overtake nobody else\'s', async () => {
   expect(said()).toEqual(['1-0', '1-1', 'said before', 'Mine'])
 })
 
+test('words that arrive the wrong way round are put in their order', async () => {
+  const { server, thread, said } = await openThread(read(3), 1, { [pageCall(1)]: page(1, 1) })
+  const say = async (body: string, second: number) => {
+    await thread.get('[data-testid="chat-input"]').setValue(body)
+    await thread.get('form').trigger('submit')
+    await flushPromises()
+    const sent = server.call('POST /social/reads/emma/messages')
+    const own = { ...message((sent.body as ChatMessage).id, 1), body, createdAt: `2025-03-03T12:00:0${second}.000Z` }
+    sent.answer(own)
+    await flushPromises()
+    return own
+  }
+  const later = await say('Later', 2)
+  const earlier = await say('Earlier', 1)
+  server.call(pageCall(1, '&after=1-0')).answer([earlier, later])
+  await flushPromises()
+  expect(said()).toEqual(['1-0', 'Earlier', 'Later'])
+})
+
 test('a talk that could not load says so, and loads at the second try', async () => {
   const { server, thread, said } = await openThread(read(3), 1)
   server.call(pageCall(1)).cut()

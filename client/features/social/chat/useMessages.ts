@@ -94,7 +94,11 @@ export function useMessages(readId: Id, topic: Readonly<Ref<number | null | unde
   function take(message: ChatMessage) {
     if (!isHere(message) || isKnown(message)) return
     missed = loading.value
-    if (!missed) show([...stored.value, message])
+    if (missed) return
+    const last = stored.value.at(-1)
+    show([...stored.value, message])
+    // Two that were said at once may have come the wrong way round.
+    if (last && last.createdAt > message.createdAt) void catchUp()
   }
   talk.onStored(take)
 
