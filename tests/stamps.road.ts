@@ -36,7 +36,7 @@ road('a day of reading gets its stamp, its book and a picture, and the year its 
   for (const title of ['Dracula', 'Jane Eyre']) await addBook(call, title, { status: 'read', finishedOn: today })
   await page.goto('/top5')
   for (const title of ['Dracula', 'Jane Eyre']) {
-    await page.getByTestId('top5-add').click()
+    await page.getByTestId('top5-add').last().click() // The place that was just taken may still be leaving.
     await page.getByTestId('top5-candidate').filter({ hasText: title }).click()
   }
   const places = page.getByTestId('top5-item')
