@@ -1,8 +1,9 @@
-import { sql } from 'drizzle-orm'
+import { sql, type SQL } from 'drizzle-orm'
 import type { FriendEntry, Id, Person } from '@contract/records'
-import { list, rows, type Db } from '../db'
+import { jsonList, list, rows, type Db } from '../db'
 import { users } from '../db/schema'
 import { personRecord } from '../records/people'
+import { record } from '../records/record'
 import { isFriend, knows, seesProgress, shownToFriends } from '../visibility'
 
 interface Friend {
@@ -21,20 +22,21 @@ export async function friendsOf(db: Db, reader: Id): Promise<Friends> {
   return new Map(friends.map(friend => [friend.user.id, friend]))
 }
 
-/** What friends have to do with works, as far as they let it be seen: for `from`, with `friend`, `work_id` and `at`. */
-export function friendsWorks(reader: Id, friends: Friends, condition = sql`true`) {
+/** A book of a friend that tells something, as far as they let it be seen. */
+const tells = sql`${shownToFriends(sql`level`)} and newest
+  and (status in ('reading', 'read', 'tbr') or rating is not null)`
+const lastChanged = sql`greatest(last_read_at, updated_at)`
+
+/** Works that friends lately had to do with, for `from`, with `work_id` and `at`: not all, where a friend has many. */
+export function friendsLatest(reader: Id, friends: Friends): SQL {
   const theirs = list([...friends.keys()], 'uuid')
   return sql`(
-    select user_id as friend, work_id, greatest(last_read_at, updated_at) as at,
-      case when status = 'reading' then 1 when rating is not null then 2 when status = 'read' then 3 else 5 end as place,
-      case when status = 'reading' and progress_page > 0 then progress_page end as page,
-      case when status <> 'reading' then rating end as rating
-    from user_books
-    where user_id = any(${theirs}) and ${shownToFriends(sql`level`)} and newest
-      and (status in ('reading', 'read', 'tbr') or rating is not null) and ${condition}
+    select work_id, at from unnest(${theirs}) as friend cross join lateral (
+      select work_id, ${lastChanged} as at from user_books where user_id = friend and ${tells}
+      order by ${lastChanged} desc, work_id limit 60
+    ) latest
     union all
-    select from_id, work_id, created_at, 4, null, null from recommendations
-    where to_id = ${reader} and from_id = any(${theirs}) and ${condition}
+    select work_id, created_at from recommendations where to_id = ${reader} and from_id = any(${theirs})
   )`
 }
 
@@ -50,15 +52,28 @@ interface Row extends Pick<FriendEntry, 'page' | 'rating'> {
 export async function friendEntries(
   db: Db, reader: Id, friends: Friends, workIds: readonly Id[],
 ): Promise<Map<Id, FriendEntry[]>> {
-  const entries = await rows<Row>(db, sql`
-    select friend, work_id as work, place, page, rating from (
-      select distinct on (work_id, friend) *
-      from ${friendsWorks(reader, friends, sql`work_id = any(${list(workIds, 'uuid')})`)} theirs
+  const theirs = list([...friends.keys()], 'uuid')
+  const works = list(workIds, 'uuid')
+  const entry = record<Row>({
+    friend: sql`friend`, work: sql`work_id`, place: sql`place`, page: sql`page`, rating: sql`rating`,
+  })
+  const entries = await jsonList<Row>(db, sql`
+    select ${entry} as record from (
+      select distinct on (work_id, friend) * from (
+        select user_id as friend, work_id, ${lastChanged} as at,
+          case when status = 'reading' then 1 when rating is not null then 2 when status = 'read' then 3 else 5 end as place,
+          case when status = 'reading' and progress_page > 0 then progress_page end as page,
+          case when status <> 'reading' then rating end as rating
+        from user_books where user_id = any(${theirs}) and work_id = any(${works}) and ${tells}
+        union all
+        select from_id, work_id, created_at, 4, null, null from recommendations
+        where to_id = ${reader} and from_id = any(${theirs}) and work_id = any(${works})
+      ) theirs
       order by work_id, friend, place
     ) telling
     order by place, at desc, friend`)
   const byWork = new Map<Id, FriendEntry[]>()
-  for (const { friend, work, place, page, rating } of entries) {
+  for (const { friend, work, place, page, rating } of entries.parse()) {
     const { user, tellsProgress } = friends.get(friend) ?? {}
     const kind = kinds[place - 1]
     if (!user || !kind) continue

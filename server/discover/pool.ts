@@ -7,7 +7,7 @@ import { works } from '../db/schema'
 import { readerCount } from '../records/books'
 import { instant, record } from '../records/record'
 import { moodsOf, seasonGenres, share } from './fitting'
-import { friendsWorks, type Friends } from './friends'
+import { friendsLatest, type Friends } from './friends'
 import { withAuthorIds, type StoredWork } from './known'
 import type { Traits } from './likeness'
 import type { Taste } from './taste'
@@ -73,12 +73,9 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
       where counts and user_id = any(${list(wanted.readersAlike, 'uuid')})
       group by work_id having avg(rating) >= 4
     ), friends as materialized (
-      select work_id, max(at) as at from (
-        select work_id, at
-        from ${friendsWorks(reader, wanted.friends, sql`work_id not in (select work_id from excluded)`)} theirs
-        order by at desc, work_id limit ${most.byFriends}
-      ) latest
-      group by work_id
+      select work_id, max(at) as at from ${friendsLatest(reader, wanted.friends)} theirs
+      where work_id not in (select work_id from excluded)
+      group by work_id order by at desc, work_id limit ${most.byFriends}
     ), fitting as materialized (
       ${ofSets(sets.best, wanted, fitsLanguage)} union ${ofSets(sets.alike, wanted, fitsLanguage)}
       union ${ofSets(sets.season, wanted, fitsLanguage)}

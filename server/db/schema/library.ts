@@ -56,6 +56,9 @@ export const userBooks = pgTable('user_books', {
   index('user_books_work').on(table.workId),
   // How many readers a work has is asked for every work that is found or suggested.
   index('user_books_readers').on(table.workId).where(sql`${table.newest} and ${table.level} <> 'private'`),
+  // Tips look for what each friend has read lately.
+  index('user_books_latest').on(table.userId, sql`greatest(${table.lastReadAt}, ${table.updatedAt}) desc`, table.workId)
+    .where(sql`${table.newest}`),
   // The tasks of a season ask which books came off the pile.
   index('user_books_begun').on(table.userId, table.startedFromTbrOn).where(sql`${table.startedFromTbrOn} is not null`),
 ])

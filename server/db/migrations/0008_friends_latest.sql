@@ -1,0 +1,1 @@
+CREATE INDEX "user_books_latest" ON "user_books" USING btree ("user_id",greatest("last_read_at", "updated_at") desc,"work_id") WHERE "user_books"."newest";
