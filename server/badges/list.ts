@@ -30,7 +30,9 @@ export async function badgeList(db: Db, reader: Id, today: Day): Promise<Achieve
 }
 
 async function lastingBadges(db: Db, reader: Id, earned: Earned): Promise<Achievement[]> {
-  const figures = await badgeFigures(db, reader)
+  // A badge of one level needs no figure: the write that reaches it awards it, and until then it stands at nought.
+  const ladders = badges.filter(({ levels }) => levels.length > 1).map(({ key }) => key)
+  const figures = await badgeFigures(db, reader, { keys: [...ladders, 'timedSessions', 'booksWithGenre'] })
   const facts = { ...figures, hours: figures.timedSessions, genres: figures.booksWithGenre }
   const guards = found(await firstRow<Record<Guard, string>>(db, sql`
     select shelves_visibility as "shelvesVisibility", reviews_visibility as "reviewsVisibility",
