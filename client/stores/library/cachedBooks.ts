@@ -27,11 +27,12 @@ export function useCachedBooks(asLeftHere: (told: UserBook) => UserBook) {
   /** The one door for records: whoever follows the books is told once, however many there are. */
   function setBooks(records: readonly UserBook[], isNew = false) {
     const moves: MovedBook[] = []
+    const known = books.value
     for (const book of records) {
-      const from = books.value[book.id]?.status ?? null
+      const from = known[book.id]?.status ?? null
       // A book that is seen for the first time has been where it is all along.
       if (from ? from !== book.status : isNew) moves.push({ book, from })
-      books.value[book.id] = book
+      known[book.id] = book
     }
     triggerRef(books)
     for (const move of moves) {
@@ -60,8 +61,9 @@ export function useCachedBooks(asLeftHere: (told: UserBook) => UserBook) {
   /** Takes in what the server tells, but for what the reader is changing right now. */
   function keepBooks(told: readonly UserBook[]): UserBook[] {
     const records = told.map(asLeftHere).map(book => {
-      const known = books.value[book.id]
-      return known ? changes.get(book.id)?.sequencer.refresh(known, book) ?? book : book
+      const sequencer = changes.get(book.id)?.sequencer
+      const known = sequencer && books.value[book.id]
+      return known ? sequencer.refresh(known, book) : book
     })
     setBooks(records)
     return records

@@ -16,10 +16,11 @@ export function booksOn(
   key: string, places: Places, books: Record<Id, UserBook>, former: UserBook[] = [],
 ): UserBook[] {
   const shown: UserBook[] = []
+  // Own shelves hold books of every status.
+  const holdsAll = !isBuiltIn(key)
   for (const [id, place] of places) {
     const book = books[id]
-    // Own shelves hold books of every status.
-    if (book && (!isBuiltIn(key) || tabOf(book.status) === key)) shown.push(bookAt(place, book))
+    if (book && (holdsAll || tabOf(book.status) === key)) shown.push(bookAt(place, book))
   }
   return shown.length === former.length && shown.every((book, index) => book === former[index]) ? former : shown
 }

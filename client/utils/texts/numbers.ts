@@ -1,9 +1,17 @@
+/** Making one takes far longer than writing a number with it. */
+const formats = new Map<string, Intl.NumberFormat>()
+
 /**
  * A number as its language writes it: 1,234.5 or 1.234,5. By itself Spanish begins to group with ten thousand, but the
  * texts around these numbers write 1.000.
  */
-export const formatNumber = (value: number, locale: string, options: Intl.NumberFormatOptions = {}): string =>
-  new Intl.NumberFormat(locale, { useGrouping: locale === 'es' ? 'always' : 'auto', ...options }).format(value)
+export function formatNumber(value: number, locale: string, options: Intl.NumberFormatOptions = {}): string {
+  const key = locale + JSON.stringify(options)
+  const format = formats.get(key)
+    ?? new Intl.NumberFormat(locale, { useGrouping: locale === 'es' ? 'always' : 'auto', ...options })
+  formats.set(key, format)
+  return format.format(value)
+}
 
 export const formatCount = (count: number, locale: string) => formatNumber(count, locale)
 
