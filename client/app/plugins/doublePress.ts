@@ -2,7 +2,8 @@ import { useEventListener } from '@vueuse/core'
 
 /**
  * Both presses of a double press are meant for one thing. After the first, something else may have moved under the
- * finger: the next request in a list, a button of the next page, the last word before something is deleted.
+ * finger: the next request in a list, a button of the next page, the last word before something is deleted. Whoever
+ * goes on pressing means what is there now.
  */
 export function doublePress() {
   let pressed: Element | null = null
@@ -12,8 +13,7 @@ export function doublePress() {
     if (event.detail > 1 && control && pressed && control !== pressed) {
       event.preventDefault()
       event.stopImmediatePropagation()
-    } else {
-      pressed = control
     }
+    pressed = control
   }, { capture: true })
 }
