@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { beforeEach, expect, test } from 'vitest'
 import type { AchievementList, ChangedUserBook, HomeData, SessionResult, UserBook } from '@contract/records'
+import { works } from '../db/schema'
 import { addBook, setClock, useServer, type TestReader } from '../testing'
 import { awardBadges } from './award'
 
@@ -76,6 +77,14 @@ test('a level stays when its books go, and a finished book answers what it earne
     level: 2, earned: true, earnedAt: null, progress: 9, target: 25, fact: 9, shareable: true, new: true,
     levels: [{ key: 'first_book', rare: false }, { key: 'books_10' }, { earnedAt: null }, {}, { key: 'books_100', rare: true }],
   })
+})
+
+test('a book counts with what is known of its work by now', async () => {
+  await addBook(server.db, ada, { work: { pages: 120, genres: [] } })
+  const facts = async () => [(await badge('pages'))?.fact, (await badge('genres'))?.fact]
+  expect(await facts()).toEqual([120, 0])
+  await server.db.update(works).set({ pages: 240, genres: ['crime'] })
+  expect(await facts()).toEqual([240, 1])
 })
 
 test('badges stay when all books go, the clock is put back and the reader moves', async () => {

@@ -4,11 +4,11 @@ import type { Id } from '@contract/records'
 import { standings } from '../challenges/standing'
 import { storedChallenges } from '../challenges/stored'
 import { readingDays } from '../days'
-import { firstRow, type Db } from '../db'
+import { firstRow, list, type Db } from '../db'
 import { readingLog, userBooks, works } from '../db/schema'
 import { finished, minutesRead, toHours } from '../figures'
 import { found } from '../http/errors'
-import { daysTaken, pageTotal } from '../records/books'
+import { daysTaken } from '../records/books'
 import type { BadgeKey } from './catalogue'
 import { isEarly, isNight } from './hours'
 
@@ -41,19 +41,24 @@ function query(from: readonly Changed[], figures: Partial<Record<FigureKey, SQL>
 
 const marathonSeconds = 3 * 60 * 60
 
+/** The boards that each figure counts. */
+const boards: Partial<Record<FigureKey, ChallengeKind>> = {
+  abc_done: 'abc', color_done: 'color', genre_done: 'genre', bingo: 'bingo',
+}
+
 const looks: Look[] = [
   query(['books'], {
     books: sql`count(*)`,
+    pages: sql`coalesce(sum(${userBooks.totalPages}), 0)`,
+    genres: sql`count(distinct ${userBooks.mainGenre})`,
+    booksWithGenre: sql`count(${userBooks.mainGenre})`,
     audiobook: sql`count(*) filter (where ${userBooks.format} = 'audio')`,
     rereader: sql`count(*) filter (where ${userBooks.rereadIndex} > 0)`,
     speed_reader: sql`count(*) filter (where ${daysTaken} <= 2)`,
+    book_boss: sql`count(*) filter (where ${userBooks.totalPages} >= 500)`,
   }, reader => sql`${userBooks} where ${finished({ reader }, {})}`),
 
   query(['books'], {
-    pages: sql`coalesce(sum(${pageTotal}), 0)`,
-    genres: sql`count(distinct ${works.genres}[1])`,
-    booksWithGenre: sql`count(${works.genres}[1])`,
-    book_boss: sql`count(*) filter (where ${pageTotal} >= 500)`,
     cozy_book: sql`count(*) filter (where 'cozy_fantasy' = any(${works.genres}))`,
     fantasy_book: sql`count(*) filter (where 'fantasy' = any(${works.genres}))`,
     classic_book: sql`count(*) filter (where 'classics' = any(${works.genres}))`,
@@ -105,23 +110,21 @@ const looks: Look[] = [
     from: ['log'], keys: ['hours'],
     find: async (db, reader) => ({ hours: toHours(await minutesRead(db, { reader })) }),
   },
-  { from: ['books'], keys: ['abc_done', 'color_done', 'genre_done', 'bingo'], find: boardFigures },
+  { from: ['books'], keys: Object.keys(boards) as FigureKey[], find: boardFigures },
 ]
 
 function self(reader: Id): SQL {
   return sql`users where users.id = ${reader}`
 }
 
-async function boardFigures(db: Db, reader: Id): Promise<Figures> {
-  const boards = await standings(db, reader, await storedChallenges(db, reader, sql`kind <> 'count'`))
-  const complete = (kind: ChallengeKind) =>
-    boards.filter(({ challenge, isComplete }) => challenge.kind === kind && isComplete).length
-  return {
-    abc_done: complete('abc'),
-    color_done: complete('color'),
-    genre_done: complete('genre'),
-    bingo: Math.max(0, ...boards.map(({ lines }) => lines)),
-  }
+async function boardFigures(db: Db, reader: Id, wanted: readonly FigureKey[]): Promise<Figures> {
+  const kinds = wanted.flatMap(key => boards[key] ?? [])
+  const standing = await standings(db, reader, await storedChallenges(db, reader, sql`kind = any(${list(kinds, 'text')})`))
+  return Object.fromEntries(wanted.map(key => {
+    const ofKind = standing.filter(({ challenge }) => challenge.kind === boards[key])
+    return [key, key === 'bingo'
+      ? Math.max(0, ...ofKind.map(({ lines }) => lines)) : ofKind.filter(({ isComplete }) => isComplete).length]
+  }))
 }
 
 interface Wanted {

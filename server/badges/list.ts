@@ -3,6 +3,7 @@ import type { Achievement, AchievementLevel, AchievementList, Day, Id, Instant }
 import { seasonOf } from '@contract/seasons'
 import { taskCount, tasksNeeded, tasksOfSeasons } from '../challenges/season'
 import { now } from '../clock'
+import { readingDays, type ReadingDays } from '../days'
 import { firstRow, list, rows, type Db } from '../db'
 import { badgeLevels, readerSettings } from '../db/schema'
 import { found } from '../http/errors'
@@ -24,15 +25,22 @@ export async function badgeList(db: Db, reader: Id, today: Day): Promise<Achieve
     select key, ${instant(badgeLevels.earnedAt)} as "earnedAt", from_import as quiet, seen_at is null as "isNew"
     from ${badgeLevels} where ${badgeLevels.userId} = ${reader}`)
   const earned = new Map(levels.map(level => [level.key, level]))
-  const items = [...await lastingBadges(db, reader, earned), ...await seasonBadges(db, reader, earned, today)]
+  const days = await readingDays(db, reader)
+  const items = [
+    ...await lastingBadges(db, reader, earned, days),
+    ...await seasonBadges(db, reader, earned, days, today),
+  ]
   const withLevel = items.filter(item => item.earned).length
   return { items, earned: withLevel, levels: levels.length, remaining: items.length - withLevel }
 }
 
-async function lastingBadges(db: Db, reader: Id, earned: Earned): Promise<Achievement[]> {
+async function lastingBadges(db: Db, reader: Id, earned: Earned, days: ReadingDays): Promise<Achievement[]> {
   // A badge of one level needs no figure: the write that reaches it awards it, and until then it stands at nought.
-  const ladders = badges.filter(({ levels }) => levels.length > 1).map(({ key }) => key)
-  const figures = await badgeFigures(db, reader, { keys: [...ladders, 'timedSessions', 'booksWithGenre'] })
+  const ladders = badges.filter(({ key, levels }) => levels.length > 1 && key !== 'streak').map(({ key }) => key)
+  const figures = {
+    ...await badgeFigures(db, reader, { keys: [...ladders, 'timedSessions', 'booksWithGenre'] }),
+    streak: days.longestStreak(),
+  }
   const facts = { ...figures, hours: figures.timedSessions, genres: figures.booksWithGenre }
   const guards = found(await firstRow<Record<Guard, string>>(db, sql`
     select shelves_visibility as "shelvesVisibility", reviews_visibility as "reviewsVisibility",
@@ -52,10 +60,12 @@ async function lastingBadges(db: Db, reader: Id, earned: Earned): Promise<Achiev
 }
 
 /** The badge of the running season and all that were earned, newest first. */
-async function seasonBadges(db: Db, reader: Id, earned: Earned, today: Day): Promise<Achievement[]> {
+async function seasonBadges(
+  db: Db, reader: Id, earned: Earned, days: ReadingDays, today: Day,
+): Promise<Achievement[]> {
   const keys = new Set([seasonKey(seasonOf(today)), ...earned.keys()])
   const spans = [...keys].flatMap(key => seasonOfKey(key) ?? []).sort((a, b) => a.start < b.start ? 1 : -1)
-  const tasks = await tasksOfSeasons(db, reader, spans, today)
+  const tasks = await tasksOfSeasons(db, reader, spans, days, today)
   return spans.map((span, index) => {
     const key = seasonKey(span)
     const done = tasks[index]?.filter(task => task.done).length ?? 0

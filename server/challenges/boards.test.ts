@@ -37,7 +37,7 @@ test.each<[BingoPrompt, Partial<BoardBook>, Partial<BoardBook>]>([
   ['season_title', { title: 'The Last Winter' }, { title: 'The Last Summer' }],
   ['cozy', { genres: ['crime', 'feelgood'] }, { genres: ['crime'] }],
 ])('the square %s takes only what fits', (prompt, fitting, other) => {
-  const { places, keysOf } = boardOf(challenge({ kind: 'bingo', template: 'season', season: 'winter' }))
+  const { places, placeFor } = boardOf(challenge({ kind: 'bingo', template: 'season', season: 'winter' }))
   const key = places.find(place => place.prompt === prompt)?.key
-  expect([fitting, other].map(parts => keysOf(book('a', parts)).some(each => each === key))).toEqual([true, false])
+  expect([fitting, other].map(parts => placeFor(book('a', parts), each => each === key) === key)).toEqual([true, false])
 })

@@ -14,8 +14,8 @@ export interface Place {
 
 interface Board {
   places: Place[]
-  /** The keys under which a book fits, in board order. */
-  keysOf: (book: BoardBook) => string[]
+  /** The first place, in board order, that is open and that a book fits. */
+  placeFor: (book: BoardBook, isOpen: (key: string) => boolean) => string | undefined
 }
 
 type Rules = Partial<Record<BingoPrompt, (book: BoardBook, challenge: StoredChallenge) => boolean>>
@@ -50,7 +50,7 @@ const alphabet = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ']
 export function boardOf(challenge: StoredChallenge): Board {
   const { kind, skipArticles, locale } = challenge
   switch (kind) {
-    case 'count': return { places: [], keysOf: () => [] }
+    case 'count': return { places: [], placeFor: () => undefined }
     case 'abc': return sorted(alphabet, book => titleLetter(book.title, skipArticles, locale))
     case 'color': return sorted(coverColours, book => book.color)
     case 'genre': return sorted(genreSlots, book => book.genre)
@@ -62,7 +62,7 @@ export function boardOf(challenge: StoredChallenge): Board {
 function sorted(keys: readonly string[], keyOf: (book: BoardBook) => string): Board {
   return {
     places: keys.map(key => ({ key, auto: true, prompt: null, text: null })),
-    keysOf: book => [keyOf(book)].filter(key => keys.includes(key)),
+    placeFor: (book, isOpen) => [keyOf(book)].find(key => keys.includes(key) && isOpen(key)),
   }
 }
 
@@ -71,13 +71,15 @@ function bingoCard(challenge: StoredChallenge): Board {
   if (template === 'custom') {
     const places = (custom ?? []).map((text, square): Place =>
       ({ key: String(square), auto: false, prompt: 'custom', text }))
-    return { places, keysOf: () => [] }
+    return { places, placeFor: () => undefined }
   }
   const prompts = template === 'season' ? seasonBingo : classicBingo
+  const places = prompts.map((prompt, square): Place =>
+    ({ key: String(square), auto: promptRules[prompt] !== undefined, prompt, text: null }))
   return {
-    places: prompts.map((prompt, square) =>
-      ({ key: String(square), auto: promptRules[prompt] !== undefined, prompt, text: null })),
-    keysOf: book => prompts.flatMap((prompt, square) => promptRules[prompt]?.(book, challenge) ? [String(square)] : []),
+    places,
+    placeFor: (book, isOpen) => places.find(({ key, prompt }) =>
+      prompt && isOpen(key) && promptRules[prompt]?.(book, challenge))?.key,
   }
 }
 
@@ -90,7 +92,7 @@ export interface Filling {
  * Which book stands where: first the reader's own choices, then every other book, first finished first, in the first
  * open place that it fits. A choice whose book no longer counts leaves its place to others. Books come newest first.
  */
-export function fill({ places, keysOf }: Board, picks: Record<string, Id>, books: readonly BoardBook[]) {
+export function fill({ places, placeFor }: Board, picks: Record<string, Id>, books: readonly BoardBook[]) {
   const filled = new Map<string, Filling>()
   const placed = new Set<Id>()
   for (const { key } of places) {
@@ -101,7 +103,7 @@ export function fill({ places, keysOf }: Board, picks: Record<string, Id>, books
   }
   for (const book of books.toReversed()) {
     if (placed.has(book.id)) continue
-    const key = keysOf(book).find(key => !filled.has(key))
+    const key = placeFor(book, key => !filled.has(key))
     if (key !== undefined) filled.set(key, { bookId: book.id, byHand: false })
   }
   return filled

@@ -6,7 +6,7 @@ import { isNight } from '../badges/hours'
 import { jsonList, type Db } from '../db'
 import { readingLog, recommendations, userBooks, works } from '../db/schema'
 import { finished } from '../figures'
-import { bookFormat, booksSeenBy, coverTint, daysTaken, mainGenre, pageTotal } from '../records/books'
+import { bookFormat, coverSeenBy, coverTint, daysTaken, mainGenre } from '../records/books'
 import { record } from '../records/record'
 
 export interface Period {
@@ -44,9 +44,8 @@ const wasOnPile = sql`exists (
   select from user_books pile
   where pile.user_id = ${userBooks.userId} and pile.work_id = ${userBooks.workId} and pile.tbr_on is not null)`
 
-const isFriendTip = sql`exists (
-  select from ${recommendations}
-  where ${recommendations.toId} = ${userBooks.userId} and ${recommendations.workId} = ${userBooks.workId})`
+const isFriendTip = (reader: Id) => sql`${userBooks.workId} in (
+  select ${recommendations.workId} from ${recommendations} where ${recommendations.toId} = ${reader})`
 
 /** For a query that has the book's reader in `users`. */
 const isNightRead = sql`exists (
@@ -54,13 +53,10 @@ const isNightRead = sql`exists (
 
 /** Looked up once for all authors of the periods: asking for each book what else its author wrote takes far longer. */
 const isNewAuthor = (reader: Id, periods: readonly Period[]) => sql`${userBooks.id} in (
-  select distinct on (author_id) id
-  from (select id, work_id, finished_on from ${userBooks} where ${finished({ reader }, {})} offset 0) read
-    join work_authors using (work_id)
-  where place = 0 and author_id in (
-    select author_id from ${userBooks} join work_authors using (work_id)
-    where place = 0 and ${finished({ reader }, {})} and ${finishedIn(periods)})
-  order by author_id, finished_on nulls first, id)`
+  select distinct on (first_author) id from ${userBooks}
+  where ${finished({ reader }, {})} and first_author in (
+    select first_author from ${userBooks} where ${finished({ reader }, {})} and ${finishedIn(periods)})
+  order by first_author, finished_on nulls first, id)`
 
 function finishedIn(periods: readonly Period[]): SQL {
   const conditions = periods.map(({ from, to }) => sql`${userBooks.finishedOn} between ${from} and ${to}`)
@@ -81,7 +77,7 @@ export async function boardBooks(
     title: works.title,
     finishedOn: userBooks.finishedOn,
     days: daysTaken,
-    pages: sql`coalesce(${pageTotal}, 0)`,
+    pages: sql`coalesce(${userBooks.totalPages}, 0)`,
     format: bookFormat,
     genre: mainGenre,
     genres: works.genres,
@@ -90,12 +86,14 @@ export async function boardBooks(
     isReread: sql`${userBooks.rereadIndex} > 0`,
     isPrivate: sql`${userBooks.level} = 'private'`,
     wasOnPile: onCard(wasOnPile),
-    isFriendTip: onCard(isFriendTip),
+    isFriendTip: onCard(isFriendTip(reader)),
     isNightRead: onCard(isNightRead),
     isNewAuthor: onCard(isNewAuthor(reader, ofCards)),
   })
   const books = await jsonList<StoredBook>(db, sql`
-    select ${book} as record from ${booksSeenBy(reader)} join users on users.id = ${userBooks.userId}
+    select ${book} as record
+    from users join user_books on ${userBooks.userId} = users.id join works on ${works.id} = ${userBooks.workId}
+      ${coverSeenBy(reader)}
     where ${finished({ reader }, {})} and ${finishedIn(periods)}
     order by ${userBooks.finishedOn} desc, ${userBooks.id}`)
   return books.parse().map(book => ({ ...book, color: colorOf(book.color, book.title) }))

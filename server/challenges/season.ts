@@ -12,8 +12,7 @@ import { found } from '../http/errors'
 import { bookBrief, booksSeenBy } from '../records/books'
 import { personRecord } from '../records/people'
 import { record } from '../records/record'
-import { isFriend } from '../visibility'
-import { seasonFacts, type SeasonFacts } from './seasonFacts'
+import { friendsFacts, ownFacts, type SeasonFacts } from './seasonFacts'
 
 const targets: Record<SeasonTaskKey, number> = { streak: 7, start_tbr: 1, books: 3, minutes: 600, together: 1 }
 export const taskCount = Object.keys(targets).length
@@ -58,15 +57,14 @@ const countDone = (tasks: readonly SeasonTask[]) => tasks.filter(({ done }) => d
 
 /** A reader's own tasks of some seasons, in their order. */
 export async function tasksOfSeasons(
-  db: Db, reader: Id, spans: readonly SeasonSpan[], today: Day,
+  db: Db, reader: Id, spans: readonly SeasonSpan[], days: ReadingDays, today: Day,
 ): Promise<SeasonTask[][]> {
-  const facts = await seasonFacts(db, reader, sql`${users.id} = ${reader}`, spans, today)
-  const days = await readingDays(db, reader)
+  const facts = await ownFacts(db, reader, spans, today)
   return spans.map(span => seasonTasks(found(facts.find(({ start }) => start === span.start)), days, span))
 }
 
 export async function ownTasks(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<SeasonTask[]> {
-  return found((await tasksOfSeasons(db, reader, [span], today))[0])
+  return found((await tasksOfSeasons(db, reader, [span], await readingDays(db, reader), today))[0])
 }
 
 export async function tasksDone(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<number> {
@@ -107,7 +105,7 @@ const noDays = new ReadingDays([], [])
 
 async function friendsTakingPart(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<SeasonChallenge['friends']> {
   const active: { id: Id, done: number }[] = []
-  for (const facts of await seasonFacts(db, reader, isFriend(reader, users.id), [span], today)) {
+  for (const facts of await friendsFacts(db, reader, span, today)) {
     // Too few stamps can't make the streak, however they lie.
     const days = facts.stamps < targets.streak ? noDays : await readingDays(db, facts.reader)
     const done = countDone(seasonTasks(facts, days, span))

@@ -4,7 +4,7 @@ import type { SeasonSpan } from '@contract/seasons'
 import { dayMinutes } from '../days'
 import { list, rows, type Db } from '../db'
 import { readingLog, stamps, userBooks, users, works } from '../db/schema'
-import { seesBook, seesProgress } from '../visibility'
+import { isFriend, seesBook, seesProgress } from '../visibility'
 
 interface BookDay {
   day: Day
@@ -39,18 +39,26 @@ const finishedSince = sql`${userBooks.status} = 'read'
 
 const inSeason = (day: SQL) => sql`${day} between season.start and season."end"`
 
-/**
- * The facts of the readers that a condition on `users` and `reader_settings` names, season by season, as far as the
- * viewer may know them: a friend's private book counts for nobody else.
- */
-export function seasonFacts(
-  db: Db, viewer: Id, whom: SQL, seasons: readonly SeasonSpan[], today: Day,
+/** A reader's own facts, season by season. */
+export function ownFacts(db: Db, reader: Id, seasons: readonly SeasonSpan[], today: Day): Promise<SeasonFacts[]> {
+  return seasonFacts(db, sql`${users.id} = ${reader}`, sql`true`, seasons, today)
+}
+
+/** The facts of a reader's friends, as far as they let them be seen: a private book counts for nobody else. */
+export function friendsFacts(db: Db, reader: Id, season: SeasonSpan, today: Day): Promise<SeasonFacts[]> {
+  const whom = sql`${isFriend(reader, users.id)} and ${seesProgress(reader)}`
+  return seasonFacts(db, whom, seesBook(reader), [season], today)
+}
+
+/** `whom` is a condition on `users` and `reader_settings`, `shown` one on `user_books`. */
+function seasonFacts(
+  db: Db, whom: SQL, shown: SQL, seasons: readonly SeasonSpan[], today: Day,
 ): Promise<SeasonFacts[]> {
   const bookDays = (day: SQL, condition: SQL) => sql`(
     select coalesce(json_agg(json_build_object('day', ${day}, 'title', ${works.title}) order by ${day}, ${userBooks.id}), '[]')
     from ${userBooks} join ${works} on ${works.id} = ${userBooks.workId}
     where ${userBooks.userId} = ${users.id} and ${inSeason(day)}
-      and ${condition} and ${seesBook(viewer)})`
+      and ${condition} and ${shown})`
   return rows(db, sql`
     select ${users.id} as reader, season.start::text as start,
       (select count(*)::int from ${stamps}
@@ -60,7 +68,7 @@ export function seasonFacts(
       (select coalesce(json_agg(json_build_object('day', day, 'minutes', minutes) order by day), '[]') from (
         select day, ${dayMinutes(sql`sum(seconds)`)} as minutes
         from ${readingLog} join ${userBooks} on ${userBooks.id} = ${readingLog.userBookId}
-        where ${readingLog.userId} = ${users.id} and ${inSeason(sql`day`)} and ${seesBook(viewer)}
+        where ${readingLog.userId} = ${users.id} and ${inSeason(sql`day`)} and ${shown}
         group by day) days) as minutes,
       ${bookDays(sql`${userBooks.finishedOn}`, sql`exists (
         select from ${sharedReads}
@@ -77,5 +85,5 @@ export function seasonFacts(
       cross join unnest(
         ${list(seasons.map(({ start }) => start), 'date')}, ${list(seasons.map(({ end }) => end), 'date')}
       ) as season (start, "end")
-    where ${whom} and ${seesProgress(viewer)}`)
+    where ${whom}`)
 }

@@ -30,7 +30,7 @@ export interface DayReading {
 }
 
 /** The seconds of one day as its minutes. */
-export const dayMinutes = (seconds: SQL) => sql<number>`least(1440, round(${seconds} / 60.0))::int`
+export const dayMinutes = (seconds: SQL) => sql<number>`least(1440, ((${seconds})::bigint + 30) / 60)::int`
 
 /** The entries that count, for a query with `reading_log`: one whose page was put back may be left with nothing. */
 export const hasReading = sql`(${readingLog.seconds} > 0 or ${readingLog.progressed})`

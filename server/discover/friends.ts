@@ -27,13 +27,16 @@ const tells = sql`${shownToFriends(sql`level`)} and newest
   and (status in ('reading', 'read', 'tbr') or rating is not null)`
 const lastChanged = sql`greatest(last_read_at, updated_at)`
 
+/** Of many friends each brings fewer books: what comes latest among them all is soon found. */
+const booksOfEach = (friends: Friends) => Math.min(60, Math.max(15, Math.ceil(600 / friends.size)))
+
 /** Works that friends lately had to do with, for `from`, with `work_id` and `at`: not all, where a friend has many. */
 export function friendsLatest(reader: Id, friends: Friends): SQL {
   const theirs = list([...friends.keys()], 'uuid')
   return sql`(
     select work_id, at from unnest(${theirs}) as friend cross join lateral (
       select work_id, ${lastChanged} as at from user_books where user_id = friend and ${tells}
-      order by ${lastChanged} desc, work_id limit 60
+      order by ${lastChanged} desc, work_id limit ${booksOfEach(friends)}
     ) latest
     union all
     select work_id, created_at from recommendations where to_id = ${reader} and from_id = any(${theirs})

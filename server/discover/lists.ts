@@ -45,8 +45,10 @@ function seasonTips(ranked: readonly Candidate[], season: Season, favourites: re
 }
 
 /** Some before the others, but none in a foreign language; else they keep their order. */
-const inFront = (isFirst: (work: Candidate) => boolean, works: readonly Candidate[]) =>
-  works.toSorted((a, b) => fitsLanguage(b) - fitsLanguage(a) || Number(isFirst(b)) - Number(isFirst(a)))
+function inFront(isFirst: (work: Candidate) => boolean, works: readonly Candidate[]): Candidate[] {
+  const rank = new Map(works.map(work => [work, 2 * fitsLanguage(work) + Number(isFirst(work))]))
+  return works.toSorted((a, b) => (rank.get(b) ?? 0) - (rank.get(a) ?? 0))
+}
 
 /** Why a work is suggested: the first that is true. */
 export const reasonFor = (work: Candidate, taste: Taste, season: Season): Reason | null =>

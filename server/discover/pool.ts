@@ -47,8 +47,8 @@ interface Wanted {
 
 /** As many as the longest list shows, and some for those that a filter takes away. */
 const most = {
-  aSet: 30, bySets: 150, authors: 60, byAuthors: 200, tags: 30, byTags: 80, read: 60, bySeason: 30, byMood: 120,
-  byFriends: 150, byAlike: 40,
+  aSet: 30, bySets: 150, bySeasonSets: 50, authors: 60, byAuthors: 200, tags: 30, byTags: 40, read: 60, bySeason: 30,
+  byMood: 120, byFriends: 100, byAlike: 40,
 }
 /** Of a large catalogue only some works of each set of genres are looked at. */
 const looked = 400
@@ -77,11 +77,10 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
       where work_id not in (select work_id from excluded)
       group by work_id order by at desc, work_id limit ${most.byFriends}
     ), fitting as materialized (
-      ${ofSets(sets.best, wanted, fitsLanguage)} union ${ofSets(sets.alike, wanted, fitsLanguage)}
-      union ${ofSets(sets.season, wanted, fitsLanguage)}
+      select distinct id from ${ofSets([sets.best, sets.alike, sets.season], wanted, fitsLanguage)} fitting
     ), gathered as (
       select id from fitting
-      union (select id from ${ofSets(sets.best, wanted)} others where (select count(*) from fitting) < ${most.bySets})
+      union (select id from ${ofSets([sets.best], wanted)} others where (select count(*) from fitting) < ${most.bySets})
       union (
         select work_id from work_authors where author_id = any(${list(taste.likedAuthors.slice(0, most.authors), 'uuid')})
         order by work_id limit ${most.byAuthors})
@@ -132,24 +131,29 @@ const namedMoods = sql`array(
   select distinct unnest(moods) from user_books join reviews on user_book_id = user_books.id
   where work_id = ${works.id} and level <> 'private' and visibility <> 'private')`
 
-/** Works of some sets of genres, in the order of the sets: those that have appeared in most languages first. */
-function ofSets(sets: Genre[][], { newReader }: Wanted, condition = sql`true`): SQL {
+/** Sets of genres, best liked first, and how many works of them are wanted. */
+interface Sets { sets: Genre[][], most: number }
+
+/** Works of some lists of sets, in the order of the sets: those that have appeared in most languages first. */
+function ofSets(lists: Sets[], { newReader }: Wanted, condition = sql`true`): SQL {
   return sql`(
-    select found.id from json_array_elements(${JSON.stringify(sets)}::json) with ordinality sets (genres, place)
-    cross join lateral (
-      select id from (
-        select id, languages, cover_file from works
-        where ${works.genres} = array(select json_array_elements_text(sets.genres))
-          and ${condition} and id not in (select work_id from excluded)
-        order by id limit ${looked}
-      ) some_of_them
-      order by ${newReader ? sql`cover_file is null, ` : sql``} cardinality(languages) desc, id limit ${most.aSet}
-    ) found
-    order by place limit ${most.bySets})`
+    select fitting.id from json_array_elements(${JSON.stringify(lists)}::json) list cross join lateral (
+      select found.id from json_array_elements(list -> 'sets') with ordinality sets (genres, place)
+      cross join lateral (
+        select id from (
+          select id, languages, cover_file from works
+          where ${works.genres} = array(select json_array_elements_text(sets.genres))
+            and ${condition} and id not in (select work_id from excluded)
+          order by id limit ${looked}
+        ) some_of_them
+        order by ${newReader ? sql`cover_file is null, ` : sql``} cardinality(languages) desc, id limit ${most.aSet}
+      ) found
+      order by place limit (list ->> 'most')::int
+    ) fitting)`
 }
 
-/** The sets of genres that occur, best liked first: all of them, those like an own work, and those of the season. */
-async function bestSets(db: Db, taste: Taste, { mood, season }: Wanted) {
+/** The sets of genres that occur: all of them, those like an own work, and those of the season. */
+async function bestSets(db: Db, taste: Taste, { mood, season }: Wanted): Promise<Record<'best' | 'alike' | 'season', Sets>> {
   // Jumps from one set to the next along the index.
   const stored = await firstRow<{ sets: Genre[][] | null }>(db, sql`
     with recursive sets as (
@@ -163,11 +167,12 @@ async function bestSets(db: Db, taste: Taste, { mood, season }: Wanted) {
     .filter(genres => !mood || share(genres, moodsOf[mood].genres))
     .map(genres => ({ genres, score: taste.genreScore(genres) }))
     .sort((a, b) => b.score - a.score).map(({ genres }) => genres)
+  const ofSeason = best.filter(genres => share(genres, seasonGenres[season])
+    && (!taste.favourites.length || share(genres, taste.favourites)))
   return {
-    best,
-    alike: best.filter(genres => taste.hasLike({ genres, authors: [] })),
-    season: best.filter(genres => share(genres, seasonGenres[season])
-      && (!taste.favourites.length || share(genres, taste.favourites))),
+    best: { sets: best, most: most.bySets },
+    alike: { sets: best.filter(genres => taste.hasLike({ genres, authors: [] })), most: most.bySets },
+    season: { sets: ofSeason, most: most.bySeasonSets },
   }
 }
 

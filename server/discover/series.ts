@@ -1,6 +1,8 @@
 import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
-import { list, rows, type Db } from '../db'
+import { jsonList, list, type Db } from '../db'
+import { works } from '../db/schema'
+import { record } from '../records/record'
 import type { Candidate } from './pool'
 
 interface Volume {
@@ -18,16 +20,16 @@ export async function firstVolumes(
   db: Db, reader: Id, ranked: readonly Candidate[], inSight: readonly Candidate[],
 ): Promise<Candidate[]> {
   const authors = [...new Set(inSight.flatMap(work => work.authors))]
-  const volumes = await rows<Volume>(db, sql`
-    select author_id as author, first_published as year, tags
-    from work_authors join works on works.id = work_id
+  const volume = record<Volume>({ author: sql`author_id`, year: works.firstPublished, tags: works.tags })
+  const volumes = await jsonList<Volume>(db, sql`
+    select ${volume} as record from work_authors join works on works.id = work_id
     where author_id = any(${list(authors, 'uuid')}) and first_published > 0 and tags <> '{}'
       and work_id not in (
         select work_id from user_books
         where user_id = ${reader} and status in ('read', 'reading', 'paused') and coalesce(rating, 3) > 2
         union all select work_id from quick_ratings where user_id = ${reader} and rating > 2)`)
   const byAuthor = new Map<Id, Volume[]>()
-  for (const volume of volumes) {
+  for (const volume of volumes.parse()) {
     byAuthor.set(volume.author, [...byAuthor.get(volume.author) ?? [], volume])
   }
   const telling = tagsOfOneAuthor(ranked)

@@ -21,7 +21,7 @@ const tables: Record<ExportSet, (db: Db, reader: Id, today: Day) => Promise<stri
     'percent', 'minutesTotal', 'rereadIndex', 'shelves', 'tags', 'createdAt',
   ], await rows<Record<string, string>>(db, sql`
     select title, ${authors} as authors, isbn, status, format, rating, started_on::text as "startedOn",
-      finished_on::text as "finishedOn", progress_page as "progressPage", coalesce(page_count, pages) as "pageCount",
+      finished_on::text as "finishedOn", progress_page as "progressPage", total_pages as "pageCount",
       percent, (seconds_read + 30) / 60 as "minutesTotal", reread_index as "rereadIndex", ${shelves} as shelves, tags,
       instant(user_books.created_at) as "createdAt"
     from user_books join works on works.id = work_id

@@ -3,7 +3,7 @@ import type { Format, MainGenre } from '@contract/keys'
 import type { BookBrief, Day, Id } from '@contract/records'
 import { firstRow, jsonList, list, type Db } from '../db'
 import { userBooks, works } from '../db/schema'
-import { bookBrief, bookFormat, booksSeenBy, daysTaken, mainGenre, pageTotal } from '../records/books'
+import { bookBrief, bookFormat, booksSeenBy, daysTaken, mainGenre } from '../records/books'
 import { record } from '../records/record'
 import { finished, piled, type FigureFilter, type Whose } from './filter'
 
@@ -35,7 +35,7 @@ const factsRecord = record<FinishedBook>({
   id: userBooks.id,
   finishedOn: userBooks.finishedOn,
   days: daysTaken,
-  pages: sql`coalesce(${pageTotal}, 0)`,
+  pages: sql`coalesce(${userBooks.totalPages}, 0)`,
   rating: userBooks.rating,
   format: bookFormat,
   genre: mainGenre,

@@ -8,12 +8,20 @@ export type Viewer = string | null
 
 /**
  * What a record needs to show a work to one reader, to follow `works` in a query's `from`: the reader's newest reading
- * of it (`mine`), the cover they chose (`chosen`) and those they reported and want to see no more (`hidden`).
- * In a shared bookcase `owner` says whose it is: their own photo of a book is seen by everybody who sees the book.
+ * of it (`mine`) and what `coverSeenBy` adds.
  */
 export function seenBy(viewer: Viewer, owner: string | null = null): SQL {
   return sql`
     left join user_books mine on mine.user_id = ${viewer}::uuid and mine.work_id = ${works.id} and mine.newest
+    ${coverSeenBy(viewer, owner)}`
+}
+
+/**
+ * What the cover alone needs: the one that the reader chose (`chosen`) and those they reported and want to see no more
+ * (`hidden`). In a shared bookcase `owner` says whose it is: their own photo is seen by everybody who sees the book.
+ */
+export function coverSeenBy(viewer: Viewer, owner: string | null = null): SQL {
+  return sql`
     left join (
       select distinct on (cover_choices.work_id) cover_choices.work_id, picture.id as picture_id, file, tint, kind
       from cover_choices
@@ -30,7 +38,7 @@ export function seenBy(viewer: Viewer, owner: string | null = null): SQL {
 
 const isHidden = sql`coalesce(chosen.picture_id, ${works.coverId}) = any(hidden.pictures)`
 
-/** For a query with `works` and `seenBy`. */
+/** For a query with `works` and `coverSeenBy`. */
 export const coverUrl = sql<string | null>`case
   when ${isHidden} then null
   when chosen.work_id is null then '/api/covers/' || ${works.coverFile}
@@ -99,9 +107,6 @@ export function userBookRecord(position: SQLWrapper = nothing) {
   })
 }
 
-/** The reader's own page count, else the work's. */
-export const pageTotal = sql<number | null>`coalesce(${userBooks.pageCount}, ${works.pages})`
-
 /** Paper, unless the reader says otherwise. */
 export const bookFormat = sql<string>`coalesce(${userBooks.format}, 'paper')`
 
@@ -122,6 +127,6 @@ export const bookBrief = record<BookBrief>({
   finishedOn: userBooks.finishedOn,
   rating: userBooks.rating,
   genre: mainGenre,
-  pages: pageTotal,
+  pages: userBooks.totalPages,
   days: daysTaken,
 })

@@ -3,7 +3,7 @@ import type { Id, MemberCase, MemberItem, PublicCase, PublicItem, ShelfLevel } f
 import { firstRow, jsonOf, list, type Db, type JsonText } from '../db'
 import { readerSettings, shelfBooks, userBooks, users, works } from '../db/schema'
 import { found } from '../http/errors'
-import { bookRecord, booksSeenBy, coverTint, pageTotal } from '../records/books'
+import { bookRecord, booksSeenBy, coverTint } from '../records/books'
 import { personOf } from '../records/people'
 import { record } from '../records/record'
 import { relationTo } from '../social/people/friends'
@@ -121,8 +121,8 @@ export async function memberCase(db: Db, owner: Id, viewer: Id): Promise<JsonTex
     books: listOf(record<MemberItem>({ ...common(own), book: bookRecord }), owner, viewer),
     totals: sql`(
       select json_build_object('books', count(*), 'shelves', ${shelves.length}::int,
-        'pages', coalesce(sum(${pageTotal}) filter (where ${userBooks.status} = 'read'), 0))
-      from ${userBooks} join ${works} on ${works.id} = ${userBooks.workId} where ${publicBooksOf(owner)})`,
+        'pages', coalesce(sum(${userBooks.totalPages}) filter (where ${userBooks.status} = 'read'), 0))
+      from ${userBooks} where ${publicBooksOf(owner)})`,
     owner: personOf(sql`${owner}`),
     relation: sql`${relationTo(viewer, sql`${owner}::uuid`)}`,
   })))

@@ -116,7 +116,12 @@ export const workRatings = pgTable('work_ratings', {
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   rating: real('rating').notNull(),
   counts: boolean('counts').notNull(),
-}, table => [primaryKey({ columns: [table.workId, table.userId] }), index('work_ratings_user').on(table.userId)])
+}, table => [
+  primaryKey({ columns: [table.workId, table.userId] }),
+  // Both tell a rating without a look at its row: tips ask for thousands.
+  index('work_ratings_work').on(table.workId, table.rating).where(sql`${table.counts}`),
+  index('work_ratings_user').on(table.userId, table.workId, table.rating, table.counts),
+])
 
 /** The cover under which a reader wants to see a work; no row: the work's own. */
 export const coverChoices = pgTable('cover_choices', {

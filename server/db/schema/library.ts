@@ -3,7 +3,7 @@ import {
   boolean, doublePrecision, index, integer, jsonb, pgTable, primaryKey, real, text, uniqueIndex, uuid,
 } from 'drizzle-orm/pg-core'
 import type {
-  BingoTemplate, ChallengeKind, DrivenBy, Format, ImportSource, Mood, Pace, Season, Status, Visibility,
+  BingoTemplate, ChallengeKind, DrivenBy, Format, Genre, ImportSource, Mood, Pace, Season, Status, Visibility,
 } from '@contract/keys'
 import type { ReviewWarning } from '@contract/records'
 import { users } from './account'
@@ -47,15 +47,20 @@ export const userBooks = pgTable('user_books', {
   /** Kept by triggers, never written: the strictest level of the shelves it stands on, the reading time, ... */
   level: text('level').$type<Visibility>().notNull().default('private'),
   secondsRead: integer('seconds_read').notNull().default(0),
-  /** ... and whether it is the reader's newest reading of the work. */
+  /** ... whether it is the reader's newest reading of the work, ... */
   newest: boolean('newest').notNull().default(true),
+  /** ... and what figures ask of thousands of books at once: the reader's own page count, else the work's, ... */
+  totalPages: integer('total_pages'),
+  /** ... and the work's main genre and first author. */
+  mainGenre: text('main_genre').$type<Genre>(),
+  firstAuthor: uuid('first_author'),
 }, table => [
   uniqueIndex('user_books_reading').on(table.userId, table.workId, table.rereadIndex),
   index('user_books_status').on(table.userId, table.status),
   index('user_books_finished').on(table.userId, table.finishedOn),
   index('user_books_work').on(table.workId),
-  // How many readers a work has is asked for every work that is found or suggested.
-  index('user_books_readers').on(table.workId).where(sql`${table.newest} and ${table.level} <> 'private'`),
+  // How many readers a work has is asked for every work that is found or suggested, and who they are for tips.
+  index('user_books_readers').on(table.workId, table.userId).where(sql`${table.newest} and ${table.level} <> 'private'`),
   // Tips look for what each friend has read lately.
   index('user_books_latest').on(table.userId, sql`greatest(${table.lastReadAt}, ${table.updatedAt}) desc`, table.workId)
     .where(sql`${table.newest}`),
@@ -101,7 +106,8 @@ export const readingLog = pgTable('reading_log', {
   /** ... and whether the book came further with it, be it by a percentage. */
   progressed: boolean('progressed').notNull().default(false),
 }, table => [
-  index('reading_log_day').on(table.userId, table.day),
+  // Tells the hours of ten years without a look at the rows.
+  index('reading_log_day').on(table.userId, table.day, table.seconds, table.timed, table.at),
   index('reading_log_book').on(table.userBookId),
 ])
 

@@ -8,7 +8,7 @@ update works set cover_id = cover_id;
 --> statement-breakpoint
 select credit_works(array_agg(id)), number_works(array_agg(id)) from works;
 --> statement-breakpoint
-update user_books set status = status;
+update user_books set status = status, page_count = page_count;
 --> statement-breakpoint
 select sum_seconds(array_agg(id)), count_pages(array_agg(id)), mark_newest(array_agg(user_id), array_agg(work_id))
 from user_books;

@@ -53,6 +53,29 @@ after update of shelves_visibility, read_level, reading_level, tbr_level, dnf_le
 for each row execute function shelf_levels_changed();
 --> statement-breakpoint
 
+-- Figures count thousands of books: looking up the work of each would take most of their time.
+create or replace function set_work_facts() returns trigger language plpgsql as $$
+begin
+  select coalesce(new.page_count, pages), genres[1], author_refs -> 0 ->> 'id'
+  into new.total_pages, new.main_genre, new.first_author from works where id = new.work_id;
+  return new;
+end $$;
+--> statement-breakpoint
+create or replace trigger work_facts before insert or update of page_count on user_books
+for each row execute function set_work_facts();
+--> statement-breakpoint
+create or replace function work_facts_changed() returns trigger language plpgsql as $$
+begin
+  update user_books set page_count = page_count where work_id = new.id;
+  return null;
+end $$;
+--> statement-breakpoint
+create or replace trigger work_facts_changed after update of pages, genres, author_refs on works
+for each row when ((old.pages, old.genres[1], old.author_refs -> 0 ->> 'id')
+  is distinct from (new.pages, new.genres[1], new.author_refs -> 0 ->> 'id'))
+execute function work_facts_changed();
+--> statement-breakpoint
+
 -- Readings come in thousands with an imported history, so all that follows from them is done once a statement. It is
 -- planned each time: a plan from when a library was small would look through all of it for every book.
 create or replace function mark_newest(readers uuid[], works uuid[]) returns void language plpgsql as $$
@@ -170,10 +193,10 @@ create or replace function count_pages(books uuid[]) returns void language sql a
         as progressed
     from (
       select log.id, user_book_id, day, at, log.percent,
-        greatest(end_page, round(log.percent * coalesce(page_count, works.pages) / 100), case
+        greatest(end_page, round(log.percent * total_pages / 100), case
           when status = 'read' and finished_on = day and sum(seconds) over (partition by user_book_id, day) >= 30
           then progress_page end) as page
-      from reading_log log join user_books on user_books.id = user_book_id join works on works.id = work_id
+      from reading_log log join user_books on user_books.id = user_book_id
       where user_book_id = any(books)
     ) entries
     window earlier as (partition by user_book_id order by day, at, id rows between unbounded preceding and 1 preceding)

@@ -5,7 +5,7 @@ import { firstRow, jsonList, jsonOf, type Db, type JsonText } from '../../db'
 import { friendships, readerSettings, userBooks, users, works } from '../../db/schema'
 import { countFinished, duringYear } from '../../figures'
 import { found } from '../../http/errors'
-import { bookRecord, pageTotal, seenBy } from '../../records/books'
+import { bookRecord, seenBy } from '../../records/books'
 import { personRecord } from '../../records/people'
 import { instant, record } from '../../records/record'
 import { knows, seesBook, seesProgress, seesShelf } from '../../visibility'
@@ -70,17 +70,17 @@ const coversShown = 4
 /** What everybody may see of a reader's finished books, for a picture to share. */
 export async function profileShare(db: Db, reader: Id): Promise<JsonText<ProfileShareData>> {
   const shown = sql`${userBooks.userId} = ${reader} and ${userBooks.status} = 'read' and ${userBooks.level} = 'everyone'`
-  const from = sql`user_books join works on ${works.id} = ${userBooks.workId}`
   // A book read twice has one cover.
   const isLatest = sql`not exists (
     select from user_books later where later.user_id = ${reader} and later.work_id = ${userBooks.workId}
       and later.status = 'read' and later.reread_index > ${userBooks.rereadIndex})`
   return found(await jsonOf<ProfileShareData>(db, sql`select ${record<ProfileShareData>({
     books: sql`(select count(*) from user_books where ${shown})`,
-    pages: sql`(select coalesce(sum(${pageTotal}), 0) from ${from} where ${shown})`,
+    pages: sql`(select coalesce(sum(${userBooks.totalPages}), 0) from user_books where ${shown})`,
     covers: sql`(
       select coalesce(json_agg(book order by finished_on desc nulls last, id), '[]') from (
-        select ${bookRecord} as book, ${userBooks.finishedOn}, ${userBooks.id} from ${from} ${seenBy(reader)}
+        select ${bookRecord} as book, ${userBooks.finishedOn}, ${userBooks.id}
+        from user_books join works on ${works.id} = ${userBooks.workId} ${seenBy(reader)}
         where ${shown} and ${isLatest}
         order by ${userBooks.finishedOn} desc nulls last, ${userBooks.id} limit ${coversShown}
       ) latest)`,

@@ -2,7 +2,7 @@ import { sql, type SQL } from 'drizzle-orm'
 import type { Book, Day, Id, Instant, MemberRole, Person } from '@contract/records'
 import { jsonList, type Db } from '../../db'
 import { clubMembers, clubs, groupReads, readMembers, userBooks, users, works } from '../../db/schema'
-import { bookRecord, pageTotal, seenBy } from '../../records/books'
+import { bookRecord, seenBy } from '../../records/books'
 import { personRecord } from '../../records/people'
 import { instant, record } from '../../records/record'
 import { knows, seesBook } from '../../visibility'
@@ -58,7 +58,7 @@ const readings = (viewer: Id) => sql`(
     id: userBooks.id,
     page: userBooks.progressPage,
     percent: userBooks.percent,
-    pages: pageTotal,
+    pages: userBooks.totalPages,
     finished: sql`${userBooks.status} = 'read'`,
     startedOn: userBooks.startedOn,
     finishedOn: userBooks.finishedOn,
