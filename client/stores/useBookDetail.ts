@@ -12,7 +12,7 @@ export function useBookDetail() {
   const ownId = ref<Id | null>(null)
 
   const detail = computed<BookDetail | null>(() => {
-    const myBook = library.books[ownId.value ?? ''] ?? null
+    const myBook = library.books.get(ownId.value ?? '') ?? null
     return told.value && { ...told.value, myBook, myStatus: myBook?.status ?? null, myUserBookId: myBook?.id ?? null }
   })
 

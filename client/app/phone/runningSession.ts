@@ -22,7 +22,7 @@ async function remindLater() {
 
   const { t } = translator
   const { userBookId } = session
-  const title = useLibraryStore().books[userBookId]?.book.title
+  const title = useLibraryStore().books.get(userBookId)?.book.title
   await scheduleReadingReminders({
     title: t('session.stillTitle'),
     body: title ? t('session.stillBody', { title }) : t('session.stillBodyPlain'),

@@ -1,15 +1,17 @@
-import { shallowRef, triggerRef } from 'vue'
+import { shallowRef, triggerRef, type Ref } from 'vue'
 import type { Id, UserBook } from '@contract/records'
 import { oneByOne } from '@/core/oneByOne'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
+import type { SentSession } from '@/core/sendSession'
 import { bookMoved, workMarked, type MovedBook } from '../channel'
+import { withUnsentPlaces } from './unsent'
 
 /**
  * Every book of the reader seen so far, with changes that show before the server has answered. A record is replaced,
  * never changed in place.
  */
-export function useCachedBooks(asLeftHere: (told: UserBook) => UserBook) {
-  const books = shallowRef<Record<Id, UserBook>>({})
+export function useCachedBooks(unsent: Readonly<Ref<readonly SentSession[]>>) {
+  const books = shallowRef(new Map<Id, UserBook>())
   const newChanges = () => ({ sequencer: new OptimisticSequencer<UserBook>(), inOrder: oneByOne() })
   let changes = new Map<Id, ReturnType<typeof newChanges>>()
 
@@ -20,7 +22,7 @@ export function useCachedBooks(asLeftHere: (told: UserBook) => UserBook) {
   }
 
   function emptyBooks() {
-    books.value = {}
+    books.value = new Map()
     changes = new Map()
   }
 
@@ -29,10 +31,10 @@ export function useCachedBooks(asLeftHere: (told: UserBook) => UserBook) {
     const moves: MovedBook[] = []
     const known = books.value
     for (const book of records) {
-      const from = known[book.id]?.status ?? null
+      const from = known.get(book.id)?.status ?? null
       // A book that is seen for the first time has been where it is all along.
       if (from ? from !== book.status : isNew) moves.push({ book, from })
-      known[book.id] = book
+      known.set(book.id, book)
     }
     triggerRef(books)
     for (const move of moves) {
@@ -42,13 +44,13 @@ export function useCachedBooks(asLeftHere: (told: UserBook) => UserBook) {
   }
 
   function dropBook(id: Id, workId?: Id) {
-    delete books.value[id]
+    books.value.delete(id)
     triggerRef(books)
     if (workId) markWork(workId)
   }
 
   /** The latest first. */
-  const readingsOf = (workId: Id) => Object.values(books.value)
+  const readingsOf = (workId: Id) => [...books.value.values()]
     .filter(({ book }) => book.id === workId)
     .sort((a, b) => b.rereadIndex - a.rereadIndex)
 
@@ -58,13 +60,19 @@ export function useCachedBooks(asLeftHere: (told: UserBook) => UserBook) {
     void workMarked.trigger({ workId, status: latest?.status ?? null, userBookId: latest?.id ?? null })
   }
 
+  const asLeftHere = (told: UserBook) => withUnsentPlaces(told, unsent.value)
+
+  function withChanges(told: UserBook): UserBook {
+    const sequencer = changes.get(told.id)?.sequencer
+    const known = sequencer && books.value.get(told.id)
+    return known ? sequencer.refresh(known, told) : told
+  }
+
   /** Takes in what the server tells, but for what the reader is changing right now. */
   function keepBooks(told: readonly UserBook[]): UserBook[] {
-    const records = told.map(asLeftHere).map(book => {
-      const sequencer = changes.get(book.id)?.sequencer
-      const known = sequencer && books.value[book.id]
-      return known ? sequencer.refresh(known, book) : book
-    })
+    // Mostly there is nothing to add, and thousands come at once.
+    const asLeft = unsent.value.length ? told.map(asLeftHere) : told
+    const records = changes.size ? asLeft.map(withChanges) : [...asLeft]
     setBooks(records)
     return records
   }
@@ -73,7 +81,7 @@ export function useCachedBooks(asLeftHere: (told: UserBook) => UserBook) {
   async function changeBook<Answer>(
     id: Id, fields: Partial<UserBook>, send: () => Promise<Answer>, bookOf: (answer: Answer) => UserBook,
   ): Promise<Answer> {
-    const known = books.value[id]
+    const known = books.value.get(id)
     if (!known) {
       const answer = await send()
       setBooks([asLeftHere(bookOf(answer))])
@@ -85,11 +93,11 @@ export function useCachedBooks(asLeftHere: (told: UserBook) => UserBook) {
     setBooks([{ ...known, ...fields }])
     try {
       const answer = await inOrder(send)
-      const current = books.value[id]
+      const current = books.value.get(id)
       if (current) setBooks([sequencer.resolve(turn, current, asLeftHere(bookOf(answer)))])
       return answer
     } catch (error) {
-      const current = books.value[id]
+      const current = books.value.get(id)
       if (current) setBooks([sequencer.reject(turn, current, before)])
       throw error
     }
@@ -97,7 +105,7 @@ export function useCachedBooks(asLeftHere: (told: UserBook) => UserBook) {
 
   /** The books whose new status the server hasn't confirmed, with the one that it knows: its answers count by that. */
   const movesUnderWay = (): MovedBook[] => [...changes].flatMap(([id, { sequencer }]) => {
-    const book = books.value[id]
+    const book = books.value.get(id)
     const from = book && sequencer.settled(book).status
     return from && from !== book.status ? { book, from } : []
   })

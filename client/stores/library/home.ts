@@ -13,7 +13,7 @@ import { withToday, withUnsentMinutes } from './unsent'
 
 interface Library {
   unsent: Ref<SentSession[]>
-  books: Ref<Record<Id, UserBook>>
+  books: Ref<ReadonlyMap<Id, UserBook>>
   keepBooks: (told: readonly UserBook[]) => unknown
   movesUnderWay: () => MovedBook[]
   ask: FreshAnswers['ask']
@@ -30,7 +30,7 @@ export function useHome({ unsent, books, keepBooks, movesUnderWay, ask, changing
   const homeLoading = computed(() => loads.value > 0)
 
   const reading = computed(() => (home.value?.reading ?? [])
-    .flatMap(({ id }) => books.value[id] ?? [])
+    .flatMap(({ id }) => books.value.get(id) ?? [])
     .filter(({ status }) => status === 'reading'))
 
   /** The server suggests what was read last. Until it does, one tap on home would lead on in another book. */

@@ -16,7 +16,6 @@ import { sendAgain, sendOnce } from '../sendOnce'
 import { useCachedBooks } from './cachedBooks'
 import { useHome } from './home'
 import { useSessions } from './sessions'
-import { withUnsentPlaces } from './unsent'
 
 /** What the reader says about a book while adding it. */
 export interface NewBookDetails {
@@ -38,7 +37,7 @@ export const useLibraryStore = defineStore('library', () => {
   const unsent = shallowRef<SentSession[]>([])
   const {
     books, readingsOf, setBooks, keepBooks, dropBook, changeBook, movesUnderWay, emptyBooks,
-  } = useCachedBooks(told => withUnsentPlaces(told, unsent.value))
+  } = useCachedBooks(unsent)
   const { emptyHome, ...home } = useHome({ unsent, books, keepBooks, movesUnderWay, ask, changing })
   const { emptySessions, ...sessions } = useSessions({ unsent, books, setBooks, keepBooks, setToday: home.setToday })
   /** Awards for books just finished; the page that celebrates takes its entry. */
@@ -58,7 +57,7 @@ export const useLibraryStore = defineStore('library', () => {
   }
 
   async function get(id: Id, force = false): Promise<UserBook> {
-    const known = books.value[id]
+    const known = books.value.get(id)
     if (known && !force) return known
     try {
       const told = await ask(() => call('GET /library/:id', { params: { id } }))
@@ -66,7 +65,7 @@ export const useLibraryStore = defineStore('library', () => {
       return book
     } catch (error) {
       // The reader has removed it meanwhile.
-      if (known && !(id in books.value)) return known
+      if (known && !books.value.has(id)) return known
       throw error
     }
   }
@@ -97,7 +96,7 @@ export const useLibraryStore = defineStore('library', () => {
     const send = () => changing(call('PATCH /library/:id', { params: { id }, body }))
     const answer = await changeBook(id, fields, send, withoutBadges)
     if (fields.status === 'read') finishBadges.value[id] = answer.newBadges
-    return books.value[id] ?? withoutBadges(answer)
+    return books.value.get(id) ?? withoutBadges(answer)
   }
 
   /** Begins a book that stands on another shelf. */
@@ -108,7 +107,7 @@ export const useLibraryStore = defineStore('library', () => {
   async function setPrivate(book: UserBook, isPrivate: boolean) {
     const marked = { private: isPrivate }
     const send = () => changing(call('PUT /library/:id/private', { params: { id: book.id }, body: marked }))
-    await changeBook(book.id, marked, send, () => ({ ...books.value[book.id] ?? book, ...marked }))
+    await changeBook(book.id, marked, send, () => ({ ...books.value.get(book.id) ?? book, ...marked }))
     const others = readingsOf(book.book.id).filter(({ id }) => id !== book.id)
     setBooks(others.map(reading => ({ ...reading, ...marked })))
   }
@@ -119,7 +118,7 @@ export const useLibraryStore = defineStore('library', () => {
   }
 
   /** Takes a book out of the library, but only when the server has agreed: its history goes with it. */
-  async function remove(id: Id, workId = books.value[id]?.book.id) {
+  async function remove(id: Id, workId = books.value.get(id)?.book.id) {
     await changing(sendAgain(() => call('DELETE /library/:id', { params: { id } }))).catch(error => {
       // Removed on another device: that is what the reader wants.
       if (!isGone(error)) throw error

@@ -72,11 +72,11 @@ test('of two changes to a book the failed one is taken back alone', async () => 
   await settled()
   server.call('PATCH /library/emma').refuse('internal', 500)
   await expect(finishing).rejects.toMatchObject({ code: 'internal' })
-  expect(library.books.emma).toMatchObject({ status: 'reading', rating: 4 })
+  expect(library.books.get('emma')).toMatchObject({ status: 'reading', rating: 4 })
   await settled()
   server.call('PATCH /library/emma').answer({ ...userBook('emma', { rating: 4 }), newBadges: [] })
   await rating
-  expect(library.books.emma).toMatchObject({ status: 'reading', rating: 4 })
+  expect(library.books.get('emma')).toMatchObject({ status: 'reading', rating: 4 })
   expect(library.reading.map(book => book.id)).toEqual(['emma', 'dracula'])
   expect(library.finishBadges).toEqual({})
 })
@@ -88,10 +88,10 @@ test('an answer that was asked for before a change doesn\'t undo it', async () =
   await settled()
   server.call('GET /library/emma').answer(userBook('emma', { progressPage: 20 }))
   await loading
-  expect(library.books.emma).toMatchObject({ rating: 4, progressPage: 20 })
+  expect(library.books.get('emma')).toMatchObject({ rating: 4, progressPage: 20 })
   server.call('PATCH /library/emma').answer({ ...userBook('emma', { rating: 4 }), newBadges: [] })
   await rating
-  expect(library.books.emma?.rating).toBe(4)
+  expect(library.books.get('emma')?.rating).toBe(4)
 })
 
 test('a load that knows nothing of a change yet leaves all to its answer', async () => {
@@ -101,11 +101,11 @@ test('a load that knows nothing of a change yet leaves all to its answer', async
   await settled()
   server.call('GET /library/emma').answer(userBook('emma', { finishedOn: null }))
   await loading
-  expect(library.books.emma?.status).toBe('read')
+  expect(library.books.get('emma')?.status).toBe('read')
   const finished = userBook('emma', { status: 'read', finishedOn: today })
   server.call('PATCH /library/emma').answer({ ...finished, newBadges: [] })
   await finishing
-  expect(library.books.emma).toEqual(finished)
+  expect(library.books.get('emma')).toEqual(finished)
 })
 
 test('a home that a change has overtaken is asked for anew', async () => {
@@ -140,7 +140,7 @@ test('progress whose answer gets lost goes out again, and counts once', async ()
   expect(repeated.body).toEqual(lost.body)
   repeated.answer({ userBook: userBook('emma', { progressPage: 30 }), today: { ...home().today, minutes: 20 } })
   await reading
-  expect([library.books.emma?.progressPage, library.home?.today.minutes]).toEqual([30, 20])
+  expect([library.books.get('emma')?.progressPage, library.home?.today.minutes]).toEqual([30, 20])
 })
 
 test('a book leaves only when the server agrees', async () => {
@@ -153,7 +153,7 @@ test('a book leaves only when the server agrees', async () => {
   await settled()
   server.call('DELETE /library/emma').cut()
   await expect(failing).rejects.toMatchObject({ code: 'offline' })
-  expect(library.books.emma).toBeDefined()
+  expect(library.books.get('emma')).toBeDefined()
   expect(removed).not.toHaveBeenCalled()
 
   const removing = library.remove('emma')
@@ -172,6 +172,6 @@ test('a book leaves only when the server agrees', async () => {
 test('nothing of a reader stays for the next one', async () => {
   const { library } = await openLibrary()
   await readerChanged.trigger()
-  expect(library.$state).toEqual({ books: {}, finishBadges: {}, stopped: {} })
+  expect(library.$state).toEqual({ books: new Map(), finishBadges: {}, stopped: {} })
   expect([library.home, library.homeBooks]).toEqual([null, null])
 })

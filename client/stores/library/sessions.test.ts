@@ -24,7 +24,7 @@ async function openLibrary() {
   })
   const library = useLibraryStore()
   await library.loadHome()
-  const shown = () => [library.home?.today.minutes, library.home?.today.stamped, library.books.emma?.progressPage]
+  const shown = () => [library.home?.today.minutes, library.home?.today.stamped, library.books.get('emma')?.progressPage]
   const posts = () => server.calls.filter(({ name }) => name === 'POST /sessions')
   return { server, library, shown, posts }
 }

@@ -8,7 +8,7 @@ import { withUnsentPlaces } from './unsent'
 
 interface Library {
   unsent: Ref<SentSession[]>
-  books: Ref<Record<Id, UserBook>>
+  books: Ref<ReadonlyMap<Id, UserBook>>
   setBooks: (records: readonly UserBook[]) => void
   keepBooks: (told: readonly UserBook[]) => unknown
   setToday: (today: TodayStatus, read: UserBook) => void
@@ -37,7 +37,7 @@ export function useSessions({ unsent, books, setBooks, keepBooks, setToday }: Li
   async function send(readerId: Id, session: SentSession): Promise<SessionResult> {
     const answer = sender(readerId, session)
     unsent.value = unsentSessions(readerId)
-    const book = books.value[session.userBookId]
+    const book = books.value.get(session.userBookId)
     if (book) setBooks([withUnsentPlaces(book, unsent.value)])
     try {
       return await answer

@@ -4,7 +4,11 @@ import type { Id, ShelfLayout, UserBook } from '@contract/records'
 /** The books of a shelf in the order of the server, each with its place by hand. */
 export type Places = ReadonlyMap<Id, number | null>
 
-export const placesOf = (books: readonly UserBook[]): Places => new Map(books.map(({ id, position }) => [id, position]))
+export function placesOf(books: readonly UserBook[]): Places {
+  const places = new Map<Id, number | null>()
+  for (const { id, position } of books) places.set(id, position)
+  return places
+}
 
 export const placesIn = (layout: ShelfLayout): Places =>
   new Map(layout.flatMap((id, place) => id === null ? [] : [[id, place]]))
@@ -13,15 +17,15 @@ export const isBuiltIn = (key: string): key is Tab => tabs.some(tab => tab === k
 
 /** The former list when nothing in it differs, so that thousands of books aren't sorted again. */
 export function booksOn(
-  key: string, places: Places, books: Record<Id, UserBook>, former: UserBook[] = [],
+  key: string, places: Places, books: ReadonlyMap<Id, UserBook>, former: UserBook[] = [],
 ): UserBook[] {
   const shown: UserBook[] = []
   // Own shelves hold books of every status.
   const holdsAll = !isBuiltIn(key)
-  for (const [id, place] of places) {
-    const book = books[id]
+  places.forEach((place, id) => {
+    const book = books.get(id)
     if (book && (holdsAll || tabOf(book.status) === key)) shown.push(bookAt(place, book))
-  }
+  })
   return shown.length === former.length && shown.every((book, index) => book === former[index]) ? former : shown
 }
 

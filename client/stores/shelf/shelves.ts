@@ -82,7 +82,7 @@ export function useShelves() {
   /** Takes a book that has left the library off every shelf. */
   function forget(userBookId: Id) {
     const holders = Object.keys(tabs.value).filter(key => tabs.value[key]?.some(({ id }) => id === userBookId))
-    const book = library.books[userBookId]
+    const book = library.books.get(userBookId)
     for (const key of new Set([...holders, ...book ? [tabOf(book.status)] : []])) count(key, -1)
     places.value = Object.fromEntries(Object.entries(places.value)
       .map(([key, known]) => [key, new Map([...known].filter(([id]) => id !== userBookId))]))

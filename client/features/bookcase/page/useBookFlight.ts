@@ -31,7 +31,7 @@ export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseV
   const picked = computed({
     get: () => {
       const id = taken.value?.id
-      return id ? books.value.find(book => book.id === id) ?? library.books[id] ?? taken.value : null
+      return id ? books.value.find(book => book.id === id) ?? library.books.get(id) ?? taken.value : null
     },
     set: book => { taken.value = book },
   })

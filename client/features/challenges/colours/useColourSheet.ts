@@ -21,7 +21,7 @@ export function useColourSheet({ book: id, saved }: Options) {
   const ui = useUiStore()
   const isDetecting = useColorDetect()
 
-  const book = computed(() => library.books[id() ?? ''] ?? null)
+  const book = computed(() => library.books.get(id() ?? '') ?? null)
   const failed = ref(false)
   const suggestion = ref<CoverColour | null>(null)
   const pick = ref<CoverColour | null>(null)

@@ -11,7 +11,7 @@ export function useFinished(userBookId: Id) {
   const ui = useUiStore()
   const library = useLibraryStore()
 
-  const book = computed(() => library.books[userBookId])
+  const book = computed(() => library.books.get(userBookId))
   /** They are news only once. */
   const badges = library.finishBadges[userBookId] ?? []
   delete library.finishBadges[userBookId]

@@ -16,7 +16,7 @@ export function useProgress(userBookId: Id) {
   const library = useLibraryStore()
 
   /** As the server knows it: what depends on the format or the page count changes when it has agreed. */
-  const book = shallowRef<UserBook | undefined>(library.books[userBookId])
+  const book = shallowRef<UserBook | undefined>(library.books.get(userBookId))
   const place = usePlaceInBook(() => book.value)
   const minutes = ref(0)
   const busy = ref(false)
@@ -28,7 +28,7 @@ export function useProgress(userBookId: Id) {
       book.value = await asked
     } catch (error) {
       // A load may have shown the change already that has just failed.
-      book.value = library.books[userBookId] ?? book.value
+      book.value = library.books.get(userBookId) ?? book.value
       ui.apiError(error)
     }
   }

@@ -14,7 +14,7 @@ export function useReview(userBookId: Id) {
   const library = useLibraryStore()
   const { review, draft, waiting } = useReviewDraft(userBookId)
 
-  const book = computed(() => library.books[userBookId])
+  const book = computed(() => library.books.get(userBookId))
   const atMax = computed(() => clampReviewText(draft.value.text).atMax)
 
   const opening = ref(false)

@@ -26,7 +26,7 @@ export function useReadingSession(userBookId: Id) {
   const library = useLibraryStore()
   const { state, elapsed, running, start, toggle, stop, clear } = useSessionTimer(userBookId)
 
-  const book = computed(() => library.books[userBookId])
+  const book = computed(() => library.books.get(userBookId))
   const startPage = computed(() => state.value?.startPage ?? book.value?.progressPage ?? 0)
 
   const today = computed(() => library.home?.today)

@@ -12,7 +12,7 @@ export function useBookStatus(userBookId: Id) {
   const library = useLibraryStore()
 
   /** Changes show at once, and the library takes back those that fail. */
-  const book = computed(() => library.books[userBookId])
+  const book = computed(() => library.books.get(userBookId))
   const readAgain = ref(false)
   const leaving = ref(false)
 

@@ -37,7 +37,7 @@ export function useSessionSummary(userBookId: Id) {
   })
   onScopeDispose(() => { delete library.stopped[userBookId] })
 
-  const book = computed(() => library.books[userBookId])
+  const book = computed(() => library.books.get(userBookId))
   const place = usePlaceInBook(() => book.value, session?.startPage)
   /** Only what the reader has turned: the book may have been heard further elsewhere. */
   const percent = () => place.turned.value ? place.loosePercent.value : undefined
