@@ -76,7 +76,6 @@ export const works = pgTable('works', {
 }, table => [
   index('works_title_key').using('btree', table.titleKey.asc().op('text_pattern_ops')),
   index('works_search').using('gin', table.searchText.op('gin_trgm_ops')),
-  index('works_genres').using('gin', table.genres),
   // With this one and `works_of_genres`, which only its migration can spell, tips are found among a hundred thousand.
   index('works_tags').using('gin', table.tags),
   uniqueIndex('works_outside').on(table.outsideKey).where(sql`${table.outsideKey} is not null`),
