@@ -7,7 +7,7 @@ import { sql } from 'drizzle-orm'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { readDump, writeDump } from './dump'
 import { openEmbedded } from './embedded'
-import { migrate } from './migrate'
+import { appliedScripts, migrate } from './migrate'
 import { firstRow, rows, type Database, type Db } from './index'
 
 // What `firstFolder.tar.br` holds: a database with rows in every table, as the first version left it.
@@ -55,6 +55,13 @@ test('its backup brings all of that to an empty database of this version', async
   expect(await schema(restored.db)).toEqual(await schema(old.db))
   expect(await counters(restored.db)).toEqual(await counters(old.db))
   await restored.close()
+})
+
+// A new migration is noted by itself: commit the note with it.
+test('no migration has changed, or people\'s databases would be refused', async () => {
+  for (const [name, hash] of await appliedScripts(old.db)) {
+    if (name.startsWith('migrations/')) expect(hash, name).toMatchSnapshot(name)
+  }
 })
 
 test('a database that a newer version has used is left alone', async () => {

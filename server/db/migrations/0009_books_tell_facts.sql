@@ -1,4 +1,3 @@
-DROP INDEX "works_genres";--> statement-breakpoint
 DROP INDEX "work_ratings_user";--> statement-breakpoint
 DROP INDEX "reading_log_day";--> statement-breakpoint
 DROP INDEX "user_books_readers";--> statement-breakpoint

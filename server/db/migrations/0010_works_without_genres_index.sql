@@ -1,0 +1,1 @@
+DROP INDEX "works_genres";
