@@ -14,6 +14,9 @@ export function isUniqueViolation(error: unknown, constraint: string): boolean {
   return fault?.code === '23505' && fault.constraint === constraint
 }
 
+/** Whether two transactions waited for each other, and this one had to give way. */
+export const isDeadlock = (error: unknown) => databaseFault(error)?.code === '40P01'
+
 // A text with a zero byte, a number or moment out of range, a text in another form than its column.
 const dataFaults = new Set(['22021', '22P05', '22P02', '22003', '22007', '22008', '22009'])
 

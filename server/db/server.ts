@@ -1,5 +1,6 @@
 import { drizzle } from 'drizzle-orm/node-postgres'
 import pg from 'pg'
+import { isDeadlock } from './faults'
 import type { Database } from './index'
 
 // Compiling a query costs more than these queries take.
@@ -11,10 +12,13 @@ export async function openServer(url: string): Promise<Database> {
   // A connection that breaks while idle leaves the pool; the next query opens another.
   pool.on('error', () => {})
   await pool.query('select 1')
+  pool.query = untilFree(pool.query.bind(pool)) as typeof pool.query
+  const db = drizzle(pool)
+  db.transaction = untilFree(db.transaction.bind(db)) as typeof db.transaction
 
   const listeners: (() => Promise<void>)[] = []
   return {
-    db: drizzle(pool) as unknown as Database['db'],
+    db: db as unknown as Database['db'],
     listen: async (channel, hear, onGap) => {
       listeners.push(await keepListening(url, channel, hear, onGap))
     },
@@ -22,6 +26,24 @@ export async function openServer(url: string): Promise<Database> {
       await Promise.all(listeners.map(stop => stop()))
       await pool.end()
     },
+  }
+}
+
+const mostTries = 5
+
+/**
+ * A work that learns its pages writes to the books of all its readers, who may be writing there themselves. Of two that
+ * wait for each other PostgreSQL ends one, with nothing done: it begins anew.
+ */
+function untilFree<Input extends unknown[], T>(write: (...input: Input) => Promise<T>) {
+  return async (...input: Input): Promise<T> => {
+    for (let tries = 1; ; tries++) {
+      try {
+        return await write(...input)
+      } catch (error) {
+        if (tries === mostTries || !isDeadlock(error)) throw error
+      }
+    }
   }
 }
 

@@ -53,11 +53,12 @@ after update of shelves_visibility, read_level, reading_level, tbr_level, dnf_le
 for each row execute function shelf_levels_changed();
 --> statement-breakpoint
 
--- Figures count thousands of books: looking up the work of each would take most of their time.
+-- Figures count thousands of books: looking up the work of each would take most of their time. The work is held, since
+-- who changes it at the same moment doesn't see this book yet.
 create or replace function set_work_facts() returns trigger language plpgsql as $$
 begin
   select coalesce(new.page_count, pages), genres[1], author_refs -> 0 ->> 'id'
-  into new.total_pages, new.main_genre, new.first_author from works where id = new.work_id;
+  into new.total_pages, new.main_genre, new.first_author from works where id = new.work_id for share;
   return new;
 end $$;
 --> statement-breakpoint
