@@ -46,7 +46,7 @@ export async function stampDay(db: Db, reader: Reader, day: Day): Promise<StampD
 
 interface BookOfDay { userBookId: Id | null, isStamped: boolean }
 
-/** The books that a day can stand for: its own, then those read on it, then those that lay open. */
+/** The books that a day can stand for: its own, then those read on it, then those that lay open. Each is told once. */
 function candidates(db: Db, reader: Id, day: Day, { userBookId, isStamped }: BookOfDay): Promise<StampCandidate[]> {
   const isOfDay = sql`${userBooks.id} is not distinct from ${userBookId}::uuid`
   // What was laid aside or given up lay open until it was last read.
@@ -61,7 +61,8 @@ function candidates(db: Db, reader: Id, day: Day, { userBookId, isStamped }: Boo
     select "userBookId", title, "coverUrl", "coverTint", reason,
       case reason when 'reading' then "startedOn" end as "startedOn"
     from (
-      select ${userBooks.id} as "userBookId", ${works.title}, ${coverUrl} as "coverUrl", ${coverTint} as "coverTint",
+      select distinct on (${userBooks.workId})
+        ${userBooks.id} as "userBookId", ${works.title}, ${coverUrl} as "coverUrl", ${coverTint} as "coverTint",
         ${userBooks.startedOn}::text as "startedOn", seconds, pages_read, ${isOfDay} as is_of_day,
         case when ${isOfDay} and ${isStamped} then 'stamped' when seconds is not null then 'session'
           else 'reading' end as reason
@@ -72,6 +73,7 @@ function candidates(db: Db, reader: Id, day: Day, { userBookId, isStamped }: Boo
         select id from ${userBooks} where ${userBooks.userId} = ${reader} and ${isOpen}
         union select user_book_id from ${readThen}
         union select ${userBookId}::uuid)
+      order by ${userBooks.workId}, is_of_day desc, seconds desc nulls last, ${userBooks.rereadIndex} desc
     ) books
     order by is_of_day desc, reason = 'session' desc, seconds desc, pages_read desc, "startedOn" desc, "userBookId"`)
 }

@@ -62,6 +62,16 @@ test('a stamp earned while the device is a day ahead of the server shows at once
   expect((await ada.get<StampDay>('/stamps/2025-03-05')).kind).toBeNull()
 })
 
+test('a book that was begun again on the day it was finished is one book of that day', async () => {
+  const first = await addBook(server.db, ada, { title: 'Twice', startedOn: '2025-03-01', status: 'reading' })
+  await read(first, '2025-03-03', 25)
+  await ada.patch(`/library/${first}`, { status: 'read', localDate: '2025-03-03' })
+  await ada.post(`/library/${first}/reread`)
+
+  const { candidates } = await ada.get<StampDay>('/stamps/2025-03-03')
+  expect(candidates.map(({ userBookId, reason }) => [userBookId, reason])).toEqual([[first, 'stamped']])
+})
+
 test('the reader chooses the book of a day among those that lay open', async () => {
   const long = await addBook(server.db, ada, { status: 'reading', title: 'Long', work: { genres: ['horror'] } })
   const short = await addBook(server.db, ada, { status: 'reading', title: 'Short', work: { genres: ['scifi'] } })
