@@ -21,8 +21,11 @@ export function useKastBook(source: MaybeRefOrGetter<UserBook>) {
 
   const about = computed(() => {
     const { status, startedOn, finishedOn, createdAt } = book.value
-    const told = (key: 'readOn' | 'startedOn' | 'addedOn', day: Day) =>
-      t(`kast.book.${key}`, { author: authorNames(book.value.book), date: formatDayMonth(day, locale.value) })
+    const author = authorNames(book.value.book)
+    const told = (key: 'readOn' | 'startedOn' | 'addedOn', day: Day) => {
+      const date = formatDayMonth(day, locale.value)
+      return author ? t(`kast.book.${key}`, { author, date }) : t(`kast.book.${key}NoAuthor`, { date })
+    }
     if (status === 'read' && finishedOn) return told('readOn', finishedOn)
     if (startedOn && (status === 'reading' || status === 'paused')) return told('startedOn', startedOn)
     return told('addedOn', createdAt.slice(0, 10))
