@@ -1,6 +1,6 @@
 import type { BookDetail, Colour } from '@contract/records'
 import { byName } from '@/utils/social/avatarColors'
-import { oneDecimal } from '@/utils/texts/numbers'
+import { formatCount, oneDecimal } from '@/utils/texts/numbers'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
 const pastels: Colour[] = ['#F4E1D8', '#E9DCC3', '#CFD8CF', '#F9D1AD', '#EFE2EA']
@@ -20,7 +20,7 @@ export function bookMetaLine(
 ): string {
   return [
     averageRating && translate('book.meta', { rating: oneDecimal(averageRating, locale) }),
-    pages && translate('book.pages', { n: pages }),
+    pages && translate('book.pages', { n: formatCount(pages, locale) }),
     firstPublished,
   ].filter(Boolean).join(' · ')
 }

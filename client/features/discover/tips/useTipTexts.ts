@@ -69,7 +69,7 @@ export function useTipTexts() {
 
   const ratingFactsLine = ({ averageRating, pages, firstPublished }: Book) => [
     averageRating && `★ ${oneDecimal(averageRating, locale.value)}`,
-    pages && t('discover.pages', { n: pages }),
+    pagesText(pages),
     firstPublished,
   ].filter(Boolean).join(' · ')
 
