@@ -11,6 +11,7 @@ import TopBar from '../layout/TopBar.vue'
 import { useKeptFresh } from './useDayTime'
 import { useMotion } from './useMotion'
 import { usePageHead } from './usePageHead'
+import { usePicture } from './usePicture'
 import { useSeason } from './useSeason'
 import { useVirtualList } from './useVirtualList'
 
@@ -114,6 +115,24 @@ test('a page is loaded anew after midnight, when its reader comes back to it, an
     await nextTick()
   }
   expect(load).toHaveBeenCalledTimes(3)
+})
+
+test('a lost picture has a stand-in until the connection is back, and the next one is asked for all the same', async () => {
+  const ui = useUiStore()
+  const season = ref('autumn')
+  const { result: { src, lose } } = using(() => usePicture(() => season.value, () => `plain ${season.value}`))
+  ui.online = false
+  await nextTick()
+  season.value = 'winter'
+  expect(src.value).toBe('winter')
+  lose()
+  expect(src.value).toBe('plain winter')
+  season.value = 'spring'
+  expect(src.value).toBe('spring')
+  lose()
+  ui.online = true
+  await nextTick()
+  expect(src.value).toBe('spring')
 })
 
 test('the newest page names the tab, in its own words if it has some', async () => {

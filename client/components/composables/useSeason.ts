@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useRoute } from 'vue-router'
 import { seasons } from '@contract/keys'
-import { seasonImages, seasonOfMonth } from '@/utils/dates/seasons'
+import { seasonOfMonth } from '@/utils/dates/seasons'
 import { useDayTime } from './useDayTime'
 
 /** The season of today, unless the address asks for another: `?season=winter`. */
@@ -12,9 +12,4 @@ export function useSeason() {
     const asked = route.query.season
     return seasons.find(season => season === asked) ?? seasonOfMonth(now.value)
   })
-}
-
-export function useSeasonImage() {
-  const season = useSeason()
-  return computed(() => seasonImages[season.value])
 }

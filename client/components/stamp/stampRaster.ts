@@ -1,3 +1,5 @@
+import { svgUrl } from '@/utils/browser/svgUrl'
+
 /** Pictures of stamps by their look. Every look is drawn once, for as long as the app is open. */
 export const stampRasterCache = new Map<string, string>()
 
@@ -19,7 +21,7 @@ export async function rasterizeStamp(key: string, stamp: SVGSVGElement, size: nu
   copy.prepend(...definitions.cloneNode(true).childNodes)
 
   const image = new Image()
-  image.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(new XMLSerializer().serializeToString(copy))}`
+  image.src = svgUrl(new XMLSerializer().serializeToString(copy))
   await image.decode()
 
   const canvas = document.createElement('canvas')

@@ -1,5 +1,6 @@
 import { hexToRgb } from '@contract/colours'
 import type { Colour } from '@contract/records'
+import { svgUrl } from '@/utils/browser/svgUrl'
 
 export type Context = CanvasRenderingContext2D
 
@@ -28,7 +29,7 @@ export function canvasToPng(canvas: HTMLCanvasElement): Promise<Blob> {
   })
 }
 
-export const svgToImage = (svg: string) => loadImage(`data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`)
+export const svgToImage = (svg: string) => loadImage(svgUrl(svg))
 
 /** A picture that is ready to be drawn, and that a canvas may be read with. */
 export async function loadImage(url: string): Promise<HTMLImageElement> {
