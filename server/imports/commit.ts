@@ -14,6 +14,7 @@ import { ApiError, found } from '../http/errors'
 import { libraryWrite, tellFellowReaders } from '../library/readings'
 import { factsOf } from './match'
 import { addReadings, columnsOf, complete, type Reading } from './readings'
+import { recogniseRetold } from './retold'
 
 interface Committed { added: number, updated: number }
 interface Match { place: number, row: ImportedRow, workId: Id }
@@ -24,6 +25,7 @@ interface Match { place: number, row: ImportedRow, workId: Id }
  */
 export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<Committed> {
   await refuseUnlessMatched(db, reader.id, jobId)
+  await recogniseRetold(db, reader.id, jobId)
   await partOthers(db, jobId)
   await makeWorks(db, jobId)
 

@@ -59,14 +59,14 @@ async function findAlike(db: Db, row: ImportedRow, book: Described, works: Known
 }
 
 /** A part of a volume, or several volumes in one: #2.1, #1-3 */
-const isPart = ({ series }: ImportedRow) => series !== undefined && !/#\s*\d+$/.test(series)
+export const isPart = ({ series }: Pick<ImportedRow, 'series'>) => series !== undefined && !/#\s*\d+$/.test(series)
 
 /** What tells a volume from the others is never left out. */
 const hasNumber = (text: string) => /\d/.test(text)
 
 /** Without its subtitle, without a bracket at its end, or without its series before a colon. */
 export function shorterTitles(title: string, series = ''): string[] {
-  const [, start = '', rest = ''] = /^([^:;]+)[:;]\s*(.+)$/.exec(title) ?? []
+  const [, start = '', rest = ''] = /^([^:;]+?)(?:[:;]|,? or,|, or )\s*(.+)$/.exec(title) ?? []
   const [, unbracketed = '', bracket = ''] = /^(.*\S)\s*\(([^()]*)\)$/.exec(title) ?? []
   const isOfSeries = start !== '' && series.includes(start)
   return [

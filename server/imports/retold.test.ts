@@ -1,0 +1,112 @@
+import { beforeEach, describe, expect, it } from 'vitest'
+import type { ImportSource } from '@contract/keys'
+import type { ImportJob, UserBook } from '@contract/records'
+import { backgroundDone } from '../background'
+import { setClock, useServer, type TestReader } from '../testing'
+
+const server = useServer()
+let ada: TestReader
+
+beforeEach(async () => {
+  setClock('2025-03-10T20:00:00Z')
+  ada = await server.reader('ada')
+})
+
+const heads: Record<ImportSource, string> = {
+  goodreads: 'Title,Author,Additional Authors,ISBN13,Date Read,My Rating,Exclusive Shelf',
+  storygraph: 'Title,Authors,ISBN/UID,Last Date Read,Star Rating,Read Status',
+}
+
+async function upload(source: ImportSource, lines: string[]) {
+  const { id } = await ada.post<ImportJob>('/imports', { source, csv: [heads[source], ...lines].join('\n') })
+  await backgroundDone()
+  return () => ada.post(`/imports/${id}/commit`)
+}
+
+const take = async (source: ImportSource, lines: string[]) => (await upload(source, lines))()
+
+const [copy, otherCopy] = ['9780306406157', '9780000000002']
+const [day, otherDay] = ['2024/05/01', '2021/07/09']
+
+/** A book as both services write it: `Title / Author, Another`. What they have in common besides is named. */
+function lines(goodreads: string, storygraph: string, common: string) {
+  const [title, names = 'Mara Linden'] = goodreads.split(' / ')
+  const [author, ...others] = names.split(', ')
+  const [otherTitle, otherNames = 'Mara Linden'] = storygraph.split(' / ')
+  return {
+    goodreads: `"${title}",${author},"${others.join(', ')}",${copy},${day},0,read`,
+    storygraph: `"${otherTitle}","${otherNames}",${common.includes('copy') ? copy : otherCopy},`
+      + `${common.includes('day') ? day : otherDay},,read`,
+  }
+}
+
+async function booksAfterBoth(first: ImportSource, ...book: Parameters<typeof lines>) {
+  const written = lines(...book)
+  for (const source of [first, first === 'goodreads' ? 'storygraph' : 'goodreads'] as const) {
+    await take(source, [written[source]])
+  }
+  return ada.get<UserBook[]>('/library')
+}
+
+describe.each(['goodreads', 'storygraph'] as const)('after a file of %s', first => {
+  it.each([
+    ['Tides, Fast and Slow', 'Tides, Fast & Slow', ''],
+    ['The Adventures of Mara Linden', 'Adventures of Mara Linden', ''],
+    ['Harbour, Vol. 2', 'Harbour: Volume Two', ''],
+    ['The First Tide (Harbour Nights, #1)', 'Harbour Nights: The First Tide', ''],
+    ['The First Tide (Harbour Nights, #1)', 'The First Tide: Harbour Nights', ''],
+    ['Harbour', 'Harbour: A Novel', ''],
+    ['Harbour / Mara E. Linden', 'Harbour / Mara Linden', ''],
+    ['Harbour / J.R.R. Linden', 'Harbour / J. R. R. Linden', ''],
+    ['Harbour / Mara Lindén, Jo Berg', 'Harbour / Jo Berg, Mara Linden', ''],
+    ['Harbour: How the Sea Made Us', 'Harbour', 'day'],
+    ['The Harbour', 'Harbour', 'day'],
+    ['Harbour, or the Necessity of Tides', 'Harbour', 'copy'],
+    ['Harbour', 'Harbour: A Memoir', 'copy'],
+    ['Harbour / Mara Linden, Jo Berg', 'Harbour / Eva Storm, Mara Linden', 'copy'],
+    ['The Colour of Tides', 'The Color of Tides / Mara Lynden', 'copy, day'],
+  ])('knows %s again in %s, in common: %s', async (...book) => {
+    expect(await booksAfterBoth(first, ...book)).toHaveLength(1)
+  })
+
+  it.each([
+    ['two volumes', 'Harbour, Vol. 1', 'Harbour, Vol. 2', 'day'],
+    ['two volumes with names', 'Harbour: The First Tide', 'Harbour: The Last Tide', 'day'],
+    ['a volume and the first, which is named as its series', 'Harbour (Harbour, #1)', 'Harbour: The Last Tide', 'day'],
+    ['a volume and all of them', 'Harbour: The Trilogy (Harbour, #1-3)', 'Harbour', 'day'],
+    ['a book and its sequel', 'Harbour', 'Harbour Nights', 'day'],
+    ['a novel and an anthology', 'Harbour', 'Harbour: Stories', 'day'],
+    ['a novel and an anthology of others', 'Harbour', 'Harbour / Eva Storm, Mara Linden', 'day'],
+    ['a book and its graphic novel', 'Harbour', 'Harbour: A Graphic Tale', 'day'],
+    ['a book and its adaptation', 'Harbour', 'Harbour / Jo Berg, Mara Linden', 'day'],
+    ['authors with one surname', 'Harbour / Mara Linden', 'Harbour / Jo Linden', 'day'],
+    ['authors with one initial', 'Harbour / Mara Linden', 'Harbour / M. Linden', 'day'],
+    ['father and son', 'Harbour / Jo Berg Linden', 'Harbour / Jo Berg Linden fils', 'day'],
+  ])('keeps apart %s: %s, %s', async (_, ...book) => {
+    expect(await booksAfterBoth(first, ...book)).toHaveLength(2)
+  })
+})
+
+it.each([false, true])('leaves a book to the row that names it, both files being there from the first: %s', async together => {
+  const subtitled = 'Harbour: How the Sea Made Us,Mara Linden'
+  const addFirst = await upload('goodreads', [`${subtitled},,,${day},0,read`])
+  if (!together) await addFirst()
+  const addSecond = await upload('storygraph', [`Harbour,Mara Linden,,${day},,read`, `${subtitled},,${otherDay},,read`])
+  if (together) await addFirst()
+  expect(await addSecond()).toEqual({ added: 1, updated: 0 })
+})
+
+it('takes over what only the second file tells, and nothing from a file that it has had', async () => {
+  const goodreads = ['Harbour,Mara Linden,,,,0,read', `Tide,Mara Linden,,,${day},4,read`]
+  const storygraph = [`Harbour: A Novel,Mara Linden,,${day},4.5,read`, `Tide,Mara Linden,,${otherDay},2,read`]
+  expect(await take('goodreads', goodreads)).toEqual({ added: 2, updated: 0 })
+  expect(await take('storygraph', storygraph)).toEqual({ added: 0, updated: 1 })
+  const shelves = () => ada.get<UserBook[]>('/library')
+  const books = await shelves()
+  expect(books.map(each => [each.book.title, each.finishedOn, each.rating]).sort())
+    .toEqual([['Harbour', '2024-05-01', 4.5], ['Tide', '2024-05-01', 4]])
+
+  expect(await take('goodreads', goodreads)).toEqual({ added: 0, updated: 0 })
+  expect(await take('storygraph', storygraph)).toEqual({ added: 0, updated: 0 })
+  expect(await shelves()).toEqual(books)
+})
