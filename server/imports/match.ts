@@ -61,8 +61,8 @@ async function findAlike(db: Db, row: ImportedRow, book: Described, works: Known
 /** A part of a volume, or several volumes in one: #2.1, #1-3 */
 export const isPart = ({ series }: Pick<ImportedRow, 'series'>) => series !== undefined && !/#\s*\d+$/.test(series)
 
-/** What tells a volume from the others is never left out. */
-const hasNumber = (text: string) => /\d/.test(text)
+/** What tells a volume from the others is never left out: Book 2, Volume Two, Deel twee */
+const hasNumber = (text: string) => /\d|\b(volume|book|part|deel|band|teil|tome|tomo|tom|część) \p{L}+$/iu.test(text)
 
 /** Without its subtitle, without a bracket at its end, or without its series before a colon. */
 export function shorterTitles(title: string, series = ''): string[] {

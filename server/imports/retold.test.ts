@@ -71,6 +71,7 @@ describe.each(['goodreads', 'storygraph'] as const)('after a file of %s', first 
 
   it.each([
     ['two volumes', 'Harbour, Vol. 1', 'Harbour, Vol. 2', 'day'],
+    ['a volume and the first, which has no number', 'Harbour', 'Harbour: Volume Two', 'day'],
     ['two volumes with names', 'Harbour: The First Tide', 'Harbour: The Last Tide', 'day'],
     ['a volume and the first, which is named as its series', 'Harbour (Harbour, #1)', 'Harbour: The Last Tide', 'day'],
     ['a volume and all of them', 'Harbour: The Trilogy (Harbour, #1-3)', 'Harbour', 'day'],
