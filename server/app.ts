@@ -9,7 +9,7 @@ import { ownData } from './export/routes'
 import { findReader } from './http/access'
 import { toResponse } from './http/answer'
 import { ApiError } from './http/errors'
-import { addressOf, allowOrigins, refuseDenied, refuseForgery } from './http/guards'
+import { addressOf, allowOrigins, networkOf, refuseDenied, refuseForgery } from './http/guards'
 import { checkIds, checked, readJson } from './http/input'
 import { limitCalls } from './http/limits'
 import { bySpecificity, megabyte, type Route } from './http/routes'
@@ -50,7 +50,7 @@ export function makeApp(services: Services): Hono {
 }
 
 async function answer(services: Services, route: Route, http: Context): Promise<Response> {
-  const address = addressOf(services.config, http)
+  const address = networkOf(addressOf(services.config, http))
   const unlimited = route.limit === 'none' && route.access === 'open'
   const reader = unlimited ? null : await findReader(services.db, http)
   if (!reader && route.access === 'reader') throw new ApiError('unauthorized')

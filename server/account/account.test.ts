@@ -75,8 +75,12 @@ describe('signing up and in', () => {
     expect(await sendFrom('192.0.2.1', ada.password)).toBe('too_many_attempts')
     expect(await sendFrom('198.51.100.1', ada.password)).toBe('in')
 
+    const oneNetwork = await Promise.all(Array.from({ length: 12 }, (_, number) => guesses(`2001:db8:0:1::${number}`, 10)))
+    expect(wrongOnes(oneNetwork.flat())).toBe(10)
+    expect(await sendFrom('2001:db8:0:2::1', ada.password)).toBe('in')
+
     const botnet = await Promise.all(Array.from({ length: 12 }, (_, number) => guesses(`203.0.113.${number}`, 10)))
-    expect(wrongOnes(botnet.flat())).toBe(90)
+    expect(wrongOnes(botnet.flat())).toBe(80)
     expect(await sendFrom('198.51.100.1', ada.password)).toBe('too_many_attempts')
     setClock('2025-03-03T12:16:00Z')
     expect(await sendFrom('192.0.2.1', ada.password)).toBe('in')

@@ -1,4 +1,4 @@
-import { isIP } from 'node:net'
+import { isIP, isIPv6 } from 'node:net'
 import { getConnInfo } from '@hono/node-server/conninfo'
 import type { Context, MiddlewareHandler } from 'hono'
 import type { Config } from '../config'
@@ -11,6 +11,14 @@ export function addressOf(config: Config, http: Context): string {
   if (forwarded) return forwarded
   // A test calls the app without a connection.
   return http.env?.incoming ? getConnInfo(http).remote.address ?? '' : ''
+}
+
+/** Whom a limit counts: with IPv6 every connection has more addresses than anybody could count, all in one network. */
+export function networkOf(address: string): string {
+  if (!isIPv6(address) || address.includes('.')) return address
+  const [start = [], end = []] = address.split('::').map(part => part.split(':').filter(Boolean))
+  const between = Array<string>(8 - start.length - end.length).fill('0')
+  return [...start, ...between, ...end].slice(0, 4).join(':')
 }
 
 export function refuseDenied(config: Config): MiddlewareHandler {

@@ -14,7 +14,7 @@ export interface Call<Path extends string, Who, Query, Body> extends Services {
   params: Record<PathNames<Path>, string>
   query: Query
   body: Body
-  /** The caller's network address. */
+  /** The caller's network address, for limits. */
   address: string
   /** For the few calls that set cookies or answer with something else than a record. */
   http: Context

@@ -66,16 +66,20 @@ async function partOthers(db: Db, jobId: Id) {
       and exists (select from claims other where other.work_id = claims.work_id and other.title <> claims.title)`)
 }
 
-/** Books of one step. */
+/** Books of one step, or their readings. */
 const step = 250
+/** New authors of one step: a row may name fifty. */
+const mostNames = 500
 
 /** Rows that no catalogue knew make their works. */
 async function makeWorks(db: Db, jobId: Id) {
-  for (let made = step; made === step;) {
+  for (let made = 1; made;) {
     made = await db.transaction(async tx => {
-      const unknown = await rows<{ place: number, row: ImportedRow }>(tx, sql`
+      const next = await rows<{ place: number, row: ImportedRow }>(tx, sql`
         select place, "row" from import_rows
         where job_id = ${jobId} and state in ('found', 'review') and work_id is null order by place limit ${step}`)
+      let names = 0
+      const unknown = next.filter(({ row }) => (names += row.authors.length) <= mostNames)
       const ids = await addWorks(tx, unknown.map(({ row }) => factsOf(row)))
       await tx.execute(sql`
         update import_rows set work_id = made.id
@@ -91,8 +95,11 @@ async function makeWorks(db: Db, jobId: Id) {
 /** Null when no rows are left. */
 async function shelveSome(tx: Db, reader: Reader, jobId: Id): Promise<Committed | null> {
   const next = await rows<{ id: Id }>(tx, sql`
-    select distinct work_id as id from import_rows
-    where job_id = ${jobId} and state in ('found', 'review') and work_id is not null order by work_id limit ${step}`)
+    select id from (
+      select work_id as id, sum(sum(greatest(1, jsonb_array_length("row" -> 'readings')))) over (
+        order by work_id rows between unbounded preceding and 1 preceding) as before
+      from import_rows where job_id = ${jobId} and state in ('found', 'review') and work_id is not null group by work_id
+    ) works where coalesce(before, 0) < ${step}`)
   if (!next.length) return null
   const ofNext = sql`job_id = ${jobId} and work_id = any(${list(next.map(work => work.id), 'uuid')})`
   const begun = await rows<{ id: Id }>(tx, sql`

@@ -96,6 +96,16 @@ it('keeps each range of days as a reading of its own', async () => {
   expect(readings('Mud')).toEqual([['dnf', '2024-05-01', null, 1]])
 })
 
+it('takes in every book of a file, but no thousands of readings of one', async () => {
+  const days = Array.from({ length: 3000 }, (_, at) => new Date(Date.UTC(2010, 0, at)).toISOString().slice(0, 10).replaceAll('-', '/'))
+  const books = ['Tide', 'Ebb', 'Flood'].map(title => `${title},Eva Storm,read,"${days.join(', ')}"`)
+  const csv = ['Title,Authors,Read Status,Dates Read', ...books].join('\n')
+  const { id } = await ada.post<ImportJob>('/imports', { source: 'storygraph', csv })
+  await backgroundDone()
+  expect(await commit(id)).toEqual({ added: 3, updated: 0 })
+  expect(await ada.get<UserBook[]>('/library')).toHaveLength(300)
+})
+
 it('keeps what shares a beginning, a series or a number with another book apart from it', async () => {
   Object.assign(server.config, { catalogueUrl: outside.address, catalogueCoversUrl: outside.address })
   const isbns = ['9780306406157', '9780000000002']

@@ -26,6 +26,9 @@ export function complete(known: Reading[], rows: ImportedRow[]): Reading[] {
   }, reading))]
 }
 
+/** More often than anybody reads a book. A file that tells of thousands would hold up everybody else. */
+const mostReadings = 100
+
 /**
  * The readings of a work with those that rows tell of, the earliest first. A book may have been read in two editions,
  * so each row has its own; one that says nothing new only fills what is empty.
@@ -39,7 +42,7 @@ export function addReadings(known: Reading[], rows: ImportedRow[]): Reading[] {
       const at = readings.findIndex((other, place) => place < others && (row.status === 'tbr' || isSame(other, told)))
       const other = readings[at]
       if (other) readings[at] = filled(other, told)
-      else readings.push(told)
+      else if (readings.length < mostReadings) readings.push(told)
     }
   }
   if (readings.length === known.length) return readings

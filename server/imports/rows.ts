@@ -21,22 +21,29 @@ export async function readExport(source: ImportSource, csv: string): Promise<Imp
   if (!lines) return null
 
   const books: ImportedRow[] = []
-  for (const [at, values] of lines.entries()) {
-    if (at % step === 0) await letOthersIn()
+  let turn = performance.now()
+  for (const values of lines) {
+    if (performance.now() - turn > longestTurn) {
+      await letOthersIn()
+      turn = performance.now()
+    }
     const book = readers[source](column => plain(values[columns.indexOf(column)] ?? ''))
     if (book.title || book.isbn) books.push(book)
   }
   return books
 }
 
-/** Lines that are read without a pause for others. */
-const step = 500
+/** Milliseconds without a pause for others. */
+const longestTurn = 10
 
 /** Also tells the two services' files apart: read as the other's, no book in them would be found. */
 const authorColumn: Record<ImportSource, string> = { goodreads: 'author', storygraph: 'authors' }
 
+/** Longer than any review, and short enough to be read at once. */
+const longestValue = 50_000
+
 /** Spreadsheets keep the zeros of a number that is written ="0123456789". A zero byte fits in no database. */
-const plain = (value: string) => value.replaceAll('\0', '').trim().replace(/^="(.*)"$/, '$1').trim()
+const plain = (value: string) => value.slice(0, longestValue).replaceAll('\0', '').trim().replace(/^="(.*)"$/, '$1').trim()
 
 const readers: Record<ImportSource, (line: Line) => ImportedRow> = {
   goodreads(line) {

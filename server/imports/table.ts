@@ -35,7 +35,8 @@ async function partLines(csv: string, delimiter: string): Promise<string[][] | n
   return lines
 }
 
-const slice = 8 * 1024
+/** Short, since lines of two letters take as long as any: an answer to somebody else needs many turns. */
+const slice = 1024
 
 async function* inSlices(bytes: Buffer) {
   for (let at = 0; at < bytes.length; at += slice) {

@@ -16,7 +16,10 @@ export interface PreparedPicture {
   sizes: { width: number, data: Buffer }[]
 }
 
-/** Makes the sizes that are asked for, never larger than the picture. To be done before a transaction, not in it. */
+/**
+ * Makes the sizes that are asked for, never larger than the picture. To be done before a transaction, not in it. Small
+ * flaws, which some cameras leave in every file, have been passed over when it was decoded, and are here.
+ */
 export async function preparePicture({ bytes, width }: Decoded, kind: PictureKind): Promise<PreparedPicture> {
   const wanted = [...new Set(widths[kind].map(each => Math.min(each, width)))]
   const [tint, ...sizes] = await Promise.all([
@@ -24,7 +27,7 @@ export async function preparePicture({ bytes, width }: Decoded, kind: PictureKin
     ...wanted.map(async each => ({
       width: each,
       // Writing it anew also drops what a camera noted, such as the place.
-      data: await sharp(bytes).autoOrient().resize({ width: each, withoutEnlargement: true })
+      data: await sharp(bytes, { failOn: 'none' }).autoOrient().resize({ width: each, withoutEnlargement: true })
         .flatten({ background: '#fff' }).jpeg({ quality: 82, mozjpeg: true }).toBuffer(),
     })),
   ])
