@@ -1,4 +1,5 @@
 import { preloadCovers } from '@/core/coverUrls'
+import { ignoreRefusal } from '@/core/faults'
 import { isNative } from '@/core/platform'
 import { translator } from '@/i18n'
 import { router } from '@/router'
@@ -27,7 +28,7 @@ export function preloadFirstScreens() {
   const shelf = useShelfStore()
   shelf.initPeriod()
 
-  return Promise.allSettled([
+  return Promise.all([
     // Before all else: a browser asks a server for only a few things at a time, and without its code no page opens.
     ...[window.location.pathname, ...tabRootPaths].map(loadPage),
     loadHome(),
@@ -38,7 +39,7 @@ export function preloadFirstScreens() {
     preloadImage(seasonImages[seasonOfMonth(new Date())]),
     ...(isNative() ? loadWholeApp() : []),
     document.fonts.ready,
-  ])
+  ].map(load => load.catch(ignoreRefusal)))
 }
 
 /** What the reader may look at next. */

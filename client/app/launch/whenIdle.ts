@@ -1,3 +1,5 @@
+import { ignoreRefusal } from '@/core/faults'
+
 const longestWait = 2000
 const pause = 200
 
@@ -12,8 +14,9 @@ export async function runWhenIdle(tasks: readonly (() => unknown)[]) {
     await idleMoment()
     try {
       await task()
-    } catch {
+    } catch (fault) {
       // The page that needs it asks again.
+      ignoreRefusal(fault)
     }
   }
 }

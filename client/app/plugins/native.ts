@@ -3,6 +3,7 @@ import { tendKeyboard } from '@/app/phone/keyboard'
 import { openLinks } from '@/app/phone/links'
 import { remindOfRunningSession } from '@/app/phone/runningSession'
 import { setNativeClient, setSessionToken } from '@/core/api'
+import { ignoreRefusal } from '@/core/faults'
 import { isNative, platformName, setWebOrigin } from '@/core/platform'
 import { runtimeConfig } from '@/core/runtimeConfig'
 import { readSessionToken } from '@/core/signIn'
@@ -17,5 +18,5 @@ export async function native() {
   setSessionToken(await readSessionToken())
 
   // A service that fails takes only its own comfort with it, and none holds up the start.
-  for (const tie of [openLinks, answerBackButton, remindOfRunningSession, tendKeyboard]) tie().catch(() => {})
+  for (const tie of [openLinks, answerBackButton, remindOfRunningSession, tendKeyboard]) tie().catch(ignoreRefusal)
 }
