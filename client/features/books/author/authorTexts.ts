@@ -1,5 +1,6 @@
 import type { AuthorBook } from '@contract/records'
 import { charactersOf } from '@/utils/texts/characters'
+import { formatNumber } from '@/utils/texts/numbers'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
 /** What an author's book is to the reader. */
@@ -10,9 +11,7 @@ export function authorBookStatusText(
 ): string {
   if (!myStatus) return translate('find.author.notInShelf', {})
   if (myStatus === 'reading') return translate('find.author.reading', { n: myPercent ?? 0 })
-  if (myStatus === 'read' && myRating) {
-    return translate('find.author.readRated', { r: new Intl.NumberFormat(locale).format(myRating) })
-  }
+  if (myStatus === 'read' && myRating) return translate('find.author.readRated', { r: formatNumber(myRating, locale) })
   return translate(`find.author.${myStatus}`, {})
 }
 
