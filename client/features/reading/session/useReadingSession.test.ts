@@ -17,7 +17,7 @@ function openSession() {
   const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/:any(.*)', component: page }] })
   const wrapper = mount({ ...page, setup: () => { session = useReadingSession('emma') } }, { global: { plugins: [router] } })
   if (!session) throw new Error('no session')
-  return { ...session, leave: () => wrapper.unmount() }
+  return { ...session, router, leave: () => wrapper.unmount() }
 }
 
 beforeEach(() => {
@@ -45,4 +45,13 @@ test('nor does it begin another one for a reader who has stopped already', async
   server.call('GET /library/emma').answer({ id: 'emma', progressPage: 10, book: {} })
   await settled()
   expect(loadSessionState('emma', 'mara')).toSatisfy(isStopped)
+})
+
+test('there is no clock for a book that has left the library', async () => {
+  const server = fakeServer()
+  const { open, router } = openSession()
+  void open()
+  server.call('GET /library/emma').refuse('not_found', 404)
+  await settled()
+  expect(router.currentRoute.value.path).toBe('/home')
 })

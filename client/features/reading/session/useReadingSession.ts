@@ -3,6 +3,7 @@ import { computed, getCurrentScope, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
 import { useWayBack } from '@/components/layout/useWayBack'
+import { isGone } from '@/core/api'
 import { ignoreRefusal } from '@/core/faults'
 import { requestNotificationPermission } from '@/core/phone/reminders'
 import { useAuthStore } from '@/stores/auth'
@@ -47,6 +48,8 @@ export function useReadingSession(userBookId: Id) {
       if (today.value?.date !== dayKey()) await library.loadHome()
     } catch (error) {
       ui.apiError(error)
+      // A reminder may lead to a book that has left the library. A clock that runs is for the reader to stop.
+      if (isGone(error) && !state.value) leave('/home')
     }
   }
 
