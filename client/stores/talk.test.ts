@@ -64,6 +64,44 @@ test('several failures lose nothing, neither what was written since, and each me
   expect(new Set(sentIds()).size).toBe(3)
 })
 
+test.for([
+  ['what is being written stands behind it', ['One'], 'Two', 'One Two'],
+  ['the same text, written again meanwhile, stands there once', ['Same'], 'Same', 'Same'],
+  ['the same text, sent twice, stands there once', ['Same', 'Same'], '', 'Same'],
+  ['another text that begins alike stays whole', ['Yes'], 'Yes, we can', 'Yes Yes, we can'],
+] as const)('when messages come back, %s', async ([, sent, typed, left]) => {
+  const { server, talk, send, draft } = openStore()
+  const sends = sent.map(send)
+  talk.write(place, typed)
+  for (const one of sends) {
+    server.call(sendCall).cut()
+    await one
+    await settled()
+  }
+  expect(draft()).toBe(left)
+})
+
+test('messages come back in the order of writing, however often each was sent, and one may be taken out', async () => {
+  const { server, talk, send, sentIds, draft } = openStore()
+  const fail = async () => {
+    server.call(sendCall).cut()
+    await settled()
+  }
+  void send('One')
+  void send('Two')
+  await fail()
+  talk.write(place, '')
+  void send('One')
+  await fail()
+  await fail()
+  expect(draft()).toBe('One Two')
+
+  talk.write(place, '')
+  void send('Two')
+  await settled()
+  expect(sentIds()[3]).toBe(sentIds()[1])
+})
+
 test('a message that was heard of in another way has arrived, whatever became of its answer', async () => {
   const { server, talk, send, draft } = openStore()
   const first = send('Oh!')

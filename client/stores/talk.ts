@@ -14,7 +14,10 @@ export interface Conversation {
 }
 
 /** A message in a field: nobody knows yet whether the server has it. */
-type Words = Pick<ChatMessage, 'id' | 'body'>
+interface Words extends Pick<ChatMessage, 'id' | 'body'> {
+  /** How many the reader had written before. */
+  earlier: number
+}
 
 const keyOf = ({ readId, topic }: Conversation) => `${readId}/${topic}`
 
@@ -29,6 +32,7 @@ export const useTalkStore = defineStore('talk', () => {
   const drafts = ref<Record<string, string>>({})
   /** What came back into each field, oldest first. It stands before what has been written since. */
   const returned = new Map<string, readonly Words[]>()
+  let written = 0
   let inOrder = oneByOne()
   const stored = createEventHook<ChatMessage>()
 
@@ -47,7 +51,7 @@ export const useTalkStore = defineStore('talk', () => {
     const back: Words[] = []
     let own = text
     for (const words of returned.get(keyOf(place)) ?? []) {
-      if (!`${own} `.startsWith(`${words.body} `)) break
+      if (!`${own} `.startsWith(`${words.body} `)) continue
       back.push(words)
       own = own.slice(words.body.length + 1)
     }
@@ -59,27 +63,34 @@ export const useTalkStore = defineStore('talk', () => {
     write(place, [...back.map(({ body }) => body), own].filter(Boolean).join(' '))
   }
 
+  /** The words stand in their field again, in the order of writing. Whoever has written them twice meant them once. */
+  function giveBack(place: Conversation, words: Words) {
+    const { back, own } = partsOf(place, draftOf(place))
+    if (back.some(({ body }) => body === words.body)) return
+    fill(place, [...back, words].sort((a, b) => a.earlier - b.earlier), own.trim() === words.body ? '' : own)
+  }
+
   /** Rejects when the server doesn't take it all: then the rest stands in the field again. */
   async function send(place: Conversation, text: string, author: Person) {
     const { back, own } = partsOf(place, text)
     returned.delete(keyOf(place))
-    const messages = own ? [...back, { id: randomUuid(), body: own }] : back
+    const messages = own ? [...back, { id: randomUuid(), body: own, earlier: written++ }] : back
     await Promise.all(messages.map(words => sendOne(place, words, author)))
   }
 
   async function sendOne(place: Conversation, words: Words, author: Person) {
     const { readId, topic } = place
-    unsent.value.push({ ...words, groupReadId: readId, topic, author, mine: true, createdAt: new Date().toISOString() })
+    const { id, body } = words
+    unsent.value.push({ id, body, groupReadId: readId, topic, author, mine: true, createdAt: new Date().toISOString() })
     try {
       const message = await inOrder(() =>
-        call('POST /social/reads/:id/messages', { params: { id: readId }, body: { ...words, topic } }))
+        call('POST /social/reads/:id/messages', { params: { id: readId }, body: { id, body, topic } }))
       await stored.trigger(message)
       arrived(message)
     } catch (fault) {
-      if (!unsent.value.some(({ id }) => id === words.id)) return // It has been heard of in another way.
-      remove(words.id)
-      const { back, own } = partsOf(place, draftOf(place))
-      fill(place, [...back, words], own)
+      if (!unsent.value.some(message => message.id === id)) return // It has been heard of in another way.
+      remove(id)
+      giveBack(place, words)
       throw fault
     }
   }

@@ -133,6 +133,20 @@ test('words that arrive the wrong way round are put in their order', async () =>
   expect(said()).toEqual(['1-0', 'Earlier', 'Later'])
 })
 
+test('words that come back leave the caret among those that are being written', async () => {
+  const { server, thread } = await openThread(read(3), 1, { [pageCall(1)]: [] })
+  const field = thread.get<HTMLInputElement>('[data-testid="chat-input"]')
+  document.body.append(thread.element)
+  await field.setValue('One')
+  await thread.get('form').trigger('submit')
+  await field.setValue('world')
+  field.element.focus()
+  field.element.setSelectionRange(0, 0)
+  server.call('POST /social/reads/emma/messages').cut()
+  await flushPromises()
+  expect([field.element.value, field.element.selectionStart]).toEqual(['One world', 4])
+})
+
 test('a talk that could not load says so, and loads at the second try', async () => {
   const { server, thread, said } = await openThread(read(3), 1)
   server.call(pageCall(1)).cut()
