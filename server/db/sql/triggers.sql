@@ -62,7 +62,7 @@ begin
   return new;
 end $$;
 --> statement-breakpoint
-create or replace trigger work_facts before insert or update of page_count on user_books
+create or replace trigger work_facts before insert or update of work_id, page_count on user_books
 for each row execute function set_work_facts();
 --> statement-breakpoint
 create or replace function work_facts_changed() returns trigger language plpgsql as $$
