@@ -75,6 +75,19 @@ it('takes a book that a reader describes, once', async () => {
 })
 
 it.each([
+  ['🦄', ['🦄']],
+  ['❤️ 🐝', ['❤️ 🐝']],
+  ['村上春樹', ['村上春樹']],
+  ['ปราบดา หยุ่น', ['ปราบดา หยุ่น']],
+  ['– ?', []],
+])('keeps an author whom a reader calls %s, whatever the script', async (author, names) => {
+  const own = await ada.post<UserBook>('/books/manual', { ...manual, author })
+  expect(own.book.authors.map(({ name }) => name)).toEqual(names)
+  const again = { ...manual, author, isbn: '9783161484100' }
+  if (names.length) expect(await ada.refusal('POST', '/books/manual', again)).toBe('already_in_library')
+})
+
+it.each([
   [{ isbn: '0306406153' }, 'invalid_isbn'],
   [{ isbn: null }, 'invalid_isbn'],
   [{ cover: 'AAAA' }, 'invalid_cover'],

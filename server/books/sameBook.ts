@@ -2,7 +2,7 @@ import type { Id } from '@contract/records'
 
 // How a book is known again, whoever tells of it. In doubt it stands twice in the catalogue: it never becomes another.
 
-/** A book as somebody describes it. Titles and names are written as `search_key` does. */
+/** A book as somebody describes it. Titles are written as `search_key` does, names as `author_key` does. */
 export interface Described {
   title: string
   /** In credit order. */

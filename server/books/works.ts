@@ -129,14 +129,14 @@ async function creditAuthors(tx: Db, works: (WorkFacts & { id: Id })[]) {
   }))))
   await tx.execute(sql`
     insert into authors (name, key)
-    select distinct on (search_key(name)) name, search_key(name)
-    from json_to_recordset(${credits}::json) as credits (name text) where search_key(name) <> ''
+    select distinct on (author_key(name)) name, author_key(name)
+    from json_to_recordset(${credits}::json) as credits (name text) where author_key(name) <> ''
     on conflict (key) do nothing`)
   await tx.execute(sql`
     insert into work_authors (work_id, author_id, place)
     select distinct on (work_id, authors.id) work_id, authors.id, place
     from json_to_recordset(${credits}::json) as credits (work_id uuid, place int, name text)
-      join authors on key = search_key(credits.name)
+      join authors on key = author_key(credits.name)
     order by work_id, authors.id, place`)
 }
 
@@ -147,7 +147,7 @@ async function keepAuthorKeys(tx: Db, given: AuthorFacts[]) {
   await tx.execute(sql`
     update authors set outside_key = facts."outsideKey"
     from json_to_recordset(${JSON.stringify(known)}::json) as facts (name text, "outsideKey" text)
-    where key = search_key(facts.name) and outside_key is null`)
+    where key = author_key(facts.name) and outside_key is null`)
 }
 
 /** Fills what is empty and overwrites nothing. */

@@ -12,7 +12,7 @@ export async function addWork(db: Db, title: string, { authors: names = ['Mara L
     .returning({ id: works.id })
   if (!work) throw new Error('An insert without a row.')
   for (const [place, name] of names.entries()) {
-    const [author] = await db.insert(authors).values({ name, key: sql`search_key(${name})` })
+    const [author] = await db.insert(authors).values({ name, key: sql`author_key(${name})` })
       .onConflictDoUpdate({ target: authors.key, set: { name } }).returning({ id: authors.id })
     if (author) await db.insert(workAuthors).values({ workId: work.id, authorId: author.id, place })
   }

@@ -31,7 +31,7 @@ export const pictureSizes = pgTable('picture_sizes', {
 export const authors = pgTable('authors', {
   id: id(),
   name: text('name').notNull(),
-  /** The name as `search_key` writes it: one author a key. */
+  /** The name as `author_key` writes it: one author a key. */
   key: text('key').notNull(),
   birthDate: text('birth_date'),
   deathDate: text('death_date'),

@@ -8,6 +8,15 @@ language sql immutable parallel safe as $$
 $$;
 --> statement-breakpoint
 
+-- By which an author is known: the name as search compares it, or its emoji when there are no letters in it. Dashes and
+-- question marks name nobody.
+create or replace function author_key(name text) returns text
+language sql immutable parallel safe as $$
+  select coalesce(nullif(search_key(name), ''),
+    regexp_replace(name, '[^\u2600-\u27BF\u2B50-\u2B55\U0001F000-\U0001FAFF]+', '', 'g'))
+$$;
+--> statement-breakpoint
+
 -- What search looks through: `| title | other title |~ author ~ other author ~`, each in the form of search_key. The
 -- marks tell where a title or a name begins and ends, and every word has a space before it.
 create or replace function search_text(titles text[], names text[]) returns text
