@@ -75,6 +75,7 @@ export const useDiscoverStore = defineStore('discover', () => {
         pages.value[mood] = page
         failed.value[mood] = false
         markOnList(page.bestsellers)
+        library.markMovesUnderWay()
       }
       return page
     } catch (error) {
@@ -90,6 +91,7 @@ export const useDiscoverStore = defineStore('discover', () => {
     const lists = await ask(() => call('GET /discover/bestsellers', { query }))
     bestsellers.value = lists
     markOnList(lists)
+    library.markMovesUnderWay()
     return lists
   }
 

@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
-import type { Book, CurrentUser } from '@contract/records'
+import type { Book, CurrentUser, UserBook } from '@contract/records'
 import { translator } from '@/i18n'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { useAuthStore } from './auth'
 import { workMarked } from './channel'
+import { useLibraryStore } from './library'
 import { useSearchStore } from './search'
 
 const books = (from: number, count: number) => Array.from({ length: count }, (_, i) => ({ id: `${from + i}` }) as Book)
@@ -54,6 +55,20 @@ test('of a search made twice the later one counts', async () => {
   first.cut()
   await settled()
   expect(search).toMatchObject({ searched: 'dune', error: null, loading: false })
+})
+
+test('a work found while its book is on the way to another shelf stands there already', async () => {
+  const library = useLibraryStore()
+  library.remember({ id: 'mine', status: 'reading', book: { id: '1' } } as UserBook)
+  const givingUp = library.patch('mine', { status: 'dnf' })
+  void type('dune')
+  server.call(local('dune')).answer(found([{ id: '1', myStatus: 'reading' } as Book]))
+  await settled()
+  expect(search.results[0]?.myStatus).toBe('dnf')
+
+  server.call('PATCH /library/mine').refuse('internal', 500)
+  await expect(givingUp).rejects.toMatchObject({ code: 'internal' })
+  expect(search.results[0]?.myStatus).toBe('reading')
 })
 
 test('adds what the outside catalogue knows, up to forty', async () => {

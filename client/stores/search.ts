@@ -5,17 +5,19 @@ import type { Book, Id } from '@contract/records'
 import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
 import { reportFault } from '@/core/faults'
-import { latestCall } from '@/core/latest'
+import { freshAnswers, latestCall } from '@/core/latest'
 import { keepRecentSearches, readRecentSearches } from '@/core/recentSearches'
 import { translator } from '@/i18n'
 import { addRecentSearch } from '@/utils/books/searchTexts'
 import { encodeQuery } from '@/utils/browser/query'
-import { readerChanged, workMarked } from './channel'
+import { booksChanged, readerChanged, workMarked } from './channel'
+import { useLibraryStore } from './library'
 
 const mostResults = 40
 
 /** The book search: at first in the server's own catalogue, then in the slower one outside. */
 export const useSearchStore = defineStore('search', () => {
+  const library = useLibraryStore()
   /** What stands in the search field; the page writes it. */
   const query = ref('')
   const results = ref<Book[]>([])
@@ -36,6 +38,8 @@ export const useSearchStore = defineStore('search', () => {
   const suggestion = ref<string | null>(null)
   const remoteLoading = ref(false)
   const takeTurn = latestCall()
+  const { ask, outdate } = freshAnswers()
+  booksChanged.on(outdate)
 
   readerChanged.on(() => {
     query.value = ''
@@ -81,9 +85,10 @@ export const useSearchStore = defineStore('search', () => {
     error.value = null
     remoteLoading.value = false
     try {
-      const local = await call('GET /books/search', { query: { ...asked, defer: 'true' } })
+      const local = await ask(() => call('GET /books/search', { query: { ...asked, defer: 'true' } }))
       if (!isCurrent()) return
       results.value = local.results
+      library.markMovesUnderWay()
       suggestion.value = local.suggestion
       keepRecent(addRecentSearch(recent.value, wanted))
 

@@ -110,5 +110,10 @@ export function useCachedBooks(unsent: Readonly<Ref<readonly SentSession[]>>) {
     return from && from !== book.status ? { book, from } : []
   })
 
-  return { books, readingsOf, setBooks, keepBooks, dropBook, changeBook, movesUnderWay, emptyBooks }
+  /** For works that have just been loaded: the server knows nothing yet of a change that is under way. */
+  const markMovesUnderWay = () => movesUnderWay().forEach(({ book }) => markWork(book.book.id))
+
+  return {
+    books, readingsOf, setBooks, keepBooks, dropBook, changeBook, movesUnderWay, markMovesUnderWay, emptyBooks,
+  }
 }

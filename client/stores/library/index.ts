@@ -36,7 +36,7 @@ export const useLibraryStore = defineStore('library', () => {
   /** The reader's sessions of which the server may not know. */
   const unsent = shallowRef<SentSession[]>([])
   const {
-    books, readingsOf, setBooks, keepBooks, dropBook, changeBook, movesUnderWay, emptyBooks,
+    books, readingsOf, setBooks, keepBooks, dropBook, changeBook, movesUnderWay, markMovesUnderWay, emptyBooks,
   } = useCachedBooks(unsent)
   const { emptyHome, ...home } = useHome({ unsent, books, keepBooks, movesUnderWay, ask, changing })
   const { emptySessions, ...sessions } = useSessions({ unsent, books, setBooks, keepBooks, setToday: home.setToday })
@@ -143,7 +143,7 @@ export const useLibraryStore = defineStore('library', () => {
     remember(await changing(call('POST /library/:id/reread', { params: { id } })))
 
   return {
-    books, finishBadges, ...sessions, ...home, readingsOf, movesUnderWay,
+    books, finishBadges, ...sessions, ...home, readingsOf, movesUnderWay, markMovesUnderWay,
     remember, keepBooks, get, list, add, patch, startReading, setPrivate, showCover, remove, progress, reread,
   }
 })

@@ -1,15 +1,25 @@
 import type { Author, Id } from '@contract/records'
 import { call } from '@/core/call'
+import { booksChanged, workMarked } from '@/stores/channel'
+import { useLibraryStore } from '@/stores/library'
 import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
 
 /** An author as the reader sees them, and whether the reader follows them. */
 export function useAuthor(id: Id) {
   const ui = useUiStore()
+  const library = useLibraryStore()
   const params = { id }
   const { value: author, failed, ...record } = serverRecord(() => call('GET /authors/:id', { params }))
 
-  const load = () => record.load().catch(ui.apiError)
+  booksChanged.on(record.outdate)
+  workMarked.on(({ workId, status }) => {
+    if (!author.value) return
+    const books = author.value.books.map(book => book.id === workId ? { ...book, myStatus: status } : book)
+    author.value = { ...author.value, books }
+  })
+
+  const load = () => record.load().then(library.markMovesUnderWay).catch(ui.apiError)
 
   async function follow(wanted: Pick<Author, 'following' | 'notify'>) {
     const hadAlerts = author.value?.notify
