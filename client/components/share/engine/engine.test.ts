@@ -96,4 +96,5 @@ test('texts are wrapped and shortened', () => {
   expect(ellipsizeText(ctx, '👩‍🚀 flies', 1)).toBe('👩‍🚀…')
   expect(ellipsizeText(ctx, 'e\u0301te\u0301', 1)).toBe('e\u0301…')
   expect(fitTextLines(ctx, 'one two three four five', 2, 35)).toEqual(['one two', 'three…'])
+  expect(fitTextLines(ctx, 'Donaudampfschiff ahoy', 2, 35), 'no word leaves the picture').toEqual(['Donaud…', 'ahoy'])
 })

@@ -28,11 +28,11 @@ export function ellipsizeText(ctx: Context, text: string, width: number): string
   return `${characters.join('').trimEnd()}…`
 }
 
-/** At most so many lines; the last one is shortened when the text is longer. */
+/** At most so many lines; the last one is shortened when the text is longer, and so is a word that is wider than a line. */
 export function fitTextLines(ctx: Context, text: string, count: number, width: number): string[] {
   const lines = wrapTextLines(ctx, text, width)
-  if (lines.length <= count) return lines
-  return [...lines.slice(0, count - 1), ellipsizeText(ctx, lines.slice(count - 1).join(' '), width)]
+  const shown = lines.length <= count ? lines : [...lines.slice(0, count - 1), lines.slice(count - 1).join(' ')]
+  return shown.map(line => ellipsizeText(ctx, line, width))
 }
 
 /** The size at which the widest of some texts fits a width, for all of them alike. */
