@@ -96,3 +96,16 @@ road('a home that lies open over midnight turns to the new day', async ({ page }
   await page.context().setOffline(false)
   expect((await online).ok()).toBe(true)
 })
+
+road('a profile that lies open over New Year tells each year with its own books', async ({ page }) => {
+  const call = await signUp(page, 'reveller')
+  const year = new Date().getFullYear()
+  await addBook(call, 'Emma', { status: 'read', finishedOn: `${year - 1}-12-30` })
+  await page.clock.install({ time: new Date(year - 1, 11, 31, 23, 50) })
+  await page.goto('/profile')
+  const books = page.getByTestId('profile-stat-0')
+  await books.waitFor()
+  expect(await books.textContent()).toBe(`book in ${year - 1}1`)
+  await page.clock.fastForward(11 * 60_000)
+  await expect.poll(() => books.textContent()).toBe(`books in ${year}0`)
+})

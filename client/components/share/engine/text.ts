@@ -28,7 +28,7 @@ export function ellipsizeText(ctx: Context, text: string, width: number): string
   return `${characters.join('').trimEnd()}…`
 }
 
-/** At most so many lines; the last one is shortened when the text is longer, and so is a word that is wider than a line. */
+/** At most so many lines. The last one is shortened when the text is longer, and so is a word that is wider. */
 export function fitTextLines(ctx: Context, text: string, count: number, width: number): string[] {
   const lines = wrapTextLines(ctx, text, width)
   const shown = lines.length <= count ? lines : [...lines.slice(0, count - 1), lines.slice(count - 1).join(' ')]
