@@ -1,5 +1,5 @@
 import { storeToRefs } from 'pinia'
-import { computed, onMounted, ref, watch } from 'vue'
+import { computed, getCurrentScope, onMounted, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
 import { useKeptFresh } from '@/components/composables/useDayTime'
@@ -15,6 +15,7 @@ const shownAtFirst = 3
 
 /** The reader's challenges; where there is room, the chosen one is open beside them. */
 export function useChallengesPage() {
+  const page = getCurrentScope()
   const store = useChallengesStore()
   const { overview, failed, starting } = storeToRefs(store)
   const router = useRouter()
@@ -55,7 +56,7 @@ export function useChallengesPage() {
       const id = await store.start(kind, template)
       path = id && challengePath(id)
     }
-    if (!path) return
+    if (!path || !page?.active) return
     isChoosing.value = false
     await router.push(path)
   }

@@ -1,4 +1,4 @@
-import { computed, onMounted, ref } from 'vue'
+import { computed, getCurrentScope, onMounted, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { Achievement, AchievementLevel, Instant } from '@contract/records'
 import { useKeptFresh } from '@/components/composables/useDayTime'
@@ -16,6 +16,7 @@ import { translateSeasonLabel } from '@/utils/texts/textLabels'
 
 /** The picture of the earned badge that the address names. */
 export function useBadgeShare() {
+  const page = getCurrentScope()
   const { t, te, locale } = useTranslate()
   const ui = useUiStore()
   const router = useRouter()
@@ -27,7 +28,7 @@ export function useBadgeShare() {
   async function show() {
     try {
       await load()
-      if (!badge.value) await router.replace('/challenges/badges')
+      if (!badge.value && page?.active) await router.replace('/challenges/badges')
     } catch (error) {
       ui.apiError(error)
     }

@@ -1,0 +1,31 @@
+// @vitest-environment happy-dom
+import { mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { useChallengesPage } from './useChallengesPage'
+
+test.each([
+  ['opens for whoever waits for it', false, '/challenges/new'],
+  ['fetches nobody back who has left', true, '/'],
+])('a new challenge %s', async (_, leaves, path) => {
+  setActivePinia(createPinia())
+  const server = fakeServer()
+  const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/:any(.*)', component: {} }] })
+  await router.push('/')
+  let press = () => {}
+  const page = mount({
+    setup() {
+      const { start } = useChallengesPage()
+      press = () => { void start({ kind: 'abc' }) }
+    },
+    render: () => null,
+  }, { global: { plugins: [router] } })
+
+  press()
+  if (leaves) page.unmount()
+  server.call('POST /challenges').answer({ id: 'new' })
+  await settled()
+  expect(router.currentRoute.value.path).toBe(path)
+})
