@@ -45,7 +45,7 @@ async function openFolder(folder: string): Promise<PGlite> {
   await prepareFolder(folder)
   let lastWords = ''
   try {
-    return await PGlite.create({
+    const client = await PGlite.create({
       ...options,
       fs: new DurableFiles(folder),
       // Left to itself, the package would sync nothing.
@@ -55,9 +55,22 @@ async function openFolder(folder: string): Promise<PGlite> {
         return false
       },
     })
+    lastWords = await missingFile(client)
+    if (!lastWords) return client
+    await client.close()
   } catch {
-    throw damaged(folder, lastWords)
+    // Its log has said why.
   }
+  throw damaged(folder, lastWords)
+}
+
+/** A copy that was cut off may open, and fail once somebody asks for what it lacks. No index is ever empty. */
+async function missingFile(client: PGlite): Promise<string> {
+  const { rows: [missing] } = await client.query<{ file: string }>(`
+    select pg_relation_filepath(oid) as file from pg_class cross join pg_stat_file(pg_relation_filepath(oid), true)
+    where relkind in ('r', 't', 'i', 'S') and relpersistence <> 't' and (size is null or (relkind = 'i' and size = 0))
+    limit 1`)
+  return missing ? `${missing.file} is missing` : ''
 }
 
 /**

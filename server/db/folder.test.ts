@@ -53,6 +53,15 @@ test.each([
   await refused.toThrow('npm run restore')
 })
 
+test('a copy that lacks a table is not taken for a whole one', async () => {
+  const database = await openEmbedded({ folder })
+  await database.db.execute(sql`create table kept (id serial)`)
+  const table = await firstRow<{ file: string }>(database.db, sql`select pg_relation_filepath('kept') as file`)
+  await database.close()
+  rmSync(join(folder, table?.file ?? ''))
+  await expect(openEmbedded({ folder })).rejects.toThrow(`is damaged (${table?.file} is missing)`)
+})
+
 test('a restored database takes the place of the earlier one, also when that was cut off halfway', async () => {
   cpSync(model, restored(folder), { recursive: true })
   writeFileSync(join(folder, 'earlier'), '')
