@@ -2,6 +2,7 @@ import { computed, markRaw, type ComputedRef } from 'vue'
 import { createI18n } from 'vue-i18n'
 import type { MessageKey } from '@/locales/keys'
 import { typedNumber } from '@/utils/texts/numbers'
+import { setApart } from '@/utils/texts/setApart'
 import { loadMessages } from './catalogs'
 import { defaultLocale, type Locale } from './locales'
 import { polishPluralRule } from './plural'
@@ -38,15 +39,12 @@ const t: Translate = (key, values: TextValues | number = {}, count?: number): st
   if (key.startsWith('errors.') && !i18n.global.te(key, defaultLocale)) key = 'errors.unknown'
   // As a text, since the library would rather pick the case by the number in `n` than by the count.
   const n = values.n === undefined ? {} : { n: String(values.n) }
-  const text = i18n.global.t(key, { ...setApart(values), ...n }, count ?? countIn(values))
+  const text = i18n.global.t(key, { ...allApart(values), ...n }, count ?? countIn(values))
   return locale.value === 'pl' ? tieShortWords(text) : text
 }
 
-const fromRightToLeft = /[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFC]/
-
-/** A Hebrew or Arabic name would draw what follows it, such as a number, to its other side. */
-const setApart = (values: TextValues): TextValues => Object.fromEntries(Object.entries(values).map(([name, value]) =>
-  [name, typeof value === 'string' && fromRightToLeft.test(value) ? `\u2068${value}\u2069` : value]))
+const allApart = (values: TextValues): TextValues => Object.fromEntries(Object.entries(values).map(([name, value]) =>
+  [name, typeof value === 'string' ? setApart(value) : value]))
 
 /** In Polish no line ends in a word of one letter. */
 const tieShortWords = (text: string) =>

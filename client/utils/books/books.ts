@@ -1,13 +1,10 @@
 import type { Book } from '@contract/records'
+import { setApart } from '../texts/setApart'
 import type { TranslateText } from '../texts/textLabels'
-
-/** Arabic and Hebrew names are kept apart from what follows, or their lines tell pages and days in the wrong order. */
-const inOwnDirection = (name: string) =>
-  /[\p{Script=Arabic}\p{Script=Hebrew}]/u.test(name) ? `\u2068${name}\u2069` : name
 
 /** Everybody who wrote a book, on one line. */
 export const authorNames = ({ authors }: Pick<Book, 'authors'>): string =>
-  authors.map(({ name }) => inOwnDirection(name)).join(', ')
+  authors.map(({ name }) => setApart(name)).join(', ')
 
 /** What a picture of a book says to whoever doesn't see it. */
 export const spokenName = (t: TranslateText, { title, authors: [first] }: Book): string =>
