@@ -24,15 +24,18 @@ function describe(db: Db, facts: WorkFacts[]): Promise<Described[]> {
     order by place`)
 }
 
+const titles = sql`string_to_array(btrim(split_part(search_text, '~', 1), '| '), ' | ')`
+
 /** Works with a number of a book, or by an author with one of its names and with its title or year. */
 function near(db: Db, books: Described[]): Promise<KnownWork[]> {
   const isbns = list(books.flatMap(book => book.isbns), 'text')
   const given = books.map(({ title, year, authors }) => ({
     title, year, names: [...new Set(authors.flatMap(name => [...name.split(' '), ...sameName(name).split(' ')]))],
   }))
-  // Looking for a title among all works, and not only among those of an author, takes much longer.
+  // Looking for a title among all works, and not only among those of an author, takes much longer. A file may tell of
+  // thousands by one author, so each of the author's works is looked at once, and not for every book.
   return rows<KnownWork>(db, sql`
-    select id, title as "writtenTitle", title_key as title, string_to_array(btrim(split_part(search_text, '~', 1), '| '), ' | ') as titles,
+    select id, title as "writtenTitle", title_key as title, ${titles} as titles,
       first_published as year, outside_key as "outsideKey",
       array(select key from work_authors join authors on authors.id = author_id where work_id = works.id
         order by place) as authors,
@@ -41,10 +44,15 @@ function near(db: Db, books: Described[]): Promise<KnownWork[]> {
       select work_id from editions where isbn13 = any(${isbns})
       union select id from works where outside_key = any(${list(books.flatMap(book => book.outsideKey ?? []), 'text')})
       union select works.id
-        from json_to_recordset(${JSON.stringify(given)}::json) as given (title text, year int, names text[])
-          join authors on regexp_replace(key, '^.* ', '') = any(names)
+        from (
+          select name, array_agg(distinct title) as titles, array_agg(distinct year) as years
+          from json_to_recordset(${JSON.stringify(given)}::json) as books (title text, year int, names text[])
+            cross join unnest(names) as name
+          group by name
+        ) given
+          join authors on regexp_replace(key, '^.* ', '') = given.name
           join work_authors on author_id = authors.id join works on works.id = work_id
-        where strpos(search_text, '| ' || given.title || ' |') > 0 or first_published = given.year)
+        where first_published = any(years) or ${titles} && given.titles)
     order by created_at, id`)
 }
 
