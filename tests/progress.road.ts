@@ -35,7 +35,7 @@ road('an audiobook goes on by percent, becomes a book of pages, and is finished 
   await page.getByRole('tab', { name: 'E-book' }).click()
   await page.getByTestId('page-count').fill('1.250')
   await page.keyboard.press('Enter')
-  await page.getByText('of 1250 pages').waitFor()
+  await page.getByText('of 1,250 pages').waitFor()
   await page.getByTestId('page-input').fill('120')
   await page.getByTestId('minutes-input').fill('30')
   await page.getByRole('button', { name: 'Finished the book' }).click()
