@@ -86,6 +86,12 @@ function decoded(path: string): string {
   }
 }
 
+/** The build puts a hash into the names below assets/. Pictures and sounds seldom change, and are wanted offline. */
+function cachingOf(path: string): string {
+  if (path.startsWith('/assets/')) return 'public, max-age=31536000, immutable'
+  return /^\/(img|sounds)\//.test(path) ? 'public, max-age=604800' : 'no-cache'
+}
+
 async function answer(
   http: Context, path: string, load: (path: string, encoding: string | undefined) => Promise<Buffer>,
 ): Promise<Response> {
@@ -94,10 +100,8 @@ async function answer(
   const encoding = compressible.has(ending) ? ['br', 'gzip'].find(name => accepted.includes(name)) : undefined
   const content = await load(path, encoding)
 
-  // The build puts a hash into the names below assets/; all else is asked for again each time.
-  const lasting = path.startsWith('/assets/')
   const tag = `"${createHash('sha1').update(content).digest('base64url')}"`
-  http.header('Cache-Control', lasting ? 'public, max-age=31536000, immutable' : 'no-cache')
+  http.header('Cache-Control', cachingOf(path))
   http.header('ETag', tag)
   http.header('X-Content-Type-Options', 'nosniff')
   if (compressible.has(ending)) http.header('Vary', 'Accept-Encoding')

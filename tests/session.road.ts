@@ -111,3 +111,16 @@ road.for(cases)('minutes count once: $name', async ({ name, from, evening, minut
     return [today.minutes, book.minutesTotal, book.progressPage, kept]
   }).toEqual([minutes, minutes, progressPage, []])
 })
+
+road('with home open, a book is read and its minutes are kept though the connection has gone', async ({ page }) => {
+  const { id } = await openBook(page, 'tunnel')
+  await page.clock.install()
+  const code = page.waitForEvent('requestfinished', request => request.url().includes('SummaryPage'))
+  await page.goto('/home')
+  await code
+  await page.context().setOffline(true)
+  await page.getByTestId('home-book').locator(`[href="/reading/${id}/session"]`).click()
+  await read(page, 12)
+  await stop(page)
+  await page.getByText('12 minutes read · 8 more minutes to your stamp').waitFor()
+})

@@ -20,8 +20,8 @@ declare module 'vue-router' {
     /** False cross-fades to and from this page. */
     pageTurn?: boolean
     middleware?: RouteMiddleware[]
-    /** The page that almost everybody opens from here. */
-    next?: string
+    /** The page that almost everybody opens from here, or several, which must open without a connection, too. */
+    next?: string | string[]
   }
 }
 

@@ -12,8 +12,8 @@ const patience = 10_000
 export function pageCode() {
   const ui = useUiStore()
 
-  router.afterEach(({ meta: { next } }) => {
-    if (next) void runWhenIdle([() => loadPage(next)])
+  router.afterEach(({ meta: { next = [] } }) => {
+    void runWhenIdle([next].flat().map(path => () => loadPage(path)))
   })
 
   router.onError((fault, to) => {

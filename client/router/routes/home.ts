@@ -1,7 +1,9 @@
 import { page } from '../page'
 
 export const homeRoutes = [
-  page('/home', () => import('@/features/home/HomePage.vue'), { layout: 'tabs', darkTop: true }),
+  page('/home', () => import('@/features/home/HomePage.vue'), {
+    layout: 'tabs', darkTop: true, next: ['/reading/id/session', '/reading/id/session-done'],
+  }),
   page('/home/customize', () => import('@/features/home/customize/CustomizePage.vue')),
   page('/goals', () => import('@/features/home/goals/GoalsPage.vue')),
   page('/streak', () => import('@/features/home/streak/StreakPage.vue')),

@@ -1,7 +1,9 @@
 import { page } from '../page'
 
 export const readingRoutes = [
-  page('/reading/:id()/session', () => import('@/features/reading/session/SessionPage.vue'), { darkTop: true, menu: false }),
+  page('/reading/:id()/session', () => import('@/features/reading/session/SessionPage.vue'), {
+    darkTop: true, menu: false, next: '/reading/id/session-done',
+  }),
   page('/reading/:id()/session-done', () => import('@/features/reading/summary/SummaryPage.vue'), {
     darkTop: true, menu: false, tallFoot: true,
   }),
