@@ -16,6 +16,7 @@ import { filterByPeriod } from '@/utils/bookcase/shelfPeriods'
 import { sortShelfBooks } from '@/utils/bookcase/shelfSorting'
 import { seasonImages, seasonOfMonth } from '@/utils/dates/seasons'
 import { homePickBooks } from '@/utils/reading/homeBlocks'
+import { formatCount } from '@/utils/texts/numbers'
 import { loadPage, loadPages } from './loadPages'
 import { preloadImage } from './preloadImage'
 
@@ -69,7 +70,10 @@ async function loadBookcase() {
 
 async function loadFirstCase() {
   const shelf = useShelfStore()
-  await Promise.all([shelf.loadSettings(), shelf.loadTab(shelf.tab)])
+  const loads = Promise.all([shelf.loadSettings(), shelf.loadTab(shelf.tab)])
+  // The first number takes milliseconds to write: better now than when the books are there.
+  formatCount(0, translator.locale.value)
+  await loads
   // A bookcase that waits for them on the screen stands first, since thousands take long to sort.
   await new Promise(resolve => { setTimeout(resolve) })
   await preloadCaseCovers(0, 'high')
