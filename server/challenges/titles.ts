@@ -24,8 +24,9 @@ export const seasonWords: Record<Season, string[]> = {
   autumn: ['autumn', 'fall', 'herfst', 'herbst', 'automne', 'otoño', 'outono', 'jesień'],
 }
 
-const seasonPatterns = seasons.map(season =>
-  [season, new RegExp(`(?<!\\p{L})(${seasonWords[season].join('|')})(?!\\p{L})`, 'iu')] as const)
+export const wholeWords = (words: readonly string[]) => new RegExp(`(?<!\\p{L})(${words.join('|')})(?!\\p{L})`, 'iu')
+
+const seasonPatterns = seasons.map(season => [season, wholeWords(seasonWords[season])] as const)
 
 /** The seasons that a text names as whole words, in any of the seven languages. */
 export function seasonsNamed(text: string): Season[] {

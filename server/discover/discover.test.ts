@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, test } from 'vitest'
 import type { Genre } from '@contract/keys'
 import type { BestsellerLists, DiscoverPage, DiscoverTip, DiscoverWhy, Reason, UserBook } from '@contract/records'
-import { pictures, reviews } from '../db/schema'
+import { pictures, reviews, works } from '../db/schema'
 import { addBook, addWork, befriend, setClock, useServer, type TestReader } from '../testing'
 import { rankBestsellers } from './bestsellers'
 
@@ -135,6 +135,14 @@ describe('tips', () => {
     expect(titles(season.tips).slice(0, 2).sort()).toEqual(['A winter murder', 'Snowed in'])
     expect(titles(season.tips).slice(2)).toEqual(['Harvest'])
   })
+})
+
+test('a work that has changed is soon seen as it is', async () => {
+  await work('Mended', ['poetry'])
+  expect(why((await feed()).forYou)).toEqual([['Mended', undefined, undefined]])
+  await server.db.update(works).set({ genres: ['crime'] })
+  setClock('2025-03-05T12:10:00Z')
+  expect(why((await feed()).forYou)).toEqual([['Mended', 'genre', 'crime']])
 })
 
 test('readers alike and friends tell what they read, as far as they let it be seen', async () => {

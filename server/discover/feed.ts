@@ -3,7 +3,7 @@ import type { FeedQuery } from '@contract/requests/discover'
 import type { Db } from '../db'
 import { bestsellerLists, rankedWorks } from './bestsellers'
 import { friendsOf } from './friends'
-import { alikeReaders, countKnown, tasteOf } from './known'
+import { standingOf, tasteOf } from './known'
 import { arrange, byAlike, inMood, inSight, reasonFor } from './lists'
 import { gatherPool, type Candidate } from './pool'
 import { coversFirst, rank } from './ranking'
@@ -15,17 +15,16 @@ const [firstBooks, fewestAlike] = [5, 3]
 
 export async function discover(db: Db, reader: Id, query: FeedQuery): Promise<DiscoverPage> {
   const taste = await tasteOf(db, reader)
-  const { pile, hasFew: newReader } = await countKnown(db, reader, firstBooks)
-  const readersAlike = await alikeReaders(db, reader)
+  const { pile, hasFew: newReader, alike: readersAlike } = await standingOf(db, reader, firstBooks)
   const friends = await friendsOf(db, reader)
   const pool = await gatherPool(db, reader, taste, { ...query, newReader, readersAlike, friends })
   const suited = rank(inMood(pool, query), taste)
   const ranked = await firstVolumes(db, reader, suited, inSight(suited, taste, query))
-  const lists = arrange(pool, ranked, taste, query)
+  const { rate, ...lists } = arrange(pool, ranked, taste, query)
 
   const bestsellers = await rankedWorks(db, reader, query.lang, taste.shelfGenres)
   const shown = [...Object.values(lists).flat(), ...bestsellers?.works ?? []]
-  const tipOf = await describeTips(db, reader, friends, shown.map(({ id }) => id))
+  const tipOf = await describeTips(db, reader, friends, shown.map(({ id }) => id), rate.map(({ id }) => id))
   const anyReason = (work: Candidate) => reasonFor(work, taste, query.season)
   const tips = (works: readonly Candidate[], reason: (work: Candidate) => Reason | null = anyReason) =>
     works.flatMap(work => tipOf(work.id, reason(work)) ?? [])
@@ -40,7 +39,7 @@ export async function discover(db: Db, reader: Id, query: FeedQuery): Promise<Di
       : null,
     season: { tips: tips(inviting(lists.season), () => ({ kind: 'season' })) },
     bestsellers: bestsellers && bestsellerLists(bestsellers, tipOf),
-    rate: tips(lists.rate).map(({ book }) => book),
+    rate: tips(rate).map(({ book }) => book),
     newReader,
     genres: [...taste.favourites],
     hasFriends: friends.size > 0,

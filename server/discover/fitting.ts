@@ -33,8 +33,8 @@ export function fitsMood(mood: DiscoverMood, named: readonly Mood[], genres: rea
 }
 
 /** By what names the season; else by genre, unless its subjects are those of another season. */
-export function fitsSeason(work: Pick<Candidate, 'namesSeason' | 'genres' | 'tags'>, season: Season): boolean {
-  const { namesSeason, genres, tags } = work
+export function fitsSeason(work: Pick<Candidate, 'seasons' | 'genres' | 'tags'>, season: Season): boolean {
+  const { genres, tags } = work
   const isOfAnother = seasons.some(other => other !== season && share(tags, seasonTags[other]))
-  return namesSeason || (!isOfAnother && share(genres, seasonGenres[season]))
+  return work.seasons.includes(season) || (!isOfAnother && share(genres, seasonGenres[season]))
 }

@@ -62,25 +62,23 @@ export async function friendEntries(
   })
   const entries = await jsonList<Row>(db, sql`
     select ${entry} as record from (
-      select distinct on (work_id, friend) * from (
-        select user_id as friend, work_id, ${lastChanged} as at,
-          case when status = 'reading' then 1 when rating is not null then 2 when status = 'read' then 3 else 5 end as place,
-          case when status = 'reading' and progress_page > 0 then progress_page end as page,
-          case when status <> 'reading' then rating end as rating
-        from user_books where user_id = any(${theirs}) and work_id = any(${works}) and ${tells}
-        union all
-        select from_id, work_id, created_at, 4, null, null from recommendations
-        where to_id = ${reader} and from_id = any(${theirs}) and work_id = any(${works})
-      ) theirs
-      order by work_id, friend, place
+      select user_id as friend, work_id, ${lastChanged} as at,
+        case when status = 'reading' then 1 when rating is not null then 2 when status = 'read' then 3 else 5 end as place,
+        case when status = 'reading' and progress_page > 0 then progress_page end as page,
+        case when status <> 'reading' then rating end as rating
+      from user_books where user_id = any(${theirs}) and work_id = any(${works}) and ${tells}
+      union all
+      select from_id, work_id, created_at, 4, null, null from recommendations
+      where to_id = ${reader} and from_id = any(${theirs}) and work_id = any(${works})
     ) telling
     order by place, at desc, friend`)
   const byWork = new Map<Id, FriendEntry[]>()
   for (const { friend, work, place, page, rating } of entries.parse()) {
     const { user, tellsProgress } = friends.get(friend) ?? {}
     const kind = kinds[place - 1]
-    if (!user || !kind) continue
-    byWork.set(work, [...byWork.get(work) ?? [], { user, kind, page: tellsProgress ? page : null, rating }])
+    const told = byWork.get(work) ?? []
+    if (!user || !kind || told.some(entry => entry.user === user)) continue
+    byWork.set(work, [...told, { user, kind, page: tellsProgress ? page : null, rating }])
   }
   return byWork
 }

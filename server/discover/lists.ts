@@ -33,14 +33,14 @@ export function arrange(pool: readonly Candidate[], ranked: readonly Candidate[]
     similar: fitting.filter(({ alike }) => alike && alike.readers > 1)
       .sort(by(fitsLanguage, ({ alike }) => alike?.rating ?? 0, ({ alike }) => alike?.readers ?? 0))
       .slice(0, length.similar),
-    rate: pool.toSorted(by(fitsLanguage, ({ readers }) => readers, hasCover, ({ languages }) => languages))
+    rate: pool.toSorted(by(fitsLanguage, ({ readers }) => readers, hasCover, ({ languages }) => languages.length))
       .slice(0, length.rate),
   }
 }
 
 /** What names the season, then its genres; within the favourite genres when there are any. */
 function seasonTips(ranked: readonly Candidate[], season: Season, favourites: readonly Genre[]): Candidate[] {
-  return inFront(work => work.namesSeason, ranked.filter(work =>
+  return inFront(work => work.seasons.includes(season), ranked.filter(work =>
     fitsSeason(work, season) && (!favourites.length || share(work.genres, favourites))))
 }
 

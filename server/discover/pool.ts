@@ -1,38 +1,34 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { DiscoverMood, Genre, Locale, Mood, Season } from '@contract/keys'
 import type { Id, Instant } from '@contract/records'
-import { seasonWords } from '../challenges/titles'
 import { firstRow, jsonList, list, type Db } from '../db'
 import { works } from '../db/schema'
 import { readerCount } from '../records/books'
 import { instant, record } from '../records/record'
 import { moodsOf, seasonGenres, share } from './fitting'
 import { friendsLatest, type Friends } from './friends'
-import { withAuthorIds, type StoredWork } from './known'
-import type { Traits } from './likeness'
 import type { Taste } from './taste'
+import { seasonNames, traitsOf, type WorkTraits } from './traits'
 
-/** A work that may become a tip. */
-export interface Candidate extends Traits {
+/** What makes a work a candidate, and how it stands with readers. */
+interface Found {
   id: Id
-  firstPublished: number | null
   /** What readers give it, and how many of them. */
   rating: number | null
   ratings: number
   readers: number
-  /** Published in the reader's language, as far as anybody knows. */
-  fitsLanguage: boolean
-  /** In how many languages it has appeared: what the whole world reads is worth a try. */
-  languages: number
-  hasCover: boolean
   /** Moods that readers named; looked up only when a mood is asked for. */
   moods: Mood[]
-  /** Whether title, subjects or description name the season. */
-  namesSeason: boolean
   /** What readers alike give it, when they like it. */
   alike: { rating: number, readers: number } | null
   /** When a friend last had to do with it. */
   friendAt: Instant | null
+}
+
+/** A work that may become a tip. */
+export interface Candidate extends Found, WorkTraits {
+  /** Published in the reader's language, as far as anybody knows. */
+  fitsLanguage: boolean
 }
 
 interface Wanted {
@@ -63,7 +59,7 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
   const names = seasonNames(season)
   const sets = await bestSets(db, taste, wanted)
   const fitsLanguage = sql`(${works.languages} = '{}' or ${lang} = any(${works.languages}))`
-  const candidates = await jsonList<StoredWork<Candidate>>(db, sql`
+  const found = (await jsonList<Found>(db, sql`
     with excluded as materialized (
       select work_id from user_books where user_id = ${reader}
       union select work_id from work_ratings where user_id = ${reader}
@@ -100,36 +96,31 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
         select work_id from reviews join user_books on user_books.id = user_book_id
         where moods && ${list(moodsOf[mood].moods, 'text')} and level <> 'private' order by work_id limit ${most.byMood})` : sql``}
     )
-    select ${record<StoredWork<Candidate>>({
-      id: works.id,
-      genres: works.genres,
-      authors: works.authorRefs,
-      tags: works.tags,
-      firstPublished: works.firstPublished,
+    select ${record<Found>({
+      id: sql`gathered.id`,
       rating: sql`rated.rating`,
       ratings: sql`rated.ratings`,
-      readers: readerCount(works.id),
-      fitsLanguage,
-      languages: sql`cardinality(${works.languages})`,
-      hasCover: sql`${works.coverFile} is not null`,
+      readers: readerCount(sql`gathered.id`),
       moods: mood ? namedMoods : sql`'{}'::text[]`,
-      namesSeason: sql`concat_ws(' ', ${works.title}, array_to_string(${works.tags}, ' '), ${works.description})
-        ~* ${asWords(names)}`,
       alike: sql`case when alike.readers > 0 then
         json_build_object('rating', alike.rating, 'readers', alike.readers) end`,
       friendAt: instant(sql`friends.at`),
     })} as record
-    from (select id from gathered except select work_id from excluded) gathered join works on ${works.id} = gathered.id
+    from (select id from gathered except select work_id from excluded) gathered
       cross join lateral (
-        select avg(rating) as rating, count(*) as ratings from work_ratings where work_id = ${works.id} and counts) rated
-      left join alike on alike.work_id = ${works.id}
-      left join friends on friends.work_id = ${works.id}`)
-  return candidates.parse().map(withAuthorIds)
+        select avg(rating) as rating, count(*) as ratings from work_ratings where work_id = gathered.id and counts) rated
+      left join alike on alike.work_id = gathered.id
+      left join friends on friends.work_id = gathered.id`)).parse()
+  const traits = await traitsOf(db, found.map(({ id }) => id))
+  return found.flatMap(work => {
+    const own = traits.get(work.id)
+    return own ? { ...own, ...work, fitsLanguage: !own.languages.length || own.languages.includes(lang) } : []
+  })
 }
 
 const namedMoods = sql`array(
   select distinct unnest(moods) from user_books join reviews on user_book_id = user_books.id
-  where work_id = ${works.id} and level <> 'private' and visibility <> 'private')`
+  where work_id = gathered.id and level <> 'private' and visibility <> 'private')`
 
 /** Sets of genres, best liked first, and how many works of them are wanted. */
 interface Sets { sets: Genre[][], most: number }
@@ -176,9 +167,5 @@ async function bestSets(db: Db, taste: Taste, { mood, season }: Wanted): Promise
   }
 }
 
-/** Words that mostly mean something else: "fall in love", "a été publié", "una lente". */
-const ambiguous = ['fall', 'été', 'lente', 'lato']
-
-const seasonNames = (season: Season) => seasonWords[season].filter(word => !ambiguous.includes(word))
 const withoutAccents = (word: string) => word.normalize('NFD').replace(/\p{M}/gu, '')
 const asWords = (words: readonly string[]) => `(^|[^[:alpha:]])(${words.join('|')})($|[^[:alpha:]])`

@@ -27,7 +27,7 @@ export function rank(works: readonly Candidate[], taste: Taste): Candidate[] {
 function scoreOf(work: Candidate, taste: Taste): number {
   const { rating, ratings, languages } = work
   const liked = unrated + ((rating ?? unrated) - unrated) * ratings / (ratings + 2)
-  return taste.score(work) + liked + Math.min(1, languages / allLanguages)
+  return taste.score(work) + liked + Math.min(1, languages.length / allLanguages)
 }
 
 /** So many of a list stand on the page. */

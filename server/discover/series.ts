@@ -1,15 +1,8 @@
 import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
-import { jsonList, list, type Db } from '../db'
-import { works } from '../db/schema'
-import { record } from '../records/record'
+import { list, rows, type Db } from '../db'
 import type { Candidate } from './pool'
-
-interface Volume {
-  author: Id
-  year: number
-  tags: string[]
-}
+import { traitsOf, type WorkTraits } from './traits'
 
 /**
  * Leaves out what nobody should go on with: works whose author has an earlier one that the reader hasn't begun, or
@@ -20,22 +13,21 @@ export async function firstVolumes(
   db: Db, reader: Id, ranked: readonly Candidate[], inSight: readonly Candidate[],
 ): Promise<Candidate[]> {
   const authors = [...new Set(inSight.flatMap(work => work.authors))]
-  const volume = record<Volume>({ author: sql`author_id`, year: works.firstPublished, tags: works.tags })
-  const volumes = await jsonList<Volume>(db, sql`
-    select ${volume} as record from work_authors join works on works.id = work_id
-    where author_id = any(${list(authors, 'uuid')}) and first_published > 0 and tags <> '{}'
-      and work_id not in (
-        select work_id from user_books
-        where user_id = ${reader} and status in ('read', 'reading', 'paused') and coalesce(rating, 3) > 2
-        union all select work_id from quick_ratings where user_id = ${reader} and rating > 2)`)
-  const byAuthor = new Map<Id, Volume[]>()
-  for (const volume of volumes.parse()) {
-    byAuthor.set(volume.author, [...byAuthor.get(volume.author) ?? [], volume])
+  const volumes = await rows<{ id: Id }>(db, sql`
+    select distinct work_id as id from work_authors
+    where author_id = any(${list(authors, 'uuid')}) and work_id not in (
+      select work_id from user_books
+      where user_id = ${reader} and status in ('read', 'reading', 'paused') and coalesce(rating, 3) > 2
+      union all select work_id from quick_ratings where user_id = ${reader} and rating > 2)`)
+  const byAuthor = new Map<Id, WorkTraits[]>()
+  for (const volume of (await traitsOf(db, volumes.map(({ id }) => id))).values()) {
+    if (!volume.firstPublished || !volume.tags.length) continue
+    for (const author of volume.authors) byAuthor.set(author, [...byAuthor.get(author) ?? [], volume])
   }
   const telling = tagsOfOneAuthor(ranked)
   const isLater = ({ authors, firstPublished, tags }: Candidate) =>
     authors.flatMap(author => byAuthor.get(author) ?? []).some(earlier => {
-      const shared = placeOf(earlier) < placeOf({ year: firstPublished ?? 0, tags })
+      const shared = placeOf(earlier) < placeOf({ firstPublished, tags })
         ? tags.filter(tag => earlier.tags.includes(tag)) : []
       return shared.length > 0 && (2 * shared.length >= tags.length || shared.some(tag => telling.has(tag)))
     })
@@ -44,7 +36,8 @@ export async function firstVolumes(
 }
 
 /** Of two volumes of one year the second is tagged as a sequel. */
-const placeOf = ({ year, tags }: { year: number, tags: readonly string[] }) => year + (tags.includes('sequel') ? 0.5 : 0)
+const placeOf = ({ firstPublished, tags }: Pick<WorkTraits, 'firstPublished' | 'tags'>) =>
+  (firstPublished ?? 0) + (tags.includes('sequel') ? 0.5 : 0)
 
 function tagsOfOneAuthor(works: readonly Candidate[]): Set<string> {
   const authors = new Map<string, Set<Id | undefined>>()

@@ -1,0 +1,75 @@
+import { sql } from 'drizzle-orm'
+import { seasons, type Locale, type Season } from '@contract/keys'
+import type { AuthorRef, Id } from '@contract/records'
+import { seasonWords, wholeWords } from '../challenges/titles'
+import { minute, now } from '../clock'
+import { jsonList, list, type Db } from '../db'
+import { works } from '../db/schema'
+import { record } from '../records/record'
+import type { Traits } from './likeness'
+
+/** What tells of a work whom it suits, whoever asks. */
+export interface WorkTraits extends Traits {
+  id: Id
+  title: string
+  firstPublished: number | null
+  languages: readonly Locale[]
+  hasCover: boolean
+  /** Those that title, subjects or description name. */
+  seasons: readonly Season[]
+}
+
+/** Every page looks at a thousand works, mostly the same ones: for some minutes they are kept. */
+const [keptFor, mostKept] = [10 * minute, 20_000]
+const kept = new WeakMap<Db, Map<Id, { work: WorkTraits, until: number }>>()
+
+/** The traits of works by their ids, without those that have gone. */
+export async function traitsOf(db: Db, ids: readonly Id[]): Promise<Map<Id, WorkTraits>> {
+  const time = now().getTime()
+  const memory = kept.get(db) ?? new Map<Id, { work: WorkTraits, until: number }>()
+  kept.set(db, memory)
+  const traits = new Map<Id, WorkTraits>()
+  const missing = ids.filter(id => {
+    const { work, until = 0 } = memory.get(id) ?? {}
+    if (work && until > time) traits.set(id, work)
+    return !traits.has(id)
+  })
+  if (!missing.length) return traits
+
+  if (memory.size + missing.length > mostKept) memory.clear()
+  for (const work of await lookUp(db, missing)) {
+    traits.set(work.id, work)
+    memory.set(work.id, { work, until: time + keptFor })
+  }
+  return traits
+}
+
+interface Stored extends Omit<WorkTraits, 'authors' | 'seasons'> {
+  authors: AuthorRef[]
+  text: string
+}
+
+async function lookUp(db: Db, ids: Id[]): Promise<WorkTraits[]> {
+  const stored = await jsonList<Stored>(db, sql`
+    select ${record<Stored>({
+      id: works.id,
+      title: works.title,
+      genres: works.genres,
+      authors: works.authorRefs,
+      tags: works.tags,
+      firstPublished: works.firstPublished,
+      languages: works.languages,
+      hasCover: sql`${works.coverFile} is not null`,
+      text: sql`concat_ws(' ', ${works.title}, array_to_string(${works.tags}, ' '), ${works.description})`,
+    })} as record from works where ${works.id} = any(${list(ids, 'uuid')})`)
+  return stored.parse().map(({ text, authors, ...work }) => ({
+    ...work, authors: authors.map(({ id }) => id), seasons: seasons.filter(season => patterns.get(season)?.test(text)),
+  }))
+}
+
+/** Words that mostly mean something else: "fall in love", "a été publié", "una lente". */
+const ambiguous = ['fall', 'été', 'lente', 'lato']
+
+export const seasonNames = (season: Season) => seasonWords[season].filter(word => !ambiguous.includes(word))
+
+const patterns = new Map(seasons.map(season => [season, wholeWords(seasonNames(season))]))
