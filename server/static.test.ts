@@ -43,11 +43,13 @@ it.each([
 })
 
 it('hands out the Android app once the operator has put it there', async () => {
+  const isThere = async () => (await site.request('/download/ruvo.apk', { method: 'HEAD' })).status
+  expect(await isThere()).toBe(204)
   await mkdir(join(folder, 'download'))
   await writeFile(join(folder, 'download/ruvo.apk'), 'app')
   const answer = await site.request('/download/ruvo.apk')
   expect([answer.headers.get('Content-Length'), await answer.text()]).toEqual(['3', 'app'])
-  expect((await site.request('/download/ruvo.apk', { method: 'HEAD' })).status).toBe(200)
+  expect(await isThere()).toBe(200)
 })
 
 it('sends a file again only when it has changed', async () => {

@@ -71,7 +71,8 @@ export async function clientFiles(folder: string, dataDir: string) {
 
 async function download(http: Context, path: string, file: string): Promise<Response> {
   const app = path === androidApp ? await stat(file).catch(() => null) : null
-  if (!app) return new Response('Not found', { status: 404 })
+  // Whoever only asks whether it is there gets no error: browsers would note one on the very first page.
+  if (!app) return http.req.method === 'HEAD' ? http.body(null, 204) : new Response('Not found', { status: 404 })
   const content = http.req.method === 'HEAD' ? null : Readable.toWeb(createReadStream(file)) as ReadableStream
   return new Response(content, {
     headers: { 'Content-Type': 'application/vnd.android.package-archive', 'Content-Length': String(app.size) },
