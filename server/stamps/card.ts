@@ -49,8 +49,10 @@ interface BookOfDay { userBookId: Id | null, isStamped: boolean }
 /** The books that a day can stand for: its own, then those read on it, then those that lay open. Each is told once. */
 function candidates(db: Db, reader: Id, day: Day, { userBookId, isStamped }: BookOfDay): Promise<StampCandidate[]> {
   const isOfDay = sql`${userBooks.id} is not distinct from ${userBookId}::uuid`
+  // An import may bring a book that is being read without its first day.
+  const begun = sql`coalesce(${userBooks.startedOn}, case ${userBooks.status} when 'reading' then ${userBooks.addedOn} end)`
   // What was laid aside or given up lay open until it was last read.
-  const isOpen = sql`${userBooks.startedOn} <= ${day} and case ${userBooks.status}
+  const isOpen = sql`${begun} <= ${day} and case ${userBooks.status}
     when 'reading' then true
     when 'read' then ${userBooks.finishedOn} >= ${day}
     when 'tbr' then false
@@ -75,7 +77,8 @@ function candidates(db: Db, reader: Id, day: Day, { userBookId, isStamped }: Boo
         union select ${userBookId}::uuid)
       order by ${userBooks.workId}, is_of_day desc, seconds desc nulls last, ${userBooks.rereadIndex} desc
     ) books
-    order by is_of_day desc, reason = 'session' desc, seconds desc, pages_read desc, "startedOn" desc, "userBookId"`)
+    order by is_of_day desc, reason = 'session' desc, seconds desc, pages_read desc, "startedOn" desc nulls last,
+      "userBookId"`)
 }
 
 /** The stamp of a day follows the book that the reader chooses for it. */

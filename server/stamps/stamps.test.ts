@@ -73,9 +73,11 @@ test('a book that was begun again on the day it was finished is one book of that
 })
 
 test('the reader chooses the book of a day among those that lay open', async () => {
-  const long = await addBook(server.db, ada, { status: 'reading', title: 'Long', work: { genres: ['horror'] } })
-  const short = await addBook(server.db, ada, { status: 'reading', title: 'Short', work: { genres: ['scifi'] } })
+  const begun = { status: 'reading', startedOn: '2025-03-01' } as const
+  const long = await addBook(server.db, ada, { ...begun, title: 'Long', work: { genres: ['horror'] } })
+  const short = await addBook(server.db, ada, { ...begun, title: 'Short', work: { genres: ['scifi'] } })
   const open = await addBook(server.db, ada, { status: 'reading', title: 'Open', startedOn: '2025-02-20' })
+  await addBook(server.db, ada, { status: 'reading', title: 'Undated', addedOn: '2025-03-02' })
   const closed = await addBook(server.db, ada, { title: 'Closed', startedOn: '2025-01-01', finishedOn: '2025-01-20' })
   const dropped = await addBook(server.db, ada, { title: 'Dropped', startedOn: '2025-01-01', status: 'reading' })
   await read(dropped, '2025-02-28', 5)
@@ -89,10 +91,12 @@ test('the reader chooses the book of a day among those that lay open', async () 
   }
   expect(await offered()).toEqual([
     'horror', ['Long', 'stamped', null], ['Short', 'session', null], ['Open', 'reading', '2025-02-20'],
+    ['Undated', 'reading', null],
   ])
   await ada.patch('/stamps/2025-03-03', { userBookId: short })
   expect(await offered()).toEqual([
     'scifi', ['Short', 'stamped', null], ['Long', 'session', null], ['Open', 'reading', '2025-02-20'],
+    ['Undated', 'reading', null],
   ])
   await ada.patch('/stamps/2025-03-03', { userBookId: open })
   expect(await ada.refusal('PATCH', '/stamps/2025-03-03', { userBookId: closed })).toBe('not_found')
