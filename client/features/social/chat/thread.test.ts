@@ -89,6 +89,24 @@ test('earlier messages come to the conversation they were asked for, and to no o
   expect([said().length, thread.find('.older').exists()]).toEqual([100, false])
 })
 
+test('only what is said from now on is read aloud, and the focus stays in the talk when its beginning has come', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'setTimeout', 'clearTimeout'] })
+  const { server, thread } = await openThread(read(3), 1, { [pageCall(1)]: page(1, 100, 50) })
+  document.body.append(thread.element)
+  const list = thread.get<HTMLElement>('[data-testid="chat-list"]')
+  const spoken = () => list.attributes('aria-live')
+  expect(spoken()).toBe('off')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(spoken()).toBe('polite')
+
+  const older = thread.get<HTMLElement>('.older')
+  older.element.focus()
+  await older.trigger('click')
+  server.call(pageCall(1, '&before=1-50')).answer(page(1, 50))
+  await flushPromises()
+  expect([spoken(), document.activeElement === list.element]).toEqual(['off', true])
+})
+
 test('without live events the server is asked every four seconds, for what is new alone', async () => {
   const { server, said } = await openThread(read(3), 1, { [pageCall(1)]: page(1, 2) })
   await vi.advanceTimersByTimeAsync(4000)

@@ -1,4 +1,4 @@
-import { useIntervalFn } from '@vueuse/core'
+import { refAutoReset, useIntervalFn } from '@vueuse/core'
 import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 import type { ChatMessage, GroupRead, Id } from '@contract/records'
 import { isGone } from '@/core/api'
@@ -35,6 +35,8 @@ export function useMessages(readId: Id, topic: Readonly<Ref<number | null | unde
   const loading = ref(true)
   const failed = ref(false)
   const mayHaveOlder = ref(false)
+  /** A page of what was said before has just come: read aloud, it would take minutes. */
+  const looksBack = refAutoReset(false, 1000)
 
   const isKnown = ({ id }: ChatMessage) => stored.value.some(message => message.id === id)
   const isHere = (message: ChatMessage) => message.groupReadId === readId && message.topic === topic.value
@@ -58,6 +60,7 @@ export function useMessages(readId: Id, topic: Readonly<Ref<number | null | unde
     try {
       const page = await ask()
       if (!isNewest()) return
+      looksBack.value = page.length > 0
       stored.value = page
       completeTo = page.at(-1)?.id
       page.forEach(talk.arrived)
@@ -151,10 +154,11 @@ export function useMessages(readId: Id, topic: Readonly<Ref<number | null | unde
     // Another conversation may be open by now, or this one loaded anew.
     if (!older || topic.value !== asked || stored.value[0]?.id !== oldest.id) return
     mayHaveOlder.value = older.length >= pageLength
+    looksBack.value = true
     await place.keepWhile(() => { stored.value = [...older, ...stored.value] })
   }
 
-  return { messages, unsent, loading, failed, mayHaveOlder, load, loadOlder }
+  return { messages, unsent, loading, failed, mayHaveOlder, looksBack, load, loadOlder }
 }
 
 const peopleIn = (read: GroupRead | undefined): Id[] =>

@@ -3,10 +3,12 @@ import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { h, nextTick } from 'vue'
+import type { Relation } from '@contract/keys'
 import type { FindFriends, Person } from '@contract/records'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { addressesIn, contactDigests } from '@/utils/social/contactDigests'
+import FoundPerson from './FoundPerson.vue'
 import { useFindFriends } from './useFindFriends'
 import { usePeopleSearch } from './usePeopleSearch'
 
@@ -58,6 +60,22 @@ test('somebody is asked at once, and not after all when the server says no', asy
   server.call('POST /social/friends').answer({ relation: 'friend' })
   await settled()
   expect(relationOf(contact)).toBe('friend')
+})
+
+test('whoever adds somebody by keyboard goes on at their name when the button has gone', async () => {
+  const found = mount(FoundPerson, {
+    props: {
+      person: person('ana'), line: '@ana', relation: 'none' as Relation,
+      onAdd: () => found.setProps({ relation: 'requestSent' }),
+    },
+    global: { stubs: { RouterLink: { template: '<a href="#"><slot /></a>' } } },
+    attachTo: document.body,
+  })
+  const button = found.get<HTMLElement>('button')
+  button.element.focus()
+  await button.trigger('click')
+  await nextTick()
+  expect(document.activeElement).toBe(found.get('a').element)
 })
 
 test('people are looked up when the typing pauses, and only for the text that stands there', async () => {
