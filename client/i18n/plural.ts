@@ -12,3 +12,9 @@ export function polishPluralRule(count: number, cases: number): number {
   const isFew = n % 10 >= 2 && n % 10 <= 4 && !(n % 100 >= 12 && n % 100 <= 14)
   return isFew ? one + 1 : one + 2
 }
+
+/** In French zero and one and a half are still singular. Three cases read none, one, more. */
+export function frenchPluralRule(count: number, cases: number): number {
+  const n = Math.abs(count)
+  return cases === 2 ? Number(n >= 2) : Math.min(Math.floor(n), 2)
+}

@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { resolveLocale, type Locale } from './locales'
-import { polishPluralRule } from './plural'
+import { frenchPluralRule, polishPluralRule } from './plural'
 import { loadFallbackTexts, translator } from './translator'
 
 const { te, locale, setLocale } = translator
@@ -38,6 +38,11 @@ test.each([
   { cases: 2, picks: [[0, 1], [1, 0], [3, 1]] },
 ])('Polish picks among $cases cases', ({ cases, picks }) => {
   for (const [count = 0, picked] of picks) expect([count, polishPluralRule(count, cases)]).toEqual([count, picked])
+})
+
+test('in French zero and one and a half are singular', () => {
+  expect([0, 1, 1.5, 2].map(count => frenchPluralRule(count, 2))).toEqual([0, 0, 0, 1])
+  expect([0, 1, 9].map(count => frenchPluralRule(count, 3))).toEqual([0, 1, 2])
 })
 
 test.each([

@@ -5,14 +5,14 @@ import { typedNumber } from '@/utils/texts/numbers'
 import { setApart } from '@/utils/texts/setApart'
 import { loadMessages } from './catalogs'
 import { defaultLocale, type Locale } from './locales'
-import { polishPluralRule } from './plural'
+import { frenchPluralRule, polishPluralRule } from './plural'
 
 export const i18nOptions = {
   legacy: false,
   fallbackLocale: defaultLocale,
   missingWarn: false,
   fallbackWarn: false,
-  pluralRules: { pl: polishPluralRule },
+  pluralRules: { pl: polishPluralRule, fr: frenchPluralRule },
 } as const
 
 /** The library behind the translator. The app installs it for `<i18n-t>`, which sets elements into a text. */

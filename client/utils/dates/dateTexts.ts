@@ -17,10 +17,13 @@ function formatFor(locale: string, options: Intl.DateTimeFormatOptions): Intl.Da
 const sameDayInUtc = (date: Date) => Date.UTC(date.getFullYear(), date.getMonth(), date.getDate())
 
 const dateText = (date: Date, locale: string, options: Intl.DateTimeFormatOptions) =>
-  formatFor(locale, options).format(sameDayInUtc(date))
+  countedFirst(formatFor(locale, options).format(sameDayInUtc(date)), locale)
 
 const dateParts = (date: Date, locale: string, options: Intl.DateTimeFormatOptions) =>
   formatFor(locale, options).formatToParts(sameDayInUtc(date))
+
+/** Of all days of a month French counts the first one: 1er mars, 2 mars. */
+const countedFirst = (text: string, locale: string) => locale === 'fr' ? text.replace(/\b1 (?=\p{L})/u, '1er ') : text
 
 /** In these two languages the weekday stands before the date without a comma: Friday 7 March. */
 const plainDates: Partial<Record<Locale, string>> = { nl: 'nl-NL', en: 'en-GB' }
@@ -36,9 +39,10 @@ export function formatLongDate(date: Date, locale: Locale): string {
 
 /** Day and short month, without the full stop that some languages put behind the month. */
 export function formatShortDate(date: Date, locale: Locale, withYear = false): string {
-  return dateParts(date, locale, { day: 'numeric', month: 'short', ...(withYear && { year: 'numeric' }) })
+  const text = dateParts(date, locale, { day: 'numeric', month: 'short', ...(withYear && { year: 'numeric' }) })
     .map(({ type, value }) => type === 'month' ? value.replace(/\.$/, '') : value)
     .join('')
+  return countedFirst(text, locale)
 }
 
 export const formatDayMonth = (day: Day, locale: Locale): string =>

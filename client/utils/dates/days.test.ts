@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import type { Locale } from '@contract/keys'
+import type { Day } from '@contract/records'
 import { pickRangeDay } from './dateRange'
-import { formatFullDate, formatLongDate, formatShortDate, timeAgo } from './dateTexts'
+import { formatDayMonth, formatFullDate, formatLongDate, formatShortDate, formatShortDay, timeAgo } from './dateTexts'
 import { calendarCells, dayKey, msUntilNextPartOfDay, parseDayKey, partOfDay } from './days'
 
 test('a day is that of the reader, up to its last minute', () => {
@@ -35,6 +36,13 @@ test.for<[Locale, string, string, string]>([
   const date = new Date(2025, 2, 7)
   expect([formatLongDate(date, locale), formatShortDate(date, locale), formatFullDate('2025-03-07', locale)])
     .toEqual([long, short, full])
+})
+
+test.for<[Day, string, string]>([
+  ['2025-12-01', '1er décembre', '1er déc'],
+  ['2025-12-21', '21 décembre', '21 déc'],
+])('French counts only the first day of a month: %s', ([day, long, short]) => {
+  expect([formatDayMonth(day, 'fr'), formatShortDay(day, 'fr')]).toEqual([long, short])
 })
 
 test.for<[string, string]>([

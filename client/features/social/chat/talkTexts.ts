@@ -1,6 +1,7 @@
 import { daysBetween } from '@contract/days'
 import type { Locale } from '@contract/keys'
 import type { GroupRead, Instant, ReadCard, ReadKind, TalkTopic } from '@contract/records'
+import { formatDayMonth } from '@/utils/dates/dateTexts'
 import { dayKey } from '@/utils/dates/days'
 import { joinNames } from '@/utils/texts/joinNames'
 import { setApart } from '@/utils/texts/setApart'
@@ -53,7 +54,7 @@ export function talkDay(t: TranslateText, locale: Locale, moment: Instant, now =
   if (ago <= 0) return t('social.chat.today', {})
   if (ago === 1) return t('social.chat.yesterday', {})
   const isRecent = now.getTime() - date.getTime() < 6 * 86_400_000
-  return date.toLocaleDateString(locale, isRecent ? { weekday: 'long' } : { day: 'numeric', month: 'long' })
+  return isRecent ? date.toLocaleDateString(locale, { weekday: 'long' }) : formatDayMonth(dayKey(date), locale)
 }
 
 export const talkTime = (moment: Instant, locale: Locale): string =>
