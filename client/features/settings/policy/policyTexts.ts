@@ -74,7 +74,7 @@ export const policies: Record<'en' | 'nl', Policy> = {
         points: [
           { name: 'Je account', text: 'naam, gebruikersnaam, e-mailadres, een versleutelde vorm van je wachtwoord waaruit niemand het kan aflezen, wat je in je profiel schrijft, je instellingen, je tijdzone en taal, en voor elk apparaat waarop je bent ingelogd hoe de browser zichzelf noemt en wanneer het voor het laatst is gebruikt.' },
           { name: 'Je leesgegevens', text: 'je boeken met hun status, datums, pagina’s en minuten, en wat daaruit volgt: stempels, streak, doelen, uitdagingen, badges en statistieken.' },
-          { name: 'Wat je toevoegt', text: 'reviews, beoordelingen, sferen, triggerwarnings, je eigen planken, foto’s voor je profiel of een omslag, bestanden die je importeert, en boeken die je zelf invoert. Boeken die Ruvo nog niet kende, komen voor iedereen in de catalogus, zonder je naam.' },
+          { name: 'Wat je toevoegt', text: 'reviews, beoordelingen, sferen, triggerwarnings, je eigen planken, foto’s voor je profiel of een cover, bestanden die je importeert, en boeken die je zelf invoert. Boeken die Ruvo nog niet kende, komen voor iedereen in de catalogus, zonder je naam.' },
           { name: 'Je gezelschap', text: 'vrienden en verzoeken, geblokkeerde lezers, aanbevelingen, buddy reads en clubs met hun berichten en stemmen. Zoek je vrienden via je contacten, dan stuurt je apparaat versleutelde e-mailadressen; alleen die van een lezer worden bewaard.' },
           { name: 'Feedback', text: 'wat je ons schrijft, met de screenshots en apparaatgegevens die je meestuurt, en je e-mailadres voor ons antwoord.' },
         ],
@@ -90,19 +90,19 @@ export const policies: Record<'en' | 'nl', Policy> = {
       {
         title: 'Boekgegevens van andere catalogi',
         paragraphs: [
-          'Zoek je een boek dat Ruvo niet kent, dan vraagt onze server ernaar bij Open Library. Dat doet hij ook voor de omslag en de beschrijving van een boek dat je opent of toevoegt. Open Library ziet dan je zoekwoorden, de titel en de auteur, of het ISBN, en niet wie het vraagt. Ook omslagen komen via onze eigen server: je apparaat neemt nooit zelf contact op met de andere catalogus.',
+          'Zoek je een boek dat Ruvo niet kent, dan vraagt onze server ernaar bij Open Library. Dat doet hij ook voor de cover en de beschrijving van een boek dat je opent of toevoegt. Open Library ziet dan je zoekwoorden, de titel en de auteur, of het ISBN, en niet wie het vraagt. Ook covers komen via onze eigen server: je apparaat neemt nooit zelf contact op met de andere catalogus.',
         ],
       },
       {
         title: 'Camera en foto’s',
         paragraphs: [
-          'De camera leest streepjescodes op je apparaat zelf; wat hij daarbij ziet, wordt niet bewaard en niet verstuurd. Een foto komt pas op onze server als je die kiest als profielfoto, omslag of screenshot. Daarvoor wordt hij verkleind en verdwijnt de plaats waar hij is gemaakt.',
+          'De camera leest barcodes op je apparaat zelf; wat hij daarbij ziet, wordt niet bewaard en niet verstuurd. Een foto komt pas op onze server als je die kiest als profielfoto, cover of screenshot. Daarvoor wordt hij verkleind en verdwijnt de plaats waar hij is gemaakt.',
         ],
       },
       {
         title: 'Inzien, exporteren en verwijderen',
         paragraphs: [
-          'Onder Instellingen, Importeren en exporteren download je op elk moment alles wat Ruvo over je bewaart.',
+          'Onder Instellingen, Import en export download je op elk moment alles wat Ruvo over je bewaart.',
           'Onder Instellingen, E-mail en wachtwoord verwijder je je account. Anderen zien het vanaf dat moment niet meer, en na 30 dagen wordt het met alles erin gewist, tenzij je voor die tijd weer inlogt. Feedback blijft, zonder je naam en adres, net als boeken die je aan de catalogus hebt toegevoegd.',
           'Tot dan bewaren we je gegevens zolang je een account hebt. Een apparaat dat 90 dagen niet is gebruikt, wordt uitgelogd en vergeten.',
         ],
