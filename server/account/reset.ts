@@ -26,7 +26,7 @@ const texts: Record<Locale, { subject: string, text: string }> = {
   },
   fr: {
     subject: 'Choisis un nouveau mot de passe pour Ruvo',
-    text: 'Bonjour {name},\n\nTu peux choisir un nouveau mot de passe ici. Le lien fonctionne une seule fois, pendant une heure.\n\n{link}\n\nTu n’as rien demandé ? Alors rien n’a changé, et tu peux supprimer ce message.',
+    text: 'Bonjour {name},\n\nTu peux choisir un nouveau mot de passe ici. Le lien fonctionne une seule fois, pendant une heure.\n\n{link}\n\nTu n’as rien demandé ? Alors rien n’a changé, et tu peux supprimer ce message.',
   },
   es: {
     subject: 'Elige una nueva contraseña para Ruvo',
@@ -34,11 +34,11 @@ const texts: Record<Locale, { subject: string, text: string }> = {
   },
   pt: {
     subject: 'Escolha uma nova palavra-passe para o Ruvo',
-    text: 'Olá, {name},\n\nAqui pode escolher uma nova palavra-passe. O link funciona uma única vez, durante uma hora.\n\n{link}\n\nNão fez este pedido? Então nada mudou e pode apagar esta mensagem.',
+    text: 'Olá, {name}!\n\nAqui pode escolher uma nova palavra-passe. O link funciona uma única vez, durante uma hora.\n\n{link}\n\nNão fez este pedido? Então nada mudou e pode apagar esta mensagem.',
   },
   pl: {
     subject: 'Wybierz nowe hasło do Ruvo',
-    text: 'Cześć, {name}!\n\nTutaj możesz wybrać nowe hasło. Link działa jeden raz, przez godzinę.\n\n{link}\n\nTo nie Twoja prośba? W takim razie nic się nie zmieniło i możesz usunąć tę wiadomość.',
+    text: 'Cześć, {name}!\n\nTutaj możesz wybrać nowe hasło. Link działa jeden raz, przez godzinę.\n\n{link}\n\nTo nie twoja prośba? W takim razie nic się nie zmieniło i możesz usunąć tę wiadomość.',
   },
 }
 
