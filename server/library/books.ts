@@ -9,6 +9,7 @@ import { userBooks, works } from '../db/schema'
 import type { Reader } from '../http/access'
 import { ApiError, found } from '../http/errors'
 import { booksSeenBy, userBookRecord } from '../records/books'
+import { tellFriends } from '../social/updates'
 import { move, recount, unmoved, type Change } from './moves'
 import { checkDates, keepFinish, libraryWrite, ownReading, saveReading, tellFellowReaders, userBook } from './readings'
 
@@ -118,6 +119,7 @@ export function markPrivate(db: Db, reader: Id, id: Id, isPrivate: boolean): Pro
     await tx.update(userBooks)
       .set({ private: isPrivate, privateAt: isPrivate ? now() : null, updatedAt: now() })
       .where(and(eq(userBooks.userId, reader), eq(userBooks.workId, workId), eq(userBooks.private, !isPrivate)))
+    await tellFriends(tx, reader)
   })
 }
 

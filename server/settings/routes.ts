@@ -1,6 +1,7 @@
 import * as input from '@contract/requests/settings'
 import { writeSettings } from '../db/write'
 import { megabyte, Routes } from '../http/routes'
+import { tellFriends } from '../social/updates'
 import { keepFeedback } from './feedback'
 import { settingsPage } from './preferences'
 
@@ -15,10 +16,12 @@ settings.reader('PATCH /me/notifications', { body: input.notificationsChange }, 
 
 settings.reader('GET /me/privacy', {}, ({ db, reader }) => settingsPage(db, reader.id, 'privacy'))
 
-settings.reader('PATCH /me/privacy', { body: input.privacyChange }, async ({ db, reader, body }) => {
-  await writeSettings(db, reader.id, body)
-  return settingsPage(db, reader.id, 'privacy')
-})
+settings.reader('PATCH /me/privacy', { body: input.privacyChange }, ({ db, reader, body }) =>
+  db.transaction(async tx => {
+    await writeSettings(tx, reader.id, body)
+    await tellFriends(tx, reader.id)
+    return settingsPage(tx, reader.id, 'privacy')
+  }))
 
 settings.reader('GET /me/warning-prefs', {}, ({ db, reader }) => settingsPage(db, reader.id, 'warnings'))
 

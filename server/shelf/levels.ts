@@ -8,6 +8,7 @@ import { writeSettings } from '../db/write'
 import { found } from '../http/errors'
 import { libraryWrite } from '../library/readings'
 import { bookRecord, booksSeenBy } from '../records/books'
+import { tellFriends } from '../social/updates'
 import { ownShelf, shelfCounts } from './tabs'
 
 type Levels = Pick<ShelfPrivacy, 'default' | 'builtin' | 'custom'>
@@ -61,6 +62,7 @@ export function changeLevel(db: Db, reader: Id, { shelf, id, level }: LevelChang
     } else {
       await writeSettings(tx, reader, { [`${shelf}Level`]: level })
     }
+    await tellFriends(tx, reader)
     return shelfPrivacy(tx, reader)
   })
 }

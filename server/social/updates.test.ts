@@ -68,6 +68,7 @@ const expectNews = async (lines: string[]) => expect(await allHeard()).toEqual([
 
 const ownBook = async (reader: TestReader) => `/library/${(await reader.get<UserBook[]>('/library'))[0]?.id}`
 const everybodyReading = ['ada update read', 'bo update read', 'cy update read']
+const friendsOfAda = ['bo update', 'cy update', 'dan update']
 const everybodyInClub = ['ada update', 'bo update', 'cy update']
 
 test.each<[string, () => Promise<unknown>, string[]]>([
@@ -84,6 +85,9 @@ test.each<[string, () => Promise<unknown>, string[]]>([
   ['a new club', () => ada.post('/social/clubs', { ...plan, name: 'Larks', visibility: 'private', memberIds: [dan.id] }),
     ['ada update', 'dan update']],
   ['an invitation to the club', () => ada.post(`${club}/invite`, { userIds: [dan.id] }), [...everybodyInClub, 'dan update']],
+  ['a hidden bookcase', () => ada.patch('/me/privacy', { shelvesVisibility: 'private' }), friendsOfAda],
+  ['a hidden shelf', () => ada.put('/privacy/shelves', { shelf: 'reading', level: 'private' }), friendsOfAda],
+  ['a hidden book', async () => ada.put(`${await ownBook(ada)}/private`, { private: true }), friendsOfAda],
 ])('%s', async (_, act, expected) => {
   await act()
   await expectNews(expected)

@@ -1,11 +1,17 @@
 import { and, eq, ne } from 'drizzle-orm'
 import type { Id } from '@contract/records'
 import type { Db } from '../db'
-import { clubMembers, readMembers } from '../db/schema'
+import { clubMembers, friendships, readMembers } from '../db/schema'
 import { announce } from '../live'
 
 /** Tells people that something of theirs changed: requests, invitations, recommendations. */
 export const tellPeople = (tx: Db, to: Id[]) => announce(tx, { kind: 'update', to })
+
+/** Tells friends that the reader shows more or less from now on: what is hidden goes from the pages that lie open. */
+export async function tellFriends(tx: Db, reader: Id) {
+  const friends = await tx.select({ id: friendships.friendId }).from(friendships).where(eq(friendships.userId, reader))
+  await tellPeople(tx, friends.map(({ id }) => id))
+}
 
 export async function membersOfRead(tx: Db, readId: Id): Promise<Id[]> {
   const members = await tx.select({ id: readMembers.userId }).from(readMembers)
