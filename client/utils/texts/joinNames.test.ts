@@ -8,6 +8,7 @@ test.each([
   ['es', ['Inés', 'Ana'], 'Inés y Ana'],
   ['pl', ['Ana'], 'Ana'],
   ['fr', [], ''],
+  ['en', ['ענת', 'Bo'], '\u2068ענת\u2069 and Bo'],
 ] as const)('names in %s: %j', (locale, names, text) => {
   expect(joinNames(names, locale)).toBe(text)
 })
