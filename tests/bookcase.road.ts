@@ -74,6 +74,16 @@ road('keys pick a book, move it a shelf down and say where it is, and it can lea
   expect(await call('GET', '/library')).toHaveLength(2)
 })
 
+road('the shelves stay whole when the page with them is turned back', async ({ page }) => {
+  await readerWithBooks(page, 'backwards')
+  await page.emulateMedia({ reducedMotion: 'no-preference' })
+  await page.getByTestId('nav-search').click()
+  await page.waitForURL('/search')
+  await page.getByTestId('nav-kast').click()
+  // Where a chip is cut off, no finger reaches it.
+  await page.getByTestId('tab-read').click({ position: { x: 2, y: 20 }, trial: true })
+})
+
 road('an own shelf keeps its books when more are added', async ({ page }) => {
   const call = await readerWithBooks(page, 'arranger')
   const book = (title: string) => page.getByTestId('shelf-book').filter({ hasText: title })
