@@ -2,12 +2,18 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { ref } from 'vue'
 import type { ChatMessage, GroupRead } from '@contract/records'
 import { loadFallbackTexts } from '@/i18n'
 import { useGroupReadsStore } from '@/stores/groupReads'
 import { fakeServer } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
 import ReadThread from './ReadThread.vue'
+
+const stream = vi.hoisted(() => ({ update: async (_: string | null) => {} }))
+vi.mock('@/core/liveStream', () => ({
+  useLiveStream: (handlers: typeof stream) => ({ ...Object.assign(stream, handlers), live: ref(false) }),
+}))
 
 enableAutoUnmount(afterEach)
 beforeAll(loadFallbackTexts)
@@ -21,7 +27,7 @@ const readCall = `GET /social/reads/emma?today=${dayKey()}`
 const pageCall = (topic: number, more = '') => `GET /social/reads/emma/messages?topic=${topic}${more}`
 
 const read = (openTo: number, myChapter = openTo) => ({
-  card: { kind: 'buddy', book: { title: 'Emma', authors: [] }, partners: [{ displayName: 'Sophie' }], stopped: [] },
+  card: { kind: 'buddy', book: { title: 'Emma', authors: [] }, partners: [{ displayName: 'Sophie' }], readers: [], stopped: [] },
   members: [], conversations: [], myChapter, lockedFrom: null, lockedTo: null,
   topics: [1, 2, 3, 4].map(topic => ({ topic, open: topic <= openTo, unread: 0 })),
 }) as unknown as GroupRead
@@ -105,6 +111,22 @@ test('only what is said from now on is read aloud, and the focus stays in the ta
   server.call(pageCall(1, '&before=1-50')).answer(page(1, 50))
   await flushPromises()
   expect([spoken(), document.activeElement === list.element]).toEqual(['off', true])
+})
+
+test('only who takes their words along makes a talk begin anew: others leave it where it is read', async () => {
+  const withPeople = (...ids: string[]) => ({ ...read(3), members: ids.map(id => ({ person: { id } })) as GroupRead['members'] })
+  const { server, thread, said } = await openThread(withPeople('me', 'sophie', 'bo'), 1, { [pageCall(1)]: page(1, 100, 50) })
+  await thread.get('.older').trigger('click')
+  server.call(pageCall(1, '&before=1-50')).answer(page(1, 50))
+  await flushPromises()
+
+  server.rules[readCall] = withPeople('me', 'sophie')
+  await stream.update('emma')
+  expect(said()).toHaveLength(150)
+  server.rules[readCall] = withPeople('me')
+  server.rules[pageCall(1)] = []
+  await stream.update(null)
+  expect(said()).toEqual([])
 })
 
 test('without live events the server is asked every four seconds, for what is new alone', async () => {

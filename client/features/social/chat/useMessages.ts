@@ -135,7 +135,9 @@ export function useMessages(readId: Id, topic: Readonly<Ref<number | null | unde
     const before = peopleIn(groupReads.reads[readId])
     await refreshRead()
     const now = peopleIn(groupReads.reads[readId])
-    if (before.some(id => !now.includes(id))) await load()
+    const isMissing = (id: Id) => before.includes(id) && !now.includes(id)
+    const hasLeft = before.length > 0 && !now.length
+    if (hasLeft || stored.value.some(({ author }) => isMissing(author.id))) await load()
   }
 
   const { live } = useLiveStream({ ready: catchUp, message: hear, update })
@@ -161,5 +163,9 @@ export function useMessages(readId: Id, topic: Readonly<Ref<number | null | unde
   return { messages, unsent, loading, failed, mayHaveOlder, looksBack, load, loadOlder }
 }
 
-const peopleIn = (read: GroupRead | undefined): Id[] =>
-  read ? [...read.members.map(({ person }) => person), ...read.card.stopped].map(({ id }) => id) : []
+/** Whose words may stand here: also those of people who have finished the book or given it up, and left. */
+function peopleIn(read: GroupRead | undefined): Id[] {
+  if (!read) return []
+  const { members, card: { readers, stopped } } = read
+  return [...[...members, ...readers].map(({ person }) => person), ...stopped].map(({ id }) => id)
+}
