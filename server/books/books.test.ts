@@ -8,6 +8,7 @@ import { editions, works } from '../db/schema'
 import { decode } from '../pictures/decode'
 import { preparePicture, storePicture } from '../pictures/store'
 import { addBook, addWork, setClock, useServer, type TestReader } from '../testing'
+import { compare } from './recognise'
 
 const server = useServer()
 const localDate = '2025-03-10'
@@ -98,6 +99,17 @@ it.each([
 ])('refuses a described book with %o', async (wrong, code) => {
   expect(await ada.refusal('POST', '/books/manual', { ...manual, ...wrong })).toBe(code)
   expect((await ada.get<SearchResponse>('/books/search?q=harbour')).results).toEqual([])
+})
+
+it('compares a book with no more works of its author and year than may be the same', async () => {
+  for (const title of ['Harbour: A Tale', 'Tales (Quiet Harbour)', 'The Harbours', 'Tide', 'Ebb']) {
+    await addWork(server.db, title, { firstPublished: 2001 })
+  }
+  await addWork(server.db, 'Harbour: Another Year', { firstPublished: 2002 })
+  const facts = { title: 'Harbour', authors: [{ name: 'Mara Linden' }], firstPublished: 2001 }
+  const { books: [book], works } = await compare(server.db, [facts], { longerOrShorter: true })
+  expect(book && works.ofSameYear(book).map(work => work.writtenTitle).sort())
+    .toEqual(['Harbour: A Tale', 'Tales (Quiet Harbour)'])
 })
 
 it('shows each reader the cover of their choice', async () => {

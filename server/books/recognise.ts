@@ -4,10 +4,15 @@ import { list, rows, type Db } from '../db'
 import { KnownWorks, sameName, type Described, type KnownWork } from './sameBook'
 import type { WorkFacts } from './works'
 
-/** Books in the form in which they are compared, in their order, and the works of the catalogue that they may be. */
-export async function compare(db: Db, facts: WorkFacts[]): Promise<{ books: Described[], works: KnownWorks }> {
+/**
+ * Books in the form in which they are compared, in their order, and the works of the catalogue that they may be: with
+ * `longerOrShorter` also those of the same year whose title goes on, or is part of the book's.
+ */
+export async function compare(
+  db: Db, facts: WorkFacts[], { longerOrShorter = false } = {},
+): Promise<{ books: Described[], works: KnownWorks }> {
   const books = await describe(db, facts)
-  return { books, works: new KnownWorks(await near(db, books)) }
+  return { books, works: new KnownWorks(await near(db, books, longerOrShorter)) }
 }
 
 function describe(db: Db, facts: WorkFacts[]): Promise<Described[]> {
@@ -26,8 +31,15 @@ function describe(db: Db, facts: WorkFacts[]): Promise<Described[]> {
 
 const titles = sql`string_to_array(btrim(split_part(search_text, '~', 1), '| '), ' | ')`
 
-/** Works with a number of a book, or by an author with one of its names and with its title or year. */
-function near(db: Db, books: Described[]): Promise<KnownWork[]> {
+const isWithin = (part: string, whole: string) => sql.raw(`strpos(' ' || ${whole} || ' ', ' ' || ${part} || ' ') > 0`)
+
+/** Authors may have thousands of works of one year: only those are looked at whose title tells that it is the same. */
+const hasLongerOrShorter = sql`first_published = any(years) and exists (
+  select from unnest(${titles}) own cross join unnest(given.titles) told
+  where ${isWithin('own', 'told')} or ${isWithin('told', 'own')})`
+
+/** Works with a number of a book, or by an author with one of its names and with its title. */
+function near(db: Db, books: Described[], longerOrShorter: boolean): Promise<KnownWork[]> {
   const isbns = list(books.flatMap(book => book.isbns), 'text')
   const given = books.map(({ title, year, authors }) => ({
     title, year, names: [...new Set(authors.flatMap(name => [...name.split(' '), ...sameName(name).split(' ')]))],
@@ -52,7 +64,7 @@ function near(db: Db, books: Described[]): Promise<KnownWork[]> {
         ) given
           join authors on regexp_replace(key, '^.* ', '') = given.name
           join work_authors on author_id = authors.id join works on works.id = work_id
-        where first_published = any(years) or ${titles} && given.titles)
+        where ${titles} && given.titles ${longerOrShorter ? sql`or ${hasLongerOrShorter}` : sql``})
     order by created_at, id`)
 }
 

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { setImmediate as letOthersIn } from 'node:timers/promises'
+import { setTimeout as wait } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
@@ -65,6 +65,9 @@ async function partOthers(db: Db, jobId: Id) {
       and strpos(search_text, '| ' || claims.title || ' |') = 0
       and exists (select from claims other where other.work_id = claims.work_id and other.title <> claims.title)`)
 }
+
+/** A small call asks the database some times. Without a pause that long it would wait for a step each time. */
+const letOthersIn = () => wait(20)
 
 /** Books of one step, or their readings. */
 const step = 250

@@ -27,7 +27,7 @@ export async function findRows(db: Db, rows: ImportedRow[]): Promise<(Match | nu
  * without one, title and author are enough for a work of its own.
  */
 export async function settleRow(db: Db, row: ImportedRow): Promise<Verdict> {
-  const { books: [book], works } = await compare(db, [factsOf(row)])
+  const { books: [book], works } = await compare(db, [factsOf(row)], { longerOrShorter: true })
   const alike = book && await findAlike(db, row, book, works)
   if (alike) return { state: 'review', workId: alike }
   if (!row.title || !row.authors.length) return { state: 'missing', workId: null }

@@ -67,9 +67,13 @@ async function lookThrough(asking: Asking, job: Job) {
     last = given.at(-1)?.place ?? last
 
     const known = await findRows(db, given.map(({ row }) => row))
-    const verdicts = await Promise.all(given.map(async ({ place, row }, at) => ({
-      place, ...await judge(asking, row, known[at] ?? null, job.attempts >= tries),
-    })))
+    const answers = await Promise.all(given.map(({ row }, at) =>
+      askFor(asking, row, known[at] ?? null, job.attempts >= tries)))
+    const verdicts: (Verdict & { place: number })[] = []
+    // One after another: whoever calls meanwhile waits for one of them, and not for all.
+    for (const [at, { place, row }] of given.entries()) {
+      verdicts.push({ place, ...answers[at] ?? await settleRow(db, row) })
+    }
     // What it could not ask for any more, it doesn't know.
     if (!isEnding()) await write(db, job, verdicts)
     // The embedded database works in this very process: without a pause nobody else would be answered meanwhile.
@@ -96,8 +100,10 @@ async function finish(db: Db, { id, attempts }: Job) {
     where id = ${id}`)
 }
 
-/** While the outside catalogue is away, a row that needs it waits, but not for ever. */
-async function judge(asking: Asking, row: ImportedRow, known: Match | null, isLastTry: boolean): Promise<Verdict> {
+/** Null when no catalogue knows it. While the outside one is away, a row that needs it waits, but not for ever. */
+async function askFor(
+  asking: Asking, row: ImportedRow, known: Match | null, isLastTry: boolean,
+): Promise<Verdict | null> {
   let match = known
   try {
     for (const question of questionsFor(row, known)) {
@@ -110,7 +116,7 @@ async function judge(asking: Asking, row: ImportedRow, known: Match | null, isLa
     if (!(error instanceof OutsideAway)) throw error
     if (!match && !isLastTry) return { state: 'retrying', workId: null }
   }
-  return match ? { state: 'found', workId: match.workId } : settleRow(asking.db, row)
+  return match && { state: 'found', workId: match.workId }
 }
 
 function questionsFor(row: ImportedRow, known: Match | null): Question[] {
