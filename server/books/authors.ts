@@ -36,7 +36,7 @@ export async function authorPage(db: Db, reader: Id, authorId: Id): Promise<Json
     with written as materialized (
       select ${book} as record, works.id, ${works.firstPublished} as year, work_ratings.rating,
         mine.id is not null as on_shelf, ${readerCount(works.id)} as readers,
-        exists (select from user_books where user_id = ${reader} and work_id = works.id and status = 'read') as finished
+        works.id in (select work_id from user_books where user_id = ${reader} and status = 'read') as finished
       from works ${seenBy(reader)}
         left join work_ratings on work_ratings.work_id = works.id and work_ratings.user_id = ${reader}
       where works.id in (select work_id from work_authors where author_id = ${authorId})
