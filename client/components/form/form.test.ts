@@ -7,6 +7,7 @@ import Chip from './Chip.vue'
 import HomeStepper from './HomeStepper.vue'
 import SearchBox from './SearchBox.vue'
 import Stars from './Stars.vue'
+import { walkRadios } from './walkRadios'
 
 enableAutoUnmount(afterEach)
 afterEach(() => { vi.useRealTimers() })
@@ -127,4 +128,17 @@ test('a chip that leads somewhere says where: without an address no key would re
   const hrefOf = (props: object) => mount(Chip, { props, global: { plugins } }).attributes('href')
   expect(hrefOf({ as: RouterLink, to: '/stamps' })).toBe('/stamps')
   expect(hrefOf({ as: 'a', href: 'https://ruvo.example' })).toBe('https://ruvo.example')
+})
+
+test('arrow keys walk through radio buttons that act when pressed, round both ends, without pressing any', () => {
+  const press = vi.fn()
+  const group = mount(() => h('div', { onKeydown: walkRadios }, ['a', 'b', 'c'].map(id =>
+    h('button', { id, role: 'radio', onClick: press }))), { attachTo: document.body })
+  group.get<HTMLElement>('#a').element.focus()
+  const reached = ['ArrowDown', 'ArrowRight', 'ArrowDown', 'ArrowUp', 'ArrowLeft', 'Tab'].map(key => {
+    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+    return document.activeElement?.id
+  })
+  expect(reached).toEqual(['b', 'c', 'a', 'c', 'b', 'b'])
+  expect(press).not.toHaveBeenCalled()
 })
