@@ -3,7 +3,6 @@ import { waitForLaunch, type LaunchOutcome } from '@/app/launch/gate'
 import { launchLayer } from '@/app/launch/layer'
 import { loadPage } from '@/app/launch/loadPages'
 import { runWhenIdle } from '@/app/launch/whenIdle'
-import { trackLaunch } from '@/core/launchLoads'
 import { isNative } from '@/core/platform'
 import { lastReader } from '@/core/signIn'
 import { useAuthStore } from '@/stores/auth'
@@ -22,7 +21,6 @@ const loadPreload = () => import('@/app/launch/preload')
 /** Decides when the launch layer gives way to the app. */
 export function launch(app: App) {
   const gate = launchLayer() ? openGate() : Promise.resolve<LaunchOutcome>('open')
-  trackLaunch(gate)
   app.provide('launch', gate)
 }
 
