@@ -34,6 +34,34 @@ road('one tap from home leads on in the book, and two books share the place', as
   await page.waitForURL(`/reading/${emma.id}/progress`)
 })
 
+road('the sheet of home stands still while its parts arrive, each asked for once', async ({ page }) => {
+  const call = await signUp(page, 'patient')
+  await addBook(call, 'Emma', { status: 'reading' })
+  const parts = ['home?date', 'social/overview'].map(path => {
+    const part = { asked: 0, answer: () => {} }
+    const held = new Promise<void>(resolve => { part.answer = resolve })
+    return Object.assign(part, { ready: page.route(`**/api/${path}*`, async route => {
+      part.asked++
+      await held
+      await route.continue()
+    }) })
+  })
+  await Promise.all(parts.map(({ ready }) => ready))
+
+  await page.goto('/home')
+  await page.locator('#l0').waitFor({ state: 'detached' })
+  const edge = async () => (await page.locator('.home > .panel').boundingBox())?.y
+  const before = await edge()
+  for (const { answer } of parts) {
+    const answered = page.waitForEvent('requestfinished')
+    answer()
+    await answered
+    await page.getByTestId('home-recap').waitFor()
+    expect(await edge()).toBe(before)
+  }
+  expect(parts.map(({ asked }) => asked)).toEqual([1, 1])
+})
+
 road('home takes the order and the blocks that the reader gives it', async ({ page }) => {
   await signUp(page, 'mover')
   await page.goto('/home')

@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { computed, inject, ref } from 'vue'
 import { useDayTime, useKeptFresh } from '@/components/composables/useDayTime'
 import { ignoreRefusal } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
@@ -39,14 +39,23 @@ export function useHomePage() {
     }
   }
 
+  /** Whether it is known what is read with others. */
+  const readsKnown = ref(social.overview !== null)
   /** Without an answer the reads with others stay away until the next one. */
-  const loadReads = () => social.load().catch(ignoreRefusal)
+  const loadReads = () => social.load().catch(ignoreRefusal).finally(() => { readsKnown.value = true })
 
   async function open() {
     const home = loadHome()
     void loadReads()
     loaded.value = await home
   }
+
+  const complete = computed(() => home.value !== null && readsKnown.value)
+  /** Something came when the reader was looking at the page already. */
+  const late = ref(false)
+  void inject<Promise<unknown>>('launch')?.then(() => { late.value = !complete.value })
+  /** The sheet keeps its size, whatever arrives on it. */
+  const steady = computed(() => !failed.value && (late.value || !complete.value))
 
   useLiveStream({ update: loadReads })
 
@@ -63,5 +72,5 @@ export function useHomePage() {
     missing: [social.homeBuddy ? [] : 'buddy' as const, social.homeReadAlong ? [] : 'readalong' as const].flat(),
   }))
 
-  return { home, loaded, failed, visible, blocks, open, retry: loadHome }
+  return { home, loaded, failed, readsKnown, steady, visible, blocks, open, retry: loadHome }
 }
