@@ -18,7 +18,7 @@ vi.mock('./catalogs', () => {
       shelf: { books: 'brak | jedna | {n} książki | {n} książek', hours: 'godzina | godziny | godzin' },
       search: { tip: 'W domu i w pracy: ów {name} z półki' },
     },
-    fr: { shelf: { hours: 'heures' } },
+    fr: { shelf: { hours: 'heures' }, search: { tip: 'Où en es-tu avec {name}, ton demi-tour\u00A0?' } },
   }
   return {
     async loadMessages(language: Locale) {
@@ -67,9 +67,12 @@ test('a count picks the case and shows itself, unless the values say how to writ
   expect(t('shelf.books', { n: 5 }, 2)).toBe('5 książki')
 })
 
-test('in Polish a word of one letter stays with the next one', async () => {
-  await setLocale('pl')
-  expect(t('search.tip', { name: 'tom' })).toBe('W\u00A0domu i\u00A0w\u00A0pracy: ów tom z\u00A0półki')
+test.each([
+  ['pl', 'W\u00A0domu i\u00A0w\u00A0pracy: ów tom z\u00A0półki'],
+  ['fr', 'Où en es-\u2060tu avec tom, ton demi-tour\u00A0?'],
+] as const)('in %s no line parts what belongs together', async (language, text) => {
+  await setLocale(language)
+  expect(t('search.tip', { name: 'tom' })).toBe(text)
 })
 
 test('a name written from right to left keeps what follows it behind it', () => {

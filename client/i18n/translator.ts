@@ -40,15 +40,19 @@ const t: Translate = (key, values: TextValues | number = {}, count?: number): st
   // As a text, since the library would rather pick the case by the number in `n` than by the count.
   const n = values.n === undefined ? {} : { n: String(values.n) }
   const text = i18n.global.t(key, { ...allApart(values), ...n }, count ?? countIn(values))
-  return locale.value === 'pl' ? tieShortWords(text) : text
+  return tied[locale.value]?.(text) ?? text
 }
 
 const allApart = (values: TextValues): TextValues => Object.fromEntries(Object.entries(values).map(([name, value]) =>
   [name, typeof value === 'string' ? setApart(value) : value]))
 
-/** In Polish no line ends in a word of one letter. */
-const tieShortWords = (text: string) =>
-  text.replace(/\S+ /g, word => /^[aiouwz] $/i.test(word) ? `${word.trim()}\u00A0` : word)
+/** What a language never parts at the end of a line. */
+const tied: Partial<Record<Locale, (text: string) => string>> = {
+  /** A word of one letter and the next one. */
+  pl: text => text.replace(/\S+ /g, word => /^[aiouwz] $/i.test(word) ? `${word.trim()}\u00A0` : word),
+  /** A verb and its pronoun, as in "veux-tu". */
+  fr: text => text.replace(/-(?=(?:ce|elle|en|il|la|le|moi|toi|tu)\b)/g, '-\u2060'),
+}
 
 /** What names no count speaks of several. */
 function countIn({ n, count = n }: TextValues): number {
