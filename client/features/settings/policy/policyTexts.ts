@@ -47,7 +47,7 @@ export const policies: Record<'en' | 'nl', Policy> = {
         title: 'Access, export and deletion',
         paragraphs: [
           'Under Settings, Import and export, you download everything that Ruvo keeps about you at any time.',
-          'Under Settings, E-mail and password, you delete your account. Others no longer see it from that moment on, and after 30 days it is erased with everything in it, unless you sign in again before then. Feedback stays, without your name and address, and so do books that you added to the catalogue.',
+          'Under Settings, Email and password, you delete your account. Others no longer see it from that moment on, and after 30 days it is erased with everything in it, unless you sign in again before then. Feedback stays, without your name and address, and so do books that you added to the catalogue.',
           'Until then your data is kept for as long as you have an account. A device that hasn’t been used for 90 days is signed out and forgotten.',
         ],
       },
