@@ -11,10 +11,28 @@ export async function focusPageName() {
   if (focused && !focused.matches('body, main') && !focused.closest('[inert]')) return
 
   const page = document.querySelector<HTMLElement>('main:not([inert], [inert] *)')
-  const name = page?.querySelector<HTMLElement>('h1') ?? page
-  if (!name) return
-  name.tabIndex = -1
-  name.focus({ preventScroll: true })
+  if (!page || focusNameOf(page)) return
+  focusQuietly(page)
+  waitForName(page)
+}
+
+function focusNameOf(page: HTMLElement): boolean {
+  const name = page.querySelector('h1')
+  if (name) focusQuietly(name)
+  return !!name
+}
+
+function focusQuietly(element: HTMLElement) {
+  element.tabIndex = -1
+  element.focus({ preventScroll: true })
+}
+
+/** A page that is named after what it shows has no name before that has arrived. */
+function waitForName(page: HTMLElement) {
+  const observer = new MutationObserver(() => {
+    if (document.activeElement !== page || focusNameOf(page)) observer.disconnect()
+  })
+  observer.observe(page, { childList: true, subtree: true })
 }
 
 /** Goes on from here when what had the focus is gone, and leaves it to whatever else has it. */
