@@ -33,9 +33,12 @@ export const instant = z.iso.datetime()
 export const colour = z.string().regex(/^#[0-9a-f]{6}$/i)
   .transform(text => text.toUpperCase()) satisfies z.ZodType<Colour>
 
+/** Unicode has letters that nobody sees: a name of these would be none. */
+const seen = /[^\s\p{Default_Ignorable_Code_Point}\u2800]/u
+
 /** A text as the reader meant it: without space around it, of a length in UTF-16 units. */
 export function trimmed(least: number, most: number, error?: ErrorCode) {
-  return z.string(error).trim().min(least, error).max(most, error)
+  return z.string(error).trim().min(least, error).max(most, error).refine(text => !least || seen.test(text), error)
 }
 
 /** In halves, from 0.5 to 5. */

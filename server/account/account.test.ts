@@ -108,6 +108,7 @@ describe('the profile', () => {
     [{ displayName: 'New', username: 'taken' }, 'username_taken'],
     [{ displayName: 'a\u0000b' }, 'invalid_body'],
     [{ displayName: 7 }, 'invalid_display_name'],
+    [{ displayName: '\u200B\u3164' }, 'invalid_display_name'],
     [[], 'invalid_body'],
   ])('refuses %o and changes nothing', async (change, code) => {
     await server.reader('taken')
