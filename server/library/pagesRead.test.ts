@@ -91,3 +91,22 @@ test.each([1, 2, 3])('each page counts once, on the day on which it was read: re
     expect([day, minutes, pages, state]).toEqual([day, told?.minutes ?? 0, told?.pages ?? 0, told ? 'stamp' : 'none'])
   }
 })
+
+test.each([
+  [1, [41, 31]],
+  // Read since, not mistyped.
+  [60, [7, 65]],
+])('a page that is put right %i minutes after a lower one', async (minutes, pages) => {
+  setClock('2025-03-01T20:00:00Z')
+  const reader = await server.reader('ada')
+  const userBookId = await addBook(server.db, reader, { status: 'reading', pageCount })
+  const give = (page: number, localDate: Day) =>
+    reader.post(`/library/${userBookId}/progress`, { page, minutes: 0, localDate })
+  const pagesOn = async (date: Day) => (await reader.get<RecapDay>(`/recap?date=${date}&today=${date}`)).pages
+  await give(41, '2025-03-01')
+  setClock('2025-03-02T20:00:00Z')
+  await give(7, '2025-03-02')
+  setClock(new Date(Date.UTC(2025, 2, 2, 20, minutes)))
+  await give(72, '2025-03-02')
+  expect([await pagesOn('2025-03-01'), await pagesOn('2025-03-02')]).toEqual(pages)
+})

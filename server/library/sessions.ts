@@ -75,6 +75,7 @@ async function savePlace(tx: Db, reading: Reading, earlier: LogEntry, input: Ses
   const [session] = await tx.update(readingLog).set({
     ...(page !== null && { startPage, endPage: page === startPage ? null : page, savedPage: page }),
     ...(percent !== null && { percent, savedPercent: percent }),
+    loweredAt: null,
   }).where(eq(readingLog.id, earlier.id)).returning()
   await saveReading(tx, reading, await placeAfter(tx, reading, found(session), { page, percent }))
   await earnStamps(tx, reading.userId, earlier.day)

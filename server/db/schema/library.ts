@@ -99,6 +99,10 @@ export const readingLog = pgTable('reading_log', {
   /** What the last save of a session said, whatever has been put right since: a repeat is known by it. */
   savedPage: integer('saved_page'),
   savedPercent: doublePrecision('saved_percent'),
+  /** Where it came before its reader last put the book back: that may have been a slip. */
+  pageBefore: integer('page_before'),
+  percentBefore: doublePrecision('percent_before'),
+  loweredAt: instant('lowered_at'),
   createdAt: now('created_at'),
 
   /** Kept by triggers, never written: the pages that nothing had reached before it, ... */
