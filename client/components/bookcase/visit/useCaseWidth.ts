@@ -1,12 +1,12 @@
-import { useElementSize } from '@vueuse/core'
 import { computed, type Ref } from 'vue'
+import { useInnerSize } from '@/components/composables/useInnerSize'
 import { caseSize } from '@/utils/bookcase/bookcaseGeometry'
 import { useScreenClass } from '@/utils/browser/screenClass'
 
 /** How wide a case is drawn that fills its place. Phones have one width, as long as they are wide enough for it. */
 export function useCaseWidth(place: Readonly<Ref<HTMLElement | null>>, onPhones: number) {
   const screenClass = useScreenClass()
-  const { width, height } = useElementSize(place)
+  const { width, height } = useInnerSize(place)
   return computed(() => {
     if (width.value === 0 || height.value === 0) return onPhones
     return screenClass.value === 'phone'

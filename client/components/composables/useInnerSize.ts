@@ -1,0 +1,17 @@
+import { useResizeObserver } from '@vueuse/core'
+import { onMounted, ref, type Ref } from 'vue'
+
+/** The room inside an element, in pixels. It is known before the first frame, so that nothing jumps into its size. */
+export function useInnerSize(element: Readonly<Ref<HTMLElement | null>>) {
+  const width = ref(0)
+  const height = ref(0)
+
+  function measure() {
+    width.value = element.value?.clientWidth ?? 0
+    height.value = element.value?.clientHeight ?? 0
+  }
+  onMounted(measure)
+  useResizeObserver(element, measure)
+
+  return { width, height }
+}
