@@ -20,7 +20,7 @@ export function useShelfList() {
     set: key => { shelf.tab = key },
   })
   const books = computed(() => shelf.tabs[tab.value] ?? [])
-  const countOf = (key: Tab) => shelf.counts[key] ?? shelf.tabs[key]?.length ?? 0
+  const countOf = (key: Tab) => shelf.counts[key] ?? shelf.tabs[key]?.length
 
   /** Each tab has its own luck, whichever is on show when the answer comes; before that it has no state. */
   const states = reactive<Partial<Record<Tab, 'failed' | 'there'>>>({})

@@ -22,11 +22,12 @@ export function useStampShare(month: Month) {
   const showStats = ref(true)
 
   const stats = computed(() => {
-    const { stampsInMonth = 0, longestStreak = 0, hoursInMonth = 0 } = card.value ?? {}
+    const told = (n: number | undefined) => n === undefined ? '–' : formatCount(n, locale.value)
+    const { stampsInMonth, longestStreak, hoursInMonth } = card.value ?? {}
     return [
-      { value: formatCount(stampsInMonth, locale.value), label: t('stampShare.stamps', stampsInMonth) },
-      { value: formatCount(longestStreak, locale.value), label: t('stampShare.longest') },
-      { value: formatCount(hoursInMonth, locale.value), label: t('stampShare.hours', hoursInMonth) },
+      { value: told(stampsInMonth), label: t('stampShare.stamps', stampsInMonth ?? 2) },
+      { value: told(longestStreak), label: t('stampShare.longest') },
+      { value: told(hoursInMonth), label: t('stampShare.hours', hoursInMonth ?? 2) },
     ]
   })
 

@@ -1,5 +1,5 @@
 import { storeToRefs } from 'pinia'
-import { computed, shallowRef } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import type { Friend } from '@contract/records'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
@@ -16,12 +16,16 @@ export function usePick() {
   const year = computed(() => pick.value.year ?? thisYear)
 
   const { data: stats } = useStatsLoader(() => statsUrls.all({}))
-  const booksIn = (year: number) => stats.value?.perYear.find(known => known.year === year)?.books ?? 0
+  const booksIn = (year: number) => stats.value && (stats.value.perYear.find(known => known.year === year)?.books ?? 0)
   const years = computed(() =>
     [...new Set([thisYear, ...stats.value?.perYear.map(({ year }) => year) ?? []])].sort((a, b) => b - a))
 
   const friends = shallowRef<Friend[]>([])
-  call('GET /social/friends').then(found => { friends.value = found }).catch(ignoreRefusal)
+  const friendsKnown = ref(false)
+  call('GET /social/friends')
+    .then(found => { friends.value = found })
+    .catch(ignoreRefusal)
+    .finally(() => { friendsKnown.value = true })
   const friend = computed(() => friends.value.find(({ person }) => person.username === pick.value.friend)?.person)
 
   const sides = computed(() => {
@@ -29,5 +33,5 @@ export function usePick() {
     return b && { a: `year:${year.value}`, b }
   })
 
-  return { pick, thisYear, year, years, booksIn, friends, friend, sides }
+  return { pick, thisYear, year, years, booksIn, friends, friendsKnown, friend, sides }
 }
