@@ -4,6 +4,7 @@ import type { Id } from '@contract/records'
 import { useKeptFresh } from '@/components/composables/useDayTime'
 import { sharedCard } from '@/components/share/sharedCard'
 import { call } from '@/core/call'
+import { useChallengesStore } from '@/stores/challenges'
 import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
 import { dayKey } from '@/utils/dates/days'
@@ -43,6 +44,11 @@ export function useChallengeShare() {
   watch(() => !!share.value, () => { chosen.value = defaultShareBooks(share.value?.books ?? [], max.value) })
   /** There is room for books only beside a reading goal, or when all is done. */
   const showsBooks = computed(() => !!share.value && (share.value.kind === 'count' || share.value.finished))
+  const { overview } = useChallengesStore()
+  const listed = overview && [...overview.active, ...overview.completed].find(challenge => challenge.id === id)
+  /** Their choice is on its way, as far as one can tell. */
+  const awaitsBooks = computed(() => !share.value && !isSeason
+    && (!listed || listed.kind === 'count' || listed.status === 'completed'))
   const books = computed(() => resolveShareBooks(share.value?.books ?? [], chosen.value, max.value))
 
   const card = computed(() => texts.value && {
@@ -54,7 +60,7 @@ export function useChallengeShare() {
   const picture = computed(() => sharedCard(card.value, drawChallengeCard))
 
   return {
-    t, failed, share, covers, chosen, max, showsBooks, books, picture,
+    t, failed, share, covers, chosen, max, showsBooks, awaitsBooks, books, picture,
     back: isSeason ? '/challenges/season' : challengePath(id),
     filename: computed(() => `ruvo-uitdaging-${share.value?.kind ?? id}`),
     title: computed(() => texts.value?.title ?? ''),

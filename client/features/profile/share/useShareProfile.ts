@@ -20,7 +20,8 @@ export function useShareProfile() {
   const shared = serverRecord(() => call('GET /me/share'))
   shared.load().catch(ui.apiError)
 
-  const hasCovers = computed(() => !!shared.value.value?.covers.length)
+  /** Null until it is known. */
+  const hasCovers = computed(() => shared.value.value && shared.value.value.covers.length > 0)
   const content = ref<'text' | 'covers'>('covers')
 
   const card = computed<ProfileCard | null>(() => {
