@@ -127,6 +127,12 @@ test('only who takes their words along makes a talk begin anew: others leave it 
   server.rules[pageCall(1)] = []
   await stream.update(null)
   expect(said()).toEqual([])
+
+  // Whoever is leaving asks for nothing that is theirs no longer.
+  await thread.setProps({ leaving: true })
+  const asked = server.calls.length
+  await stream.update(null)
+  expect(server.calls).toHaveLength(asked)
 })
 
 test('without live events the server is asked every four seconds, for what is new alone', async () => {

@@ -22,7 +22,9 @@ interface Place {
 }
 
 /** The messages of one conversation of a read, oldest first; none while no topic is chosen. */
-export function useMessages(readId: Id, topic: Readonly<Ref<number | null | undefined>>, place: Place) {
+export function useMessages(
+  readId: Id, topic: Readonly<Ref<number | null | undefined>>, place: Place, isLeaving: () => boolean,
+) {
   const social = useSocialStore()
   const talk = useTalkStore()
   const groupReads = useGroupReadsStore()
@@ -131,7 +133,7 @@ export function useMessages(readId: Id, topic: Readonly<Ref<number | null | unde
 
   /** Who is blocked or gone takes their messages along, and all go when the reader has left on another device. */
   async function update(changedId: Id | null) {
-    if (changedId && changedId !== readId) return
+    if (isLeaving() || (changedId && changedId !== readId)) return
     const before = peopleIn(groupReads.reads[readId])
     await refreshRead()
     const now = peopleIn(groupReads.reads[readId])

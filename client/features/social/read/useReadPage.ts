@@ -19,10 +19,10 @@ export function useReadPage(id: Id) {
   const read = computed(() => groupReads.reads[id])
   const failed = ref(false)
   /** On the way out, what others do no longer matters. */
-  let leaving = false
+  const leaving = ref(false)
 
   async function load() {
-    if (leaving) return
+    if (leaving.value) return
     failed.value = false
     try {
       await groupReads.load(id)
@@ -52,11 +52,11 @@ export function useReadPage(id: Id) {
   })
 
   async function leave() {
-    leaving = true
+    leaving.value = true
     try {
       await groupReads.leave(id)
     } catch (fault) {
-      leaving = false
+      leaving.value = false
       throw fault
     }
     refreshOverview()
@@ -76,5 +76,5 @@ export function useReadPage(id: Id) {
     return router.replace(`/book/${book?.id}`)
   })
 
-  return { read, failed, load, join, goAway, stopToo, readOnAlone }
+  return { read, failed, leaving, load, join, goAway, stopToo, readOnAlone }
 }
