@@ -43,6 +43,16 @@ road('an audiobook goes on by percent, becomes a book of pages, and is finished 
   expect(await progress()).toEqual([1250, 100, 42, 'read'])
 })
 
+road('a page count that was only typed is saved with the rest', async ({ page }) => {
+  const { call, id } = await openAudiobook(page, 'counter')
+  await call('PATCH', `/library/${id}`, { format: 'paper', localDate: today })
+  await page.goto(`/reading/${id}/progress`)
+  await page.getByTestId('page-count').fill('400')
+  await page.getByTestId('save-progress').click()
+  await page.waitForURL('/home')
+  await expect.poll(async () => (await call('GET', `/library/${id}`)).pageCount).toBe(400)
+})
+
 road('a session with an audiobook ends at a percentage, and counts at once without a connection', async ({ page }) => {
   const { call, id } = await openAudiobook(page, 'listener')
   const begin = page.getByTestId('home-book').locator(`[href="/reading/${id}/session"]`)
