@@ -101,8 +101,20 @@ export const useSocialStore = defineStore('social', () => {
   /** Ends a friendship, declines a request or takes one back. */
   const removeFriend = (id: Id) => changeFriends(call('DELETE /social/friends/:id', { params: { id } }))
 
+  /** Who is being blocked: the server may not know them any more. */
+  const blocking = ref<Id | null>(null)
+
   /** From now on neither finds the other, and nothing here tells of them any more. */
   async function block(userId: Id) {
+    blocking.value = userId
+    try {
+      await forget(userId)
+    } finally {
+      blocking.value = null
+    }
+  }
+
+  async function forget(userId: Id) {
     await changeFriends(call('POST /me/blocks', { body: { userId } }))
     friends.clear()
     void personBlocked.trigger(userId)
@@ -120,7 +132,7 @@ export const useSocialStore = defineStore('social', () => {
   return {
     overview, loading: told.loading, failed: told.failed, invites, homeBuddy, homeReadAlong,
     friends: friends.value, friendsFailed: friends.failed, loadFriends: friends.load,
-    load, loadInvites, error, answer, requestFriend, acceptFriend, removeFriend, block,
+    load, loadInvites, error, answer, requestFriend, acceptFriend, removeFriend, blocking, block,
     dismissRecommendation,
   }
 })

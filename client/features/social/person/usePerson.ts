@@ -35,7 +35,9 @@ export function usePerson(username: string) {
   const loadFailed = useLoadFault(person.value)
   const load = () => ask().catch(loadFailed)
   void load()
-  const refresh = () => { ask().catch(ignoreRefusal) }
+  const refresh = () => {
+    if (social.blocking !== person.value.value?.person.id) ask().catch(ignoreRefusal)
+  }
   useLiveStream({ update: refresh })
   useKeptFresh(refresh)
 
