@@ -199,7 +199,7 @@ test('the period outlives the app, and the reader leaves nothing but that', asyn
 
   await readerChanged.trigger()
   expect(shelf.$state).toEqual({
-    settings: null, counts: {}, custom: [], tab: 'read', period: 'quarter', periodLoaded: false,
+    settings: null, counts: {}, custom: [], customKnown: false, tab: 'read', period: 'quarter', periodLoaded: false,
   })
   expect(shelf.tabs).toEqual({})
   shelf.initPeriod()

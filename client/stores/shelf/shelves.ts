@@ -20,6 +20,7 @@ export function useShelves() {
   const places = shallowRef<Record<string, Places>>({})
   const counts = ref<Record<string, number>>({})
   const custom = ref<CustomShelf[]>([])
+  const customKnown = ref(false)
   /** The tab on show. */
   const tab = ref('read')
 
@@ -39,6 +40,7 @@ export function useShelves() {
     places.value = {}
     counts.value = {}
     custom.value = []
+    customKnown.value = false
     tab.value = 'read'
     arrangements = new OptimisticSequencer()
   }
@@ -91,6 +93,7 @@ export function useShelves() {
 
   const loadCustom = () => dedupeDuringLaunch('shelf:custom', async () => {
     custom.value = await ask(() => call('GET /shelves'))
+    customKnown.value = true
     const isThere = (key: string) => isBuiltIn(key) || custom.value.some(({ id }) => id === key)
     for (const key of [tab.value, ...Object.keys(places.value)]) if (!isThere(key)) dropShelf(key)
     return custom.value
@@ -147,7 +150,7 @@ export function useShelves() {
       ({ [key]: placesIn(await send()) }))
 
   return {
-    tabs, counts, custom, tab, emptyShelves, outdateShelves: outdate, arrange,
+    tabs, counts, custom, customKnown, tab, emptyShelves, outdateShelves: outdate, arrange,
     loadTab, forget, loadCustom, createCustom, fillCustom, deleteCustom,
   }
 }
