@@ -4,8 +4,12 @@ import { hour, minute, dayLength } from './clock'
 
 /** How many calls in how long a time. `RATE_LIMITS=signUp:100,remoteSearch:20` changes the first figure. */
 const rateLimits = {
-  /** By address, and by account from all addresses: so many that no stranger can lock a reader out. */
+  /**
+   * By address, by account from all networks that one customer may have, and from all addresses: so many that no
+   * stranger can lock a reader out.
+   */
   wrongPassword: { calls: 10, window: 15 * minute },
+  wrongPasswordNearby: { calls: 30, window: 15 * minute },
   wrongPasswordAnywhere: { calls: 100, window: 15 * minute },
   signUp: { calls: 10, window: hour },
   resetByEmail: { calls: 5, window: hour },

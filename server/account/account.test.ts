@@ -60,16 +60,17 @@ describe('signing up and in', () => {
     expect(me.status).toBe(200)
   })
 
+  const sendFrom = async (address: string, password: string) => {
+    const answer = await server.guest.send('POST', '/auth/login', { login: 'ada.l', password }, { 'X-Forwarded-For': address })
+    return answer.status === 200 ? 'in' : (await answer.json() as ErrorBody).code
+  }
+  const guesses = (address: string, count: number) =>
+    Promise.all(Array.from({ length: count }, () => sendFrom(address, 'wrong')))
+  const wrongOnes = (codes: string[]) => codes.filter(code => code === 'invalid_credentials').length
+
   it('stops guessing, by address after ten wrong passwords, and locks nobody out who calls from elsewhere', async () => {
     setClock('2025-03-03T12:00:00Z')
     await phone('/auth/register', ada)
-    const sendFrom = async (address: string, password: string) => {
-      const answer = await server.guest.send('POST', '/auth/login', { login: 'ada.l', password }, { 'X-Forwarded-For': address })
-      return answer.status === 200 ? 'in' : (await answer.json() as ErrorBody).code
-    }
-    const guesses = (address: string, count: number) =>
-      Promise.all(Array.from({ length: count }, () => sendFrom(address, 'wrong')))
-    const wrongOnes = (codes: string[]) => codes.filter(code => code === 'invalid_credentials').length
 
     expect(wrongOnes(await guesses('192.0.2.1', 120))).toBe(10)
     expect(await sendFrom('192.0.2.1', ada.password)).toBe('too_many_attempts')
@@ -84,6 +85,13 @@ describe('signing up and in', () => {
     expect(await sendFrom('198.51.100.1', ada.password)).toBe('too_many_attempts')
     setClock('2025-03-03T12:16:00Z')
     expect(await sendFrom('192.0.2.1', ada.password)).toBe('in')
+  })
+
+  it('lets nobody lock a reader out who has thousands of networks at one line', async () => {
+    await phone('/auth/register', ada)
+    const line = await Promise.all(Array.from({ length: 15 }, (_, number) => guesses(`2001:db8:7:${number}::1`, 10)))
+    expect(wrongOnes(line.flat())).toBe(30)
+    expect(await sendFrom('::ffff:198.51.100.1', ada.password)).toBe('in')
   })
 })
 

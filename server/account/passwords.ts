@@ -5,6 +5,7 @@ import type { Id } from '@contract/records'
 import type { Db } from '../db'
 import { users } from '../db/schema'
 import { ApiError, found } from '../http/errors'
+import { customerOf } from '../http/guards'
 import { forgiveCall, withinLimit } from '../http/limits'
 import type { Services } from '../services'
 
@@ -49,7 +50,11 @@ interface Attempt {
 
 /** Checks a password and counts the wrong ones, before the check, so that many at once don't slip through. */
 export async function checkPassword(services: Services, { password, hash, account, address, wrong }: Attempt) {
-  const counted = [['wrongPassword', address], ['wrongPasswordAnywhere', account]] as const
+  const counted = [
+    ['wrongPassword', address],
+    ['wrongPasswordNearby', `${account} ${customerOf(address)}`],
+    ['wrongPasswordAnywhere', account],
+  ] as const
   // One after the other: what an address tries beyond its own limit doesn't count against the account.
   for (const [limit, who] of counted) {
     if (!await withinLimit(services, limit, who)) throw new ApiError('too_many_attempts')

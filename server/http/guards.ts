@@ -8,9 +8,10 @@ import { ApiError } from './errors'
 /** The caller's network address; behind a proxy the last one that it added to the list. */
 export function addressOf(config: Config, http: Context): string {
   const forwarded = config.trustProxy && http.req.header('X-Forwarded-For')?.split(',').at(-1)?.trim()
-  if (forwarded) return forwarded
   // A test calls the app without a connection.
-  return http.env?.incoming ? getConnInfo(http).remote.address ?? '' : ''
+  const connected = http.env?.incoming ? getConnInfo(http).remote.address : undefined
+  // Whoever listens for IPv6 as well gets the older addresses in this form.
+  return (forwarded || (connected ?? '')).replace(/^::ffff:(?=\d+\.)/i, '')
 }
 
 /** Whom a limit counts: with IPv6 every connection has more addresses than anybody could count, all in one network. */
@@ -21,9 +22,12 @@ export function networkOf(address: string): string {
   return [...start, ...between, ...end].slice(0, 4).join(':')
 }
 
+/** Who may have a network: with IPv6 whoever pays for one line or server gets up to 65,536 of them. */
+export const customerOf = (network: string) => network.split(':').slice(0, 3).join(':')
+
 export function refuseDenied(config: Config): MiddlewareHandler {
   return async (http, next) => {
-    const address = addressOf(config, http).replace(/^::ffff:/, '')
+    const address = addressOf(config, http)
     const version = isIP(address)
     if (version && config.denied.check(address, version === 6 ? 'ipv6' : 'ipv4')) throw new ApiError('blocked')
     await next()
