@@ -13,8 +13,9 @@ test.for([
   [12, 0, 'nth 12 2026'],
   [12, null, 'nth 12 2026'],
   [0, 24, ''],
-] as const)('with %i books read and a goal of %s the line says "%s"', ([booksReadThisYear, booksGoal, line]) => {
-  expect(finishedLine({ booksReadThisYear, booksGoal }, 2026, translate).join(' ')).toBe(line)
+  [12, 24, '', '2025-12-31'],
+] as const)('with %i books read and a goal of %s the line says "%s"', ([booksReadThisYear, booksGoal, line, finishedOn = '2026-03-03']) => {
+  expect(finishedLine({ finishedOn }, { booksReadThisYear, booksGoal }, 2026, translate).join(' ')).toBe(line)
 })
 
 const emma = {

@@ -19,7 +19,7 @@ export function useFinished(userBookId: Id) {
   const year = new Date().getFullYear()
   const counted = ref(false)
   /** Before the books have been counted anew it only keeps its place: it would be one too low. */
-  const line = computed(() => library.home ? finishedLine(library.home, year, t) : [])
+  const line = computed(() => book.value && library.home ? finishedLine(book.value, library.home, year, t) : [])
 
   async function open() {
     try {
