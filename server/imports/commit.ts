@@ -7,7 +7,7 @@ import { awardBadges } from '../badges/award'
 import { addWorks } from '../books/works'
 import { dayIn, now } from '../clock'
 import { firstRow, list, rows, type Db } from '../db'
-import { reviews, userBooks, type ImportedRow } from '../db/schema'
+import { reviews, userBooks, workRatings, type ImportedRow } from '../db/schema'
 import { insertMany } from '../db/write'
 import type { Reader } from '../http/access'
 import { ApiError, found } from '../http/errors'
@@ -36,10 +36,19 @@ export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<C
     await letOthersIn()
   }
   if (sum.added || sum.updated) {
+    await countAnew(db)
     const cause = { today: dayIn(reader.timeZone), fromImport: true }
     await libraryWrite(db, reader.id, tx => awardBadges(tx, reader.id, cause))
   }
   return sum
+}
+
+/** Until the planner knows of so many rows, it goes through all of them for each: a new status would take seconds. */
+async function countAnew(db: Db) {
+  for (const table of [userBooks, workRatings, reviews]) {
+    await db.execute(sql`analyze ${table}`)
+    await letOthersIn()
+  }
 }
 
 async function refuseUnlessMatched(db: Db, reader: Id, jobId: Id) {

@@ -1,3 +1,4 @@
+import { sql } from 'drizzle-orm'
 import { beforeEach, expect, it } from 'vitest'
 import type { BookReview, ImportJob, UserBook } from '@contract/records'
 import { backgroundDone } from '../background'
@@ -77,6 +78,13 @@ it('adds a history in one piece, completes what stands there, and adds nothing t
 
   const again = await matched('Tide,Eva Storm,,1,2025/02/01,2025/01/02,read,Worse')
   expect(await commit(again.id)).toEqual({ added: 0, updated: 0 })
+})
+
+it('lets the planner know at once how many books a history has brought', async () => {
+  const { id } = await matched('Tide,Eva Storm\nEbb,Eva Storm\nFlood,Eva Storm')
+  await commit(id)
+  const { rows: [known] } = await server.db.execute(sql`select reltuples from pg_class where relname = 'user_books'`)
+  expect(known).toEqual({ reltuples: 3 })
 })
 
 it('keeps each range of days as a reading of its own', async () => {
