@@ -17,6 +17,7 @@ beforeEach(async () => {
     { title: 'Harbour Lights', authors: [{ name: 'Jo Berg' }], firstPublished: 2003 },
     { title: 'Tide', authors: [{ name: 'Harbour Smith' }], firstPublished: 1999 },
     { title: 'Storm', authors: [{ name: 'Jo Berg' }, { name: 'Ann Tolkien' }], firstPublished: 1990 },
+    { title: 'L’Écume d’hier', authors: [{ name: 'Zoé d\'Ormesson' }] },
   ]))
 })
 
@@ -37,6 +38,8 @@ it.each([
   ['q=hrabour%20qiuet', ['The Quiet Harbour']],
   ['q=quietharbour%20linden', ['The Quiet Harbour']],
   ['q=quite%20storm', []],
+  ['q=ecume%20hier%20ormesson', ['L’Écume d’hier']],
+  ['q=l%27écume', ['L’Écume d’hier']],
   // Too little alike to be shown.
   ['q=stom%20tolkein', 'storm tolkien'],
   ['q=9780306406157&lang=fr&genre=horror', ['The Quiet Harbour']],

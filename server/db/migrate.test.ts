@@ -36,8 +36,12 @@ test('a database of the first version keeps all that is in it, and gets the sche
   expect(Object.values(before).filter(table => !table.length)).toEqual([])
   // Its diaries begin in the middle of books, and pages are counted by another rule now.
   for (const entry of before.reading_log ?? []) delete entry.pages
-  // Works are known again by their whole title.
-  for (const work of before.works ?? []) delete work.short_key
+  for (const work of before.works ?? []) {
+    // Works are known again by their whole title.
+    delete work.short_key
+    // Search has learned to find the words behind an apostrophe.
+    work.search_text = expect.stringContaining(String(work.search_text))
+  }
   await spoilKeptColumns(old.db)
 
   await migrate(old)

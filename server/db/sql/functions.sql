@@ -17,12 +17,24 @@ language sql immutable parallel safe as $$
 $$;
 --> statement-breakpoint
 
--- What search looks through: `| title | other title |~ author ~ other author ~`, each in the form of search_key. The
--- marks tell where a title or a name begins and ends, and every word has a space before it.
+-- The words that follow an apostrophe, each after a space: ` etranger` of L'Étranger, which search_key writes as one word.
+create or replace function elided_words(texts text[]) returns text
+language sql immutable parallel safe as $$
+  select coalesce(string_agg(distinct ' ' || key, ''), '')
+  from unnest(texts) as value
+    cross join regexp_matches(value, '[^\s][''’]([^\s''’]{3,})', 'g') as match
+    cross join search_key(match[1]) as key
+  where key <> ''
+$$;
+--> statement-breakpoint
+
+-- What search looks through: `| title | other title |~ author ~ other author ~`, each in the form of search_key, and the
+-- elided words. The marks tell where a title or a name begins and ends, and every word has a space before it.
 create or replace function search_text(titles text[], names text[]) returns text
 language sql immutable parallel safe as $$
   select '|' || coalesce(string_agg(distinct ' ' || key || ' |', '') filter (where not is_name and key <> ''), '')
     || '~' || coalesce(string_agg(' ' || key || ' ~', '') filter (where is_name and key <> ''), '')
+    || elided_words(titles || names)
   from (
     select search_key(title) as key, false as is_name from unnest(titles) as title
     union all select search_key(name), true from unnest(names) as name
