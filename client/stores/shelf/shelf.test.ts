@@ -178,6 +178,20 @@ test('a book stands where its status belongs at once, and in its old place when 
   expect(shown()).toEqual(['newabc', 'z', 'b', { ...counts, tbr: 4 }])
 })
 
+test('a book that has moved on another device counts where it stands, whichever answer tells of it first', async () => {
+  const { server, shelf } = await openShelf()
+  const counts = { tbr: 2, read: 1, mine: 1 }
+  server.rules['GET /shelf/books?tab=mine'] = { items: [book('b', null)], counts }
+  server.rules['GET /shelf/books?tab=tbr'] = { items: [book('b', 1), book('c', 2)], counts }
+  await shelf.loadTab('mine')
+  await settled()
+  expect([shelf.counts, shelf.tabs.tbr?.length]).toEqual([counts, 2])
+
+  server.rules['GET /library/a'] = book('a', null, 'read')
+  await useLibraryStore().get('a', true)
+  expect(shelf.counts).toEqual(counts)
+})
+
 test('a shelf that was deleted elsewhere goes away', async () => {
   const { server, shelf } = await openShelf()
   shelf.tab = 'mine'
@@ -199,9 +213,9 @@ test('the period outlives the app, and the reader leaves nothing but that', asyn
 
   await readerChanged.trigger()
   expect(shelf.$state).toEqual({
-    settings: null, counts: {}, custom: [], customKnown: false, tab: 'read', period: 'quarter', periodLoaded: false,
+    settings: null, customKnown: false, tab: 'read', period: 'quarter', periodLoaded: false,
   })
-  expect(shelf.tabs).toEqual({})
+  expect([shelf.tabs, shelf.counts, shelf.custom]).toEqual([{}, {}, []])
   shelf.initPeriod()
   expect(shelf.period).toBe('all')
 })

@@ -18,8 +18,9 @@ export function useShelves() {
   const library = useLibraryStore()
   /** By tab key or own shelf's id. */
   const places = shallowRef<Record<string, Places>>({})
-  const counts = ref<Record<string, number>>({})
-  const custom = ref<CustomShelf[]>([])
+  /** As the server told them last. */
+  const told = shallowRef<Record<string, number>>({})
+  const ownShelves = ref<CustomShelf[]>([])
   const customKnown = ref(false)
   /** The tab on show. */
   const tab = ref('read')
@@ -31,6 +32,14 @@ export function useShelves() {
       .map(([key, onTab]) => [key, booksOn(key, onTab, books, former?.[key])]))
   })
 
+  /** Whoever can look at a shelf can count its books. */
+  const counts = computed<Readonly<Record<string, number>>>(() => ({
+    ...told.value,
+    ...Object.fromEntries(Object.entries(tabs.value).map(([key, { length }]) => [key, length])),
+  }))
+  const custom = computed(() => ownShelves.value
+    .map(shelf => ({ ...shelf, count: tabs.value[shelf.id]?.length ?? shelf.count })))
+
   let arrangements = new OptimisticSequencer<Record<string, Places>>()
   const { ask, outdate } = freshAnswers()
   booksChanged.on(outdate)
@@ -38,14 +47,23 @@ export function useShelves() {
 
   function emptyShelves() {
     places.value = {}
-    counts.value = {}
-    custom.value = []
+    told.value = {}
+    ownShelves.value = []
     customKnown.value = false
     tab.value = 'read'
     arrangements = new OptimisticSequencer()
   }
 
-  const loadTab = (key: string) => dedupeDuringLaunch(`shelf:${key}`, async () => {
+  async function loadTab(key: string): Promise<UserBook[]> {
+    const books = await askForTab(key)
+    // The answer counts every shelf: one that holds another number of books has changed on another device.
+    for (const [other, { length }] of Object.entries(tabs.value)) {
+      if (length !== (told.value[other] ?? length)) askForTab(other).catch(ignoreRefusal)
+    }
+    return books
+  }
+
+  const askForTab = (key: string) => dedupeDuringLaunch(`shelf:${key}`, async () => {
     const answer = await ask(() => call('GET /shelf/books', { query: { tab: key } }))
       .catch(error => {
         // Deleted on another device.
@@ -56,43 +74,31 @@ export function useShelves() {
     const arranged = arrangements.isPending(key) && arrangement.value
     library.keepBooks(answer.items)
     places.value = { ...places.value, [key]: placesOf(answer.items) }
-    counts.value = answer.counts
-    library.movesUnderWay().forEach(follow)
+    const moves = library.movesUnderWay()
+    told.value = withMoves(answer.counts, moves)
+    moves.forEach(follow)
     // A book that has just been given another place stays there.
     if (arranged) arrangement.value = arranged
     return tabs.value[key] ?? []
   })
 
-  /** A book with another status counts on another shelf, and stands there first unless it has been there before. */
-  function follow({ book, from }: MovedBook) {
+  /** A book with another status stands first on another shelf, unless it has been there before. */
+  function follow({ book }: MovedBook) {
     const key = tabOf(book.status)
-    if (from && tabOf(from) === key) return
-    if (from) count(tabOf(from), -1)
-    count(key, 1)
     const known = places.value[key]
     if (known && !known.has(book.id)) places.value = { ...places.value, [key]: new Map([[book.id, null], ...known]) }
   }
   bookMoved.on(follow)
 
-  function count(key: string, change: 1 | -1) {
-    const known = counts.value[key]
-    if (known !== undefined) counts.value[key] = Math.max(0, known + change)
-    const shelf = custom.value.find(({ id }) => id === key)
-    if (shelf) shelf.count = Math.max(0, shelf.count + change)
-  }
-
   /** Takes a book that has left the library off every shelf. */
   function forget(userBookId: Id) {
-    const holders = Object.keys(tabs.value).filter(key => tabs.value[key]?.some(({ id }) => id === userBookId))
-    const book = library.books.get(userBookId)
-    for (const key of new Set([...holders, ...book ? [tabOf(book.status)] : []])) count(key, -1)
     places.value = Object.fromEntries(Object.entries(places.value)
       .map(([key, known]) => [key, new Map([...known].filter(([id]) => id !== userBookId))]))
   }
   bookRemoved.on(({ userBookId }) => forget(userBookId))
 
   const loadCustom = () => dedupeDuringLaunch('shelf:custom', async () => {
-    custom.value = await ask(() => call('GET /shelves'))
+    ownShelves.value = await ask(() => call('GET /shelves'))
     customKnown.value = true
     const isThere = (key: string) => isBuiltIn(key) || custom.value.some(({ id }) => id === key)
     for (const key of [tab.value, ...Object.keys(places.value)]) if (!isThere(key)) dropShelf(key)
@@ -105,7 +111,7 @@ export function useShelves() {
   async function createCustom(name: string, userBookIds: Id[]): Promise<CustomShelf> {
     const shelf = await addShelf(name, userBookIds).finally(outdate)
     // A list that was loaded meanwhile may have it already.
-    custom.value = [...custom.value.filter(({ id }) => id !== shelf.id), shelf]
+    ownShelves.value = [...ownShelves.value.filter(({ id }) => id !== shelf.id), shelf]
     return shelf
   }
 
@@ -128,7 +134,7 @@ export function useShelves() {
   }
 
   function dropShelf(key: string) {
-    custom.value = custom.value.filter(({ id }) => id !== key)
+    ownShelves.value = ownShelves.value.filter(({ id }) => id !== key)
     places.value = Object.fromEntries(Object.entries(places.value).filter(([known]) => known !== key))
     if (tab.value === key) tab.value = 'read'
   }
@@ -153,4 +159,15 @@ export function useShelves() {
     tabs, counts, custom, customKnown, tab, emptyShelves, outdateShelves: outdate, arrange,
     loadTab, forget, loadCustom, createCustom, fillCustom, deleteCustom,
   }
+}
+
+/** The server counts a book where it knows it to be. */
+function withMoves(counts: Record<string, number>, moves: readonly MovedBook[]): Record<string, number> {
+  const moved = { ...counts }
+  const add = (key: string, change: 1 | -1) => { moved[key] = (moved[key] ?? 0) + change }
+  for (const { book, from } of moves) {
+    if (from) add(tabOf(from), -1)
+    add(tabOf(book.status), 1)
+  }
+  return moved
 }

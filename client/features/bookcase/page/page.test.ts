@@ -96,9 +96,10 @@ test('a shelf can be saved only once its own books are known, and not those of a
 
 test('a shelf that was deleted meanwhile keeps its books and can be made anew', async () => {
   const rules = Object.fromEntries(['read', 'reading', 'tbr', 'dnf', 'old'].map(tab => [`GET /shelf/books?tab=${tab}`, shelfOf()]))
-  const server = fakeServer({ ...rules, 'GET /shelves': [] })
   const old = { id: 'old', name: 'Summer', count: 0 }
-  useShelfStore().custom = [old]
+  const server = fakeServer({ ...rules, 'GET /shelves': [old] })
+  await useShelfStore().loadCustom()
+  server.rules['GET /shelves'] = []
   const { open, toggle, save, isOpen, edited } = useShelfSheet(() => {})
   await open(old)
   toggle('a')
