@@ -9,12 +9,13 @@ import { ownData } from './export/routes'
 import { findReader } from './http/access'
 import { toResponse } from './http/answer'
 import { ApiError } from './http/errors'
-import { addressOf, allowOrigins, networkOf, refuseDenied, refuseForgery } from './http/guards'
+import { addressOf, allowOrigins, isRead, networkOf, refuseDenied, refuseForgery } from './http/guards'
 import { checkIds, checked, readJson } from './http/input'
 import { limitCalls } from './http/limits'
 import { bySpecificity, megabyte, type Route } from './http/routes'
 import { imports } from './imports/routes'
 import { library } from './library/routes'
+import { announce } from './live'
 import { live } from './live/routes'
 import { describeFault } from './log'
 import { notices } from './notices/routes'
@@ -61,7 +62,7 @@ async function answer(services: Services, route: Route, http: Context): Promise<
 
   const params = http.req.param() as Record<string, string>
   checkIds(params)
-  return toResponse(http, await route.handle({
+  const told = await route.handle({
     ...services,
     // A route with the access `open` knows that there may be none.
     reader: reader as never,
@@ -70,7 +71,12 @@ async function answer(services: Services, route: Route, http: Context): Promise<
     body: route.body && checked(route.body, await readJson(http.req.raw, route.bodyLimit ?? megabyte)),
     address,
     http,
-  }))
+  })
+  // Whatever it was, the reader's other devices may be showing it.
+  if (reader && !isRead(route.method)) {
+    await announce(services.db, { kind: 'changed', to: [reader.id], by: reader.sessionId })
+  }
+  return toResponse(http, told)
 }
 
 function asApiError(error: unknown): ApiError {

@@ -4,6 +4,7 @@ import type { Db, JsonText } from '../db'
 import { pictures, users } from '../db/schema'
 import { decodeJpeg } from '../pictures/decode'
 import { preparePicture, storePicture } from '../pictures/store'
+import { tellCircle } from '../social/updates'
 import { currentUser } from './profile'
 
 export async function setAvatar(db: Db, userId: Id, image: string): Promise<JsonText<CurrentUser>> {
@@ -11,12 +12,16 @@ export async function setAvatar(db: Db, userId: Id, image: string): Promise<Json
   await db.transaction(async tx => {
     await dropAvatar(tx, userId)
     await tx.update(users).set({ avatarId: await storePicture(tx, picture, userId) }).where(eq(users.id, userId))
+    await tellCircle(tx, userId)
   })
   return currentUser(db, userId)
 }
 
 export async function removeAvatar(db: Db, userId: Id): Promise<JsonText<CurrentUser>> {
-  await db.transaction(tx => dropAvatar(tx, userId))
+  await db.transaction(async tx => {
+    await dropAvatar(tx, userId)
+    await tellCircle(tx, userId)
+  })
   return currentUser(db, userId)
 }
 

@@ -1,11 +1,11 @@
 import { eq, lt, sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
 import { ago, dayLength, now } from '../clock'
-import { rows, type Db } from '../db'
+import type { Db } from '../db'
 import { feedback, users } from '../db/schema'
-import { announce } from '../live'
 import type { Services } from '../services'
 import { passOnClubs, reopenClubs } from '../social/clubs/succession'
+import { tellCircle } from '../social/updates'
 import { endSessions } from './sessions'
 
 const grace = 30 * dayLength
@@ -17,7 +17,7 @@ export async function markForErasure(db: Db, userId: Id) {
     await tx.update(users).set({ erasureAt: moment }).where(eq(users.id, userId))
     await passOnClubs(tx, userId, moment)
     await endSessions(tx, userId)
-    await announce(tx, { kind: 'update', to: await circleOf(tx, userId) })
+    await tellCircle(tx, userId)
   })
 }
 
@@ -27,19 +27,8 @@ export async function restoreAccount(db: Db, userId: Id) {
     if (!user?.marked) return
     await tx.update(users).set({ erasureAt: null }).where(eq(users.id, userId))
     await reopenClubs(tx, userId, user.marked)
-    await announce(tx, { kind: 'update', to: await circleOf(tx, userId) })
+    await tellCircle(tx, userId)
   })
-}
-
-/** Friends, and everybody in a shared read or club with the reader. */
-async function circleOf(tx: Db, userId: Id): Promise<Id[]> {
-  const circle = await rows<{ id: Id }>(tx, sql`
-    select friend_id as id from friendships where user_id = ${userId}
-    union select other.user_id from read_members own join read_members other using (read_id)
-      where own.user_id = ${userId} and own.status <> 'left' and other.status <> 'left'
-    union select other.user_id from club_members own join club_members other using (club_id)
-      where own.user_id = ${userId}`)
-  return circle.map(person => person.id).filter(id => id !== userId)
 }
 
 /** Deletes what belongs to accounts whose time is up. Feedback stays, without a name. */

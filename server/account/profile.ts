@@ -11,6 +11,7 @@ import type { Reader } from '../http/access'
 import { ApiError, found } from '../http/errors'
 import { avatarUrl } from '../records/people'
 import { instant, record } from '../records/record'
+import { tellCircle } from '../social/updates'
 
 const settingsRecord = record<UserSettings>({
   locale: readerSettings.locale,
@@ -55,7 +56,12 @@ const orNull = (text: string | undefined) => text === '' ? null : text
 export async function changeProfile(db: Db, { id }: Reader, change: ProfileChange): Promise<JsonText<CurrentUser>> {
   const { bio, instagram, goodreads, ...names } = change
   const columns = { ...names, bio: orNull(bio), instagram: orNull(instagram), goodreads: orNull(goodreads) }
-  if (hasValues(columns)) await uniqueNames(() => db.update(users).set(columns).where(eq(users.id, id)))
+  if (hasValues(columns)) {
+    await uniqueNames(() => db.transaction(async tx => {
+      await tx.update(users).set(columns).where(eq(users.id, id))
+      await tellCircle(tx, id)
+    }))
+  }
   return currentUser(db, id)
 }
 

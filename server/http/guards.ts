@@ -34,13 +34,13 @@ export function refuseDenied(config: Config): MiddlewareHandler {
   }
 }
 
-const reads = ['GET', 'HEAD', 'OPTIONS']
+export const isRead = (method: string) => ['GET', 'HEAD', 'OPTIONS'].includes(method)
 
 /** No form or image of another site can set this header. `signed` are the paths that ask for a token instead. */
 export function refuseForgery(signed: readonly string[]): MiddlewareHandler {
   return async (http, next) => {
     const { method, path } = http.req
-    if (!reads.includes(method) && !signed.includes(path) && http.req.header('X-Ruvo') !== '1') throw new ApiError('csrf')
+    if (!isRead(method) && !signed.includes(path) && http.req.header('X-Ruvo') !== '1') throw new ApiError('csrf')
     await next()
   }
 }

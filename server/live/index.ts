@@ -9,6 +9,8 @@ import type { Database, Db } from '../db'
 export type News =
   | { kind: 'update', to: Id[], groupReadId?: Id }
   | { kind: 'message', to: Id[], messageId: Id }
+  /** The reader has changed something in the session `by`, which knows. */
+  | { kind: 'changed', to: Id[], by: Id }
   | { kind: 'signedOut', sessions: Id[] }
 
 // Named in db/sql/triggers.sql, too.
@@ -53,7 +55,7 @@ export async function openLive(database: Database): Promise<Live> {
     for (const listener of listeners) {
       if (news.kind === 'signedOut') {
         if (news.sessions.includes(listener.sessionId)) listener.end()
-      } else if (news.to.includes(listener.readerId)) {
+      } else if (news.to.includes(listener.readerId) && !(news.kind === 'changed' && news.by === listener.sessionId)) {
         listener.hear(news)
       }
     }

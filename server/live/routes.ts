@@ -23,6 +23,8 @@ live.reader('GET /social/stream', { limit: 'none' }, ({ db, reader, live: stream
         } else if (news.kind === 'message') {
           const message = await messageFor(db, reader.id, news.messageId)
           if (message) await stream.writeSSE({ event: 'message', data: message.text })
+        } else if (news.kind === 'changed') {
+          await stream.writeSSE({ event: 'changed', data: '{}' })
         }
       }).catch(end)
     }

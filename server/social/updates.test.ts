@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Created } from '@contract/errors'
-import type { Club, UserBook } from '@contract/records'
+import type { Club, LoginSession, UserBook } from '@contract/records'
 import { announce } from '../live'
 import { addWork, befriend, setClock, useServer, type TestReader } from '../testing'
 
@@ -40,15 +40,20 @@ beforeEach(async () => {
   listeners = []
   await allHeard()
   heard = []
-  listeners = [ada, bo, cy, dan, eve].map(({ id, username }) => server.services.live.add({
-    readerId: id,
-    sessionId: id,
-    end: () => {},
-    hear: news => {
-      const isAboutRead = 'groupReadId' in news && read.endsWith(String(news.groupReadId))
-      heard.push([username, news.kind, ...isAboutRead ? ['read'] : []].join(' '))
-    },
+  listeners = await Promise.all([ada, bo, cy, dan, eve].map(async reader => {
+    const [session] = await reader.get<LoginSession[]>('/me/sessions')
+    return listen(reader, reader.username, String(session?.id))
   }))
+})
+
+const listen = ({ id }: TestReader, name: string, sessionId: string) => server.services.live.add({
+  readerId: id,
+  sessionId,
+  end: () => {},
+  hear: news => {
+    const isAboutRead = 'groupReadId' in news && read.endsWith(String(news.groupReadId))
+    heard.push([name, news.kind, ...isAboutRead ? ['read'] : []].join(' '))
+  },
 })
 
 afterEach(() => listeners.forEach(remove => remove()))
@@ -84,6 +89,7 @@ test.each<[string, () => Promise<unknown>, string[]]>([
   ['a new club member', () => eve.post(`${club}/join?today=${today}`), [...everybodyInClub, 'eve update']],
   ['a new club', () => ada.post('/social/clubs', { ...plan, name: 'Larks', visibility: 'private', memberIds: [dan.id] }),
     ['ada update', 'dan update']],
+  ['a new name', () => bo.patch('/me', { displayName: 'Beau' }), ['ada update', 'cy update', 'eve update']],
   ['an invitation to the club', () => ada.post(`${club}/invite`, { userIds: [dan.id] }), [...everybodyInClub, 'dan update']],
   ['a hidden bookcase', () => ada.patch('/me/privacy', { shelvesVisibility: 'private' }), friendsOfAda],
   ['a hidden shelf', () => ada.put('/privacy/shelves', { shelf: 'reading', level: 'private' }), friendsOfAda],
@@ -97,6 +103,15 @@ test('a message about a chapter reaches only who has read it', async () => {
   await ada.post(`${await ownBook(ada)}/progress`, { page: 30, minutes: 5, localDate: today })
   await ada.post(`${read}/messages`, { topic: 3, body: 'So that is why!' })
   await expectNews([...everybodyReading, 'ada update', 'bo update', 'cy update', 'ada message'])
+})
+
+test('whatever a reader changes reaches their other devices, and nothing that was only asked or refused', async () => {
+  listeners.push(listen(eve, 'eve\'s tablet', randomUUID()))
+  await eve.get('/me')
+  await eve.refusal('PATCH', '/me/settings', { dailyGoalMinutes: -1 })
+  await expectNews([])
+  await eve.patch('/me/settings', { dailyGoalMinutes: 30 })
+  await expectNews(['eve\'s tablet changed'])
 })
 
 test('the next book of a club reaches all members, who then find it', async () => {

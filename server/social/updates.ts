@@ -1,6 +1,6 @@
-import { and, eq, ne } from 'drizzle-orm'
+import { and, eq, ne, sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
-import type { Db } from '../db'
+import { rows, type Db } from '../db'
 import { clubMembers, friendships, readMembers } from '../db/schema'
 import { announce } from '../live'
 
@@ -27,4 +27,15 @@ export async function tellRead(tx: Db, readId: Id, besides: Id[] = []) {
 export async function tellClub(tx: Db, clubId: Id, besides: Id[] = []) {
   const members = await tx.select({ id: clubMembers.userId }).from(clubMembers).where(eq(clubMembers.clubId, clubId))
   await tellPeople(tx, [...members.map(({ id }) => id), ...besides])
+}
+
+/** Tells friends, and everybody who reads or meets with somebody, of a new name or face, or that they are gone. */
+export async function tellCircle(tx: Db, userId: Id) {
+  const circle = await rows<{ id: Id }>(tx, sql`
+    select friend_id as id from friendships where user_id = ${userId}
+    union select other.user_id from read_members own join read_members other using (read_id)
+      where own.user_id = ${userId} and own.status <> 'left' and other.status <> 'left'
+    union select other.user_id from club_members own join club_members other using (club_id)
+      where own.user_id = ${userId}`)
+  await tellPeople(tx, circle.map(person => person.id).filter(id => id !== userId))
 }
