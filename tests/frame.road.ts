@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
-import { signUp } from './support/reader'
+import { dayKey } from '@/utils/dates/days'
+import { addBook, signUp } from './support/reader'
 import { road } from './support/road'
 
 road('whoever turns back finds the page where they left it', async ({ page }) => {
@@ -18,4 +19,30 @@ road('whoever turns back finds the page where they left it', async ({ page }) =>
   await page.waitForURL('/search')
   await page.goBack()
   await expect.poll(height).toBe(scrolled)
+})
+
+road('what changes on one device shows on the other, and takes nothing that is being written there', async ({ page, otherPage }) => {
+  const call = await signUp(page, 'twodevices')
+  const emma = await addBook(call, 'Emma', { status: 'reading' })
+  const login = { login: 'twodevices', password: 'reads a lot' }
+  await otherPage.request.post('/api/auth/login', { data: login, headers: { 'X-Ruvo': '1' } })
+
+  await otherPage.goto('/shelf/list')
+  await otherPage.getByText('Reading 1', { exact: true }).waitFor()
+  await call('PATCH', `/library/${emma.id}`, { status: 'read', localDate: dayKey() })
+  await otherPage.getByText('Reading 0', { exact: true }).waitFor()
+  await otherPage.getByText('Read 1', { exact: true }).waitFor()
+
+  await otherPage.goto('/settings/profile')
+  await otherPage.getByTestId('profile-bio').fill('I read wh')
+  await call('PATCH', '/me', { displayName: 'Two Devices', bio: 'Reads.' })
+  await expect.poll(() => otherPage.getByTestId('profile-name').inputValue()).toBe('Two Devices')
+  expect(await otherPage.getByTestId('profile-bio').inputValue()).toBe('I read wh')
+
+  await otherPage.setViewportSize({ width: 820, height: 1180 })
+  await otherPage.goto(`/book/${emma.book.id}`)
+  const others = otherPage.getByTestId('book-more-by')
+  await others.getByText('Persuasion').first().waitFor()
+  await addBook(call, 'Persuasion', { status: 'tbr' })
+  await others.getByText('TBR').waitFor()
 })

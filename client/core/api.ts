@@ -47,6 +47,9 @@ export function credentialsMode(): RequestCredentials {
 /** The server has answered, whatever it said. */
 export const serverAnswered = createEventHook<void>()
 
+/** The server has taken a change. */
+export const changeTaken = createEventHook<void>()
+
 /** The server no longer knows who is calling. */
 export const signInRefused = createEventHook<void>()
 
@@ -95,7 +98,7 @@ async function requestJson<Answer>(path: string, { method = 'GET', body, signal 
 
 /** Downloads a file from the server. */
 export function apiBlob(path: string): Promise<Blob> {
-  return forThisReader(send(path, {}).then(response => response.blob()))
+  return forThisReader(send(path, { method: 'GET' }).then(response => response.blob()))
 }
 
 /** The address of a picture whose path the server gave. */
@@ -112,7 +115,10 @@ async function send(path: string, { headers, ...init }: RequestInit & { headers?
   }).catch(() => { throw new ApiError(0, 'offline') })
   void serverAnswered.trigger()
 
-  if (response.ok) return response
+  if (response.ok) {
+    if (init.method !== 'GET') void changeTaken.trigger()
+    return response
+  }
   const failure = await readJson(response) as { code?: string, field?: string } | null
   if (failure?.code === 'unauthorized') void signInRefused.trigger()
   throw new ApiError(response.status, failure?.code ?? 'unknown', failure?.field ?? undefined)

@@ -96,6 +96,17 @@ test('a lost connection comes back, ever more patiently', async () => {
   expect(update.mock.calls).toEqual([[null]])
 })
 
+test('changes on other devices are told, also after a break in which there may have been some', async () => {
+  const changed = vi.fn()
+  listen({ changed })
+  await connections[0]?.send('event: ready\ndata: {}\n\nevent: changed\ndata: {}\n\n')
+  expect(changed).toHaveBeenCalledTimes(1)
+  await connections[0]?.end()
+  await vi.advanceTimersByTimeAsync(1000)
+  await connections[1]?.send('event: ready\ndata: {}\n\n')
+  expect(changed).toHaveBeenCalledTimes(2)
+})
+
 test('a connection that has gone silent is given up', async () => {
   const { live } = listen()
   await connections[0]?.send('event: ready\ndata: {}\n\n')

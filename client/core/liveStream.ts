@@ -12,6 +12,8 @@ export interface StreamHandlers {
   message?: (message: ChatMessage) => void
   /** Something changed, in one shared read or (null) elsewhere; after a break, something may have. */
   update?: (groupReadId: Id | null) => void
+  /** The reader has changed something on another device, or may have while the connection was lost. */
+  changed?: () => void
 }
 
 const longestWait = 15_000
@@ -25,6 +27,8 @@ let connection: AbortController | null = null
 let attempt = 0
 /** Events were missed while the connection was gone. */
 let interrupted = false
+/** They were missed by somebody who was looking. Whoever comes back to a window has it load anew by itself. */
+let lost = false
 let retry: ReturnType<typeof setTimeout> | undefined
 
 /** Calls whenever something may have changed that the app shows on every page. */
@@ -32,18 +36,28 @@ export const onStreamRefresh = refresh.on
 
 /** Lets a component hear of live events while it is mounted. */
 export function useLiveStream(handlers: StreamHandlers) {
-  onMounted(() => {
-    subscribers.add(handlers)
-    void connectStream()
-  })
-  onUnmounted(() => {
-    subscribers.delete(handlers)
-    if (subscribers.size === 0) closeStream()
-  })
-  useEventListener(window, 'online', connectAnew)
-  useEventListener(document, 'visibilitychange', () => document.hidden ? rest() : connectAnew())
+  let leave = () => {}
+  onMounted(() => { leave = listen(handlers) })
+  onUnmounted(() => leave())
+  useWakeUps()
 
   return { live: readonly(live) }
+}
+
+/** Hears of live events until the function is called that it yields. */
+export function listen(handlers: StreamHandlers): () => void {
+  subscribers.add(handlers)
+  void connectStream()
+  return () => {
+    subscribers.delete(handlers)
+    if (subscribers.size === 0) closeStream()
+  }
+}
+
+/** Lets the connection rest while nobody looks, and come back at once with the reader or the network. */
+export function useWakeUps() {
+  useEventListener(window, 'online', connectAnew)
+  useEventListener(document, 'visibilitychange', () => document.hidden ? rest() : connectAnew())
 }
 
 /** The device or its reader is back: no reason to wait any longer. */
@@ -68,7 +82,7 @@ export async function connectStream() {
   } finally {
     if (connection === own) {
       closeStream()
-      interrupted = true
+      interrupted = lost = true
       retry = setTimeout(connectStream, Math.min(longestWait, 1000 * 2 ** attempt++))
     }
   }
@@ -78,7 +92,7 @@ export function closeStream() {
   clearTimeout(retry)
   connection?.abort()
   connection = null
-  interrupted = false
+  interrupted = lost = false
   live.value = false
 }
 
@@ -111,11 +125,12 @@ function dispatchStreamEvent(event: string, data: string) {
   if (event === 'ready') {
     live.value = true
     attempt = 0
-    for (const { ready, update } of subscribers) {
+    for (const { ready, update, changed } of subscribers) {
       ready?.()
       if (interrupted) update?.(null)
+      if (lost) changed?.()
     }
-    interrupted = false
+    interrupted = lost = false
     void refresh.trigger()
     return
   }
@@ -128,6 +143,8 @@ function dispatchStreamEvent(event: string, data: string) {
     const groupReadId = (record as LiveUpdate | null)?.groupReadId ?? null
     for (const { update } of subscribers) update?.(groupReadId)
     void refresh.trigger()
+  } else if (event === 'changed') {
+    for (const { changed } of subscribers) changed?.()
   }
 }
 

@@ -10,6 +10,9 @@ export const readerChanged = createEventHook<void>()
 /** The server has dealt with a change to the reader's books: what was asked for before may not know of it. */
 export const booksChanged = createEventHook<void>()
 
+/** Something has changed on another device or in another window, or may have while nobody looked: ask again. */
+export const changedElsewhere = createEventHook<void>()
+
 /** Neither sees the other any more, and what was loaded before still tells of them. */
 export const personBlocked = createEventHook<Id>()
 

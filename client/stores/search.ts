@@ -127,6 +127,14 @@ export const useSearchStore = defineStore('search', () => {
     }
   }
 
+  /** Books may have come to the shelves or left them on another device. The results stay where they are. */
+  async function refreshStatus() {
+    if (!searched.value) return
+    const told = await ask(() => call('GET /books/search', { query: { ...question(), defer: 'true' } }))
+    for (const { id, myStatus, myUserBookId } of told.results) setStatus(id, myStatus, myUserBookId)
+    library.markMovesUnderWay()
+  }
+
   function setStatus(workId: Id, status: Status | null, userBookId: Id | null) {
     const book = results.value.find(({ id }) => id === workId)
     if (book) Object.assign(book, { myStatus: status, myUserBookId: userBookId })
@@ -135,6 +143,6 @@ export const useSearchStore = defineStore('search', () => {
 
   return {
     query, results, searched, loading, error, recent, genre, langs, suggestion, remoteLoading,
-    init, clearRecent, paramsKey, run, setStatus,
+    init, clearRecent, paramsKey, run, refreshStatus, setStatus,
   }
 })

@@ -19,6 +19,7 @@ export const useSocialStore = defineStore('social', () => {
 
   /** What the server has told last. */
   const told = serverRecord(() => call('GET /social/overview', { query: { today: dayKey() } }))
+  booksChanged.on(told.outdate)
   const friends = serverRecord(() => call('GET /social/friends'))
   /** Invitations and recommendations. */
   const answered = dealtWith(told.outdate)

@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
 import type { CurrentUser } from '@contract/records'
 import { trackLaunch } from '@/core/launchLoads'
 import { useLiveStream } from '@/core/liveStream'
 import { useAuthStore } from '@/stores/auth'
+import { changedElsewhere } from '@/stores/channel'
 import { useSocialStore } from '@/stores/social'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { live } from './live'
@@ -33,6 +34,13 @@ test('each reader has a live connection and a count of their own', async () => {
   server.rules['GET /social/invitations/count'] = { count: 0 }
   await signIn('jonas')
   expect([connections(), social.invites]).toEqual([2, 0])
+
+  // Two changes in another window of the browser are one reason to ask again.
+  const [other, heard] = [new BroadcastChannel('ruvo.changes'), vi.fn()]
+  changedElsewhere.on(heard)
+  for (const _ of ['first', 'second']) other.postMessage(null)
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledOnce(), 3000)
+  other.close()
 
   await auth.logout()
   await settled()

@@ -1,24 +1,49 @@
-import { useEventListener } from '@vueuse/core'
+import { useEventListener, useTimeoutFn } from '@vueuse/core'
 import { watch } from 'vue'
-import { closeStream, connectStream, onStreamRefresh } from '@/core/liveStream'
+import { changeTaken } from '@/core/api'
+import { closeStream, listen, onStreamRefresh, useWakeUps } from '@/core/liveStream'
 import { router } from '@/router'
 import { navTabOf } from '@/router/tabs'
 import { useAuthStore } from '@/stores/auth'
+import { changedElsewhere } from '@/stores/channel'
 import { useSocialStore } from '@/stores/social'
 
-/** Keeps the count of open invitations fresh, and live events those of the reader who is signed in. */
+/** What changes within this time is told as one, in milliseconds: pages ask for all that they show. */
+const togetherWithin = 1000
+
+/** Keeps one live connection for whoever is signed in, and fresh what the app shows on every page. */
 export function live() {
   const auth = useAuthStore()
   const social = useSocialStore()
   const readerId = () => auth.me?.id
+  const changed = useChangesElsewhere()
 
+  let leave = () => {}
   watch(readerId, id => {
+    leave()
     closeStream()
-    if (id) void connectStream()
+    leave = id ? listen({ changed }) : () => {}
   })
+  useWakeUps()
 
   const refreshInvites = () => { if (auth.signedIn) void social.loadInvites() }
   watch([readerId, () => navTabOf(router.currentRoute.value.path)], refreshInvites, { immediate: true })
   onStreamRefresh(refreshInvites)
   useEventListener(document, 'visibilitychange', () => { if (!document.hidden) refreshInvites() })
+}
+
+/** The server tells other devices of a change, and windows of one browser tell one another. */
+function useChangesElsewhere() {
+  const auth = useAuthStore()
+
+  const { isPending, start } = useTimeoutFn(() => {
+    // A window that nobody sees has time until its reader comes back.
+    if (auth.signedIn && !document.hidden) void changedElsewhere.trigger()
+  }, togetherWithin, { immediate: false })
+  const tell = () => { if (!isPending.value) start() }
+
+  const windows = new BroadcastChannel('ruvo.changes')
+  windows.onmessage = tell
+  changeTaken.on(() => windows.postMessage(null))
+  return tell
 }

@@ -5,7 +5,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { h, nextTick, ref, type Plugin } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import type { CurrentUser } from '@contract/records'
+import { ApiError } from '@/core/api'
 import { useAuthStore } from '@/stores/auth'
+import { changedElsewhere } from '@/stores/channel'
 import { useUiStore } from '@/stores/ui'
 import TopBar from '../layout/TopBar.vue'
 import { useKeptFresh } from './useDayTime'
@@ -99,7 +101,7 @@ test.for([['summer', 'summer'], ['Summer', 'winter'], ['fall', 'winter'], ['', '
     expect(using(useSeason, [router]).result.value).toBe(season)
   })
 
-test('a page is loaded anew after midnight, when its reader comes back to it, and with the connection', async () => {
+test('a page is loaded anew after midnight, with its reader, the connection and news from elsewhere', async () => {
   vi.useFakeTimers({ now: new Date(2026, 1, 28, 23, 59) })
   const load = vi.fn()
   using(() => useKeptFresh(load))
@@ -115,6 +117,11 @@ test('a page is loaded anew after midnight, when its reader comes back to it, an
     await nextTick()
   }
   expect(load).toHaveBeenCalledTimes(3)
+
+  load.mockRejectedValue(new ApiError(500, 'internal'))
+  await changedElsewhere.trigger()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([load.mock.calls.length, ui.toasts.map(({ key }) => key)]).toEqual([4, ['errors.internal']])
 })
 
 test('a lost picture has a stand-in until the connection is back, and the next one is asked for all the same', async () => {

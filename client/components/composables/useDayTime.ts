@@ -1,5 +1,6 @@
 import { createSharedComposable, useEventListener } from '@vueuse/core'
-import { onScopeDispose, shallowRef, watch } from 'vue'
+import { onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { changedElsewhere } from '@/stores/channel'
 import { useUiStore } from '@/stores/ui'
 import { msUntilNextPartOfDay } from '@/utils/dates/days'
 
@@ -23,10 +24,20 @@ export const useDayTime = createSharedComposable(() => {
 })
 
 /**
- * Loads anew what a page shows: it may lie open over midnight, and for days, while its reader reads on with another
- * device or has no connection.
+ * Loads anew what a page shows: it may lie open over midnight, and for days, while its reader has no connection, or
+ * reads on with another device, be it in the other hand.
  */
 export function useKeptFresh(load: () => unknown) {
   const ui = useUiStore()
-  watch([useDayTime(), () => ui.online], () => { if (ui.online) load() })
+  async function refresh() {
+    try {
+      await load()
+    } catch (error) {
+      ui.refreshError(error)
+    }
+  }
+  const changes = ref(0)
+  changedElsewhere.on(() => { changes.value++ })
+  // Whoever comes back gives several reasons at once.
+  watch([useDayTime(), () => ui.online, changes], () => { if (ui.online) void refresh() })
 }

@@ -1,4 +1,5 @@
-import { computed, inject, ref } from 'vue'
+import { computed, inject, ref, shallowRef } from 'vue'
+import type { HomeData } from '@contract/records'
 import { useDayTime, useKeptFresh } from '@/components/composables/useDayTime'
 import { ignoreRefusal } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
@@ -22,8 +23,8 @@ export function useHomePage() {
   const now = useDayTime()
   const home = computed(() => library.home && homeSinceMidnight(library.home, dayKey(now.value)))
 
-  /** Whether the home asked for on opening has arrived. */
-  const loaded = ref(false)
+  /** Told on opening the page and no later: what is earned on another device is told there. */
+  const news = shallowRef<HomeData['badges'] | null>(null)
   /** There is nothing to show, and the last attempt has failed. */
   const failed = ref(false)
   async function loadHome(): Promise<boolean> {
@@ -47,7 +48,7 @@ export function useHomePage() {
   async function open() {
     const home = loadHome()
     void loadReads()
-    loaded.value = await home
+    if (await home) news.value = library.home?.badges ?? null
   }
 
   const complete = computed(() => home.value !== null && readsKnown.value)
@@ -72,5 +73,5 @@ export function useHomePage() {
     missing: [social.homeBuddy ? [] : 'buddy' as const, social.homeReadAlong ? [] : 'readalong' as const].flat(),
   }))
 
-  return { home, loaded, failed, readsKnown, steady, visible, blocks, open, retry: loadHome }
+  return { home, news, failed, readsKnown, steady, visible, blocks, open, retry: loadHome }
 }

@@ -2,6 +2,7 @@ import { storeToRefs } from 'pinia'
 import { computed, onMounted } from 'vue'
 import { useKeptFresh } from '@/components/composables/useDayTime'
 import { ignoreRefusal } from '@/core/faults'
+import { useLiveStream } from '@/core/liveStream'
 import { useTranslate } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
@@ -31,6 +32,9 @@ export function useHomeData() {
 /** How many friends there are, asked for each time: requests are answered on other pages. */
 export function useFriendsCount() {
   const social = useSocialStore()
-  onMounted(() => { social.load().catch(ignoreRefusal) })
+  const load = () => { social.load().catch(ignoreRefusal) }
+  onMounted(load)
+  useKeptFresh(load)
+  useLiveStream({ update: load })
   return computed(() => social.overview?.friendsCount ?? null)
 }

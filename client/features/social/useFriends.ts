@@ -1,6 +1,9 @@
 import { storeToRefs } from 'pinia'
 import { computed, ref, watch } from 'vue'
 import type { Id } from '@contract/records'
+import { useKeptFresh } from '@/components/composables/useDayTime'
+import { ignoreRefusal } from '@/core/faults'
+import { useLiveStream } from '@/core/liveStream'
 import { useSocialStore } from '@/stores/social'
 import { useLoadFault } from './useLoadFault'
 
@@ -12,6 +15,9 @@ export function useFriends(wanted: () => boolean = () => true) {
   const loadFailed = useLoadFault(friends)
   const load = () => social.loadFriends().catch(loadFailed)
   watch(wanted, isWanted => { if (isWanted) void load() }, { immediate: true })
+  const refresh = () => { if (wanted()) social.loadFriends().catch(ignoreRefusal) }
+  useKeptFresh(refresh)
+  useLiveStream({ update: refresh })
 
   return { friends, failed: computed(() => friendsFailed.value && !friends.value), load }
 }

@@ -1,4 +1,5 @@
 import { onScopeDispose, ref, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { ApiError } from '@/core/api'
 import type { Question } from '@/core/call'
 import { latestCall } from '@/core/latest'
@@ -30,7 +31,13 @@ export function useStatsLoader<Answer>(question: MaybeRefOrGetter<Question<Answe
     }
   }
   watch(() => toValue(question), reload, { immediate: true })
-  watch(() => ui.online, online => { if (online && error.value === 'failed') void reload() })
+  useKeptFresh(async () => {
+    const wanted = toValue(question)
+    if (!wanted || !data.value) return reload()
+    const isNewest = takeTurn()
+    const answer = await stats.get(wanted, true)
+    if (isNewest()) data.value = answer
+  })
   // What fails once the page has been left concerns nobody.
   onScopeDispose(takeTurn)
 

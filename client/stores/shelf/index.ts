@@ -4,6 +4,7 @@ import { isSkinId, type SkinId } from '@contract/bookcases'
 import type { Id, ShelfLayout, ShelfSettings, UserBook } from '@contract/records'
 import type { FlatLayout } from '@contract/shelfLayout'
 import { call } from '@/core/call'
+import { ignoreRefusal } from '@/core/faults'
 import { freshAnswers } from '@/core/latest'
 import { dedupeDuringLaunch } from '@/core/launchLoads'
 import { oneByOne } from '@/core/oneByOne'
@@ -11,7 +12,7 @@ import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { patchOptimistically } from '@/core/patchOptimistically'
 import { shelfPeriods, type ShelfPeriod } from '@/utils/bookcase/shelfPeriods'
 import { readText, writeText } from '@/utils/browser/storage'
-import { readerChanged } from '../channel'
+import { changedElsewhere, readerChanged } from '../channel'
 import { useShelves } from './shelves'
 
 export const defaultShelfSettings: Readonly<ShelfSettings> = {
@@ -71,6 +72,8 @@ export const useShelfStore = defineStore('shelf', () => {
     const answer = await settingLoads.ask(() => call('GET /shelf/settings'))
     return settings.value = settingChanges.refresh(current.value, answer)
   })
+
+  changedElsewhere.on(() => { if (settings.value) loadSettings().catch(ignoreRefusal) })
 
   async function patchSettings(patch: Partial<ShelfSettings>) {
     await patchOptimistically(settingChanges, current, patch, () =>

@@ -1,5 +1,6 @@
 import { computed, reactive, ref, watch } from 'vue'
 import type { Tab } from '@contract/keys'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { latestCall } from '@/core/latest'
 import { useTranslate } from '@/i18n'
 import { useShelfStore } from '@/stores/shelf'
@@ -46,6 +47,7 @@ export function useShelfList() {
   })
   // Whoever opens the list waits for what stands there now, also when the bookcase has just shown the shelf.
   void load()
+  useKeptFresh(() => states[tab.value] === 'there' ? shelf.loadTab(tab.value) : load())
 
   const sort = ref<ListSort>('date')
   const filters = ref(noFilters())

@@ -1,4 +1,5 @@
 import { computed, onMounted, ref, watch, type Ref } from 'vue'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { useShelfStore } from '@/stores/shelf'
 import { useUiStore } from '@/stores/ui'
 
@@ -30,6 +31,7 @@ export function useShelfLoads(tab: Readonly<Ref<string>>) {
     void loadAll()
   })
   watch(tab, () => load())
+  useKeptFresh(loadAll)
 
   return { loading, loadFailed, loadAll }
 }

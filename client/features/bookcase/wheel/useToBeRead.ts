@@ -1,5 +1,6 @@
 import { computed, ref } from 'vue'
 import type { UserBook } from '@contract/records'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { ignoreRefusal } from '@/core/faults'
 import { useShelfStore } from '@/stores/shelf'
 import { useUiStore } from '@/stores/ui'
@@ -32,6 +33,8 @@ export function useToBeRead() {
       loading.value = false
     }
   }
+
+  useKeptFresh(() => shelf.loadTab('tbr'))
 
   const loadPutDown = () => Promise.all([shelf.loadTab('dnf'), shelf.loadTab('reading')]).catch(ui.apiError)
 

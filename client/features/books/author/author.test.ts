@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeAll, expect, test } from 'vitest'
 import { loadFallbackTexts, translator } from '@/i18n'

@@ -1,4 +1,5 @@
 import type { Author, Id } from '@contract/records'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { call } from '@/core/call'
 import { booksChanged, workMarked } from '@/stores/channel'
 import { useLibraryStore } from '@/stores/library'
@@ -19,7 +20,9 @@ export function useAuthor(id: Id) {
     author.value = { ...author.value, books }
   })
 
-  const load = () => record.load().then(library.markMovesUnderWay).catch(ui.apiError)
+  const ask = () => record.load().then(library.markMovesUnderWay)
+  const load = () => ask().catch(ui.apiError)
+  useKeptFresh(ask)
 
   async function follow(wanted: Pick<Author, 'following' | 'notify'>) {
     const hadAlerts = author.value?.notify
@@ -43,5 +46,5 @@ export function useAuthor(id: Id) {
     return follow({ following: following || !notify, notify: !notify })
   }
 
-  return { author, failed, load, toggleFollowing, toggleAlerts }
+  return { author, failed, ask, load, toggleFollowing, toggleAlerts }
 }

@@ -1,5 +1,6 @@
 import { computed, ref } from 'vue'
 import type { Id } from '@contract/records'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { bookRemoved } from '@/stores/channel'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
@@ -23,6 +24,8 @@ export function useBook(id: Id) {
       ui.apiError(error)
     }
   }
+
+  useKeptFresh(() => detail.value ? loadDetail(id) : load())
 
   const ownBook = computed(() => detail.value ? detail.value.myBook : library.readingsOf(id)[0] ?? null)
   const book = computed(() => detail.value ?? ownBook.value?.book ?? null)

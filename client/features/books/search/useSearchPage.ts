@@ -3,6 +3,7 @@ import { storeToRefs } from 'pinia'
 import { computed, onBeforeUnmount, watch } from 'vue'
 import { onBeforeRouteLeave, useRoute, useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { useSearchStore } from '@/stores/search'
 import { useUiStore } from '@/stores/ui'
 import { searchRouteQuery } from '@/utils/books/searchTexts'
@@ -25,6 +26,8 @@ export function useSearchPage() {
   const searchNow = () => { if (text.value) void store.run(text.value) }
   // What failed for want of a connection is searched for as soon as there is one.
   whenever(() => ui.online, () => { if (error.value === 'offline') searchNow() })
+
+  useKeptFresh(store.refreshStatus)
 
   function arrive() {
     store.init()

@@ -1,3 +1,4 @@
+import { whenever } from '@vueuse/core'
 import { computed, onMounted, ref, shallowRef } from 'vue'
 import { useRoute } from 'vue-router'
 import type { Achievement } from '@contract/records'
@@ -19,21 +20,20 @@ export function useBadgesPage() {
   const open = shallowRef<Achievement | null>(null)
   const badges = computed(() => list.value?.items ?? [])
   const shown = computed(() => filterBadges(badges.value, filter.value))
-  const fresh = computed(() => new Set(badges.value.filter(badge => badge.new).map(({ key }) => key)))
+  const fresh = ref<ReadonlySet<string>>(new Set())
   const newest = computed(() => newestFreshBadge(badges.value, fresh.value))
 
   async function show() {
-    try {
-      const { items } = await load()
-      open.value = items.find(({ key }) => key === firstQueryValue(query.open)) ?? null
-      const keys = newLevels(items)
-      if (keys.length) await call('POST /achievements/seen', { body: { keys } })
-    } catch (error) {
-      ui.apiError(error)
-    }
+    const { items } = await load()
+    fresh.value = new Set([...fresh.value, ...items.filter(badge => badge.new).map(({ key }) => key)])
+    const keys = newLevels(items)
+    if (keys.length) await call('POST /achievements/seen', { body: { keys } })
   }
-  onMounted(show)
-  useKeptFresh(() => { if (failed.value) void show() })
+  onMounted(() => show().catch(ui.apiError))
+  useKeptFresh(show)
+  whenever(list, ({ items }) => {
+    open.value = items.find(({ key }) => key === firstQueryValue(query.open)) ?? null
+  }, { once: true })
 
   return { list, failed, filter, shown, fresh, newest, open }
 }

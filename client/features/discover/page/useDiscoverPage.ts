@@ -1,6 +1,7 @@
 import { computed, onMounted, ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { Book, DiscoverTip } from '@contract/records'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { useSeason } from '@/components/composables/useSeason'
 import { useDiscoverStore, type MoodChoice } from '@/stores/discover'
 import { useUiStore } from '@/stores/ui'
@@ -21,6 +22,7 @@ export function useDiscoverPage() {
   const load = () => discover.load(mood.value, season.value).catch(ui.apiError)
   onMounted(load)
   watch(mood, load)
+  useKeptFresh(() => discover.fetch(mood.value, season.value))
 
   const visible = (tips: readonly DiscoverTip[] = []) => tips.filter(({ book }) => discover.isOpen(book.id))
   const tips = computed(() => ({

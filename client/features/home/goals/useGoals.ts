@@ -1,6 +1,7 @@
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { GoalPlan } from '@contract/records'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { useWayBack } from '@/components/layout/useWayBack'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
@@ -10,6 +11,7 @@ import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 import { dayKey } from '@/utils/dates/days'
+import { keepInput } from '@/utils/keepInput'
 import { dailyMinuteOptions, stepBooksGoal, stepPagesGoal } from '@/utils/reading/goals'
 
 type Goals = Pick<GoalPlan, 'booksPerYear' | 'dailyMinutes' | 'pagesPerWeek'>
@@ -31,18 +33,18 @@ export function useGoals(year?: number) {
   /** As the reader has turned them. */
   const goals = ref<Goals>({ booksPerYear: null, dailyMinutes: 20, pagesPerWeek: null })
   /** As the server knows them. */
-  const { value: plan, failed, ...record } = serverRecord(async () => {
-    const answer = await call('GET /goals/plan', { query: { year, today: dayKey() } })
-    const { booksPerYear, dailyMinutes, pagesPerWeek } = answer
-    goals.value = { booksPerYear, dailyMinutes, pagesPerWeek }
-    return answer
-  })
+  const { value: plan, failed, ...record } = serverRecord(() =>
+    call('GET /goals/plan', { query: { year, today: dayKey() } }))
+  watch(plan, (told, before) => {
+    if (told) goals.value = keepInput(goals.value, goalsOf(before ?? goals.value), goalsOf(told))
+  }, { flush: 'sync' })
 
   /** A goal that isn't among the usual ones stays within reach. */
   const minuteChoices = computed(() =>
     [...new Set([...dailyMinuteOptions, plan.value?.dailyMinutes ?? goals.value.dailyMinutes])].sort((a, b) => a - b))
 
   const load = () => record.load().catch(ui.apiError)
+  useKeptFresh(record.load)
 
   const stepBooks = (step: number) => { goals.value.booksPerYear = stepBooksGoal(goals.value.booksPerYear, step) }
   const stepPages = (step: number) => { goals.value.pagesPerWeek = stepPagesGoal(goals.value.pagesPerWeek, step) }
@@ -57,3 +59,6 @@ export function useGoals(year?: number) {
 
   return { plan, failed, saving, goals, minuteChoices, load, stepBooks, stepPages, save }
 }
+
+const goalsOf = ({ booksPerYear, dailyMinutes, pagesPerWeek }: Goals): Goals =>
+  ({ booksPerYear, dailyMinutes, pagesPerWeek })

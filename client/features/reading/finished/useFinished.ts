@@ -1,5 +1,6 @@
 import { computed, ref } from 'vue'
 import type { Id } from '@contract/records'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { useTranslate } from '@/i18n'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
@@ -30,6 +31,8 @@ export function useFinished(userBookId: Id) {
       ui.apiError(error)
     }
   }
+
+  useKeptFresh(() => library.get(userBookId, true))
 
   const rate = (rating: number) => library.patch(userBookId, { rating }).catch(ui.apiError)
 

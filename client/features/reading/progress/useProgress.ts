@@ -1,6 +1,7 @@
 import { getCurrentScope, ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id, UserBook } from '@contract/records'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { useWayBack } from '@/components/layout/useWayBack'
 import { useLibraryStore, type BookChanges } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
@@ -33,6 +34,7 @@ export function useProgress(userBookId: Id) {
     }
   }
   const open = () => show(library.get(userBookId, true))
+  useKeptFresh(async () => { book.value = await library.get(userBookId, true) })
   const change = (fields: BookChanges) => show(library.patch(userBookId, fields))
   const changeUnit = () => setProgressUnit(userBookId, place.inPercent.value ? 'page' : 'percent')
 

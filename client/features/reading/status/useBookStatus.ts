@@ -1,6 +1,7 @@
 import { computed, getCurrentScope, ref } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { useLibraryStore, type BookChanges } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 
@@ -16,7 +17,9 @@ export function useBookStatus(userBookId: Id) {
   const readAgain = ref(false)
   const leaving = ref(false)
 
-  const open = () => library.get(userBookId, true).catch(ui.apiError)
+  const ask = () => library.get(userBookId, true)
+  const open = () => ask().catch(ui.apiError)
+  useKeptFresh(ask)
   const change = (fields: BookChanges) => library.patch(userBookId, fields).catch(ui.apiError)
 
   /** Every way out of the sheet begins the new reading that was asked for. */

@@ -1,6 +1,7 @@
 import { ref, shallowRef, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { AccountSecurity, LoginSession } from '@contract/records'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { ApiError, isUnanswered } from '@/core/api'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
@@ -32,13 +33,11 @@ export function useAccount() {
   const security = shallowRef<AccountSecurity | null>(null)
   const sessions = shallowRef<LoginSession[] | null>(null)
 
-  async function load() {
-    try {
-      [security.value, sessions.value] = await Promise.all([call('GET /me/security'), call('GET /me/sessions')])
-    } catch (error) {
-      ui.apiError(error)
-    }
+  async function ask() {
+    [security.value, sessions.value] = await Promise.all([call('GET /me/security'), call('GET /me/sessions')])
   }
+  const load = () => ask().catch(ui.apiError)
+  useKeptFresh(ask)
 
   function open(chosen: AccountSheet, session?: LoginSession) {
     password.value = newPassword.value = ''
@@ -75,19 +74,20 @@ export function useAccount() {
   })
 
   /** A new password whose answer got lost. If the server has taken it, it refuses the old one from then on. */
-  let untold = ''
+  let untold: { password: string, before: AccountSecurity | null } | undefined
   const changePassword = () => run(async () => {
     const body = { currentPassword: password.value, newPassword: newPassword.value }
+    const sent = untold?.password === body.newPassword ? untold : { password: body.newPassword, before: security.value }
     await call('POST /me/password', { body }).catch(async error => {
-      if (isUnanswered(error)) untold = body.newPassword
-      if (untold !== body.newPassword || !await isPasswordChanged()) throw error
+      if (isUnanswered(error)) untold = sent
+      if (untold !== sent || !await isPasswordChanged(sent.before)) throw error
     })
-    untold = ''
+    untold = undefined
     return 'account.passwordChanged'
   })
-  async function isPasswordChanged() {
+  async function isPasswordChanged(before: AccountSecurity | null) {
     const told = await call('GET /me/security').catch(ignoreRefusal)
-    return !!told && !!security.value && told.passwordChangedAt !== security.value.passwordChangedAt
+    return !!told && !!before && told.passwordChangedAt !== before.passwordChangedAt
   }
 
   const revoke = () => run(async () => {

@@ -1,7 +1,8 @@
-import { computed, ref } from 'vue'
+import { watch, computed, ref } from 'vue'
 import type { Genre } from '@contract/keys'
 import { useAuthStore } from '@/stores/auth'
 import { useAction } from '@/stores/useAction'
+import { keepInput } from '@/utils/keepInput'
 import { toggleGenre } from '@/utils/reading/goals'
 import { inputKeeper } from '../frame/inputKeeper'
 import { useAfterSaving } from '../frame/useAfterSaving'
@@ -21,9 +22,21 @@ export function useProfile() {
   const toggle = (genre: Genre) => { genres.value = toggleGenre(genres.value, genre) }
 
   const texts = () => ({ ...form.value, username: username.value })
-  /** As the form was opened or saved: what is changed elsewhere meanwhile is not taken back. */
+  /** As the reader is known: only what differs from it is sent. */
   let [savedTexts, savedGenres] = [texts(), genres.value]
   keepForm(form)
+
+  // What is changed on another device meanwhile is neither hidden nor taken back.
+  watch(() => auth.me, now => {
+    if (!now || busy.value) return
+    const told = { ...profileForm(now), username: now.username }
+    const { username: name, ...fields } = keepInput({ ...form.value, username: usernameText.value }, savedTexts, told)
+    form.value = fields
+    usernameText.value = name
+    savedTexts = told
+    if (genres.value.join() === savedGenres.join()) genres.value = [...now.settings.favouriteGenres]
+    savedGenres = now.settings.favouriteGenres
+  })
 
   const { busy, run } = useAction(async () => {
     const [newTexts, newGenres] = [texts(), genres.value]

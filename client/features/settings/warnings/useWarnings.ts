@@ -1,17 +1,27 @@
 import { ref } from 'vue'
 import type { WarningTopic } from '@contract/keys'
 import type { WarningPrefs } from '@contract/records'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { call } from '@/core/call'
 import { noteSettings } from '@/stores/settingsSummary'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
+import { keepInput } from '@/utils/keepInput'
 import { useAfterSaving } from '../frame/useAfterSaving'
 
 /** How the reader wants to be warned: nothing is kept before it is saved. */
 export function useWarnings() {
   const ui = useUiStore()
   const edited = ref<WarningPrefs | null>(null)
-  call('GET /me/warning-prefs').then(prefs => { edited.value = prefs }).catch(ui.apiError)
+  let saved: WarningPrefs | undefined
+
+  async function load() {
+    const told = await call('GET /me/warning-prefs')
+    edited.value = edited.value && saved ? keepInput(edited.value, saved, told) : told
+    saved = told
+  }
+  load().catch(ui.apiError)
+  useKeptFresh(load)
 
   /** What is chosen now comes after what was chosen before. */
   function toggle(topic: WarningTopic) {

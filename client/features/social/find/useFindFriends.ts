@@ -1,6 +1,7 @@
 import { computed, shallowReactive } from 'vue'
 import type { Relation } from '@contract/keys'
 import type { FindFriends, Person, PersonMatch } from '@contract/records'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { call } from '@/core/call'
 import { useLiveStream } from '@/core/liveStream'
 import { dealtWith } from '@/stores/dealtWith'
@@ -24,6 +25,7 @@ export function useFindFriends() {
 
   const load = () => told.load().then(answered.told, loadFailed)
   void load()
+  useKeptFresh(load)
   useLiveStream({ update: () => { void load() } })
 
   /** How people stand to the reader since they were found. */

@@ -1,5 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import type { Day, Id, StampDay } from '@contract/records'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { isGone } from '@/core/api'
 import { useStampsStore } from '@/stores/stamps'
 import { useUiStore } from '@/stores/ui'
@@ -12,11 +13,17 @@ export function useStampDay(date: Day, leave: () => void) {
   const day = shallowRef<StampDay | null>(null)
   const chosen = ref<Id | null>(null)
 
-  const load = () => stamps.day(date).then(told => {
+  const bookOf = (told: StampDay | null) => told?.userBookId ?? told?.candidates[0]?.userBookId ?? null
+
+  async function ask() {
+    const told = await stamps.day(date)
+    const isThere = told.candidates.some(({ userBookId }) => userBookId === chosen.value)
+    if (!isThere || chosen.value === bookOf(day.value)) chosen.value = bookOf(told)
     day.value = told
-    chosen.value = told.userBookId ?? told.candidates[0]?.userBookId ?? null
-  }).catch(ui.apiError)
+  }
+  const load = () => ask().catch(ui.apiError)
   void load()
+  useKeptFresh(ask)
 
   const { busy, run: save } = useAction(async () => {
     if (!chosen.value) return

@@ -1,4 +1,5 @@
 import { computed, ref } from 'vue'
+import { useKeptFresh } from '@/components/composables/useDayTime'
 import { useTop5Store } from '@/stores/top5'
 import { useUiStore } from '@/stores/ui'
 
@@ -18,6 +19,8 @@ export function useYearReview(year: number) {
       ui.apiError(error)
     }
   }
+
+  useKeptFresh(() => top5.loadReview(year, true))
 
   return { review, failed, load }
 }
