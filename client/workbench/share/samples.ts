@@ -134,6 +134,6 @@ export const samples: Record<string, DrawSample> = {
       { title: 'Middlemarch', author: 'George Eliot' }, { title: 'Persuasion', author: 'Jane Austen', url: persuasion },
     ],
     favourite: { label: 'Shared favourite', title: 'Persuasion', rating: 5 },
-    longest: 'Longest: Middlemarch, 6 weeks',
+    longest: { text: 'Longest: Middlemarch, 6 weeks', title: 'Middlemarch' },
   }),
 }

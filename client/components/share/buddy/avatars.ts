@@ -1,4 +1,5 @@
 import { avatarColors } from '@/utils/social/avatarColors'
+import { initialOf } from '@/utils/texts/characters'
 import { fillDisc, type Context } from '../engine/canvas'
 import { textFont } from '../engine/fonts'
 import { writeText } from '../engine/text'
@@ -24,8 +25,7 @@ export function drawInitialAvatar(
   const { bg, ink } = avatarColors(username, true)
   if (ring) fillDisc(ctx, x, y, 0.59 * size, ring)
   fillDisc(ctx, x, y, size / 2, bg)
-  const [initial = '?'] = name.trim()
   ctx.textAlign = 'center'
   ctx.textBaseline = 'middle'
-  writeText(ctx, initial.toUpperCase(), x, y + 0.03 * size, { font: textFont(0.42 * size, 600), colour: ink })
+  writeText(ctx, initialOf(name), x, y + 0.03 * size, { font: textFont(0.42 * size, 600), colour: ink })
 }

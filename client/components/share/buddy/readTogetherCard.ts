@@ -3,7 +3,7 @@ import { displayFont, textFont } from '../engine/fonts'
 import { writeFitting } from '../engine/text'
 import { creamText } from '../engine/themes'
 import { drawInitialAvatar, type CardPerson } from './avatars'
-import { buddyCardLayout, drawDivider, renderBuddyCard, type BuddyCard, type BuddyCardModel } from './buddyCard'
+import { buddyCardLayout, drawDivider, renderBuddyCard, writeKicker, type BuddyCard, type BuddyCardModel } from './buddyCard'
 import { drawRichText } from './richText'
 import { drawTiltedCover, type CardCover } from './tiltedCover'
 
@@ -32,14 +32,14 @@ export function drawReadTogetherCard(model: ReadTogetherCardModel): Promise<HTML
 const footHeight = ({ quotes }: ReadTogetherCardModel) => quotes ? quotesHeight : 0
 
 async function draw(card: BuddyCard, model: ReadTogetherCardModel) {
-  const { title, kicker, line, cover, quotes } = model
+  const { title, line, cover, quotes } = model
   const { ctx, palette: { accent }, width, height } = card
   const contentWidth = width - 2 * margin
 
   let y = card.top + 16
   ctx.textAlign = 'left'
   ctx.textBaseline = 'top'
-  writeFitting(ctx, kicker, margin, y, contentWidth, { font: textFont(9, 600), colour: accent })
+  writeKicker(card, model, y, { margin, size: 9 })
   y += 19
 
   let size = 38

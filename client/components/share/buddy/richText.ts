@@ -32,7 +32,19 @@ export function wrapRichText(
     used += piece.width
   }
   for (const line of lines) while (isSpace(line.at(-1))) line.pop()
-  return lines.filter(line => line.length)
+  return lines.filter(line => line.length).map(joinPieces)
+}
+
+/** What looks alike is written at once, so that words from right to left keep their order. */
+function joinPieces(line: readonly Piece[]): Piece[] {
+  const joined: Piece[] = []
+  for (const piece of line) {
+    const last = joined.at(-1)
+    if (last?.font === piece.font) {
+      joined.splice(-1, 1, { ...last, text: last.text + piece.text, width: last.width + piece.width })
+    } else joined.push(piece)
+  }
+  return joined
 }
 
 function piecesOf(ctx: Context, segments: readonly RichTextSegment[], size: number, weight: number): Piece[] {

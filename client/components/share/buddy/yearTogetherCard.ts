@@ -1,8 +1,8 @@
 import { drawStarRow } from '../cards/stars'
 import { displayFont, textFont } from '../engine/fonts'
-import { writeFitting, writeText } from '../engine/text'
+import { shortenNames, writeFigure, writeFitting, writeText } from '../engine/text'
 import { creamText } from '../engine/themes'
-import { buddyCardLayout, drawDivider, renderBuddyCard, type BuddyCard, type BuddyCardModel } from './buddyCard'
+import { buddyCardLayout, drawDivider, renderBuddyCard, writeKicker, type BuddyCard, type BuddyCardModel } from './buddyCard'
 import { drawRichText } from './richText'
 import { drawTiltedCover, type CardCover } from './tiltedCover'
 
@@ -20,7 +20,8 @@ export interface YearTogetherCardModel extends BuddyCardModel {
   /** The first five find a place. */
   covers: CardCover[]
   favourite: Favourite | null
-  longest: string | null
+  /** What is told of the longest read, and the title in it. */
+  longest: { text: string, title: string } | null
 }
 
 const margin = 13
@@ -34,7 +35,7 @@ export function drawYearTogetherCard(model: YearTogetherCardModel): Promise<HTML
 const footHeight = ({ favourite, longest }: YearTogetherCardModel) => favourite || longest ? 34 : 0
 
 async function draw(card: BuddyCard, model: YearTogetherCardModel) {
-  const { kicker, count, unit, line, covers } = model
+  const { count, unit, line, covers } = model
   const { ctx, palette: { accent }, width, height } = card
   const foot = footHeight(model)
   const contentWidth = width - 2 * margin
@@ -42,12 +43,12 @@ async function draw(card: BuddyCard, model: YearTogetherCardModel) {
   let y = card.top + 18
   ctx.textAlign = 'left'
   ctx.textBaseline = 'top'
-  writeFitting(ctx, kicker, margin, y, contentWidth, { font: textFont(8.5, 600), colour: accent })
+  writeKicker(card, model, y, { margin, size: 8.5 })
   y += 16
 
   ctx.textBaseline = 'alphabetic'
   // Large figures have air at their left.
-  writeText(ctx, count, margin - 2, y + 50, { font: displayFont(72), colour: accent })
+  writeFigure(ctx, count, margin - 2, y + 50, contentWidth, { size: 72, colour: accent })
   y += 66
   writeText(ctx, unit, margin, y + 21, { font: displayFont(26), colour: '#FFFFFF' })
   y += 32
@@ -93,9 +94,10 @@ function drawFoot(card: BuddyCard, { favourite, longest }: YearTogetherCardModel
     y += 13
   }
   if (!longest) return
-  writeFitting(ctx, longest, margin, y, width - 2 * margin, {
-    font: textFont(footFont.size, 500), colour: creamText, alpha: 0.85,
-  })
+  const font = textFont(footFont.size, 500)
+  ctx.font = font
+  const text = shortenNames(ctx, longest.text, [longest.title], width - 2 * margin)
+  writeText(ctx, text, margin, y, { font, colour: creamText, alpha: 0.85 })
 }
 
 const footFont = { size: 9.5, least: 6.5 }

@@ -3,7 +3,7 @@ import { drawBookCover } from '../engine/covers'
 import { displayFont, textFont } from '../engine/fonts'
 import { cardShape, type ShareFormat } from '../engine/formats'
 import { renderShareCard, type CardDrawContext } from '../engine/renderShareCard'
-import { fitTextLines, writeFitting, writeText } from '../engine/text'
+import { fittingSize, fitTextLines, writeFitting, writeText } from '../engine/text'
 import type { ShareThemeColors, ShareThemeId } from '../engine/themes'
 import { centre, contentBottom, contentTop, drawRule, evenGap, writeFigure } from './layout'
 import { drawStarRow } from './stars'
@@ -77,8 +77,9 @@ async function draw({ ctx, u, height, palette }: CardDrawContext, { book, rating
 function drawFigures(ctx: Context, figures: readonly CardFigure[], top: number, palette: ShareThemeColors) {
   drawRule(ctx, top, palette)
   const column = 312 / figures.length
+  const size = fittingSize(ctx, figures.map(({ value }) => value), column - 6, 33, displayFont)
   figures.forEach(({ value, label }, i) => {
     const x = 24 + column * (i + 0.5)
-    writeFigure(ctx, palette, x, { text: value, y: top + 40, size: 33 }, { text: label, y: top + 59 })
+    writeFigure(ctx, palette, x, { text: value, y: top + 40, size }, { text: label, y: top + 59 })
   })
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { paintThemeBackground, type ExclusionBox } from './background'
 import type { Context } from './canvas'
-import { ellipsizeText, fitTextLines, wrapTextLines, writeFigure } from './text'
+import { ellipsizeText, fitTextLines, shortenNames, wrapTextLines, writeFigure } from './text'
 import { splitFigureRuns, textRecordingContext } from './textRecording'
 import { shareThemes } from './themes'
 
@@ -97,4 +97,13 @@ test('texts are wrapped and shortened', () => {
   expect(ellipsizeText(ctx, 'e\u0301te\u0301', 1)).toBe('e\u0301…')
   expect(fitTextLines(ctx, 'one two three four five', 2, 35)).toEqual(['one two', 'three…'])
   expect(fitTextLines(ctx, 'Donaudampfschiff ahoy', 2, 35), 'no word leaves the picture').toEqual(['Donaud…', 'ahoy'])
+})
+
+test.each([
+  ['Longest: Middlemarch, 6 weeks', ['Middlemarch'], 120, 'Longest: Middl…, 6 weeks'],
+  ['Longest: Middlemarch, 6 weeks', ['Middlemarch'], 145, 'Longest: Middlemarch, 6 weeks'],
+  ['Maximiliane and Bo read', ['Maximiliane', 'Bo'], 90, 'Maxim… and Bo read'],
+  ['Maria and Maria read', ['Maria', 'Maria'], 90, 'Mar… and Mar… read'],
+])('%s, with the names shortened', (text, names, width, shown) => {
+  expect(shortenNames(fakeCanvas().ctx, text, names, width)).toBe(shown)
 })

@@ -1,4 +1,5 @@
 import { charactersOf } from '@/utils/texts/characters'
+import { setApart } from '@/utils/texts/setApart'
 import type { Context } from './canvas'
 import { displayFont } from './fonts'
 
@@ -25,7 +26,23 @@ export function ellipsizeText(ctx: Context, text: string, width: number): string
   if (ctx.measureText(text).width <= width) return text
   const characters = charactersOf(text)
   while (characters.length > 1 && ctx.measureText(`${characters.join('')}…`).width > width) characters.pop()
-  return `${characters.join('').trimEnd()}…`
+  return setApart(`${characters.join('').trimEnd()}…`)
+}
+
+/** Makes room by shortening the names in a text, the longest first: what is told of them stays. */
+export function shortenNames(ctx: Context, text: string, names: readonly string[], width: number): string {
+  const parts = names.map(name => ({ name, characters: charactersOf(name), cut: false }))
+  const shortened = () => parts.reduce((told, { name, characters, cut }) =>
+    cut ? told.replace(name, () => `${characters.join('').trimEnd()}…`) : told, text)
+  let shown = text
+  while (ctx.measureText(shown).width > width) {
+    const [longest] = [...parts].sort((a, b) => b.characters.length - a.characters.length)
+    if (!longest || longest.characters.length <= 1) break
+    longest.characters.pop()
+    longest.cut = true
+    shown = shortened()
+  }
+  return ellipsizeText(ctx, shown, width)
 }
 
 /** At most so many lines. The last one is shortened when the text is longer, and so is a word that is wider. */

@@ -6,6 +6,7 @@ import { renderShareCard, type CardDrawContext } from '@/components/share/engine
 import { fittingSize, writeFitting, writeText } from '@/components/share/engine/text'
 import type { ShareThemeId } from '@/components/share/engine/themes'
 import { apiAssetUrl } from '@/core/api'
+import { initialOf } from '@/utils/texts/characters'
 
 export interface ProfileCard {
   name: string
@@ -94,11 +95,10 @@ async function drawPortrait(
   const picture = url && await loadImage(url).catch(() => null)
   if (!picture) {
     fillDisc(ctx, x, y, radius, '#F4E8D2')
-    const [initial = '?'] = name.trim()
     const size = 39 / 48 * radius
     ctx.save()
     ctx.textBaseline = 'middle'
-    writeText(ctx, initial.toUpperCase(), x, y + radius / 48, { font: textFont(size, 600), colour: '#46233F' })
+    writeText(ctx, initialOf(name), x, y + radius / 48, { font: textFont(size, 600), colour: '#46233F' })
     ctx.restore()
     return
   }

@@ -31,7 +31,7 @@ test('a year tells all that was read with a friend, with stars or without', () =
   const words = yearWords(teller(false), together)
   expect(`${words.count} ${words.unit}. ${written(words.line)}`)
     .toBe('1 book. That is 300 pages, 1 buddy read, 0 read-alongs and 2 messages.')
-  expect([words.longest, words.favourite?.rating]).toEqual(['Longest: Emma, 1 week', null])
+  expect([words.longest?.text, words.favourite?.rating]).toEqual(['Longest: Emma, 1 week', null])
   expect(yearWords(teller(true), together).favourite?.rating).toBe(4.5)
 })
 

@@ -83,7 +83,10 @@ export function yearWords(teller: Teller, together: YearTogether): Words<YearTog
     favourite: favourite && {
       label: t('social.share.favourite', {}), title: favourite.book.title, rating: extras ? favourite.rating : null,
     },
-    longest: longest && t('social.share.longest', { title: longest.book.title, n: longest.weeks }, longest.weeks),
+    longest: longest && {
+      text: t('social.share.longest', { title: longest.book.title, n: longest.weeks }, longest.weeks),
+      title: longest.book.title,
+    },
   }
 }
 

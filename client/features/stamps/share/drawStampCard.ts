@@ -56,14 +56,16 @@ export async function drawStampCard(spec: StampCardShareSpec): Promise<HTMLCanva
   return output.canvas
 }
 
-/** Long words make all captions smaller, so that none runs into its neighbour. */
+/** What is too long for its column makes all of its row smaller, so that nothing runs into its neighbour. */
 function writeFigures(
   ctx: Context, { x, y, w }: NonNullable<StampCardLayout['figures']>, stats: StampCardShareSpec['stats'],
 ) {
   const column = w / stats.length
   const captionFont = (size: number) => textFont(size, 600)
   const caption = captionFont(fittingSize(ctx, stats.map(({ label }) => label), column - 20, 30, captionFont))
-  const figure = textFont(62, 500) // Those of the serif don't stand on the line.
+  // Those of the serif don't stand on the line.
+  const figureFont = (size: number) => textFont(size, 500)
+  const figure = figureFont(fittingSize(ctx, stats.map(({ value }) => value), column - 20, 62, figureFont))
   ctx.textAlign = 'center'
   ctx.textBaseline = 'alphabetic'
   stats.forEach(({ value, label }, index) => {
