@@ -4,7 +4,7 @@ import { displayFont, loadShareFonts, textFont } from './fonts'
 import { shareFormats, unitsAcross, type ShareFormat } from './formats'
 import { cardWordmark, drawCardLogo } from './logo'
 import { writeText } from './text'
-import { textRecordingContext } from './textRecording'
+import { boxOnSurface, textRecordingContext } from './textRecording'
 import { shareThemes, type ShareThemeColors, type ShareThemeId } from './themes'
 
 export interface CardDrawContext {
@@ -19,6 +19,8 @@ export interface CardDrawContext {
   palette: ShareThemeColors
   theme: ShareThemeId
   format: ShareFormat
+  /** No star shines through what is drawn there. Texts keep theirs free by themselves. */
+  keepFree: (x: number, y: number, w: number, h: number) => void
 }
 
 export interface ShareCardSpec {
@@ -48,6 +50,7 @@ export async function renderShareCard(
   const ctx = textRecordingContext(layer.ctx, boxes)
   const card: CardDrawContext = {
     ctx, w, h, u: units => units * unit, height: h / unit, palette, theme, format,
+    keepFree: (...box) => { boxes.push(boxOnSurface(ctx, ...box)) },
   }
   boxes.push(await (logo === 'top' ? drawTopLogo(card, label) : drawBottomLogo(card)))
 

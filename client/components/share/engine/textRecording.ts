@@ -77,6 +77,11 @@ const partAboveBaseline: Record<CanvasTextBaseline, number> = {
 function onSurface(ctx: Context, left: number, y: number, width: number): ExclusionBox {
   const size = fontSize(ctx.font)
   const top = y - partAboveBaseline[ctx.textBaseline] * size
+  return boxOnSurface(ctx, left, top, width, 1.05 * size)
+}
+
+/** In pixels of the picture, whatever the scale of the context. */
+export function boxOnSurface(ctx: Context, x: number, y: number, w: number, h: number): ExclusionBox {
   const { a, d, e, f } = ctx.getTransform()
-  return { x: left * a + e, y: top * d + f, w: width * a, h: 1.05 * size * d }
+  return { x: x * a + e, y: y * d + f, w: w * a, h: h * d }
 }

@@ -1,7 +1,7 @@
 import type { Context } from '@/components/share/engine/canvas'
 import { unitsAcross } from '@/components/share/engine/formats'
+import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
 import { writeText, type Ink } from '@/components/share/engine/text'
-import type { ShareThemeColors } from '@/components/share/engine/themes'
 
 /** A part of a picture: its height is known before anything is painted. */
 export interface CardBlock {
@@ -10,9 +10,7 @@ export interface CardBlock {
 }
 
 /** What blocks are made with. The canvas is scaled to design units, of which every picture is 360 wide. */
-export interface BodySheet {
-  ctx: Context
-  palette: ShareThemeColors
+export interface BodySheet extends Pick<CardDrawContext, 'ctx' | 'palette' | 'keepFree'> {
   /** 1 in the tallest format; flatter ones have smaller letters and tiles. */
   factor: number
 }

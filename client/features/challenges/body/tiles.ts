@@ -7,7 +7,7 @@ import { fittingSize, left, width, wordsOf, write, type BodySheet, type CardBloc
 
 const gap = 6
 
-export function letterGrid(tiles: LettersBody['tiles'], { ctx, palette, factor }: BodySheet): CardBlock {
+export function letterGrid(tiles: LettersBody['tiles'], { ctx, palette, factor, keepFree }: BodySheet): CardBlock {
   const columns = 6
   const [w, h] = [(width - gap * (columns - 1)) / columns, 45 * factor]
   const rows = Math.ceil(tiles.length / columns)
@@ -17,6 +17,7 @@ export function letterGrid(tiles: LettersBody['tiles'], { ctx, palette, factor }
       tiles.forEach(({ text, done }, i) => {
         const x = left + i % columns * (w + gap)
         const y = top + Math.floor(i / columns) * (h + gap)
+        keepFree(x, y, w, h)
         roundedRectPath(ctx, x, y, w, h, 9)
         if (done) {
           ctx.fillStyle = palette.accent
@@ -36,7 +37,7 @@ export function letterGrid(tiles: LettersBody['tiles'], { ctx, palette, factor }
 }
 
 /** Colours have their names below; genres, which have no colour of their own, carry them inside. */
-export function swatches(tiles: SwatchesBody['tiles'], { ctx, palette, factor }: BodySheet): CardBlock {
+export function swatches(tiles: SwatchesBody['tiles'], { ctx, palette, factor, keepFree }: BodySheet): CardBlock {
   const columns = tiles.length <= 10 ? 5 : 4
   const w = (width - gap * (columns - 1)) / columns
   const named = tiles.some(({ hex }) => !hex)
@@ -48,6 +49,7 @@ export function swatches(tiles: SwatchesBody['tiles'], { ctx, palette, factor }:
 
   function paintTile({ name, hex, done }: SwatchesBody['tiles'][number], x: number, y: number) {
     const [centre, middle] = [x + w / 2, y + h / 2]
+    keepFree(x, y, w, h)
     roundedRectPath(ctx, x, y, w, h, 6)
     if (done) {
       ctx.fillStyle = hex ?? palette.accent

@@ -27,10 +27,10 @@ export const drawChallengeCard = (
 const factors = { tall: 1, middle: 0.8, short: 0.66 }
 const smallestGap = 6
 
-async function draw({ ctx, u, height, palette }: CardDrawContext, data: ChallengeCardData) {
+async function draw({ ctx, u, height, palette, keepFree }: CardDrawContext, data: ChallengeCardData) {
   ctx.scale(u(1), u(1))
   const room = contentBottom(height) - contentTop
-  const blocks = arrange(data, { ctx, palette, factor: factors[cardShape(height)] }, room)
+  const blocks = arrange(data, { ctx, palette, keepFree, factor: factors[cardShape(height)] }, room)
   const free = room - heightOf(blocks)
   const gap = Math.max(smallestGap, free / Math.max(1, blocks.length - 1))
   let top = contentTop

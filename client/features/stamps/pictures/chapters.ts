@@ -1,7 +1,7 @@
 import { roundedRectPath, type Context } from '@/components/share/engine/canvas'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
-import { fitTextLines, writeFitting, writeText } from '@/components/share/engine/text'
+import { fittingSize, fitTextLines, writeFitting, writeText } from '@/components/share/engine/text'
 import type { RecapSlide } from '@/utils/stamps/yearReview'
 
 const titleSize = 40
@@ -45,7 +45,7 @@ function fillBar(ctx: Context, x: number, y: number, width: number, height: numb
 }
 
 export function drawGenres(card: CardDrawContext, slide: RecapSlide<'genres'>) {
-  const { ctx, palette: { accent, light } } = card
+  const { ctx, palette: { accent, light }, keepFree } = card
   const top = 262 + drawHead(card, slide)
   const font = textFont(15, 600)
   slide.rows.slice(0, 5).forEach(({ label, percent, share }, row) => {
@@ -54,6 +54,7 @@ export function drawGenres(card: CardDrawContext, slide: RecapSlide<'genres'>) {
     ctx.textAlign = 'right'
     writeText(ctx, share, 336, y, { font, colour: accent })
     ctx.textAlign = 'left'
+    keepFree(24, y + 10, 312, 8)
     fillBar(ctx, 24, y + 10, 312, 8, 'rgba(255,255,255,0.14)')
     fillBar(ctx, 24, y + 10, Math.max(8, 3.12 * percent), 8, accent)
   })
@@ -62,10 +63,11 @@ export function drawGenres(card: CardDrawContext, slide: RecapSlide<'genres'>) {
 const chartHeight = 170
 
 export function drawMonths(card: CardDrawContext, slide: RecapSlide<'months'>) {
-  const { ctx, palette: { accent, light } } = card
+  const { ctx, palette: { accent, light }, keepFree } = card
   const moved = drawHead(card, slide)
   const foot = 250 + moved + chartHeight
   const most = Math.max(1, ...slide.perMonth)
+  keepFree(24, foot - chartHeight, 312, chartHeight)
   ctx.textAlign = 'center'
   slide.perMonth.forEach((count, month) => {
     const x = 24 + 26 * month
@@ -76,5 +78,6 @@ export function drawMonths(card: CardDrawContext, slide: RecapSlide<'months'>) {
   })
   ctx.textAlign = 'left'
   writeText(ctx, slide.streakKicker, 24, 500 + moved, { font: textFont(13, 600), colour: accent })
-  writeFitting(ctx, slide.streak, 24, 542 + moved, 320, { font: displayFont(40), colour: light })
+  const streak = displayFont(fittingSize(ctx, [slide.streak], 312, 40, displayFont))
+  writeText(ctx, slide.streak, 24, 542 + moved, { font: streak, colour: light })
 }

@@ -3,7 +3,7 @@ import { fillDisc, hexToRgba, roundedRectPath, type Context } from '@/components
 import { drawBookCover, type ShareCoverBook } from '@/components/share/engine/covers'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import { cardShape, type ShareFormat } from '@/components/share/engine/formats'
-import { renderShareCard } from '@/components/share/engine/renderShareCard'
+import { renderShareCard, type CardDrawContext } from '@/components/share/engine/renderShareCard'
 import { ellipsizeText, widthOf, wrapTextLines, writeFitting, writeText } from '@/components/share/engine/text'
 import type { ShareThemeColors, ShareThemeId } from '@/components/share/engine/themes'
 
@@ -40,10 +40,7 @@ export interface Bar {
 }
 
 /** What blocks are made with: where to draw, in which colours and at which height. */
-export interface Sheet {
-  ctx: Context
-  palette: ShareThemeColors
-  height: number
+export interface Sheet extends Pick<CardDrawContext, 'ctx' | 'palette' | 'height' | 'keepFree'> {
   shape: ReturnType<typeof cardShape>
 }
 
@@ -60,9 +57,9 @@ export const drawStack = (
   { title, ...card }: Card, titleSizes: Record<Sheet['shape'], number>, blocksOf: (sheet: Sheet) => ShareBlock[],
 ) => renderShareCard({
   ...card,
-  draw: async ({ ctx, u, height, palette }) => {
+  draw: async ({ ctx, u, height, palette, keepFree }) => {
     ctx.scale(u(1), u(1))
-    const sheet = { ctx, palette, height, shape: cardShape(height) }
+    const sheet = { ctx, palette, height, shape: cardShape(height), keepFree }
     const blocks = blocksOf(sheet)
     await stackBlocks(height, [fittingTitle(sheet, title, titleSizes[sheet.shape], blocks), ...blocks])
   },
@@ -177,7 +174,7 @@ interface BarsLook {
 }
 
 export function barsBlock(
-  { ctx, palette }: Sheet, bars: readonly Bar[], { size, colours = [], highlight }: BarsLook,
+  { ctx, palette, keepFree }: Sheet, bars: readonly Bar[], { size, colours = [], highlight }: BarsLook,
 ): ShareBlock {
   const above = bars.some(({ top }) => top) ? 18 : 0
   const most = Math.max(1, ...bars.flatMap(({ values }) => values))
@@ -190,6 +187,7 @@ export function barsBlock(
     h: above + size + 20,
     draw: top => {
       const base = top + above + size
+      keepFree(left, base - size, width, size)
       ctx.textAlign = 'center'
       bars.forEach(({ label, values, top: text }, index) => {
         const centre = left + slot * (index + 0.5)

@@ -56,7 +56,9 @@ function legendBlock({ ctx, palette }: Sheet, names: readonly string[], colours:
   }
 }
 
-function cardsBlock({ ctx, palette, shape }: Sheet, cards: readonly CompareCard[], height: number): ShareBlock {
+function cardsBlock(
+  { ctx, palette, shape, keepFree }: Sheet, cards: readonly CompareCard[], height: number,
+): ShareBlock {
   const size = shape === 'short' ? 22 : 26
   // A figure that is cut short tells another one, so all are set smaller instead.
   const widest = Math.max(...cards.map(({ value, was }) =>
@@ -68,6 +70,7 @@ function cardsBlock({ ctx, palette, shape }: Sheet, cards: readonly CompareCard[
     h: 2 * height + 8,
     draw: top => cards.forEach(({ name, value, was, diff }, i) => {
       const [x, y] = [left + i % 2 * 160, top + Math.floor(i / 2) * (height + 8)]
+      keepFree(x, y, 152, height)
       ctx.fillStyle = hexToRgba(palette.light, 0.08)
       roundedRectPath(ctx, x, y, 152, height, 8)
       ctx.fill()

@@ -53,12 +53,13 @@ function coverRow({ ctx }: Sheet, covers: readonly ShareCoverBook[], largest: nu
   }
 }
 
-function genreBar({ ctx, palette }: Sheet, { genres, genreText }: MonthShareModel): ShareBlock {
+function genreBar({ ctx, palette, keepFree }: Sheet, { genres, genreText }: MonthShareModel): ShareBlock {
   const colours = [palette.accent, hexToRgba(palette.light, 0.6), hexToRgba(palette.accent, 0.4)]
   const total = genres.reduce((sum, { percent }) => sum + percent, 0)
   return {
     h: 36,
     draw: top => {
+      keepFree(left, top, width, 12)
       ctx.save()
       roundedRectPath(ctx, left, top, width, 12, 6)
       ctx.clip()
