@@ -66,6 +66,8 @@ export interface BookBrief extends CoverView {
   pages: number | null
   /** From start to finish, both counted. */
   days: number | null
+  /** False when only its reader sees it: pictures to share leave it out. Older servers don't tell. */
+  shareable?: boolean
 }
 
 export interface LatestReview {

@@ -155,6 +155,8 @@ export interface RecapBook {
   minutes: number
   pages: number
   finished: boolean
+  /** As in `BookBrief`. */
+  shareable?: boolean
 }
 
 export interface RecapDay {

@@ -203,6 +203,8 @@ export interface ReadShare {
   messages: number
   finishedOn: Day
   year: number
+  /** False when the reader hides the book from everybody. Older servers don't tell. */
+  shareable?: boolean
 }
 
 export interface YearTogether {

@@ -9,7 +9,7 @@ import { jsonList, list, rows, type Db } from '../db'
 import { badgeLevels, userBooks, users } from '../db/schema'
 import { finished } from '../figures'
 import { found } from '../http/errors'
-import { bookBrief, booksSeenBy } from '../records/books'
+import { bookBrief, booksSeenBy, isShareable } from '../records/books'
 import { personRecord } from '../records/people'
 import { record } from '../records/record'
 import { friendsFacts, ownFacts, type SeasonFacts } from './seasonFacts'
@@ -93,7 +93,7 @@ export async function seasonChallenge(db: Db, reader: Id, today: Day): Promise<S
 
 async function seasonBooks(db: Db, reader: Id, { start, end }: SeasonSpan): Promise<SeasonChallenge['books']> {
   const book = record<SeasonChallenge['books'][number]>({
-    book: bookBrief, shareable: sql`${userBooks.level} <> 'private'`,
+    book: bookBrief, shareable: isShareable,
   })
   const books = await jsonList<SeasonChallenge['books'][number]>(db, sql`
     select ${book} as record from ${booksSeenBy(reader)} where ${finished({ reader }, { from: start, to: end })}

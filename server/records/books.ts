@@ -116,6 +116,9 @@ export const mainGenre = sql<string>`coalesce(${works.genres}[1], 'other')`
 /** From start to finish, both counted. */
 export const daysTaken = sql<number | null>`${userBooks.finishedOn} - ${userBooks.startedOn} + 1`
 
+/** What only its reader sees stands on no picture that others get to see. */
+export const isShareable = sql<boolean>`(${userBooks.level} <> 'private')`
+
 /** For a query from `booksSeenBy`. */
 export const bookBrief = record<BookBrief>({
   userBookId: userBooks.id,
@@ -129,4 +132,5 @@ export const bookBrief = record<BookBrief>({
   genre: mainGenre,
   pages: userBooks.totalPages,
   days: daysTaken,
+  shareable: isShareable,
 })

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { RecapDay, Top5List, YearReview } from '@contract/records'
+import type { MonthStats, RecapDay, Top5List, YearReview } from '@contract/records'
 import { badgeLevels } from '../db/schema'
 import { addBook, setClock, useServer, type TestReader } from '../testing'
 
@@ -31,6 +31,19 @@ test('a top 5 holds finished books of its year, in the order given', async () =>
   expect(titles(await ada.put('/top5/2025', { userBookIds: [] }))).toEqual([[], ['Loved'], true])
 })
 
+test('pictures to share are told which books only their reader sees', async () => {
+  await addBook(server.db, ada, { title: 'Open', finishedOn: '2025-03-02' })
+  await addBook(server.db, ada, { title: 'Secret', finishedOn: '2025-03-01', private: true })
+  const told = (books: { title: string, shareable?: boolean }[]) =>
+    books.map(({ title, shareable }) => [title, shareable])
+  const marked = [['Open', true], ['Secret', false]]
+  const today = 'today=2025-03-03'
+  expect(told((await ada.get<MonthStats>(`/stats/month?month=2025-03&${today}`)).books)).toEqual(marked)
+  expect(told((await ada.get<YearReview>(`/stats/year-review?year=2025&${today}`)).covers)).toEqual(marked)
+  const { books } = await ada.get<RecapDay>(`/recap?date=2025-03-03&${today}&from=2025-03-01`)
+  expect(told(books).sort()).toEqual(marked)
+})
+
 test('a recap adds up a day or a period', async () => {
   const id = await addBook(server.db, ada, { status: 'reading', title: 'Harbour', pageCount: 100 })
   await ada.post(`/library/${id}/progress`, { page: 10, minutes: 25, localDate: '2025-03-03' })
@@ -45,7 +58,9 @@ test('a recap adds up a day or a period', async () => {
   const week = await ada.get<RecapDay>('/recap?date=2025-03-09&today=2025-03-04&from=2025-03-03')
   expect(week).toEqual({
     date: '2025-03-09', from: '2025-03-03', minutes: 30, pages: 100, sessions: 2, daysRead: 2, currentStreak: 1,
-    books: [{ title: 'Harbour', authors: ['Mara Linden'], coverUrl: null, minutes: 30, pages: 100, finished: true }],
+    books: [{
+      title: 'Harbour', authors: ['Mara Linden'], coverUrl: null, minutes: 30, pages: 100, finished: true, shareable: true,
+    }],
   })
   expect(await ada.get('/recap?date=2025-03-01&today=2025-03-04')).toMatchObject({ minutes: 0, daysRead: 0, books: [], state: 'none' })
 })

@@ -3,7 +3,7 @@ import type { Day, Id, RecapBook, RecapDay } from '@contract/records'
 import { calendar, hasReading } from '../days'
 import { firstRow, rows, type Db } from '../db'
 import { readingLog, userBooks, works } from '../db/schema'
-import { booksSeenBy, coverUrl } from '../records/books'
+import { booksSeenBy, coverUrl, isShareable } from '../records/books'
 
 interface Period { date: Day, today: Day, from?: Day }
 
@@ -36,7 +36,7 @@ function booksRead(db: Db, reader: Id, from: Day, to: Day): Promise<RecapBook[]>
   return rows(db, sql`
     select ${works.title}, array(select author ->> 'name' from json_array_elements(${works.authorRefs}) author) as authors,
       ${coverUrl} as "coverUrl", round(coalesce(read.seconds, 0) / 60.0)::int as minutes,
-      coalesce(read.pages, 0)::int as pages, ${isFinished} as finished
+      coalesce(read.pages, 0)::int as pages, ${isFinished} as finished, ${isShareable} as shareable
     from ${booksSeenBy(reader)} left join (
       select user_book_id, sum(seconds) as seconds, sum(pages) as pages from ${readingLog}
       where ${readingLog.userId} = ${reader} and day between ${from} and ${to} group by user_book_id

@@ -13,3 +13,6 @@ export const spokenName = (t: TranslateText, { title, authors: [first] }: Book):
 /** What a `BookCover` takes of a book: one that is drawn has room for the first author. */
 export const coverOf = ({ title, authors, coverUrl, coverTint }: Book) =>
   ({ title, author: authors[0]?.name, src: coverUrl, tint: coverTint })
+
+/** Whether a book may stand on a picture that others get to see. */
+export const isShareable = ({ shareable }: { shareable?: boolean }) => shareable !== false

@@ -1,4 +1,5 @@
 import type { BookBrief, EarnedBadge, YearReview } from '@contract/records'
+import { isShareable } from '../books/books'
 
 export const recapSlideOrder = ['intro', 'totals', 'genres', 'months', 'records', 'badges', 'top5'] as const
 export type RecapSlideKey = typeof recapSlideOrder[number]
@@ -44,6 +45,26 @@ export type RecapSlideView =
   | { key: 'top5', kicker: string, books: BookBrief[] }
 
 export type RecapSlide<Key extends RecapSlideKey> = Extract<RecapSlideView, { key: Key }>
+
+/** A slide that would only show its heading is left out. */
+export function hasContent(slide: RecapSlideView): boolean {
+  switch (slide.key) {
+    case 'genres': return slide.rows.length > 0
+    case 'records': case 'badges': return slide.items.length > 0
+    case 'top5': return slide.books.length > 0
+    default: return true
+  }
+}
+
+/** A slide without the books that only their reader sees, as it is drawn to be shared. */
+export function slideForOthers(slide: RecapSlideView): RecapSlideView {
+  switch (slide.key) {
+    case 'totals': return { ...slide, covers: slide.covers.filter(isShareable) }
+    case 'records': return { ...slide, items: slide.items.filter(({ book }) => !book || isShareable(book)) }
+    case 'top5': return { ...slide, books: slide.books.filter(isShareable) }
+    default: return slide
+  }
+}
 
 export interface RecapRecord {
   label: string

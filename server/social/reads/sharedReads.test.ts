@@ -219,6 +219,23 @@ test('finished by both, a read can be shared, and a later re-reading takes nothi
   })
 })
 
+test('what a reader hides stands on no picture of reading together', async () => {
+  const path = await readTogether()
+  await finish(bo, '2025-03-03')
+  await finish(ada, '2025-03-03')
+  const [own] = await bo.get<UserBook[]>('/library')
+  await bo.put(`/library/${own?.id}/review`, {
+    rating: 4, text: 'For me alone.', spoiler: false, moods: [], pace: null, drivenBy: null, visibility: 'private', warnings: [],
+  })
+  expect(await bo.get<ReadShare>(`${path}/share`)).toMatchObject({ shareable: true, readers: [{ rating: 4, quote: null }, {}] })
+
+  await bo.put(`/library/${own?.id}/private`, { private: true })
+  expect(await bo.get<ReadShare>(`${path}/share`)).toMatchObject({ shareable: false })
+  expect(await bo.get<YearTogether>(`/social/together/${ada.id}?year=2025`)).toMatchObject({
+    books: 1, covers: [], favourite: null, longest: null, latestReadId: null,
+  })
+})
+
 test('a book finished long before counts for nothing until it is read again', async () => {
   const id = await addBook(server.db, bo, { workId: bookId, finishedOn: '2020-05-05' })
   const path = await readTogether()

@@ -2,7 +2,7 @@ import { sql, type SQL } from 'drizzle-orm'
 import type { Book, Day, Id, Instant, MemberRole, Person } from '@contract/records'
 import { jsonList, type Db } from '../../db'
 import { clubMembers, clubs, groupReads, readMembers, userBooks, users, works } from '../../db/schema'
-import { bookRecord, seenBy } from '../../records/books'
+import { bookRecord, isShareable, seenBy } from '../../records/books'
 import { personRecord } from '../../records/people'
 import { instant, record } from '../../records/record'
 import { knows, seesBook } from '../../visibility'
@@ -13,6 +13,8 @@ interface OwnReading extends Reading {
   gaveUp: boolean
   /** Null also when the viewer may not see it. */
   rating: number | null
+  /** Whether anybody but its reader sees it. */
+  shareable: boolean
   lastReadAt: Instant | null
 }
 
@@ -66,6 +68,7 @@ const readings = (viewer: Id) => sql`(
     gaveUp: sql`${userBooks.status} = 'dnf'
       and coalesce(${userBooks.gaveUpAt}, ${userBooks.createdAt}) > ${readMembers.joinedAt}`,
     rating: sql`case when ${seesBook(viewer)} then ${userBooks.rating} end`,
+    shareable: isShareable,
     lastReadAt: instant(userBooks.lastReadAt),
   })}), '[]')
   from user_books where ${userBooks.userId} = ${users.id} and ${userBooks.workId} = ${works.id})`

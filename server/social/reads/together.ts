@@ -66,17 +66,21 @@ export async function readShare(db: Db, reader: Id, readId: Id): Promise<ReadSha
     messages: await countMessages(db, [read.id]),
     finishedOn: lastDay,
     year: Number(lastDay.slice(0, 4)),
+    shareable: isShown(own),
   }
 }
 
-/** What readers wrote about their readings, unless it gives the plot away. */
+/** Whether the reader lets others see the book; a removed one hides nothing. */
+const isShown = ({ reading }: Member) => reading?.shareable !== false
+
+/** What readers wrote about their readings, unless it gives the plot away or was written for themselves alone. */
 async function quotesFrom(db: Db, reader: Id, readings: Id[]): Promise<Map<Id, string>> {
   const quotes = await rows<{ id: Id, text: string }>(db, sql`
     select ${userBooks.id} as id, ${reviews.text} as text
     from reviews join user_books on ${userBooks.id} = ${reviews.userBookId}
       join reader_settings on ${readerSettings.userId} = ${userBooks.userId}
     where ${userBooks.id} = any(${list(readings, 'uuid')}) and not ${reviews.spoiler} and ${reviews.text} <> ''
-      and ${seesReview(reader)}`)
+      and ${seesReview(reader)} and 'private' not in (${reviews.visibility}, ${readerSettings.reviewsVisibility})`)
   return new Map(quotes.map(({ id, text }) => [id, text]))
 }
 
@@ -92,10 +96,11 @@ export async function yearTogether(db: Db, reader: Id, partnerId: Id, year: numb
   const shared = finishedTogether(reads, reader, partnerId)
     .filter(({ own, other }) => inYear(own.finishedOn) && inYear(other.finishedOn))
 
-  const rated = shared.flatMap(({ book, own, other }) => own.reading?.rating && other.reading?.rating
+  const shown = shared.filter(({ own }) => isShown(own))
+  const rated = shown.flatMap(({ book, own, other }) => own.reading?.rating && other.reading?.rating
     ? [{ book, rating: Math.round(own.reading.rating + other.reading.rating) / 2 }] : [])
-  const planned = shared.map(({ book, read }) => ({ book, weeks: weeksOf(read) }))
-  const shareable = shared.find(({ read }) => read.kind === 'buddy' && isFinished(read))
+  const planned = shown.map(({ book, read }) => ({ book, weeks: weeksOf(read) }))
+  const shareable = shown.find(({ read }) => read.kind === 'buddy' && isFinished(read))
   return {
     year,
     partner,
@@ -104,7 +109,7 @@ export async function yearTogether(db: Db, reader: Id, partnerId: Id, year: numb
     buddyReads: shared.filter(({ read }) => read.kind === 'buddy').length,
     readAlongs: shared.filter(({ read }) => read.kind === 'club').length,
     messages: await countMessages(db, shared.map(({ read }) => read.id)),
-    covers: shared.slice(0, coversShown).map(({ book }) => book),
+    covers: shown.slice(0, coversShown).map(({ book }) => book),
     favourite: highest(rated, ({ rating }) => rating),
     longest: highest(planned, ({ weeks }) => weeks),
     latestReadId: shareable?.read.id ?? null,

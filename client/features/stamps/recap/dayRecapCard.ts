@@ -1,5 +1,6 @@
 import type { RecapDay } from '@contract/records'
 import type { useTranslate } from '@/i18n'
+import { isShareable } from '@/utils/books/books'
 import { formatDate, formatMonth, formatShortDay } from '@/utils/dates/dateTexts'
 import { recapHeadline, type RecapFigure, type RecapKind } from '@/utils/stamps/recap'
 import { stampKind } from '@/utils/stamps/stampDays'
@@ -54,10 +55,11 @@ export function dayRecapCard(recap: RecapDay, period: Period, showBooks: boolean
   }
 
   /** A book that was entered afterwards has no minutes to tell of. */
-  function bookLine({ minutes: min, pages, finished }: RecapDay['books'][number]) {
-    const read = min ? t(pages ? 'recap.bookLine' : 'recap.bookMin', { min, pages }) : ''
-    const onlyPages = !min && pages ? `${formatCount(pages, locale.value)} ${t('recap.pages', pages)}` : ''
-    return [read, onlyPages, finished && t('recap.finished')].filter(Boolean).join(' · ')
+  function bookLine({ minutes, pages: read, finished }: RecapDay['books'][number]) {
+    const [min, pages] = [formatCount(minutes, locale.value), formatCount(read, locale.value)]
+    const timed = minutes ? t(read ? 'recap.bookLine' : 'recap.bookMin', { min, pages }) : ''
+    const onlyPages = !minutes && read ? `${pages} ${t('recap.pages', read)}` : ''
+    return [timed, onlyPages, finished && t('recap.finished')].filter(Boolean).join(' · ')
   }
 
   return {
@@ -67,7 +69,7 @@ export function dayRecapCard(recap: RecapDay, period: Period, showBooks: boolean
     headline: first ? figure(first) : { value: '', name: '' },
     figures: others.map(figure),
     goal: goal(),
-    books: showBooks ? recap.books.map(entry => ({
+    books: showBooks ? recap.books.filter(isShareable).map(entry => ({
       title: entry.title,
       author: entry.authors.join(', '),
       coverUrl: entry.coverUrl,

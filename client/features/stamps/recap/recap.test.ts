@@ -31,6 +31,10 @@ test.for([
   expect(cardOf({ books: [{ ...book, ...fields }] }).books[0]?.line).toBe(line)
 })
 
+test('a book that only its reader sees is not told of', () => {
+  expect(cardOf({ books: [{ ...book, shareable: false }, book] }).books).toHaveLength(1)
+})
+
 test('a period is named by its days, unless it begins today', () => {
   const label = (kind: 'week' | 'month', from: string, today: string) => periodLabel({ kind, from, today }, useTranslate())
   expect(label('week', '2025-03-10', '2025-03-12')).toBe('Mar 10 – Mar 12')

@@ -5,8 +5,8 @@ import { topLevelPerFamily } from '@/utils/challenges/badges'
 import { badgeFamilyTitle, badgeTitle } from '@/utils/challenges/badgeTexts'
 import { monthNames } from '@/utils/dates/dateTexts'
 import {
-  boldMark, peakMonths, recapSlideKeys, splitBold, yearOverYear, type RecapBadge, type RecapRecord, type RecapSlide,
-  type RecapSlideKey, type RecapSlideView,
+  boldMark, hasContent, peakMonths, recapSlideKeys, splitBold, yearOverYear, type RecapBadge, type RecapRecord,
+  type RecapSlide, type RecapSlideKey, type RecapSlideView,
 } from '@/utils/stamps/yearReview'
 import { capitalizeFirst } from '@/utils/texts/capitals'
 import { formatCount, formatPercent } from '@/utils/texts/numbers'
@@ -140,14 +140,4 @@ export function useRecapSlides(review: Ref<YearReview | null>, year: Ref<number>
   })
 
   return { slides, totals, genreLabel }
-}
-
-/** A slide that would only show its heading is left out. */
-function hasContent(slide: RecapSlideView): boolean {
-  switch (slide.key) {
-    case 'genres': return slide.rows.length > 0
-    case 'records': case 'badges': return slide.items.length > 0
-    case 'top5': return slide.books.length > 0
-    default: return true
-  }
 }

@@ -2,6 +2,7 @@ import { computed, ref } from 'vue'
 import { useRoute } from 'vue-router'
 import type { AllTimeStats, BookBrief, MonthStats, StatsComparison } from '@contract/records'
 import { sharedCard } from '@/components/share/sharedCard'
+import { isShareable } from '@/utils/books/books'
 import { askedMonth } from '@/utils/dates/days'
 import { topGenreSlices } from '@/utils/stats/figures'
 import { comparedSides } from '@/utils/stats/urls'
@@ -47,11 +48,11 @@ export function useShareStats() {
     return {
       label: monthTitle(month),
       title: t('stats.share.imageTitle'),
-      covers: books.map(coverOf),
+      covers: books.filter(isShareable).map(coverOf),
       figures: [...figuresOf(totals), { value: num(streak), label: t(run, streak) }],
       genres: slices,
       genreText: slices.map(slice => `${genre(slice.genre)} ${percent(slice.percent)}`).join(' · '),
-      fastest: fastest?.days ? {
+      fastest: fastest?.days && isShareable(fastest) ? {
         cover: coverOf(fastest),
         title: t('stats.share.fastest'),
         name: fastest.title,
@@ -77,7 +78,7 @@ export function useShareStats() {
           name: topAuthor.name,
           rest: t('stats.authorSub', { name: '', n: num(topAuthor.books) }, topAuthor.books),
         }] : [],
-        ...thickest ? [{
+        ...thickest && isShareable(thickest) ? [{
           cover: coverOf(thickest),
           title: t('stats.share.thickest'),
           name: thickest.title,

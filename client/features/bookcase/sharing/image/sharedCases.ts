@@ -27,10 +27,11 @@ interface SharedCases {
   placeOf: (caseIndex: number) => number
 }
 
-/** What the picture can show of a tab. */
+/** What the picture can show of a tab. Where the reader has arranged it, private books leave their places empty. */
 export function casesToShare(all: UserBook[], choice: CaseChoice): SharedCases {
   const { tab, period, settings: { sort, caseOrder, showDecor }, skin, locale, packed } = choice
-  const books = sortShelfBooks(filterByPeriod(all, tab, period), sort, tab, skin, locale)
+  const shown = all.filter(book => !book.private)
+  const books = sortShelfBooks(filterByPeriod(shown, tab, period), sort, tab, skin, locale)
   if (sort !== 'manual') {
     const pages = splitIntoCases(books, skin, showDecor, caseOrder, sort)
     return { books, pages, placeOf: caseIndex => within(pages, caseIndex) }
