@@ -4,7 +4,7 @@ import { list, rows, type Db } from '../db'
 import type { Candidate } from './pool'
 import { traitsOf, type WorkTraits } from './traits'
 
-/** The earliest works of an author. Some names stand for thousands, and looking at all of them held up everybody. */
+/** Of an author's works. Some names stand for thousands, and looking at all of them held up everybody. */
 const mostVolumes = 300
 
 /**
@@ -18,15 +18,15 @@ export async function firstVolumes(
   const authors = [...new Set(inSight.flatMap(work => work.authors))]
   const volumes = await rows<{ id: Id }>(db, sql`
     select distinct work_id as id from unnest(${list(authors, 'uuid')}) as author cross join lateral (
-      select work_id from work_authors join works on works.id = work_id
-      where author_id = author and first_published <> 0 and tags <> '{}' and work_id not in (
+      select work_id from work_authors where author_id = author and work_id not in (
         select work_id from user_books
         where user_id = ${reader} and status in ('read', 'reading', 'paused') and coalesce(rating, 3) > 2
         union all select work_id from quick_ratings where user_id = ${reader} and rating > 2)
-      order by first_published, work_id limit ${mostVolumes}
+      order by work_id limit ${mostVolumes}
     ) volumes`)
   const byAuthor = new Map<Id, WorkTraits[]>()
   for (const volume of (await traitsOf(db, volumes.map(({ id }) => id))).values()) {
+    if (!volume.firstPublished || !volume.tags.length) continue
     for (const author of volume.authors) byAuthor.set(author, [...byAuthor.get(author) ?? [], volume])
   }
   const telling = tagsOfOneAuthor(ranked)
