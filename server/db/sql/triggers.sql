@@ -27,15 +27,18 @@ create or replace trigger book_level before insert or update of status, private 
 for each row execute function set_book_level();
 --> statement-breakpoint
 
-create or replace function shelf_book_changed() returns trigger language plpgsql as $$
+create or replace function shelf_books_changed() returns trigger language plpgsql as $$
 begin
   update user_books set level = book_level(user_books)
-  where id = coalesce(new.user_book_id, old.user_book_id) and level <> book_level(user_books);
+  where id in (select user_book_id from changed) and level <> book_level(user_books);
   return null;
 end $$;
 --> statement-breakpoint
-create or replace trigger shelf_book_changed after insert or delete on shelf_books
-for each row execute function shelf_book_changed();
+create or replace trigger shelf_books_came after insert on shelf_books
+referencing new table as changed for each statement execute function shelf_books_changed();
+--> statement-breakpoint
+create or replace trigger shelf_books_went after delete on shelf_books
+referencing old table as changed for each statement execute function shelf_books_changed();
 --> statement-breakpoint
 
 create or replace function shelf_levels_changed() returns trigger language plpgsql as $$
