@@ -7,6 +7,7 @@ import { navTabOf } from '@/router/tabs'
 import { useAuthStore } from '@/stores/auth'
 import { changedElsewhere } from '@/stores/channel'
 import { useSocialStore } from '@/stores/social'
+import { useUiStore } from '@/stores/ui'
 
 /** What changes within this time is told as one, in milliseconds: pages ask for all that they show. */
 const togetherWithin = 1000
@@ -35,10 +36,11 @@ export function live() {
 /** The server tells other devices of a change, and windows of one browser tell one another. */
 function useChangesElsewhere() {
   const auth = useAuthStore()
+  const ui = useUiStore()
 
   const { isPending, start } = useTimeoutFn(() => {
-    // A window that nobody sees has time until its reader comes back.
-    if (auth.signedIn && !document.hidden) void changedElsewhere.trigger()
+    // Without a reader or a connection there is time until they come back.
+    if (auth.signedIn && ui.online && !document.hidden) void changedElsewhere.trigger()
   }, togetherWithin, { immediate: false })
   const tell = () => { if (!isPending.value) start() }
 
