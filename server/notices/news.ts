@@ -1,6 +1,6 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { Id, Invitation } from '@contract/records'
-import { ago, dayLength, now } from '../clock'
+import { ago, dayLength } from '../clock'
 import { rows, type Db } from '../db'
 import type { Services } from '../services'
 import { invitationsOf } from '../social/overview'
@@ -84,12 +84,12 @@ const achievements: Source = {
   },
 }
 
-/** The catalogue also grows by old books: new is what came out this year or will. */
+/** The catalogue also grows by old books: new is what came out in the year in which it was added, or will. */
 const newBooks = (reader: SQL, since: SQL) => sql`
   select distinct works.title, works.byline, works.id
   from author_follows join work_authors using (author_id) join works on works.id = work_id
   where author_follows.user_id = ${reader} and notify and works.created_at > ${since}
-    and works.created_at <= ${settled()} and first_published >= ${now().getUTCFullYear()}`
+    and works.created_at <= ${settled()} and first_published >= extract(year from works.created_at at time zone 'UTC')`
 
 const authorReleases: Source = {
   kind: 'authorReleases',

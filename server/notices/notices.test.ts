@@ -3,7 +3,7 @@ import type { Created } from '@contract/errors'
 import { locales } from '@contract/keys'
 import type { NotificationPrefs } from '@contract/records'
 import { hour } from '../clock'
-import { badgeLevels, stamps } from '../db/schema'
+import { authorFollows, authors, badgeLevels, stamps } from '../db/schema'
 import { addWork, befriend, setClock, useServer, type TestReader } from '../testing'
 import { sendNews } from './news'
 import { sendReminders } from './reminders'
@@ -129,6 +129,17 @@ describe('news', () => {
     ])
     expect(server.mails.find(mail => mail.subject.includes('clubs'))?.text).toContain('– Bo invites you to a club: Owls\n')
     expect(await passTime('2025-03-06T07:00:00Z', '2025-03-06T09:00:00Z')).toContain('ada: You have a new badge')
+  })
+
+  it('tell on New Year’s Day of a book that came out in the evening before', async () => {
+    setClock('2025-12-31T22:30:00Z')
+    for (const [title, firstPublished] of [['New at Last', 2025], ['An Old One', 1990]] as const) {
+      await addWork(server.db, title, { firstPublished })
+    }
+    const [author] = await server.db.select({ authorId: authors.id }).from(authors)
+    await server.db.insert(authorFollows).values({ userId: ada.id, authorId: author?.authorId ?? '', notify: true })
+    expect(await passTime('2026-01-01T08:00:00Z', '2026-01-01T12:00:00Z')).toHaveLength(1)
+    expect(server.mails.at(-1)?.text).toContain('– Mara Linden: New at Last\n\n')
   })
 
   it('can be switched off by their link, without a session or our header', async () => {

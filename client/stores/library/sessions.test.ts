@@ -13,7 +13,8 @@ const userBook = (fields: Partial<UserBook> = {}) => ({
 const evening = new Date(2025, 2, 3, 21)
 const today = { date: '2025-03-03', minutes: 8, goalMinutes: 20, minutesLeft: 12, stamped: false, currentStreak: 3 }
 const home = (fields: Partial<HomeData> = {}) => ({
-  reading: [userBook()], today, week: [{ date: today.date, minutes: 8, state: 'none', kind: null }], ...fields,
+  reading: [userBook()], today, week: [{ date: today.date, minutes: 8, state: 'none', kind: null }],
+  booksReadThisYear: 3, booksGoal: 24, ...fields,
 }) as HomeData
 
 /** Yields how the minutes, the stamp and the page stand on this device. */
@@ -96,6 +97,14 @@ test('no stamp is promised for minutes that were only rounded up', async () => {
   const { library, shown } = await openLibrary()
   void library.saveSession(readFor(11.7), 25)
   expect(shown()).toEqual([19, false, 25])
+})
+
+test('what is read over New Year without a connection counts in the new year, of which home has not heard', async () => {
+  const { library } = await openLibrary()
+  vi.setSystemTime(new Date(2026, 0, 1, 0, 20))
+  library.saveSession(readFor(30), 25).catch(() => {})
+  expect(library.home).toMatchObject({ today: { date: '2026-01-01', minutes: 30 }, booksReadThisYear: 0, booksGoal: null })
+  expect(library.home?.week.map(({ minutes }) => minutes)).toEqual([0, 0, 0, 30, 0, 0, 0])
 })
 
 test('a save that never gets an answer is given up in time, and the next one goes', async () => {

@@ -1,7 +1,7 @@
 import type { HomeData, TodayStatus, UserBook } from '@contract/records'
 import type { SentSession } from '@/core/sendSession'
 import { pageTotal, pageToPercent } from '@/utils/reading/progress'
-import { sinceMidnight, withMinutes } from '@/utils/reading/today'
+import { homeSinceMidnight, sinceMidnight, withMinutes } from '@/utils/reading/today'
 
 // What was read counts on this device at once, whether or not the server has heard of it.
 
@@ -33,7 +33,9 @@ export function withUnsentMinutes(told: HomeData, unsent: readonly SentSession[]
   return seconds ? withToday(told, withMinutes(today, minutes)) : told
 }
 
-export function withToday(home: HomeData, today: TodayStatus): HomeData {
+/** The day may be the first of a week or year of which home hasn't heard yet. */
+export function withToday(told: HomeData, today: TodayStatus): HomeData {
+  const home = homeSinceMidnight(told, today.date)
   return {
     ...home,
     // A session that arrives late tells of an earlier day.

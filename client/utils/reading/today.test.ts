@@ -29,3 +29,10 @@ test('a new week begins without stamps, the running one keeps its own', () => {
   expect([next.length, next[0], next.some(day => day.state === 'stamp')])
     .toEqual([7, expect.objectContaining({ date: '2025-03-10' }), false])
 })
+
+test('a new year begins without books, and nobody knows its goal yet', () => {
+  const home = { today: { ...stamped, date: '2025-12-31' }, week: [], booksReadThisYear: 31, booksGoal: 30 }
+  const on = (day: string) => homeSinceMidnight(home as unknown as HomeData, day)
+  expect(on('2025-12-31')).toMatchObject({ booksReadThisYear: 31, booksGoal: 30 })
+  expect(on('2026-01-01')).toMatchObject({ booksReadThisYear: 0, booksGoal: null })
+})

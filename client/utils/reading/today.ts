@@ -12,7 +12,13 @@ export function sinceMidnight(known: TodayStatus, date = dayKey()): TodayStatus 
 export function homeSinceMidnight(known: HomeData, date: Day): HomeData {
   const today = sinceMidnight(known.today, date)
   const isSameWeek = known.week.some(day => day.date === today.date)
-  return { ...known, today, week: isSameWeek ? known.week : emptyWeek(today.date) }
+  const isSameYear = known.today.date.slice(0, 4) === today.date.slice(0, 4)
+  return {
+    ...known,
+    today,
+    week: isSameWeek ? known.week : emptyWeek(today.date),
+    ...(!isSameYear && { booksReadThisYear: 0, booksGoal: null }),
+  }
 }
 
 const emptyWeek = (date: Day) => Array.from({ length: 7 }, (_, weekday): DayStamp =>

@@ -1,6 +1,7 @@
 import { storeToRefs } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import type { Friend } from '@contract/records'
+import { useDayTime } from '@/components/composables/useDayTime'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import { useStatsStore } from '@/stores/stats'
@@ -11,14 +12,14 @@ import { useStatsLoader } from '../useStatsLoader'
 /** What the reader compares: a year of their own with something else. */
 export function usePick() {
   const { pick } = storeToRefs(useStatsStore())
-  const thisYear = new Date().getFullYear()
-  pick.value.year ??= thisYear
-  const year = computed(() => pick.value.year ?? thisYear)
+  const now = useDayTime()
+  const thisYear = computed(() => now.value.getFullYear())
+  const year = computed(() => pick.value.year ?? thisYear.value)
 
   const { data: stats } = useStatsLoader(() => statsUrls.all({}))
   const booksIn = (year: number) => stats.value && (stats.value.perYear.find(known => known.year === year)?.books ?? 0)
   const years = computed(() =>
-    [...new Set([thisYear, ...stats.value?.perYear.map(({ year }) => year) ?? []])].sort((a, b) => b - a))
+    [...new Set([thisYear.value, ...stats.value?.perYear.map(({ year }) => year) ?? []])].sort((a, b) => b - a))
 
   const friends = shallowRef<Friend[]>([])
   const friendsKnown = ref(false)
