@@ -4,7 +4,7 @@ import { writeFitting } from '../engine/text'
 import { creamText } from '../engine/themes'
 import { drawInitialAvatar, type CardPerson } from './avatars'
 import { buddyCardLayout, drawDivider, renderBuddyCard, writeKicker, type BuddyCard, type BuddyCardModel } from './buddyCard'
-import { drawRichText } from './richText'
+import { drawRichText, fittingTextSize } from './richText'
 import { drawTiltedCover, type CardCover } from './tiltedCover'
 
 export interface CardQuote {
@@ -52,7 +52,7 @@ async function draw(card: BuddyCard, model: ReadTogetherCardModel) {
   y += 0.95 * size + 8
 
   y += 8 + drawRichText(ctx, line, margin, y, {
-    width: contentWidth, size: 11.5, lineHeight: 1.45, boldColour: accent,
+    width: contentWidth, size: fittingTextSize(ctx, line, contentWidth, 11.5), lineHeight: 1.45, boldColour: accent,
   })
 
   const room = Math.min(110, height - margin - footHeight(model) - 8 - y)

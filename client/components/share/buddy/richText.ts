@@ -64,10 +64,20 @@ export interface RichTextStyle {
   maxLines?: number
 }
 
+const mostLines = 4
+const leastSize = 0.75
+
+/** The size at which a sentence is told to its end, unless it would become too small. */
+export function fittingTextSize(ctx: Context, segments: readonly RichTextSegment[], width: number, largest: number) {
+  let size = largest
+  while (size > leastSize * largest && wrapRichText(ctx, segments, width, size).length > mostLines) size -= 0.25
+  return size
+}
+
 /** Gives the height that the text takes. */
 export function drawRichText(
   ctx: Context, segments: readonly RichTextSegment[], x: number, y: number,
-  { width, size, lineHeight, boldColour, maxLines = 4 }: RichTextStyle,
+  { width, size, lineHeight, boldColour, maxLines = mostLines }: RichTextStyle,
 ): number {
   const lines = wrapRichText(ctx, segments, width, size).slice(0, maxLines)
   ctx.textAlign = 'left'

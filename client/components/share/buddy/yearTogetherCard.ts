@@ -3,7 +3,7 @@ import { displayFont, textFont } from '../engine/fonts'
 import { shortenNames, writeFigure, writeFitting, writeText } from '../engine/text'
 import { creamText } from '../engine/themes'
 import { buddyCardLayout, drawDivider, renderBuddyCard, writeKicker, type BuddyCard, type BuddyCardModel } from './buddyCard'
-import { drawRichText } from './richText'
+import { drawRichText, fittingTextSize } from './richText'
 import { drawTiltedCover, type CardCover } from './tiltedCover'
 
 interface Favourite {
@@ -54,7 +54,7 @@ async function draw(card: BuddyCard, model: YearTogetherCardModel) {
   y += 32
 
   y += 6 + drawRichText(ctx, line, margin, y, {
-    width: contentWidth, size: 10.5, lineHeight: 1.45, boldColour: accent,
+    width: contentWidth, size: fittingTextSize(ctx, line, contentWidth, 10.5), lineHeight: 1.45, boldColour: accent,
   })
 
   const room = Math.min(100, height - margin - foot - 6 - y)

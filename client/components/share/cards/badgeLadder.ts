@@ -1,6 +1,6 @@
 import { fillDisc, hexToRgba, type Context } from '../engine/canvas'
 import { displayFont, textFont } from '../engine/fonts'
-import { writeFitting, writeText } from '../engine/text'
+import { fittingSize, writeFitting, writeText } from '../engine/text'
 import type { ShareThemeColors } from '../engine/themes'
 import { ruleWidth } from './layout'
 
@@ -26,6 +26,9 @@ export function drawBadgeLadder(ctx: Context, steps: readonly BadgeLadderStep[],
   ctx.font = nameFont
   const namesFit = steps.every(({ name }) => ctx.measureText(name).width <= room)
 
+  const dates = steps.flatMap(({ date }) => date ?? [])
+  const dateFont = textFont(fittingSize(ctx, dates, room, 15, textFont))
+
   const line = ruleWidth(ctx)
   ctx.beginPath()
   ctx.moveTo(centreOf(0), y + 7)
@@ -46,7 +49,7 @@ export function drawBadgeLadder(ctx: Context, steps: readonly BadgeLadderStep[],
       ctx.stroke()
     }
     writeFitting(ctx, namesFit ? step.name : step.short, x, y + 38, room, { font: nameFont, colour: palette.light })
-    if (step.date) writeText(ctx, step.date, x, y + 58, { font: textFont(15), colour: palette.accent })
+    if (step.date) writeText(ctx, step.date, x, y + 58, { font: dateFont, colour: palette.accent })
     ctx.restore()
   })
 }

@@ -34,11 +34,12 @@ const measures = {
   short: { cover: 66, title: 30, titleLines: 1, quote: 20, quoteLines: 1 },
 }
 const figuresHeight = 61
+const leastGap = 6
 
 async function draw({ ctx, u, height, palette }: CardDrawContext, { book, rating, quote, figures }: FinishedCardModel) {
   ctx.scale(u(1), u(1))
   ctx.textAlign = 'center'
-  const { cover, title: titleSize, quote: quoteSize, ...most } = measures[cardShape(height)]
+  const { cover: largestCover, title: titleSize, quote: quoteSize, ...most } = measures[cardShape(height)]
   const titleFont = displayFont(titleSize)
   const quoteFont = displayFont(quoteSize, 'italic 500')
 
@@ -48,8 +49,11 @@ async function draw({ ctx, u, height, palette }: CardDrawContext, { book, rating
   const quoteLines = quote ? fitTextLines(ctx, `“${quote}”`, most.quoteLines, 300) : []
 
   const texts = 1.05 * titleSize * titleLines.length + 6 + 18 + (rating === null ? 0 : 30)
-  const blocks = [1.5 * cover, texts, 1.2 * quoteSize * quoteLines.length, figures.length && figuresHeight]
-  const gap = Math.min(44, evenGap(blocks, height))
+  const words = [texts, 1.2 * quoteSize * quoteLines.length, figures.length && figuresHeight].filter(block => block > 0)
+  // Where a long title and a quote take all the room, the cover gives way.
+  const missing = Math.max(0, leastGap - evenGap([1.5 * largestCover, ...words], height))
+  const cover = largestCover - missing * (words.length + 2) / 1.5
+  const gap = Math.min(44, evenGap([1.5 * cover, ...words], height))
 
   let y = contentTop + gap
   await drawBookCover(ctx, book, centre - cover / 2, y, cover, { rotate: -3, shadow: true, radius: 4 })
