@@ -1,6 +1,6 @@
 import { drawStarRow } from '../cards/stars'
 import { displayFont, textFont } from '../engine/fonts'
-import { shortenNames, writeFigure, writeFitting, writeText } from '../engine/text'
+import { fittingSize, shortenNames, writeFigure, writeFitting, writeText } from '../engine/text'
 import { creamText } from '../engine/themes'
 import { buddyCardLayout, drawDivider, renderBuddyCard, writeKicker, type BuddyCard, type BuddyCardModel } from './buddyCard'
 import { drawRichText, fittingTextSize } from './richText'
@@ -94,9 +94,10 @@ function drawFoot(card: BuddyCard, { favourite, longest }: YearTogetherCardModel
     y += 13
   }
   if (!longest) return
-  const font = textFont(footFont.size, 500)
+  const [room, fontOf] = [width - 2 * margin, (size: number) => textFont(size, 500)]
+  const font = fontOf(Math.max(footFont.least, fittingSize(ctx, [longest.text], room, footFont.size, fontOf)))
   ctx.font = font
-  const text = shortenNames(ctx, longest.text, [longest.title], width - 2 * margin)
+  const text = shortenNames(ctx, longest.text, [longest.title], room)
   writeText(ctx, text, margin, y, { font, colour: creamText, alpha: 0.85 })
 }
 

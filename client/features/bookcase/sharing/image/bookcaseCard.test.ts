@@ -60,3 +60,10 @@ test('a case that the picture does not have is its last', () => {
   expect(casesToShare(books, choose('date', false)).placeOf(7)).toBe(1)
   expect(casesToShare([], choose('date', false)).placeOf(3)).toBe(0)
 })
+
+test.each([false, true])('a private book stands in no picture, closed up: %s', packed => {
+  const [, secret, ...others] = books
+  const shown = casesToShare([{ ...secret, private: true } as UserBook, ...others], choose('manual', packed))
+  expect(shown.books).toHaveLength(19)
+  expect(shown.pages.flatMap(page => page.books).map(({ book }) => book.id)).not.toContain('b1')
+})
