@@ -1,5 +1,6 @@
 import { Hono, type Context } from 'hono'
 import { account } from './account/routes'
+import { inBackground } from './background'
 import { badges } from './badges/routes'
 import { books } from './books/routes'
 import { challenges } from './challenges/routes'
@@ -72,9 +73,9 @@ async function answer(services: Services, route: Route, http: Context): Promise<
     address,
     http,
   })
-  // Whatever it was, the reader's other devices may be showing it.
+  // Whatever it was, the reader's other devices may be showing it. Done is done, also when they can't be told.
   if (reader && !isRead(route.method)) {
-    await announce(services.db, { kind: 'changed', to: [reader.id], by: reader.sessionId })
+    inBackground(() => announce(services.db, { kind: 'changed', to: [reader.id], by: reader.sessionId }))
   }
   return toResponse(http, told)
 }
