@@ -16,11 +16,13 @@ const prints = [0, 1, 2, 3]
 export const stampTurn = (cell: number) => 37 * cell % 30 - 18
 
 /** A card of paper squares. Those that are done are stamped over their words. */
-export function bingoGrid({ cells, stamp }: BingoBody, { ctx, factor }: BodySheet): CardBlock {
+export function bingoGrid({ cells, stamp }: BingoBody, { ctx, factor, keepFree }: BodySheet): CardBlock {
   const h = 60 * factor
+  const height = 5 * h + 4 * gap
   return {
-    height: 5 * h + 4 * gap,
+    height,
     async paint(top) {
+      keepFree(left, top, width, height)
       const stamps = await Promise.all(prints.map(seed => svgToImage(stampSvg(stamp, { size: 200, seed }))))
       cells.forEach(({ text, done }, i) => {
         const x = left + i % 5 * (w + gap)

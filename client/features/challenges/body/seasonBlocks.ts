@@ -36,7 +36,7 @@ export function seasonHeader(
 }
 
 export function taskList(
-  tasks: SeasonBody['tasks'], { ctx, palette: { from, accent, light }, factor }: BodySheet,
+  tasks: SeasonBody['tasks'], { ctx, palette: { from, accent, light }, factor, keepFree }: BodySheet,
 ): CardBlock {
   const [row, gap] = [30 * factor, 12 * factor]
   const indent = 42 * factor
@@ -46,6 +46,7 @@ export function taskList(
       const tick = await svgToImage(tickSvg(from))
       tasks.forEach(({ text, fraction, done }, i) => {
         const [x, y] = [left + row / 2, top + i * (row + gap) + row / 2]
+        keepFree(x - row / 2, y - row / 2, row, row)
         if (done) {
           const side = 18 * factor
           fillDisc(ctx, x, y, row / 2, accent)
