@@ -219,6 +219,29 @@ test('finished by both, a read can be shared, and a later re-reading takes nothi
   })
 })
 
+test('a book finished together over New Year counts once, and takes nothing from the year in which it was read before', async () => {
+  setClock('2025-12-28T12:00:00Z')
+  const [dora, emil] = [await server.reader('dora'), await server.reader('emil')]
+  await befriend(server.db, dora, emil)
+  const readTogether = async (today: string) => {
+    setClock(`${today}T12:00:00Z`)
+    const body = { ...plan, startsOn: today, today, bookId, friendIds: [emil.id] }
+    const { id } = await dora.post<Created>('/social/buddy-reads', body)
+    await emil.post(`/social/reads/${id}/accept?today=${today}`)
+  }
+  await readTogether('2025-12-28')
+  for (const reader of [dora, emil]) {
+    await finish(reader, '2025-12-28')
+    const [book] = await reader.get<UserBook[]>('/library')
+    await reader.post(`/library/${book?.id}/reread`)
+  }
+  await readTogether('2025-12-31')
+  await finish(emil, '2025-12-31')
+  await finish(dora, '2026-01-01')
+  const told = [2025, 2026].map(year => emil.get<YearTogether>(`/social/together/${dora.id}?year=${year}`))
+  expect((await Promise.all(told)).map(({ books }) => books)).toEqual([1, 1])
+})
+
 test('what a reader hides stands on no picture of reading together', async () => {
   const path = await readTogether()
   await finish(bo, '2025-03-03')

@@ -27,14 +27,15 @@ interface Shared {
   day: Day
 }
 
-/** The works that both finished in a shared read, latest first. */
-export function finishedTogether(reads: SharedRead[], reader: Id, person: Id): Shared[] {
+/** The works that both finished in a shared read, latest first: ever, or in one year. */
+export function finishedTogether(reads: SharedRead[], reader: Id, person: Id, year?: number): Shared[] {
   const shared = reads.flatMap((read): Shared[] => {
     const [own, other] = [memberOf(read, reader), memberOf(read, person)]
     if (!own?.finishedOn || !other?.finishedOn) return []
     const day = own.finishedOn > other.finishedOn ? own.finishedOn : other.finishedOn
     return [{ read, book: read.book, own, other, day }]
-  }).sort((a, b) => b.day.localeCompare(a.day))
+  }).filter(({ day }) => year === undefined || Number(day.slice(0, 4)) === year)
+    .sort((a, b) => b.day.localeCompare(a.day))
   return shared.filter(({ book }, index) => shared.findIndex(other => other.book.id === book.id) === index)
 }
 
@@ -92,9 +93,7 @@ export async function yearTogether(db: Db, reader: Id, partnerId: Id, year: numb
     select ${personRecord} as partner from users
     where ${users.id} = ${partnerId} and ${users.id} <> ${reader} and ${knows(reader, users.id)}`))
   const reads = await readsOfBoth(db, reader, partnerId)
-  const inYear = (day: Day | null | undefined) => Number(day?.slice(0, 4)) === year
-  const shared = finishedTogether(reads, reader, partnerId)
-    .filter(({ own, other }) => inYear(own.finishedOn) && inYear(other.finishedOn))
+  const shared = finishedTogether(reads, reader, partnerId, year)
 
   const shown = shared.filter(({ own }) => isShown(own))
   const rated = shown.flatMap(({ book, own, other }) => own.reading?.rating && other.reading?.rating
