@@ -46,3 +46,24 @@ road('what changes on one device shows on the other, and takes nothing that is b
   await addBook(call, 'Persuasion', { status: 'tbr' })
   await others.getByText('TBR').waitFor()
 })
+
+road('letters twice as large leave every button whole and in reach', async ({ page }) => {
+  // Only phones enlarge letters alone.
+  const phone = await page.context().newCDPSession(page)
+  await phone.send('Emulation.setDeviceMetricsOverride', { width: 390, height: 844, deviceScaleFactor: 1, mobile: true })
+  const expectWhole = async (path: string) => {
+    await page.goto(path)
+    await page.locator('#l0').waitFor({ state: 'detached' })
+    await page.addStyleTag({ content: 'body { -webkit-text-size-adjust: 200% !important }' })
+    const cut = () => page.locator('main :is(a, button):not([role=tab])').evaluateAll(buttons => buttons
+      .filter(button => button.getBoundingClientRect().right > innerWidth
+        || (button.matches('.btn') && button.scrollWidth > button.clientWidth))
+      .map(button => button.textContent || button.ariaLabel))
+    await expect.poll(cut, { message: path }).toEqual([])
+  }
+
+  await expectWhole('/welcome')
+  const call = await signUp(page, 'weakeyes')
+  await call('PATCH', '/me/settings', { locale: 'de' })
+  for (const path of ['/home', '/shelf', '/settings']) await expectWhole(path)
+})
