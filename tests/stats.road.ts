@@ -38,3 +38,14 @@ road('a reader looks at a month, narrows it, compares the year and takes a pictu
   await page.getByTestId('share-save').click()
   expect((await download).suggestedFilename()).toBe('ruvo-vergelijking-story.png')
 })
+
+road('years that are being chosen over New Year turn with it', async ({ page }) => {
+  await signUp(page, 'countdown')
+  const year = new Date().getFullYear()
+  await page.clock.install({ time: new Date(year - 1, 11, 31, 23, 50) })
+  await page.goto('/stats/pick')
+  const thisYear = (of: number) => page.getByText(new RegExp(`^This year\\s*${of} · 0 books$`))
+  await thisYear(year - 1).waitFor()
+  await page.clock.fastForward(11 * 60_000)
+  await thisYear(year).waitFor()
+})
