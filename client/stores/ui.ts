@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
-import { ApiError } from '@/core/api'
+import { ApiError, isUnanswered } from '@/core/api'
 import { reportFault } from '@/core/faults'
 import { freeKey, type MessageKey } from '@/i18n'
 import { readerChanged } from './channel'
@@ -42,10 +42,10 @@ export const useUiStore = defineStore('ui', () => {
     toast(freeKey(`errors.${code}`))
   }
 
-  /** For what is loaded anew while the reader looks at it: without a connection, the banner says enough. */
+  /** For what is loaded anew while the reader looks at it: it stays as it is, and there will be a next time. */
   function refreshError(error: unknown) {
-    if (error instanceof ApiError && error.code === 'offline') online.value = false
-    else apiError(error)
+    reportFault(error)
+    if (isUnanswered(error)) online.value = false
   }
 
   function dismiss(id: number) {

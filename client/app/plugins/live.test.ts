@@ -47,3 +47,23 @@ test('each reader has a live connection and a count of their own', async () => {
   expect(connections()).toBe(2)
   page.unmount()
 })
+
+test('while another device goes on changing things, pages are left time to load them', async () => {
+  vi.useFakeTimers()
+  setActivePinia(createPinia())
+  fakeServer({ 'GET /social/invitations/count': { count: 0 } })
+  const windows = { onmessage: () => {}, postMessage: () => {} }
+  vi.stubGlobal('BroadcastChannel', function () { return windows })
+  live()
+  useAuthStore().me = { id: 'mara' } as CurrentUser
+
+  const begin = Date.now()
+  const told: number[] = []
+  changedElsewhere.on(() => { told.push(Date.now() - begin) })
+  for (let step = 0; step < 24; step++) {
+    windows.onmessage()
+    await vi.advanceTimersByTimeAsync(500)
+  }
+  expect(told).toEqual([1000, 6000, 11_000])
+  vi.useRealTimers()
+})

@@ -11,6 +11,8 @@ import { useUiStore } from '@/stores/ui'
 
 /** What changes within this time is told as one, in milliseconds: pages ask for all that they show. */
 const togetherWithin = 1000
+/** So long they are left to it: told all the time, slow ones would never come to an end, and busy ones be refused. */
+const pause = 5000
 
 /** Keeps one live connection for whoever is signed in, and fresh what the app shows on every page. */
 export function live() {
@@ -38,10 +40,14 @@ function useChangesElsewhere() {
   const auth = useAuthStore()
   const ui = useUiStore()
 
+  let toldAt = 0
+  changedElsewhere.on(() => { toldAt = Date.now() })
+  const untilNext = () => Math.max(togetherWithin, toldAt + pause - Date.now())
+
   const { isPending, start } = useTimeoutFn(() => {
     // Without a reader or a connection there is time until they come back.
     if (auth.signedIn && ui.online && !document.hidden) void changedElsewhere.trigger()
-  }, togetherWithin, { immediate: false })
+  }, untilNext, { immediate: false })
   const tell = () => { if (!isPending.value) start() }
 
   const windows = new BroadcastChannel('ruvo.changes')

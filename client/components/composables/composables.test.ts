@@ -118,10 +118,11 @@ test('a page is loaded anew after midnight, with its reader, the connection and 
   }
   expect(load).toHaveBeenCalledTimes(3)
 
+  // Nobody has asked for it: its failure is no news.
   load.mockRejectedValue(new ApiError(500, 'internal'))
   await changedElsewhere.trigger()
   await vi.advanceTimersByTimeAsync(0)
-  expect([load.mock.calls.length, ui.toasts.map(({ key }) => key)]).toEqual([4, ['errors.internal']])
+  expect([load.mock.calls.length, ui.toasts]).toEqual([4, []])
 })
 
 test('a lost picture has a stand-in until the connection is back, and the next one is asked for all the same', async () => {

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { effectScope } from 'vue'
-import { useDragReorder } from './useDragReorder'
+import { effectScope, nextTick, ref } from 'vue'
+import { useDragReorder, useSteadyList } from './useDragReorder'
 
 beforeEach(() => { vi.useFakeTimers() })
 afterEach(() => { vi.useRealTimers() })
@@ -61,4 +61,17 @@ test('a long press lifts a row; whoever scrolls, lets go or presses a control do
   expect([drag.target.value, scrolling.defaultPrevented]).toEqual([1, true])
   drag.rowUp()
   expect(moved.mock.calls).toEqual([[0, 1]])
+})
+
+test('news from elsewhere waits until the row is let go', async () => {
+  const { drag, at } = openList()
+  const list = ref(['a', 'b'])
+  const shown = effectScope().run(() => useSteadyList(() => list.value, drag.dragIndex))
+  drag.down(0, at(10))
+  list.value = ['c', 'a', 'b']
+  await nextTick()
+  expect(shown?.value).toEqual(['a', 'b'])
+  drag.up()
+  await nextTick()
+  expect(shown?.value).toEqual(['c', 'a', 'b'])
 })

@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, ref, shallowReactive } from 'vue'
+import { computed, onScopeDispose, ref, shallowReactive, shallowRef, watch, type Ref } from 'vue'
 import { dragTargetIndex } from '@/utils/lists'
 
 const holdTime = 220
@@ -13,6 +13,16 @@ interface Press {
 }
 
 export type DragReorder = ReturnType<typeof useDragReorder>
+
+/**
+ * While the reader holds a row, nothing else moves, whatever comes from another device; and letting go of it moves it
+ * in the list that was seen.
+ */
+export function useSteadyList<Row>(list: () => readonly Row[], dragIndex: Readonly<Ref<number | null>>) {
+  const shown = shallowRef(list())
+  watch([list, dragIndex], ([now, held]) => { if (held === null) shown.value = now })
+  return shown
+}
 
 /** Rows of a short list follow the pointer to a new place: at once from their handle, elsewhere after a long press. */
 export function useDragReorder(count: () => number, onMove: (from: number, to: number) => void) {

@@ -27,14 +27,14 @@ export function useHomePage() {
   const news = shallowRef<HomeData['badges'] | null>(null)
   /** There is nothing to show, and the last attempt has failed. */
   const failed = ref(false)
-  async function loadHome(): Promise<boolean> {
+  async function loadHome(explain = ui.apiError): Promise<boolean> {
     try {
       await library.loadHome()
       failed.value = false
       return true
     } catch (fault) {
       failed.value = !library.home
-      if (failed.value) ui.apiError(fault)
+      if (failed.value) explain(fault)
       else ui.refreshError(fault)
       return false
     }
@@ -61,7 +61,7 @@ export function useHomePage() {
   useLiveStream({ update: loadReads })
 
   useKeptFresh(() => {
-    void loadHome()
+    void loadHome(ui.refreshError)
     void loadReads()
   })
 
@@ -73,5 +73,5 @@ export function useHomePage() {
     missing: [social.homeBuddy ? [] : 'buddy' as const, social.homeReadAlong ? [] : 'readalong' as const].flat(),
   }))
 
-  return { home, news, failed, readsKnown, steady, visible, blocks, open, retry: loadHome }
+  return { home, news, failed, readsKnown, steady, visible, blocks, open, retry: () => loadHome() }
 }

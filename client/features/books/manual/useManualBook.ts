@@ -1,9 +1,10 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
 import type { MessageKey } from '@/i18n'
 import { booksChanged } from '@/stores/channel'
+import { inputKeeper } from '@/stores/inputKeeper'
 import { useLibraryStore } from '@/stores/library'
 import { sendOnce } from '@/stores/sendOnce'
 import { useUiStore } from '@/stores/ui'
@@ -20,6 +21,8 @@ const errorKeys: Record<string, MessageKey> = {
   too_large: 'find.manual.errCover',
 }
 
+const keepForm = inputKeeper<ManualBookForm>()
+
 /** Adds a book that the catalogue doesn't have, and puts it on the reader's shelf. */
 export function useManualBook() {
   const route = useRoute()
@@ -27,7 +30,7 @@ export function useManualBook() {
   const library = useLibraryStore()
   const ui = useUiStore()
 
-  const form = reactive<ManualBookForm>({
+  const input = ref<ManualBookForm>({
     title: firstQueryValue(route.query.title) ?? '',
     author: '',
     pages: '',
@@ -37,6 +40,8 @@ export function useManualBook() {
     status: 'tbr',
     cover: null,
   })
+  keepForm(input)
+  const form = input.value
 
   /** Nothing is called wrong before the reader has tried to save. */
   const tried = ref(false)

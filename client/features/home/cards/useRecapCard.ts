@@ -29,10 +29,10 @@ export function useRecapCard(today: () => TodayStatus) {
       if (isNewest()) hidden.value = false
     } catch (fault) {
       reportFault(fault)
-      // The reader may look at another period by now, and that one is fine.
-      if (!isNewest()) return
+      // The reader may look at another period by now, and what is known of this one stays.
+      if (!isNewest() || recap.value) return
       period.value = 'today'
-      hidden.value = isToday && !recap.value
+      hidden.value = isToday
     }
   }
 

@@ -2,7 +2,7 @@ import { computed, onScopeDispose } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id, TodayStatus } from '@contract/records'
 import { useWayBack } from '@/components/layout/useWayBack'
-import { isGone } from '@/core/api'
+import { isGone, isUnanswered } from '@/core/api'
 import { isRefused } from '@/core/sendSession'
 import { loadSessionState, saveSessionState } from '@/core/sessionTimerStorage'
 import { useAuthStore } from '@/stores/auth'
@@ -60,7 +60,8 @@ export function useSessionSummary(userBookId: Id) {
       ])
     } catch (error) {
       if (counted && isGone(error)) giveUp()
-      else ui.refreshError(error)
+      else if (isUnanswered(error)) ui.refreshError(error) // The banner says enough.
+      else ui.apiError(error)
     }
   }
 

@@ -5,6 +5,7 @@ import { useKeptFresh } from '@/components/composables/useDayTime'
 import { ApiError, isUnanswered } from '@/core/api'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
+import { latestCall } from '@/core/latest'
 import { freeKey, type MessageKey } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
@@ -33,8 +34,11 @@ export function useAccount() {
   const security = shallowRef<AccountSecurity | null>(null)
   const sessions = shallowRef<LoginSession[] | null>(null)
 
+  const takeTurn = latestCall()
   async function ask() {
-    [security.value, sessions.value] = await Promise.all([call('GET /me/security'), call('GET /me/sessions')])
+    const isNewest = takeTurn()
+    const told = await Promise.all([call('GET /me/security'), call('GET /me/sessions')])
+    if (isNewest()) [security.value, sessions.value] = told
   }
   const load = () => ask().catch(ui.apiError)
   useKeptFresh(ask)

@@ -25,20 +25,34 @@ export function useClub(id: Id) {
   const loadFailed = useLoadFault(club)
   /** On the way out, what others do no longer matters. */
   let leaving = false
-  const load = async () => { if (!leaving) await ask().catch(fault => isGone(fault) ? lose() : loadFailed(fault)) }
-
   /** It has been closed, or left on another device. */
+  let gone = false
+
+  async function tryToLoad(explain: (fault: unknown) => void) {
+    if (leaving) return
+    try {
+      await ask()
+      gone = false
+    } catch (fault) {
+      if (isGone(fault)) lose()
+      else explain(fault)
+    }
+  }
+  const load = () => tryToLoad(loadFailed)
+
   function lose() {
     if (leaving) return
     clear()
-    failed.value = true
+    gone = failed.value = true
   }
 
   onMounted(load)
-  useKeptFresh(load)
+
+  const refresh = async () => { if (!gone) await tryToLoad(ignoreRefusal) }
+  useKeptFresh(refresh)
   useLiveStream({
-    message: ({ groupReadId }) => { if (groupReadId === club.value?.current?.id) void load() },
-    update: load,
+    message: ({ groupReadId }) => { if (groupReadId === club.value?.current?.id) void refresh() },
+    update: refresh,
   })
 
   const join = useSocialAction(() => call('POST /social/clubs/:id/join', { params, query: { today: dayKey() } }), load)

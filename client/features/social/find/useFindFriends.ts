@@ -3,6 +3,7 @@ import type { Relation } from '@contract/keys'
 import type { FindFriends, Person, PersonMatch } from '@contract/records'
 import { useKeptFresh } from '@/components/composables/useDayTime'
 import { call } from '@/core/call'
+import { ignoreRefusal } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
 import { dealtWith } from '@/stores/dealtWith'
 import { serverRecord } from '@/stores/serverRecord'
@@ -23,10 +24,11 @@ export function useFindFriends() {
   const answered = dealtWith(told.outdate)
   const requests = computed(() => told.value.value?.requests.filter(({ person }) => !answered.has(person.id)))
 
-  const load = () => told.load().then(answered.told, loadFailed)
+  const ask = () => told.load().then(answered.told)
+  const load = () => ask().catch(loadFailed)
   void load()
-  useKeptFresh(load)
-  useLiveStream({ update: () => { void load() } })
+  useKeptFresh(ask)
+  useLiveStream({ update: () => { ask().catch(ignoreRefusal) } })
 
   /** How people stand to the reader since they were found. */
   const changed = shallowReactive(new Map<Found, Relation>())

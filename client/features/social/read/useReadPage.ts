@@ -21,21 +21,27 @@ export function useReadPage(id: Id) {
   /** On the way out, what others do no longer matters. */
   const leaving = ref(false)
 
-  async function load() {
+  async function ask(explain: (fault: unknown) => void) {
     if (leaving.value) return
-    failed.value = false
     try {
       await groupReads.load(id)
+      failed.value = false
     } catch (fault) {
-      if (read.value) social.error(fault)
+      if (read.value) explain(fault)
       else failed.value = true
     }
   }
+  function load() {
+    failed.value = false
+    return ask(social.error)
+  }
   onMounted(load)
-  useKeptFresh(load)
+
+  const refresh = () => ask(ignoreRefusal)
+  useKeptFresh(refresh)
   useLiveStream({
-    message: message => { if (message.groupReadId === id) void load() },
-    update: changedId => { if (!changedId || changedId === id) void load() },
+    message: message => { if (message.groupReadId === id) void refresh() },
+    update: changedId => { if (!changedId || changedId === id) void refresh() },
   })
 
   // The book of a club has its place on the club's page.

@@ -1,7 +1,7 @@
 import type { Ref } from 'vue'
 import type { Id } from '@contract/records'
-import { useAuthStore } from '@/stores/auth'
-import { readerChanged } from '@/stores/channel'
+import { useAuthStore } from './auth'
+import { readerChanged } from './channel'
 
 /**
  * A session may end from another device while its reader is writing here. What stood on the page is there again when

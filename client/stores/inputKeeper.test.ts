@@ -2,8 +2,8 @@ import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { effectScope, ref } from 'vue'
 import type { CurrentUser } from '@contract/records'
-import { useAuthStore } from '@/stores/auth'
-import { readerChanged } from '@/stores/channel'
+import { useAuthStore } from './auth'
+import { readerChanged } from './channel'
 import { inputKeeper } from './inputKeeper'
 
 test('what was being written when the session ended waits for its writer alone', async () => {
