@@ -70,6 +70,23 @@ test('a failure puts the mark back, unless the book is gone anyway', async () =>
   expect(discover.isAdded('dune')).toBe(false)
 })
 
+test('a list loaded anew follows another device, but not against what the reader is doing', async () => {
+  const list = 'GET /discover/bestsellers?lang=en'
+  const server = fakeServer({ [list]: bestsellers() })
+  const discover = useDiscoverStore()
+  await discover.loadBestsellers()
+  const removing = discover.toggleWant(work)
+  await discover.loadBestsellers()
+  expect(discover.isAdded('dune')).toBe(false)
+  server.call('GET /library/mine').cut()
+  await removing
+  expect(discover.isAdded('dune')).toBe(true)
+
+  server.rules[list] = { lists: [{ genre: null, books: [{ book: work, myStatus: null, myUserBookId: null }] }] }
+  await discover.loadBestsellers()
+  expect(discover.isAdded('dune')).toBe(false)
+})
+
 test('a book removed while it was being added does not come back', async () => {
   const server = fakeServer({ 'DELETE /library/mine': undefined })
   const discover = useDiscoverStore()

@@ -107,7 +107,10 @@ export const useDiscoverStore = defineStore('discover', () => {
 
   function markOnList(lists: BestsellerLists | null) {
     for (const { book, myStatus, myUserBookId } of lists?.lists.flatMap(({ books }) => books) ?? []) {
-      if (myStatus === 'tbr' && myUserBookId && !isAdded(book.id)) added.value[book.id] = myUserBookId
+      // What the reader is putting there or taking off right now, the server doesn't know yet.
+      if (moving.has(book.id)) continue
+      if (myStatus === 'tbr' && myUserBookId) added.value[book.id] = myUserBookId
+      else delete added.value[book.id]
     }
   }
 
