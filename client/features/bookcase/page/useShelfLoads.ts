@@ -14,24 +14,28 @@ export function useShelfLoads(tab: Readonly<Ref<string>>) {
   const loadFailed = computed(() => !isThere.value && failed.value.has(tab.value))
   const loading = computed(() => !isThere.value && !loadFailed.value)
 
-  async function load(others: Promise<unknown>[] = []) {
+  async function ask(others: Promise<unknown>[], explain: (fault: unknown) => void) {
     const key = tab.value
-    failed.value.delete(key)
     const results = await Promise.allSettled([shelf.loadTab(key), ...others])
     const failure = results.find(({ status }) => status === 'rejected')
     if (!failure || key in shelf.tabs) return
     failed.value.add(key)
-    if (key === tab.value) ui.apiError((failure as PromiseRejectedResult).reason)
+    if (key === tab.value) explain((failure as PromiseRejectedResult).reason)
   }
 
-  const loadAll = () => load([...(shelf.settings ? [] : [shelf.loadSettings()]), shelf.loadCustom()])
+  function load(others: Promise<unknown>[] = []) {
+    failed.value.delete(tab.value)
+    return ask(others, ui.apiError)
+  }
+  const askForOthers = () => [...(shelf.settings ? [] : [shelf.loadSettings()]), shelf.loadCustom()]
+  const loadAll = () => load(askForOthers())
 
   onMounted(() => {
     shelf.initPeriod()
     void loadAll()
   })
   watch(tab, () => load())
-  useKeptFresh(loadAll)
+  useKeptFresh(() => ask(askForOthers(), ui.refreshError))
 
   return { loading, loadFailed, loadAll }
 }

@@ -1,16 +1,17 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, ref } from 'vue'
 import { useStory } from './useStory'
 
 beforeEach(() => { setActivePinia(createPinia()) })
 
 function storyOf(count: number, start = 0) {
   const close = vi.fn()
-  const story = effectScope().run(() => useStory({ count: () => count, start, close }))
+  const slides = ref(Array.from({ length: count }, (_, index) => `slide ${index}`))
+  const story = effectScope().run(() => useStory({ slides: () => slides.value, start, close }))
   if (!story) throw new Error('There is no story.')
-  return { ...story, close }
+  return { ...story, slides, close }
 }
 
 const at = (clientX: number, clientY = 0) => ({ pointerId: 1, clientX, clientY }) as PointerEvent
@@ -24,6 +25,15 @@ test('keys and taps lead through the slides, and not beyond their ends', () => {
   expect(position.value).toBe(0)
   window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
   expect(close).toHaveBeenCalledOnce()
+})
+
+test('a slide that news bring before the one on show doesn\'t take its place', () => {
+  const { position, slides, tap } = storyOf(3)
+  tap(1)
+  slides.value.splice(1, 0, 'badges')
+  expect(position.value).toBe(2)
+  slides.value = ['slide 0']
+  expect(position.value).toBe(0)
 })
 
 test.for([

@@ -5,8 +5,8 @@ import { useMotion } from '@/components/composables/useMotion'
 type Step = 1 | -1
 
 interface Story {
-  /** How many slides there are. */
-  count: () => number
+  /** The keys of the slides, in their order. */
+  slides: () => readonly string[]
   /** The slide to begin with, from 0; beyond the end it is the last. */
   start: number
   close: () => void
@@ -15,16 +15,22 @@ interface Story {
 const keys: Record<string, Step> = { ArrowRight: 1, ArrowLeft: -1 }
 
 /** Leads through slides by tap, swipe and key. Nothing comes before the first or after the last. */
-export function useStory({ count, start, close }: Story) {
+export function useStory({ slides, start, close }: Story) {
   const index = ref(start)
+  /** What is read on another device meanwhile may bring slides before this one. */
+  const shown = ref<string>()
   const direction = ref<Step>(1)
-  const position = computed(() => Math.min(index.value, count() - 1))
+  const position = computed(() => {
+    const place = shown.value === undefined ? -1 : slides().indexOf(shown.value)
+    return place < 0 ? Math.min(index.value, slides().length - 1) : place
+  })
 
   function step(by: Step) {
     const target = position.value + by
-    if (target < 0 || target >= count()) return
+    if (target < 0 || target >= slides().length) return
     direction.value = by
     index.value = target
+    shown.value = slides()[target]
   }
 
   useEventListener('keydown', ({ key, altKey, ctrlKey, metaKey }) => {
