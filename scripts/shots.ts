@@ -5,7 +5,7 @@ import { chromium, type Browser } from 'playwright-core'
 import { findChromium } from './support/chromium.ts'
 import { contactSheet } from './support/contactSheet.ts'
 import { startDevelopment } from './support/development.ts'
-import { openStudio, photograph } from './support/photographs.ts'
+import { openStudio, photograph, type Photograph } from './support/photographs.ts'
 import { preparedData } from './support/preparedData.ts'
 
 const usage = `npm run shots -- /welcome /kit [options]
@@ -32,6 +32,9 @@ if (paths.length === 0) {
   process.exit(1)
 }
 
+/** A browser has six connections to a server, of which every open page keeps one for live events. */
+const atOnce = 3
+
 const folder = join('shots', folderName())
 await rm(folder, { recursive: true, force: true })
 await mkdir(folder, { recursive: true })
@@ -51,7 +54,11 @@ try {
 async function takeAll(browser: Browser, address: string) {
   await Promise.all(options.width.map(async width => {
     const studio = await openStudio(browser, address, Number(width), options)
-    const photographs = await Promise.all(paths.map(path => photograph(studio, path, options, folder)))
+    const photographs: Photograph[] = []
+    for (let start = 0; start < paths.length; start += atOnce) {
+      photographs.push(...await Promise.all(paths.slice(start, start + atOnce)
+        .map(path => photograph(studio, path, options, folder))))
+    }
     const sheet = await contactSheet(browser, photographs, { width: Number(width), folder })
     const complaints = photographs.flatMap(({ path, complaints }) => complaints.map(text => `  ${path}: ${text}`))
     console.log([sheet, ...complaints].join('\n'))
