@@ -1,4 +1,5 @@
 import { seasons, type DiscoverMood, type Genre, type Mood, type Season } from '@contract/keys'
+import { seasonWords } from '../challenges/titles'
 import type { Candidate } from './pool'
 
 export const moodsOf: Record<DiscoverMood, { moods: Mood[], genres: Genre[] }> = {
@@ -16,6 +17,11 @@ export const seasonGenres: Record<Season, Genre[]> = {
   summer: ['feelgood', 'thriller', 'young_adult'],
   autumn: ['horror', 'fantasy', 'historical'],
 }
+
+/** Words that mostly mean something else: "fall in love", "a été publié", "una lente". */
+const ambiguous = ['fall', 'été', 'lente', 'lato']
+
+export const seasonNames = (season: Season) => seasonWords[season].filter(word => !ambiguous.includes(word))
 
 /** Subjects that belong to one season: nobody is told of Christmas in spring. */
 const seasonTags: Record<Season, string[]> = {

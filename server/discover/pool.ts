@@ -5,10 +5,10 @@ import { firstRow, jsonList, list, type Db } from '../db'
 import { works } from '../db/schema'
 import { readerCount } from '../records/books'
 import { instant, record } from '../records/record'
-import { moodsOf, seasonGenres, share } from './fitting'
+import { moodsOf, seasonGenres, seasonNames, share } from './fitting'
 import { friendsLatest, type Friends } from './friends'
 import type { Taste } from './taste'
-import { seasonNames, traitsOf, type WorkTraits } from './traits'
+import { traitsOf, type WorkTraits } from './traits'
 
 /** What makes a work a candidate, and how it stands with readers. */
 interface Found {

@@ -1,11 +1,12 @@
 import { sql } from 'drizzle-orm'
 import { seasons, type Locale, type Season } from '@contract/keys'
 import type { AuthorRef, Id } from '@contract/records'
-import { seasonWords, wholeWords } from '../challenges/titles'
+import { wholeWords } from '../challenges/titles'
 import { minute, now } from '../clock'
 import { jsonList, list, type Db } from '../db'
 import { works } from '../db/schema'
 import { record } from '../records/record'
+import { seasonNames } from './fitting'
 import type { Traits } from './likeness'
 
 /** What tells of a work whom it suits, whoever asks. */
@@ -21,12 +22,13 @@ export interface WorkTraits extends Traits {
 
 /** Every page looks at a thousand works, mostly the same ones: for some minutes they are kept. */
 const [keptFor, mostKept] = [10 * minute, 20_000]
-const kept = new WeakMap<Db, Map<Id, { work: WorkTraits, until: number }>>()
+type Memory = Map<Id, { work: WorkTraits, until: number }>
+const kept = new WeakMap<Db, Memory>()
 
 /** The traits of works by their ids, without those that have gone. */
 export async function traitsOf(db: Db, ids: readonly Id[]): Promise<Map<Id, WorkTraits>> {
   const time = now().getTime()
-  const memory = kept.get(db) ?? new Map<Id, { work: WorkTraits, until: number }>()
+  const memory: Memory = kept.get(db) ?? new Map()
   kept.set(db, memory)
   const traits = new Map<Id, WorkTraits>()
   const missing = ids.filter(id => {
@@ -66,10 +68,5 @@ async function lookUp(db: Db, ids: Id[]): Promise<WorkTraits[]> {
     ...work, authors: authors.map(({ id }) => id), seasons: seasons.filter(season => patterns.get(season)?.test(text)),
   }))
 }
-
-/** Words that mostly mean something else: "fall in love", "a été publié", "una lente". */
-const ambiguous = ['fall', 'été', 'lente', 'lato']
-
-export const seasonNames = (season: Season) => seasonWords[season].filter(word => !ambiguous.includes(word))
 
 const patterns = new Map(seasons.map(season => [season, wholeWords(seasonNames(season))]))
