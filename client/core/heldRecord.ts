@@ -1,4 +1,4 @@
-import { freshAnswers } from './latest'
+import { answersInOrder, freshAnswers } from './latest'
 import { oneByOne } from './oneByOne'
 import { OptimisticSequencer } from './optimisticSequencer'
 import { patchOptimistically } from './patchOptimistically'
@@ -11,8 +11,7 @@ export function heldRecord<Told extends object>(shown: { value: Told | null }) {
   const changes = new OptimisticSequencer<Told>()
   const inOrder = oneByOne()
   const { ask, outdate } = freshAnswers()
-  let asked = 0
-  let applied = 0
+  const takeTurn = answersInOrder()
   /** Holds the changes that were made before the record was here. */
   let assumed = {} as Told
 
@@ -25,13 +24,12 @@ export function heldRecord<Told extends object>(shown: { value: Told | null }) {
   }
 
   async function load(request: () => Promise<Told>): Promise<Told> {
-    let turn = 0
+    let isNews = () => true
     const answer = await ask(() => {
-      turn = ++asked
+      isNews = takeTurn()
       return request()
     })
-    if (turn < applied) return shown.value ?? answer
-    applied = turn
+    if (!isNews()) return shown.value ?? answer
     return shown.value = changes.refresh(current.value, answer)
   }
 

@@ -106,7 +106,7 @@ test('a page seen before shows at once while a fresh one loads', async () => {
   expect(await discover.load('cozy', 'winter')).toMatchObject({ tbrCount: 1 })
   server.call(request).answer({ tbrCount: 2, bestsellers: null } as DiscoverPage)
   await settled()
-  expect([discover.pages.cozy?.tbrCount, discover.loading.cozy]).toEqual([2, false])
+  expect(discover.pages.cozy?.tbrCount).toBe(2)
 
   await readerChanged.trigger()
   expect(discover.pages).toEqual({})

@@ -1,11 +1,10 @@
 import { defineStore } from 'pinia'
-import { ref } from 'vue'
+import { reactive, ref } from 'vue'
 import type { DiscoverMood, DismissKind, Season } from '@contract/keys'
 import type { BestsellerLists, Book, DiscoverPage, DiscoverWhy, Id } from '@contract/records'
 import { isGone } from '@/core/api'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
-import { answersInOrder, freshAnswers } from '@/core/latest'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { patchOptimistically } from '@/core/patchOptimistically'
 import { translator } from '@/i18n'
@@ -14,6 +13,7 @@ import {
 } from './channel'
 import { useLibraryStore } from './library'
 import { sendAgain } from './sendOnce'
+import { serverRecord, serverRecords } from './serverRecord'
 import { useUiStore } from './ui'
 
 /** Empty for all moods. */
@@ -24,9 +24,14 @@ export const useDiscoverStore = defineStore('discover', () => {
   const library = useLibraryStore()
   const ui = useUiStore()
 
-  const pages = ref<Partial<Record<MoodChoice, DiscoverPage>>>({})
-  const loading = ref<Partial<Record<MoodChoice, boolean>>>({})
-  const failed = ref<Partial<Record<MoodChoice, boolean>>>({})
+  let shownSeason: Season
+  const lang = () => translator.locale.value
+  // Reactive, since their bestsellers follow the library.
+  const pages = serverRecords(async (mood: MoodChoice) =>
+    reactive(await call('GET /discover', { query: { season: shownSeason, lang: lang(), mood: mood || null } })))
+  const bestsellers = serverRecord(async () =>
+    reactive(await call('GET /discover/bestsellers', { query: { lang: lang() } })))
+
   /** Works on the want-to-read pile with their user book; an empty text while the book is on its way there. */
   const added = ref<Record<Id, Id>>({})
   const hidden = ref<Record<Id, true>>({})
@@ -34,62 +39,40 @@ export const useDiscoverStore = defineStore('discover', () => {
   /** Works that have come to another shelf than the want-to-read pile while their tips were on show. */
   const begun = ref<Record<Id, boolean>>({})
   const why = ref<Record<Id, DiscoverWhy>>({})
-  const bestsellers = ref<BestsellerLists | null>(null)
 
   /** Works on their way to the pile or off it. */
   const moving = new Set<Id>()
   let ratings = new OptimisticSequencer<typeof rated.value>()
-  const { ask, outdate } = freshAnswers()
-  booksChanged.on(outdate)
+
+  booksChanged.on(pages.outdate)
+  booksChanged.on(bestsellers.outdate)
   personBlocked.on(() => {
-    outdate()
-    pages.value = {}
+    pages.clear()
     why.value = {}
   })
-  /** One for each mood: in another language or season the same page is asked for anew. */
-  let orders: Partial<Record<MoodChoice, ReturnType<typeof answersInOrder>>> = {}
-
   readerChanged.on(() => {
-    for (const marks of [pages, loading, failed, added, hidden, rated, begun, why]) marks.value = {}
-    bestsellers.value = null
+    for (const marks of [added, hidden, rated, begun, why]) marks.value = {}
     moving.clear()
     ratings = new OptimisticSequencer()
-    orders = {}
   })
 
   async function load(mood: MoodChoice, season: Season, force = false): Promise<DiscoverPage> {
-    const known = pages.value[mood]
+    const known = pages.values.value[mood]
     if (!known || force) return fetch(mood, season)
     fetch(mood, season).catch(ignoreRefusal)
     return known
   }
 
   async function fetch(mood: MoodChoice, season: Season): Promise<DiscoverPage> {
-    const isNews = (orders[mood] ??= answersInOrder())()
-    loading.value[mood] = true
-    failed.value[mood] = false
-    const query = { season, lang: translator.locale.value, mood: mood || null }
-    try {
-      const page = await ask(() => call('GET /discover', { query }))
-      if (isNews()) {
-        pages.value[mood] = page
-        failed.value[mood] = false
-        markOnList(page.bestsellers)
-        library.markMovesUnderWay()
-      }
-      return page
-    } catch (error) {
-      failed.value[mood] = true
-      throw error
-    } finally {
-      loading.value[mood] = false
-    }
+    shownSeason = season
+    const page = await pages.load(mood, true)
+    markOnList(page.bestsellers)
+    library.markMovesUnderWay()
+    return page
   }
 
   async function loadBestsellers(): Promise<BestsellerLists> {
-    const query = { lang: translator.locale.value }
-    const lists = await ask(() => call('GET /discover/bestsellers', { query }))
-    bestsellers.value = lists
+    const lists = await bestsellers.load()
     markOnList(lists)
     library.markMovesUnderWay()
     return lists
@@ -125,7 +108,7 @@ export const useDiscoverStore = defineStore('discover', () => {
       if (status === 'tbr' && userBookId) added.value[workId] = userBookId
       else delete added.value[workId]
     }
-    for (const lists of [bestsellers.value, ...Object.values(pages.value).map(page => page.bestsellers)]) {
+    for (const lists of [bestsellers.value.value, ...Object.values(pages.values.value).map(page => page.bestsellers)]) {
       for (const tip of lists?.lists.flatMap(({ books }) => books) ?? []) {
         if (tip.book.id === workId) Object.assign(tip, { myStatus: status, myUserBookId: userBookId })
       }
@@ -182,7 +165,8 @@ export const useDiscoverStore = defineStore('discover', () => {
   }
 
   return {
-    pages, loading, failed, added, hidden, rated, why, bestsellers,
+    pages: pages.values, failed: pages.failed, bestsellers: bestsellers.value, bestsellersFailed: bestsellers.failed,
+    added, hidden, rated, why,
     load, fetch, loadBestsellers, loadWhy, isAdded, isOpen, markOnList, toggleWant, dismiss, rate,
   }
 })

@@ -1,32 +1,28 @@
 import { defineStore } from 'pinia'
-import { ref } from 'vue'
 import type { Day, RecapDay } from '@contract/records'
 import { call } from '@/core/call'
-import { answersInOrder } from '@/core/latest'
 import { dayKey } from '@/utils/dates/days'
 import { recapPeriodKey } from '@/utils/stamps/recap'
-import { readerChanged } from './channel'
+import { serverRecords } from './serverRecord'
 
 /** What was read in a day, a week or a month. */
 export const useRecapStore = defineStore('recap', () => {
-  const days = ref<Record<string, RecapDay>>({})
-  /** One for each period: reading on changes the recap of today and asks for it again. */
-  let orders: Record<string, ReturnType<typeof answersInOrder>> = {}
+  /** For whoever has asked last: a page that lies open over midnight may go on telling of its own day. */
+  let lastToday: Day
 
-  readerChanged.on(() => {
-    days.value = {}
-    orders = {}
-  })
-
-  async function load(date: Day, today = dayKey(), from = date): Promise<RecapDay> {
-    const key = recapPeriodKey(from, date)
-    const isNews = (orders[key] ??= answersInOrder())()
-    const recap = await call('GET /recap', { query: { date, today, from: from === date ? null : from } })
+  const periods = serverRecords(async (period: string) => {
+    const [from, date = from] = period.split('..') as [Day, Day?]
+    const recap = await call('GET /recap', { query: { date, today: lastToday, from: from === date ? null : from } })
     // An older server answers for the last day alone, which must not pass for the whole period.
     if ((recap.from ?? recap.date) !== from) throw new Error('recap period not supported')
-    if (isNews()) days.value[key] = recap
     return recap
+  })
+
+  /** Asks each time: reading on changes the recap of today. */
+  function load(date: Day, today = dayKey(), from = date): Promise<RecapDay> {
+    lastToday = today
+    return periods.load(recapPeriodKey(from, date), true)
   }
 
-  return { days, load }
+  return { days: periods.values, load }
 })

@@ -61,6 +61,7 @@ export function serverRecord<Told extends object>(request: () => Promise<Told>) 
 export function serverRecords<Key extends string | number, Told extends object>(request: (key: Key) => Promise<Told>) {
   const page = getCurrentScope()
   const values = shallowRef<Partial<Record<Key, Told>>>({})
+  const failed = shallowRef<Partial<Record<Key, boolean>>>({})
   const held = new Map<Key, HeldRecord<Told>>()
   /** Those that stay on show, but are asked for again by the next load. */
   const old = new Set<Key>()
@@ -81,6 +82,7 @@ export function serverRecords<Key extends string | number, Told extends object>(
 
   function clear() {
     values.value = {}
+    failed.value = {}
     held.clear()
     old.clear()
   }
@@ -93,16 +95,27 @@ export function serverRecords<Key extends string | number, Told extends object>(
     values.value = { ...values.value, [key]: undefined }
   }
 
+  function markFailed(key: Key, isFailed: boolean) {
+    if (!!failed.value[key] !== isFailed) failed.value = { ...failed.value, [key]: isFailed }
+  }
+
   async function load(key: Key, force = false): Promise<Told> {
     const known = values.value[key]
     if (known && !force && !old.has(key)) return known
+    const record = recordOf(key)
+    markFailed(key, false)
     try {
-      return await recordOf(key).load(() => {
+      const told = await record.load(() => {
         old.delete(key)
         return request(key)
       })
+      if (held.get(key) === record) markFailed(key, false)
+      return told
     } catch (error) {
-      old.add(key)
+      if (held.get(key) === record) {
+        old.add(key)
+        markFailed(key, true)
+      }
       return toldToNobody(page, error)
     }
   }
@@ -119,7 +132,7 @@ export function serverRecords<Key extends string | number, Told extends object>(
     }
   }
 
-  return { values, load, change, outdate, forget, clear }
+  return { values, failed, load, change, outdate, forget, clear }
 }
 
 /** When the answer to a change got lost, the server tells what came of it as soon as it can be reached again. */

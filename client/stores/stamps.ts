@@ -27,7 +27,7 @@ export const useStampsStore = defineStore('stamps', () => {
   }
 
   return {
-    months: months.values, collection: collection.value,
+    months: months.values, monthsFailed: months.failed, collection: collection.value,
     loadMonth, day, setDayBook, loadCollection: collection.load,
   }
 })

@@ -1,9 +1,10 @@
 import { defineStore } from 'pinia'
-import { ref, shallowRef } from 'vue'
+import { ref } from 'vue'
 import type { Day } from '@contract/records'
 import { ask, type Question } from '@/core/call'
 import type { CompareChoice } from '@/utils/stats/urls'
 import { bookRemoved, booksImported, readerChanged } from './channel'
+import { serverRecords } from './serverRecord'
 
 /** What the reader last compared a year with. */
 export interface ComparePick {
@@ -19,29 +20,15 @@ const firstPick = (): ComparePick => ({ year: null, choice: 'prev', from: '', to
 
 /** Statistics as the server last told them, by what it was asked. */
 export const useStatsStore = defineStore('stats', () => {
-  const cache = shallowRef<Record<string, unknown>>({})
+  const answers = serverRecords((question: string) => ask<object>(question))
   const pick = ref(firstPick())
 
-  const invalidate = () => { cache.value = {} }
+  bookRemoved.on(answers.clear)
+  booksImported.on(answers.clear)
+  readerChanged.on(() => { pick.value = firstPick() })
 
-  bookRemoved.on(invalidate)
-  booksImported.on(invalidate)
-  readerChanged.on(() => {
-    invalidate()
-    pick.value = firstPick()
-  })
+  const cached = <Answer>(question: Question<Answer>) => (answers.values.value[question] ?? null) as Answer | null
+  const get = <Answer>(question: Question<Answer>, force = false) => answers.load(question, force) as Promise<Answer>
 
-  const cached = <Answer>(question: Question<Answer>) => (cache.value[question] ?? null) as Answer | null
-
-  async function get<Answer>(question: Question<Answer>, force = false): Promise<Answer> {
-    const known = cached(question)
-    if (known !== null && !force) return known
-    // Should the cache be emptied meanwhile, the answer is as old as the rest of it and goes with it.
-    const asked = cache.value
-    const answer = await ask(question)
-    asked[question] = answer
-    return answer
-  }
-
-  return { cache, pick, get, cached, invalidate }
+  return { pick, get, cached }
 })

@@ -26,5 +26,8 @@ export const useTop5Store = defineStore('top5', () => {
     return list
   }
 
-  return { lists: lists.values, reviews: reviews.values, load: lists.load, save, loadReview: reviews.load }
+  return {
+    lists: lists.values, load: lists.load, save,
+    reviews: reviews.values, reviewsFailed: reviews.failed, loadReview: reviews.load,
+  }
 })

@@ -38,7 +38,7 @@ export const useLibraryStore = defineStore('library', () => {
   const {
     books, readingsOf, setBooks, keepBooks, dropBook, changeBook, movesUnderWay, markMovesUnderWay, emptyBooks,
   } = useCachedBooks(unsent)
-  const { emptyHome, ...home } = useHome({ unsent, books, keepBooks, movesUnderWay, ask, changing })
+  const { emptyHome, ...home } = useHome({ unsent, books, keepBooks, movesUnderWay, ask })
   const { emptySessions, ...sessions } = useSessions({ unsent, books, setBooks, keepBooks, setToday: home.setToday })
   /** Awards for books just finished; the page that celebrates takes its entry. */
   const finishBadges = ref<Record<Id, EarnedBadge[]>>({})

@@ -29,7 +29,7 @@ export interface ChallengeHandle {
 /** Follows an id that may change. Whatever is answered lands under the id that it was asked for. */
 export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
   const ui = useUiStore()
-  const { values, load: loadRecord, change, outdate } = serverRecords((id: Id) =>
+  const { values, failed: failures, load: loadRecord, change, outdate } = serverRecords((id: Id) =>
     call('GET /challenges/:id', { params: { id }, query: { today: dayKey() } }))
   booksChanged.on(outdate)
 
@@ -39,17 +39,14 @@ export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
   }, { flush: 'sync' })
   const detail = computed(() => values.value[shownId.value] ?? null)
 
-  const failedId = ref<Id>()
-  const failed = computed(() => failedId.value === toValue(id))
+  const failed = computed(() => !!failures.value[toValue(id)])
 
   async function load(report = ui.apiError) {
     const asked = toValue(id)
-    failedId.value = undefined
     try {
       await loadRecord(asked, true)
     } catch (error) {
       if (asked !== toValue(id)) return ignoreRefusal(error)
-      failedId.value = asked
       report(error)
     }
   }

@@ -1,4 +1,4 @@
-import { computed, ref, watch } from 'vue'
+import { computed, watch } from 'vue'
 import type { Month } from '@contract/records'
 import { useKeptFresh } from '@/components/composables/useDayTime'
 import { useLibraryStore } from '@/stores/library'
@@ -20,20 +20,14 @@ export function useKnownCard(month: () => Month) {
 export function useStampMonth(month: () => Month) {
   const stamps = useStampsStore()
   const ui = useUiStore()
-  const failedMonth = ref<Month>()
   const card = useKnownCard(month)
-  const failed = computed(() => !card.value && failedMonth.value === month())
+  const failed = computed(() => !card.value && !!stamps.monthsFailed[month()])
 
   async function load(report = ui.apiError) {
     const wanted = month()
-    failedMonth.value = undefined
-    try {
-      await stamps.loadMonth(wanted, true)
-    } catch (error) {
-      if (wanted !== month()) return
-      failedMonth.value = wanted
-      report(error)
-    }
+    await stamps.loadMonth(wanted, true).catch(error => {
+      if (wanted === month()) report(error)
+    })
   }
   watch(month, () => load(), { immediate: true })
   useKeptFresh(() => load(ui.refreshError))

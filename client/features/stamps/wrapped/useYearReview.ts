@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { computed } from 'vue'
 import { useKeptFresh } from '@/components/composables/useDayTime'
 import { useTop5Store } from '@/stores/top5'
 import { useUiStore } from '@/stores/ui'
@@ -8,18 +8,9 @@ export function useYearReview(year: number) {
   const top5 = useTop5Store()
   const ui = useUiStore()
   const review = computed(() => top5.reviews[year] ?? null)
-  const failed = ref(false)
+  const failed = computed(() => !!top5.reviewsFailed[year])
 
-  async function load() {
-    failed.value = false
-    try {
-      await top5.loadReview(year)
-    } catch (error) {
-      failed.value = true
-      ui.apiError(error)
-    }
-  }
-
+  const load = () => top5.loadReview(year).catch(ui.apiError)
   useKeptFresh(() => top5.loadReview(year, true))
 
   return { review, failed, load }
