@@ -8,13 +8,18 @@ export function inBackground(work: () => Promise<unknown>) {
   running.add(task)
 }
 
-let ending = false
+const ending = new AbortController()
+const cut = new AbortController()
 
 /** Whether the server is ending. Long work then stops after its step, and goes on with the next start. */
-export const isEnding = () => ending
+export const isEnding = () => ending.signal.aborted
+
+/** Cuts off what still waits for another host a second after the server has begun to end. */
+export const lastMoment = cut.signal
 
 export function endBackground(): Promise<void> {
-  ending = true
+  ending.abort()
+  setTimeout(() => cut.abort(), 1000)
   return backgroundDone()
 }
 

@@ -43,7 +43,8 @@ const settings = z.object({
   TRUST_PROXY: yes.default(false),
   /** smtp://user:password@host:port; without it mails become files in DATA_DIR/outbox. */
   SMTP_URL: z.url({ protocol: /^smtps?$/ }).optional(),
-  MAIL_FROM: z.string().default('Ruvo <ruvo@localhost>'),
+  /** Who writes; by itself `ruvo` at the host of WEB_ORIGIN, since many servers refuse a sender from nowhere. */
+  MAIL_FROM: z.string().optional(),
   /** The outside book catalogue and its covers; empty switches it off. */
   CATALOGUE_URL: address.default('https://openlibrary.org'),
   CATALOGUE_COVERS_URL: address.default('https://covers.openlibrary.org'),
@@ -91,7 +92,7 @@ export function readConfig(environment: Record<string, string | undefined>): Con
     webOrigin: set.WEB_ORIGIN ?? '',
     trustProxy: set.TRUST_PROXY,
     smtpUrl: set.SMTP_URL,
-    mailFrom: set.MAIL_FROM,
+    mailFrom: set.MAIL_FROM ?? `Ruvo <ruvo@${new URL(set.WEB_ORIGIN ?? 'http://localhost').hostname}>`,
     catalogueUrl: set.CATALOGUE_URL,
     catalogueCoversUrl: set.CATALOGUE_COVERS_URL,
     catalogueCoverHosts: set.CATALOGUE_COVER_HOSTS,

@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { mkdtemp, readFile, readdir, rm, stat } from 'node:fs/promises'
 import { createServer, type AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -5,7 +6,7 @@ import { join } from 'node:path'
 import { afterEach, expect, it, vi } from 'vitest'
 import { readConfig } from '../config'
 import { describeFault } from '../log'
-import { openMailer } from './index'
+import { MailFault, openMailer } from './index'
 
 const link = 'https://ruvo.test/reset-password?token=secret'
 const message = { to: 'ada@example.org', subject: 'A new password', text: `Here: ${link}` }
@@ -25,24 +26,55 @@ it('keeps a message as a file for its owner alone, and logs only where it stands
   await rm(folder, { recursive: true })
 })
 
-it('logs neither link nor address when the mail service repeats them in its refusal', async () => {
+/** Answers of a mail service that differ from its usual ones, by the command or (`.`) the end of a text. */
+type Answers = Record<string, string>
+
+/** The fault of a mail that a service with these answers doesn't take. */
+async function refusalBy(answers: Answers): Promise<MailFault> {
   const service = createServer(socket => {
     let isText = false
     socket.write('220 mail.test\r\n')
     socket.on('data', data => {
-      if (!isText) {
-        isText = `${data}`.startsWith('DATA')
-        socket.write(isText ? '354 Go on\r\n' : '250 Fine\r\n')
-      } else if (`${data}`.endsWith('\r\n.\r\n')) {
-        socket.end(`554 No ${link} for ${message.to}\r\n`)
-      }
+      const command = isText ? '.' : /^\w+/.exec(`${data}`)?.[0] ?? ''
+      if (isText && !`${data}`.endsWith('\r\n.\r\n')) return
+      isText = command === 'DATA'
+      socket.write(`${answers[command] ?? { EHLO: '250 AUTH PLAIN', DATA: '354 Go on', AUTH: '235 Fine' }[command] ?? '250 Fine'}\r\n`)
     })
   }).listen(0, '127.0.0.1')
-  await new Promise(resolve => service.once('listening', resolve))
+  await once(service, 'listening')
   const { port } = service.address() as AddressInfo
-  const fault: unknown = await openMailer(readConfig({ SMTP_URL: `smtp://127.0.0.1:${port}` })).send(message)
-    .catch((error: unknown) => error)
+  const mailer = openMailer(readConfig({ SMTP_URL: `smtp://ruvo:secret@127.0.0.1:${port}` }))
+  const fault: unknown = await mailer.send(message).catch((error: unknown) => error)
   service.close()
-  expect(describeFault(fault)).toMatch(/EMESSAGE 554/)
-  expect(describeFault(fault)).not.toMatch(/secret|ada@/)
+  if (fault instanceof MailFault) return fault
+  throw new Error('The mail was taken.')
+}
+
+it('logs neither link nor address when the mail service repeats them in its refusal', async () => {
+  const log = describeFault(await refusalBy({ '.': `554 No ${link} for ${message.to}` }))
+  expect(log).toMatch(/EMESSAGE 554/)
+  expect(log).not.toMatch(/secret|ada@/)
+})
+
+it.each<[boolean, Answers]>([
+  [true, { RCPT: '452 4.2.2 Mailbox full' }],
+  [true, { RCPT: '550 No such user' }],
+  [true, { '.': '554 5.7.1 Looks like spam' }],
+  [false, { '.': '451 Try again later' }],
+  [false, { AUTH: '535 5.7.8 Wrong password' }],
+  [false, { MAIL: '553 5.7.1 Not your address' }],
+  [false, { RCPT: '553 5.7.1 <ruvo@localhost>: Sender address rejected' }],
+  [false, { RCPT: '550 5.1.8 Sender without a domain' }],
+  [false, { RCPT: '452 4.3.1 The disk is full' }],
+  [false, { RCPT: '421 Too busy' }],
+])('that a refusal is a matter of this one mail is %s of %j', async (isOfThisMail, answers) => {
+  expect((await refusalBy(answers)).isOfThisMail).toBe(isOfThisMail)
+})
+
+it.each([
+  [{}, 'Ruvo <ruvo@localhost>'],
+  [{ WEB_ORIGIN: 'https://ruvo.example:8443/' }, 'Ruvo <ruvo@ruvo.example>'],
+  [{ WEB_ORIGIN: 'https://ruvo.example', MAIL_FROM: 'books@club.example' }, 'books@club.example'],
+])('with %j mails come from %s', (settings, sender) => {
+  expect(readConfig(settings).mailFrom).toBe(sender)
 })

@@ -111,7 +111,7 @@ const sources = [friendRequests, buddyClub, achievements, authorReleases]
 /** Tells each reader what waits for them, every kind at most once a day. One mail of the day is kept for reminders. */
 export async function sendNews(services: Services) {
   for (const { kind, isDue, tell } of sources) {
-    for (const reader of await recipients(services.db, kind, sql`sent < ${dailyLimit - 1} and ${isDue()}`)) {
+    for await (const reader of recipients(services.db, kind, sql`sent < ${dailyLimit - 1} and ${isDue()}`)) {
       const news = await tell(services.db, reader)
       if (news) await sendNotice(services, reader, { kind, ...news })
     }

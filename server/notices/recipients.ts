@@ -1,6 +1,7 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { Locale, NotificationSwitch } from '@contract/keys'
 import type { Day, Id } from '@contract/records'
+import { isEnding } from '../background'
 import { ago, dayIn, dayLength, minute, now } from '../clock'
 import { rows, type Db } from '../db'
 import { mailLocale } from './mailLocale'
@@ -44,11 +45,12 @@ const columns: Record<NotificationSwitch, SQL> = {
 }
 
 /**
- * Who may get a mail of a kind now: wants it, is not in the quiet hours, and has had neither one of this kind nor three
- * of any kind today. `isDue` asks for more, with the `reader` (an id), their `day`, `time` and hours, and `since`.
+ * Who may get a mail of a kind now, one after another until the server ends: wants it, is not in the quiet hours, and
+ * has had neither one of this kind nor three of any kind today. `isDue` asks for more, with the `reader` (an id), their
+ * `day`, `time` and hours, and `since`.
  */
-export async function recipients(db: Db, kind: NotificationSwitch, isDue: SQL): Promise<Recipient[]> {
-  return rows(db, sql`
+export async function* recipients(db: Db, kind: NotificationSwitch, isDue: SQL): AsyncGenerator<Recipient> {
+  const due = await rows<Recipient>(db, sql`
     select reader as id, email, name, locale, day, sent, instant(since) as since from (
       select users.id as reader, email, display_name as name, ${mailLocale} as locale, clock.day, clock.time,
         reminder_time, quiet_from, quiet_to,
@@ -62,6 +64,10 @@ export async function recipients(db: Db, kind: NotificationSwitch, isDue: SQL): 
     ) readers
     where sent < ${dailyLimit} and ${isDue}
     order by reader`)
+  for (const reader of due) {
+    if (isEnding()) return
+    yield reader
+  }
 }
 
 /** News wait a little, for a reader who is here may see them without a mail. */

@@ -21,10 +21,10 @@ const isUnread = sql`not exists (select from stamps where user_id = reader and s
 /** Reminds of reading at the reader's time, and later of the streak, while the day has no stamp. */
 export async function sendReminders(services: Services) {
   const { db } = services
-  for (const reader of await recipients(db, 'reminderEnabled', sql`${isTime(reminded)} and ${isUnread}`)) {
+  for await (const reader of recipients(db, 'reminderEnabled', sql`${isTime(reminded)} and ${isUnread}`)) {
     await sendNotice(services, reader, { kind: 'reminderEnabled', count: 1, path: '/home' })
   }
-  for (const reader of await recipients(db, 'streakRisk', sql`${isTime(warned)} and ${isUnread}`)) {
+  for await (const reader of recipients(db, 'streakRisk', sql`${isTime(warned)} and ${isUnread}`)) {
     const streak = (await readingDays(db, reader.id)).streak(reader.day)
     if (streak) await sendNotice(services, reader, { kind: 'streakRisk', count: streak, path: '/home' })
   }

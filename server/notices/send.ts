@@ -2,6 +2,7 @@ import { eq, lt } from 'drizzle-orm'
 import type { NotificationSwitch } from '@contract/keys'
 import { ago, dayLength, now } from '../clock'
 import { notices } from '../db/schema'
+import { describeFault } from '../log'
 import { MailFault } from '../mail'
 import type { Services } from '../services'
 import { offLink } from './offLink'
@@ -44,14 +45,12 @@ export async function sendNotice(services: Services, reader: Recipient, { kind, 
       headers: { 'List-Unsubscribe': `<${off}>`, 'List-Unsubscribe-Post': 'List-Unsubscribe=One-Click' },
     })
   } catch (error) {
-    if (isRefused(error)) return
+    // One address that takes no mail must not keep the others from theirs.
+    if (error instanceof MailFault && error.isOfThisMail) return console.error(describeFault(error))
     await db.delete(notices).where(eq(notices.id, noted.id))
     throw error
   }
 }
-
-/** One address that takes no mail must not keep the others from theirs. */
-const isRefused = (error: unknown) => error instanceof MailFault && Number(error.answer) >= 500
 
 /** Longer than any round looks back. */
 export async function forgetOldNotices({ db }: Services) {
