@@ -8,19 +8,23 @@ import { ApiError, found } from '../http/errors'
 import { customerOf } from '../http/guards'
 import { forgiveCall, withinLimit } from '../http/limits'
 import type { Services } from '../services'
+import { turns } from '../turns'
 
 // The cost stands in each hash, so that it can rise later without losing anybody.
 const cost = { N: 2 ** 15, r: 8, p: 3 }
 const keyLength = 32
 
+/** Half of the threads that Node.js keeps for such work: the others go on compressing answers and reading files. */
+const inTurn = turns(2)
+
 /** Runs beside the main thread: other calls go on. */
 function derive(password: string, salt: Buffer, { N, r, p }: Required<Pick<ScryptOptions, 'N' | 'r' | 'p'>>) {
-  return new Promise<Buffer>((resolve, reject) => {
+  return inTurn(() => new Promise<Buffer>((resolve, reject) => {
     scrypt(password, salt, keyLength, { N, r, p, maxmem: 256 * (N + p) * r + 4096 }, (error, key) => {
       if (error) reject(error)
       else resolve(key)
     })
-  })
+  }))
 }
 
 export async function hashPassword(password: string): Promise<string> {
