@@ -78,6 +78,16 @@ describe('the event stream', () => {
     expect(await server.db.$count(sessions, eq(sessions.userId, bo.id))).toBe(0)
   })
 
+  it('ends the first of a reader who opens ever more', async () => {
+    const ada = await server.reader('ada')
+    const [first] = [await listen(ada), await listen(await server.reader('bo'))]
+    for (let opened = 1; opened < 30; opened++) await listen(ada)
+    const last = await listen(ada)
+    expect(await first()).toBeUndefined()
+    await server.db.transaction(tx => announce(tx, { kind: 'update', to: [ada.id] }))
+    expect(await last()).toBe('event: update\ndata: {}\n\n')
+  })
+
   it('tells nothing of a write that failed', async () => {
     const ada = await server.reader('ada')
     const next = await listen(ada)

@@ -40,6 +40,9 @@ interface Listener {
   end: () => void
 }
 
+/** More than anybody has windows. Some may be left over from connections that broke without a word. */
+const mostOfOneReader = 30
+
 /** The open event streams of this server. */
 export interface Live {
   add: (listener: Listener) => () => void
@@ -65,6 +68,8 @@ export async function openLive(database: Database): Promise<Live> {
   await database.listen(channel, hear, endAll)
   return {
     add(listener) {
+      const own = [...listeners].filter(({ readerId }) => readerId === listener.readerId)
+      if (own.length >= mostOfOneReader) own[0]?.end()
       listeners.add(listener)
       return () => { listeners.delete(listener) }
     },

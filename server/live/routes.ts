@@ -1,4 +1,6 @@
 import { streamSSE } from 'hono/streaming'
+import type { ChatMessage, Id } from '@contract/records'
+import type { Db, JsonText } from '../db'
 import { Routes } from '../http/routes'
 import { messageFor } from './messages'
 import type { News } from './index'
@@ -6,6 +8,17 @@ import type { News } from './index'
 export const live = new Routes()
 
 const keepAlive = 20_000
+
+type Message = Promise<JsonText<ChatMessage> | null>
+const lookedUp = new WeakMap<News, Map<Id, Message>>()
+
+/** Looks a message up once for each reader, however many streams they have. */
+function messageOf(db: Db, readerId: Id, news: News & { kind: 'message' }): Message {
+  const known = lookedUp.get(news) ?? new Map<Id, Message>()
+  const message = known.get(readerId) ?? messageFor(db, readerId, news.messageId)
+  lookedUp.set(news, known.set(readerId, message))
+  return message
+}
 
 live.reader('GET /social/stream', { limit: 'none' }, ({ db, reader, live: streams, http }) => {
   // Proxies hold back what they think is a page.
@@ -21,7 +34,7 @@ live.reader('GET /social/stream', { limit: 'none' }, ({ db, reader, live: stream
         if (news.kind === 'update') {
           await stream.writeSSE({ event: 'update', data: JSON.stringify({ groupReadId: news.groupReadId }) })
         } else if (news.kind === 'message') {
-          const message = await messageFor(db, reader.id, news.messageId)
+          const message = await messageOf(db, reader.id, news)
           if (message) await stream.writeSSE({ event: 'message', data: message.text })
         } else if (news.kind === 'changed') {
           await stream.writeSSE({ event: 'changed', data: '{}' })
