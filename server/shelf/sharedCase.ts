@@ -1,9 +1,9 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { Id, MemberCase, MemberItem, PublicCase, PublicItem, ShelfLevel } from '@contract/records'
-import { firstRow, jsonOf, list, type Db, type JsonText } from '../db'
+import { firstRow, jsonOf, list, rows, type Db, type JsonText } from '../db'
 import { readerSettings, shelfBooks, userBooks, users, works } from '../db/schema'
 import { found } from '../http/errors'
-import { bookRecord, booksSeenBy, coverTint } from '../records/books'
+import { bookRecord, booksSeenBy, coverSeenBy, coverTint } from '../records/books'
 import { personOf } from '../records/people'
 import { record } from '../records/record'
 import { relationTo } from '../social/people/friends'
@@ -134,11 +134,22 @@ export async function firstNameOf(db: Db, owner: Id): Promise<string> {
   return user.name.split(' ')[0] ?? ''
 }
 
+interface Cover { picture: Id | null, version: string | null }
+
+const underWay = new Map<Id, Promise<Cover[]>>()
+
+/** The covers of a public bookcase by their places. Dozens are asked for at once, and one look serves them all. */
+function publicCovers(db: Db, owner: Id): Promise<Cover[]> {
+  const covers = underWay.get(owner) ?? rows<Cover>(db, sql`
+    select ${pictureId} as picture, ${coverVersion} as version
+    from user_books join works on ${works.id} = ${userBooks.workId} ${coverSeenBy(null, owner)}
+    where ${publicBooksOf(owner)} order by ${newestFirst}`).finally(() => underWay.delete(owner))
+  underWay.set(owner, covers)
+  return covers
+}
+
 /** The picture of a book in a public bookcase: by its version wherever the book stands now, else by its place. */
 export async function publicPicture(db: Db, owner: Id, index: number, version: string | undefined): Promise<Id> {
-  const cover = await firstRow<{ picture: Id | null }>(db, sql`
-    select ${pictureId} as picture from ${booksSeenBy(null, owner)}
-    where ${publicBooksOf(owner)} ${version ? sql`and ${coverVersion} = ${version}` : sql``}
-    order by ${newestFirst} limit 1 offset ${version ? 0 : index}`)
-  return found(cover?.picture)
+  const covers = await publicCovers(db, owner)
+  return found((version ? covers.find(cover => cover.version === version) : covers[index])?.picture)
 }
