@@ -1,6 +1,6 @@
 import { once } from 'node:events'
 import { existsSync } from 'node:fs'
-import { createServer, type Server } from 'node:http'
+import type { Server } from 'node:http'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { getRequestListener } from '@hono/node-server'
@@ -12,6 +12,7 @@ import { openDatabase } from './db'
 import { migrate } from './db/migrate'
 import { lockFolder } from './folderLock'
 import { keepToOurselves } from './http/guards'
+import { serverFor } from './http/listener'
 import { startJobs } from './jobs'
 import { openLive } from './live'
 import { openMailer } from './mail'
@@ -33,7 +34,7 @@ async function start(config: Config) {
   const site = new Hono().use(keepToOurselves(config)).route('/', makeApp(services))
   if (existsSync(join(clientFolder, 'assets'))) site.all('*', await clientFiles(clientFolder, config.dataDir))
 
-  const server = createServer(getRequestListener(site.fetch))
+  const server = serverFor(getRequestListener(site.fetch))
   // Longer than proxies and browsers keep theirs, so that none is cut just as a call leaves.
   server.keepAliveTimeout = 65_000
   const address = await listen(server, config)

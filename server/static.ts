@@ -104,7 +104,6 @@ async function answer(
   const tag = `"${createHash('sha1').update(content).digest('base64url')}"`
   http.header('Cache-Control', cachingOf(path))
   http.header('ETag', tag)
-  http.header('X-Content-Type-Options', 'nosniff')
   if (compressible.has(ending)) http.header('Vary', 'Accept-Encoding')
   if (http.req.header('If-None-Match')?.includes(tag)) return http.body(null, 304)
 

@@ -11,7 +11,6 @@ ownData.reader('GET /me/export', { query: dataExport }, async ({ db, reader, que
   const today = dayIn(reader.timeZone)
   const name = query.format === 'csv' ? `${query.set}.csv` : 'export.json'
   http.header('Content-Disposition', `attachment; filename="ruvo-${name}"`)
-  http.header('X-Content-Type-Options', 'nosniff')
   return query.format === 'csv'
     ? sendText(http, await exportTable(db, reader.id, query.set, today), 'text/csv')
     : sendText(http, await everything(db, reader.id, today), 'application/json')

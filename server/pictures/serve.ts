@@ -45,7 +45,6 @@ function pictureResponse({ type, data }: { type: string, data: Buffer }, caching
       'Cache-Control': caching,
       'Access-Control-Allow-Origin': '*',
       'Cross-Origin-Resource-Policy': 'cross-origin',
-      'X-Content-Type-Options': 'nosniff',
     },
   })
 }

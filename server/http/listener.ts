@@ -1,0 +1,24 @@
+import { createServer, type RequestListener, type Server } from 'node:http'
+
+/** What Node.js would answer by itself to what it can't read. */
+const unreadable: Record<string, string> = {
+  HPE_HEADER_OVERFLOW: '431 Request Header Fields Too Large',
+  HPE_CHUNK_EXTENSIONS_OVERFLOW: '413 Payload Too Large',
+  ERR_HTTP_REQUEST_TIMEOUT: '408 Request Timeout',
+}
+const [header, value] = ['X-Content-Type-Options', 'nosniff']
+
+/** A server whose every answer, refusals included, is taken for nothing but what it says it is. */
+export function serverFor(listener: RequestListener): Server {
+  // A request without a host is refused by the listener, too.
+  const server = createServer({ requireHostHeader: false }, (request, response) => {
+    response.setHeader(header, value)
+    return listener(request, response)
+  })
+  server.on('checkExpectation', (_, response) => { response.writeHead(417, { [header]: value }).end() })
+  server.on('clientError', (error: NodeJS.ErrnoException, socket) => {
+    if (!socket.writable) return void socket.destroy()
+    socket.end(`HTTP/1.1 ${unreadable[error.code ?? ''] ?? '400 Bad Request'}\r\nConnection: close\r\n${header}: ${value}\r\n\r\n`)
+  })
+  return server
+}
