@@ -21,7 +21,7 @@ export default defineConfig(({ mode }) => ({
   root: path('client'),
   resolve: { alias },
   plugins: [
-    vue(),
+    vue({ features: { optionsAPI: false } }),
     vueI18n({ include: path('client/locales/**/*.json'), dropMessageCompiler: true }),
     startPage(runtimeConfig(mode === 'native' ? 'native' : 'web')),
     preloads(),

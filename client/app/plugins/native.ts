@@ -1,9 +1,4 @@
-import { answerBackButton } from '@/app/phone/backButton'
-import { tendKeyboard } from '@/app/phone/keyboard'
-import { openLinks } from '@/app/phone/links'
-import { remindOfRunningSession } from '@/app/phone/runningSession'
 import { setNativeClient, setSessionToken } from '@/core/api'
-import { ignoreRefusal } from '@/core/faults'
 import { isNative, platformName, setWebOrigin } from '@/core/platform'
 import { runtimeConfig } from '@/core/runtimeConfig'
 import { readSessionToken } from '@/core/signIn'
@@ -17,6 +12,6 @@ export async function native() {
   setNativeClient(true)
   setSessionToken(await readSessionToken())
 
-  // A service that fails takes only its own comfort with it, and none holds up the start.
-  for (const tie of [openLinks, answerBackButton, remindOfRunningSession, tendKeyboard]) tie().catch(ignoreRefusal)
+  const { answerPhone } = await import('@/app/phone')
+  answerPhone()
 }

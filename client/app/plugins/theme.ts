@@ -1,7 +1,6 @@
 import { useMediaQuery } from '@vueuse/core'
 import { computed, watch } from 'vue'
-import { isSkinId, type SkinId } from '@contract/bookcases'
-import { appearances } from '@contract/keys'
+import { appearances, skins, type Skin } from '@contract/keys'
 import type { Colour } from '@contract/records'
 import { styleSystemBars } from '@/core/phone/systemBars'
 import { lastReader } from '@/core/signIn'
@@ -26,7 +25,7 @@ export function theme() {
   const chosen = computed(() => auth.settings ?? (auth.loaded && !lastReader() ? null : stored))
 
   const appearance = computed(() => chosen.value?.appearance ?? null)
-  const theme = computed(() => isSkinId(chosen.value?.theme) ? chosen.value.theme : 'basis')
+  const theme = computed(() => skins.find(skin => skin === chosen.value?.theme) ?? 'basis')
   const dark = computed(() => isDarkMode(appearance.value, deviceIsDark.value))
 
   watch([theme, dark], () => {
@@ -51,7 +50,7 @@ export function theme() {
   }, { immediate: true })
 }
 
-function browserColour(theme: SkinId, dark: boolean): Colour {
+function browserColour(theme: Skin, dark: boolean): Colour {
   if (dark) return themeDarkColors[theme] ?? themeBackgrounds[theme]
   return theme === 'basis' ? brandColour : themeBackgrounds[theme]
 }

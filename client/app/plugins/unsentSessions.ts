@@ -1,7 +1,6 @@
 import { useDocumentVisibility, useIntervalFn, useOnline } from '@vueuse/core'
 import { watch } from 'vue'
 import { useAuthStore } from '@/stores/auth'
-import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 
 /** A network may be there before it works, and nobody tells when only the server comes back. */
@@ -17,6 +16,7 @@ export function unsentSessions() {
   async function send() {
     const id = reader()
     if (!id) return
+    const { useLibraryStore } = await import('@/stores/library') // Guests start without it.
     const lost = await useLibraryStore().sendUnsentSessions(id)
     if (lost.length) useUiStore().toast('session.bookGone')
   }
