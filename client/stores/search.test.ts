@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { Book, CurrentUser, UserBook } from '@contract/records'
 import { translator } from '@/i18n'
 import { fakeServer, settled } from '@/testing/fakeServer'
@@ -121,6 +121,18 @@ test('results show where the reader has put a work', async () => {
   await settled()
   await workMarked.trigger({ workId: '2', status: 'reading', userBookId: 'mine' })
   expect(search.results[1]).toMatchObject({ myStatus: 'reading', myUserBookId: 'mine' })
+})
+
+test('halves of what is typed in one go leave one recent search, and searches made before stay', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => { vi.useRealTimers() })
+  for (const [text, pause] of [['emma', 0], ['emma d', 9000], ['emma', 1000], ['emma don', 1000], ['dune', 1000]] as const) {
+    vi.setSystemTime(Date.now() + pause)
+    void type(text)
+    server.call(local(text.replace(' ', '+'))).answer(found([]))
+    await settled()
+  }
+  expect(search.recent).toEqual(['dune', 'emma don', 'emma'])
 })
 
 test('recent searches leave with their reader, also when nobody has searched since the start', async () => {

@@ -15,6 +15,9 @@ import { useLibraryStore } from './library'
 
 const mostResults = 40
 
+/** Who pauses while typing searches for half a title too. What follows within this time still belongs to it. */
+const oneGo = 2000
+
 /** The book search: at first in the server's own catalogue, then in the slower one outside. */
 export const useSearchStore = defineStore('search', () => {
   const library = useLibraryStore()
@@ -66,6 +69,14 @@ export const useSearchStore = defineStore('search', () => {
   }
   const clearRecent = () => keepRecent([])
 
+  let typed = { text: '', at: 0, before: recent.value }
+  function remember(text: string) {
+    const goesOn = recent.value[0] === typed.text && Date.now() - typed.at < oneGo
+      && (text.startsWith(typed.text) || typed.text.startsWith(text))
+    typed = { text, at: Date.now(), before: goesOn ? typed.before : recent.value }
+    keepRecent(addRecentSearch(typed.before, text))
+  }
+
   const question = () =>
     ({ q: query.value.trim(), limit: 20, genre: genre.value, lang: langs.value.join(',') || null })
   type Question = ReturnType<typeof question>
@@ -90,7 +101,7 @@ export const useSearchStore = defineStore('search', () => {
       results.value = local.results
       library.markMovesUnderWay()
       suggestion.value = local.suggestion
-      keepRecent(addRecentSearch(recent.value, wanted))
+      remember(wanted)
 
       if (local.pending) {
         if (local.results.length) {

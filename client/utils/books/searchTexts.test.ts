@@ -5,12 +5,8 @@ import { addRecentSearch, isIsbn, searchRouteQuery, topAuthors } from './searchT
 test('recent searches hold each text once, the newest first', () => {
   expect(addRecentSearch(['emma', 'dune', 'c', 'd', 'e', 'f'], ' Dune ')).toEqual(['Dune', 'emma', 'c', 'd', 'e', 'f'])
   expect(addRecentSearch(['a1', 'b', 'c', 'd', 'e', 'f'], 'new')).toEqual(['new', 'a1', 'b', 'c', 'd', 'e'])
+  expect(addRecentSearch(['emma'], 'Emma Donoghue')).toEqual(['Emma Donoghue', 'emma'])
   expect(addRecentSearch(['emma'], ' x ')).toEqual(['emma'])
-})
-
-test('one title typed slowly, or taken back, leaves one recent search', () => {
-  const typed = ['ja', 'jane', 'Jane ey', 'jane eyre', 'jane ey', 'jane eyre']
-  expect(typed.reduce((list, text) => addRecentSearch(list, text), ['emma', 'jane'])).toEqual(['jane eyre', 'emma'])
 })
 
 test('the authors of most results, those met first in front', () => {

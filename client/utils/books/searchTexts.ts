@@ -1,18 +1,11 @@
 import { normalizeIsbn } from '@contract/isbn'
 import type { Book, Id } from '@contract/records'
 
-/**
- * Puts a search at the head of the recent ones; the same text in other capitals takes its old place. Who types slowly
- * searches for half a title too: a text that continues the newest one, or is what remains of it, replaces it.
- */
+/** Puts a search at the head of the recent ones, where the same text in other capitals gives way to it. */
 export function addRecentSearch(list: string[], text: string, max = 6): string[] {
   const added = text.trim()
   if (added.length < 2) return list
-  const lower = added.toLowerCase()
-  const [newest, ...older] = list
-  const isSameSearch = newest !== undefined
-    && (lower.startsWith(newest.toLowerCase()) || newest.toLowerCase().startsWith(lower))
-  return [added, ...(isSameSearch ? older : list).filter(other => other.toLowerCase() !== lower)].slice(0, max)
+  return [added, ...list.filter(other => other.toLowerCase() !== added.toLowerCase())].slice(0, max)
 }
 
 export interface FoundAuthor {
