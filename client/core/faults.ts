@@ -1,16 +1,17 @@
-import { ApiError } from './api'
 import { logCrash } from './crashLog'
 import { isMissingCode } from './missingCode'
 
 const reported = new WeakSet<object>()
 
 /**
- * Whoever catches what went wrong passes it on here. An answer of the server is no fault of ours, nor is a part of the
- * app that could not be fetched; anything else goes to the console and the crash log, once. Yields whether it was one.
+ * Whoever catches what went wrong passes it on here. What carries a code, as the server's refusals do, is no fault of
+ * ours, nor is a part of the app that could not be fetched; anything else goes to the console and the crash log, once.
+ * Yields whether it was one.
  */
 export function reportFault(thrown: unknown): boolean {
-  if (thrown instanceof ApiError || isMissingCode(thrown)) return false
+  if (isMissingCode(thrown)) return false
   if (typeof thrown === 'object' && thrown !== null) {
+    if ('code' in thrown) return false
     if (reported.has(thrown)) return true
     reported.add(thrown)
   }

@@ -44,6 +44,7 @@ test('failed calls, missing code and harmless complaints leave no trace', () => 
   window.dispatchEvent(Object.assign(new Event('vite:preloadError'), { payload: gone }))
   crash(gone)
   crash(new ApiError(500, 'internal'))
+  crash(Object.assign(new Error('Not implemented on web.'), { code: 'UNIMPLEMENTED' }))
   crash(new Error('ResizeObserver loop completed with undelivered notifications.'))
   expect(logged()).toEqual([])
   expect(toasted()).toEqual([])
