@@ -94,5 +94,5 @@ async function drawDisc(
 
 function drawDate(ctx: Context, date: string, earned: string, top: number, palette: ShareThemeColors) {
   drawRule(ctx, top, palette)
-  writeFigure(ctx, palette, centre, { text: date, y: top + 34, size: 30 }, { text: earned, y: top + 53 })
+  writeFigure(ctx, palette, centre, { text: date, y: top + 34, size: 30 }, { text: earned, y: top + 51 })
 }
