@@ -12,12 +12,12 @@ interface AvatarPair extends AvatarColors {
   themed?: AvatarColors
 }
 
-const mauve: AvatarPair = { bg: '#B88AA8', ink: '#2A1228', themed: { bg: 'var(--c3)', ink: '#1A0B19' } }
+const mauve: AvatarPair = { bg: '#B88AA8', ink: '#2A1228', themed: { bg: 'var(--c3)', ink: '#2A1228' } }
 const aubergine: AvatarPair = { bg: '#46233F', ink: '#FFFFFF', themed: { bg: 'var(--c1)', ink: 'var(--on)' } }
 const honey: AvatarPair = { bg: '#D9A957', ink: '#2A1228', themed: { bg: 'var(--c4)', ink: '#2A1228' } }
 const sand: AvatarPair = { bg: '#EBCB9C', ink: '#2A1228' }
 const plum: AvatarPair = { bg: '#7C3D6C', ink: '#FFFFFF', themed: { bg: 'var(--c2)', ink: 'var(--on)' } }
-const clay: AvatarPair = { bg: '#C9795A', ink: '#2A1228' }
+const clay: AvatarPair = { bg: '#C9795A', ink: '#FFFFFF' }
 
 /** The colours behind a person's initial, always the same for a name. A canvas knows no theme: it asks for hex. */
 export function avatarColors(name: string, hex = false): AvatarColors {
@@ -25,10 +25,10 @@ export function avatarColors(name: string, hex = false): AvatarColors {
   return hex || !themed ? { bg, ink } : themed
 }
 
-/** The colours of somebody whose username isn't known. */
-export function nameColors(name: string): AvatarColors {
-  const pair = byName(name, [plum, honey, mauve, aubergine, clay])
-  return pair.themed ?? pair
+/** The colour behind the initial of somebody whose username isn't known. */
+export function nameColor(name: string): string {
+  const { themed, bg } = byName(name, [plum, honey, mauve, aubergine, clay])
+  return themed?.bg ?? bg
 }
 
 /** One of the choices, always the same for a name. */

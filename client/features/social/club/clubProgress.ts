@@ -18,7 +18,7 @@ export function progressBars(t: TranslateText, club: Club, all: boolean): Reader
     .slice(0, all ? undefined : shownAtFirst)
   const isOwn = ({ person }: { person: { id: Id } }) => person.id === ownId
   return [...furthest.filter(isOwn), ...furthest.filter(member => !isOwn(member))].map(member => {
-    const { person: { id, displayName, username, avatarUrl }, fraction, chapter } = member
+    const { person: { id, displayName, username }, fraction, chapter } = member
     const name = isOwn(member) ? t('social.you', {}) : displayName
     return {
       key: id,
@@ -26,7 +26,7 @@ export function progressBars(t: TranslateText, club: Club, all: boolean): Reader
       fraction: fraction ?? 0,
       label: t('social.g8.chapterShort', { n: chapter ?? 0 }),
       aria: t('social.g8.barAria', { name, n: chapter ?? 0 }),
-      avatar: { name: displayName, username, src: avatarUrl },
+      avatar: { name: displayName, username },
     }
   })
 }
