@@ -3,17 +3,20 @@ import { isUnanswered, serverAnswered } from '@/core/api'
 import { ignoreRefusal, reportFault } from '@/core/faults'
 import { heldRecord, type HeldRecord } from '@/core/heldRecord'
 import { readerChanged } from './channel'
+import { keepFreshOnPage } from './keptFresh'
 
 /**
  * One record that the server knows, kept right by itself, in a store or on a page. `load` and `change` reject: whoever
- * calls says what happens then, mostly `.catch(ui.apiError)`. It is empty as soon as the reader changes.
+ * calls says what happens then, mostly `.catch(ui.apiError)`. It is empty as soon as the reader changes. On a page, it
+ * is kept fresh from its first load on; `refresh` does that where there is more to do than to load.
  */
-export function serverRecord<Told extends object>(request: () => Promise<Told>) {
+export function serverRecord<Told extends object>(request: () => Promise<Told>, refresh?: () => unknown) {
   const page = getCurrentScope()
   const value = shallowRef<Told | null>(null)
   const failed = ref(false)
   const loads = ref(0)
   const loading = computed(() => loads.value > 0)
+  let isWanted = false
   let held = hold()
 
   /** What is still on its way to a record that was forgotten never reaches the next one. */
@@ -33,9 +36,11 @@ export function serverRecord<Told extends object>(request: () => Promise<Told>) 
     held = hold()
   }
   readerChanged.on(clear)
+  keepFreshOnPage(() => isWanted && (refresh ?? load)())
 
   async function load(): Promise<Told> {
     const asked = held
+    isWanted = true
     failed.value = false
     loads.value++
     try {
@@ -57,7 +62,10 @@ export function serverRecord<Told extends object>(request: () => Promise<Told>) 
   return { value, failed, loading, load, change, outdate, clear }
 }
 
-/** Records of one kind, each under its key, such as a year. One that is known isn't asked for again unless forced. */
+/**
+ * Records of one kind, each under its key, such as a year. One that is known isn't asked for again unless forced. On a
+ * page, the one asked for last is kept fresh.
+ */
 export function serverRecords<Key extends string | number, Told extends object>(request: (key: Key) => Promise<Told>) {
   const page = getCurrentScope()
   const values = shallowRef<Partial<Record<Key, Told>>>({})
@@ -65,6 +73,7 @@ export function serverRecords<Key extends string | number, Told extends object>(
   const held = new Map<Key, HeldRecord<Told>>()
   /** Those that stay on show, but are asked for again by the next load. */
   const old = new Set<Key>()
+  let latest: Key | undefined
 
   function recordOf(key: Key): HeldRecord<Told> {
     const known = held.get(key)
@@ -87,6 +96,7 @@ export function serverRecords<Key extends string | number, Told extends object>(
     old.clear()
   }
   readerChanged.on(clear)
+  keepFreshOnPage(() => latest !== undefined && load(latest, true))
 
   /** The record is no longer there for the reader. */
   function forget(key: Key) {
@@ -100,6 +110,7 @@ export function serverRecords<Key extends string | number, Told extends object>(
   }
 
   async function load(key: Key, force = false): Promise<Told> {
+    latest = key
     const known = values.value[key]
     if (known && !force && !old.has(key)) return known
     const record = recordOf(key)

@@ -5,12 +5,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { h, nextTick, ref, type Plugin } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import type { CurrentUser } from '@contract/records'
-import { ApiError } from '@/core/api'
 import { useAuthStore } from '@/stores/auth'
-import { changedElsewhere } from '@/stores/channel'
 import { useUiStore } from '@/stores/ui'
 import TopBar from '../layout/TopBar.vue'
-import { useKeptFresh } from './useDayTime'
 import { useMotion } from './useMotion'
 import { usePageHead } from './usePageHead'
 import { usePicture } from './usePicture'
@@ -100,30 +97,6 @@ test.for([['summer', 'summer'], ['Summer', 'winter'], ['fall', 'winter'], ['', '
     await router.push({ path: '/', query: { season: asked } })
     expect(using(useSeason, [router]).result.value).toBe(season)
   })
-
-test('a page is loaded anew after midnight, with its reader, the connection and news from elsewhere', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 1, 28, 23, 59) })
-  const load = vi.fn()
-  using(() => useKeptFresh(load))
-  await vi.advanceTimersByTimeAsync(60_000)
-  expect(load).toHaveBeenCalledTimes(1)
-  document.dispatchEvent(new Event('visibilitychange'))
-  await nextTick()
-  expect(load).toHaveBeenCalledTimes(2)
-
-  const ui = useUiStore()
-  for (const online of [false, true]) {
-    ui.online = online
-    await nextTick()
-  }
-  expect(load).toHaveBeenCalledTimes(3)
-
-  // Nobody has asked for it: its failure is no news.
-  load.mockRejectedValue(new ApiError(500, 'internal'))
-  await changedElsewhere.trigger()
-  await vi.advanceTimersByTimeAsync(0)
-  expect([load.mock.calls.length, ui.toasts]).toEqual([4, []])
-})
 
 test('a lost picture has a stand-in until the connection is back, and the next one is asked for all the same', async () => {
   const ui = useUiStore()

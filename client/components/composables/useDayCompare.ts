@@ -1,8 +1,9 @@
 import { computed, ref, watch } from 'vue'
-import type { RecapDay } from '@contract/records'
+import type { Day, RecapDay } from '@contract/records'
 import { useTranslate } from '@/i18n'
+import { useKeptFresh } from '@/stores/keptFresh'
 import { useRecapStore } from '@/stores/recap'
-import { addDays, dayKey } from '@/utils/dates/days'
+import { addDays } from '@/utils/dates/days'
 import { recapPeriodKey } from '@/utils/stamps/recap'
 import { capitalizeFirst } from '@/utils/texts/capitals'
 import { formatCount } from '@/utils/texts/numbers'
@@ -10,21 +11,21 @@ import { formatCount } from '@/utils/texts/numbers'
 export type DayChoice = 'yesterday' | 'week'
 
 /** Today's reading beside that of yesterday or a week ago. */
-export function useDayCompare(first: DayChoice, failed: (fault: unknown) => void) {
+export function useDayCompare(today: () => Day, first: DayChoice, failed: (fault: unknown) => void) {
   const { t, locale } = useTranslate()
   const recaps = useRecapStore()
-  const today = dayKey()
   const against = ref(first)
 
-  const other = computed(() => addDays(today, against.value === 'yesterday' ? -1 : -7))
-  const recapOf = (day: string) => recaps.days[recapPeriodKey(day, day)]
+  const other = computed(() => addDays(today(), against.value === 'yesterday' ? -1 : -7))
+  const recapOf = (day: Day) => recaps.days[recapPeriodKey(day, day)]
   const pair = computed<[RecapDay, RecapDay] | null>(() => {
-    const [now, then] = [recapOf(today), recapOf(other.value)]
+    const [now, then] = [recapOf(today()), recapOf(other.value)]
     return now && then ? [now, then] : null
   })
-  watch(other, day => {
-    Promise.all([recaps.load(today, today), recaps.load(day, today)]).catch(failed)
-  }, { immediate: true })
+  const ask = () => Promise.all([today(), other.value].map(day => recaps.load(day, today())))
+  const load = () => ask().catch(failed)
+  watch(against, load, { immediate: true })
+  useKeptFresh(() => pair.value ? ask() : load())
 
   const choices = computed(() => [
     { value: 'yesterday', label: t('recap.yesterday') },
@@ -45,5 +46,5 @@ export function useDayCompare(first: DayChoice, failed: (fault: unknown) => void
     return t(`stats.compare.${change > 0 ? 'more' : 'less'}`, { n: number(Math.abs(change)) })
   }
 
-  return { today, against, pair, choices, otherName, rows }
+  return { against, pair, choices, otherName, rows }
 }

@@ -1,8 +1,8 @@
 import { computed } from 'vue'
 import { useRoute } from 'vue-router'
 import { seasons } from '@contract/keys'
+import { useDayTime } from '@/utils/dates/dayTime'
 import { seasonOfMonth } from '@/utils/dates/seasons'
-import { useDayTime } from './useDayTime'
 
 /** The season of today, unless the address asks for another: `?season=winter`. */
 export function useSeason() {

@@ -1,5 +1,4 @@
 import { computed, ref } from 'vue'
-import { useKeptFresh } from '@/components/composables/useDayTime'
 import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
 import { shareLink } from '@/core/phone/sharing'
@@ -21,7 +20,6 @@ export function usePublicCaseLink() {
   const urls = computed(() => link.value?.active && link.value.token ? publicCaseUrls(link.value.token) : null)
 
   const load = () => record.load().catch(ui.apiError)
-  useKeptFresh(record.load)
 
   const { busy, run: send } = useAction(async (on: boolean, done?: MessageKey) => {
     await record.change({}, () => on ? call('POST /share-link') : call('DELETE /share-link'))

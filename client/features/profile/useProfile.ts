@@ -1,10 +1,10 @@
 import { storeToRefs } from 'pinia'
 import { computed, onMounted } from 'vue'
-import { useKeptFresh } from '@/components/composables/useDayTime'
 import { ignoreRefusal } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
 import { useTranslate } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
+import { useKeptFresh } from '@/stores/keptFresh'
 import { useLibraryStore } from '@/stores/library'
 import { useSocialStore } from '@/stores/social'
 

@@ -1,9 +1,9 @@
 import { storeToRefs } from 'pinia'
 import { computed, ref, watch } from 'vue'
 import type { Id } from '@contract/records'
-import { useKeptFresh } from '@/components/composables/useDayTime'
 import { ignoreRefusal } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
+import { useKeptFresh } from '@/stores/keptFresh'
 import { useSocialStore } from '@/stores/social'
 import { useLoadFault } from './useLoadFault'
 

@@ -1,12 +1,15 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
 import type { CompareSide, StatsComparison } from '@contract/records'
+import { useDayCompare } from '@/components/composables/useDayCompare'
 import { loadFallbackTexts, translator } from '@/i18n'
+import { changedElsewhere } from '@/stores/channel'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
+import { useDayTime } from '@/utils/dates/dayTime'
 import { statsUrls } from './statsUrls'
 import { useStatsCompare } from './useStatsCompare'
 import { useStatsFormat } from './useStatsFormat'
@@ -46,6 +49,36 @@ test('quick steps through the months end on the last one', async () => {
   await settled()
   expect([data.value, error.value], 'as soon as there is a connection').toEqual(['May', null])
   scope.stop()
+})
+
+test('today compared follows the reader, and the day', async () => {
+  vi.useFakeTimers({ now: new Date(2025, 2, 9, 23, 50) })
+  const server = fakeServer()
+  const tell = (today: string, date: string, minutes: number) => {
+    server.rules[`GET /recap?date=${date}&today=${today}`] = { date, from: null, minutes, pages: 0, sessions: 1 }
+  }
+  tell('2025-03-09', '2025-03-09', 10)
+  tell('2025-03-09', '2025-03-08', 30)
+  const scope = effectScope()
+  const { rows } = scope.run(() => {
+    const now = useDayTime()
+    return useDayCompare(() => dayKey(now.value), 'yesterday', () => expect.unreachable())
+  }) as ReturnType<typeof useDayCompare>
+  const minutes = async (passed = 0) => {
+    await vi.advanceTimersByTimeAsync(passed)
+    return [rows.value[0]?.now, rows.value[0]?.then]
+  }
+  expect(await minutes()).toEqual(['10', '30'])
+
+  tell('2025-03-09', '2025-03-09', 25)
+  await changedElsewhere.trigger()
+  expect(await minutes()).toEqual(['25', '30'])
+
+  tell('2025-03-10', '2025-03-10', 0)
+  tell('2025-03-10', '2025-03-09', 25)
+  expect(await minutes(11 * 60_000)).toEqual(['0', '25'])
+  scope.stop()
+  vi.useRealTimers()
 })
 
 test('figures and months are written as the language does', async () => {

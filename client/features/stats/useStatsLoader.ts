@@ -1,8 +1,8 @@
 import { onScopeDispose, ref, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
-import { useKeptFresh } from '@/components/composables/useDayTime'
 import { ApiError } from '@/core/api'
 import type { Question } from '@/core/call'
 import { latestCall } from '@/core/latest'
+import { useKeptFresh } from '@/stores/keptFresh'
 import { useStatsStore } from '@/stores/stats'
 import { useUiStore } from '@/stores/ui'
 

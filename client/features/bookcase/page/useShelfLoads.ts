@@ -1,5 +1,5 @@
 import { computed, onMounted, ref, watch, type Ref } from 'vue'
-import { useKeptFresh } from '@/components/composables/useDayTime'
+import { useKeptFresh } from '@/stores/keptFresh'
 import { useShelfStore } from '@/stores/shelf'
 import { useUiStore } from '@/stores/ui'
 

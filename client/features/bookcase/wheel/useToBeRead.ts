@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import type { UserBook } from '@contract/records'
-import { useKeptFresh } from '@/components/composables/useDayTime'
 import { ignoreRefusal } from '@/core/faults'
+import { useKeptFresh } from '@/stores/keptFresh'
 import { useShelfStore } from '@/stores/shelf'
 import { useUiStore } from '@/stores/ui'
 

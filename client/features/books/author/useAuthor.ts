@@ -1,5 +1,4 @@
 import type { Author, Id } from '@contract/records'
-import { useKeptFresh } from '@/components/composables/useDayTime'
 import { call } from '@/core/call'
 import { booksChanged, workMarked } from '@/stores/channel'
 import { useLibraryStore } from '@/stores/library'
@@ -11,7 +10,7 @@ export function useAuthor(id: Id) {
   const ui = useUiStore()
   const library = useLibraryStore()
   const params = { id }
-  const { value: author, failed, ...record } = serverRecord(() => call('GET /authors/:id', { params }))
+  const { value: author, failed, ...record } = serverRecord(() => call('GET /authors/:id', { params }), () => ask())
 
   booksChanged.on(record.outdate)
   workMarked.on(({ workId, status }) => {
@@ -20,9 +19,8 @@ export function useAuthor(id: Id) {
     author.value = { ...author.value, books }
   })
 
-  const ask = () => record.load().then(library.markMovesUnderWay)
+  const ask = (): Promise<void> => record.load().then(library.markMovesUnderWay)
   const load = () => ask().catch(ui.apiError)
-  useKeptFresh(ask)
 
   async function follow(wanted: Pick<Author, 'following' | 'notify'>) {
     const hadAlerts = author.value?.notify

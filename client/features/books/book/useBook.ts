@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import type { Id } from '@contract/records'
-import { useKeptFresh } from '@/components/composables/useDayTime'
 import { bookRemoved } from '@/stores/channel'
+import { useKeptFresh } from '@/stores/keptFresh'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { useBookDetail } from '@/stores/useBookDetail'

@@ -2,7 +2,6 @@ import { whenever } from '@vueuse/core'
 import { computed, onMounted, ref, shallowRef } from 'vue'
 import { useRoute } from 'vue-router'
 import type { Achievement } from '@contract/records'
-import { useKeptFresh } from '@/components/composables/useDayTime'
 import { call } from '@/core/call'
 import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
@@ -23,14 +22,12 @@ export function useBadgesPage() {
   const fresh = ref<ReadonlySet<string>>(new Set())
   const newest = computed(() => newestFreshBadge(badges.value, fresh.value))
 
-  async function show() {
-    const { items } = await load()
+  onMounted(() => load().catch(ui.apiError))
+  whenever(list, ({ items }) => {
     fresh.value = new Set([...fresh.value, ...items.filter(badge => badge.new).map(({ key }) => key)])
     const keys = newLevels(items)
-    if (keys.length) await call('POST /achievements/seen', { body: { keys } })
-  }
-  onMounted(() => show().catch(ui.apiError))
-  useKeptFresh(show)
+    if (keys.length) call('POST /achievements/seen', { body: { keys } }).catch(ui.apiError)
+  })
   whenever(list, ({ items }) => {
     open.value = items.find(({ key }) => key === firstQueryValue(query.open)) ?? null
   }, { once: true })

@@ -1,6 +1,5 @@
 import { computed, ref, toValue, watch, type MaybeRefOrGetter, type Ref } from 'vue'
 import type { Challenge, Id } from '@contract/records'
-import { useKeptFresh } from '@/components/composables/useDayTime'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import { booksChanged } from '@/stores/channel'
@@ -50,7 +49,6 @@ export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
       report(error)
     }
   }
-  useKeptFresh(() => { if (detail.value || failed.value) void load(ui.refreshError) })
 
   /** Nothing changes before the server has answered: it alone knows where the books then stand. */
   async function write(id: Id | undefined, send: (id: Id) => Promise<Challenge>): Promise<boolean> {

@@ -1,7 +1,7 @@
-import { computed, getCurrentScope, onMounted, ref } from 'vue'
+import { whenever } from '@vueuse/core'
+import { computed, onMounted, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { Achievement, AchievementLevel, Instant } from '@contract/records'
-import { useKeptFresh } from '@/components/composables/useDayTime'
 import { drawBadgeCard, type BadgeCardModel } from '@/components/share/cards/badgeCard'
 import { sharedCard } from '@/components/share/sharedCard'
 import { call } from '@/core/call'
@@ -16,25 +16,16 @@ import { translateSeasonLabel } from '@/utils/texts/textLabels'
 
 /** The picture of the earned badge that the address names. */
 export function useBadgeShare() {
-  const page = getCurrentScope()
   const { t, te, locale } = useTranslate()
   const ui = useUiStore()
   const router = useRouter()
   const key = String(useRoute().params.key)
   const allLevels = ref(true)
 
-  const { value: list, failed, load } = serverRecord(() => call('GET /achievements', { query: { today: dayKey() } }))
+  const { value: list, load } = serverRecord(() => call('GET /achievements', { query: { today: dayKey() } }))
   const badge = computed(() => list.value?.items.find(item => item.key === key && item.earned))
-  async function show() {
-    try {
-      await load()
-      if (!badge.value && page?.active) await router.replace('/challenges/badges')
-    } catch (error) {
-      ui.apiError(error)
-    }
-  }
-  onMounted(show)
-  useKeptFresh(() => { if (failed.value) void show() })
+  onMounted(() => load().catch(ui.apiError))
+  whenever(() => list.value && !badge.value, () => router.replace('/challenges/badges'))
 
   /** What was earned by an import was earned on no particular day. */
   const earnedOn = (level: AchievementLevel | undefined, format: (moment: Instant) => string) =>

@@ -1,7 +1,6 @@
 import { computed, onMounted, ref, watch } from 'vue'
 import { useRoute } from 'vue-router'
 import type { Id } from '@contract/records'
-import { useKeptFresh } from '@/components/composables/useDayTime'
 import { sharedCard } from '@/components/share/sharedCard'
 import { call } from '@/core/call'
 import { useChallengesStore } from '@/stores/challenges'
@@ -26,7 +25,6 @@ export function useChallengeShare() {
   const { load, failed } = isSeason ? season : challenge
   const ui = useUiStore()
   onMounted(() => load().catch(ui.apiError))
-  useKeptFresh(() => { if (failed.value) load().catch(ui.refreshError) })
 
   const share = computed(() => {
     if (season.value.value) return buildSeasonShare(season.value.value)

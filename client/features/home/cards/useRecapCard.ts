@@ -1,8 +1,8 @@
 import { computed, ref, watch } from 'vue'
 import type { RecapDay, TodayStatus } from '@contract/records'
-import { useKeptFresh } from '@/components/composables/useDayTime'
 import { reportFault } from '@/core/faults'
 import { latestCall } from '@/core/latest'
+import { useKeptFresh } from '@/stores/keptFresh'
 import { useRecapStore } from '@/stores/recap'
 import { recapPeriodKey, recapPeriodStart, type RecapKind } from '@/utils/stamps/recap'
 

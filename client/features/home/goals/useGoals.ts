@@ -1,7 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { GoalPlan } from '@contract/records'
-import { useKeptFresh } from '@/components/composables/useDayTime'
 import { useWayBack } from '@/components/layout/useWayBack'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
@@ -44,7 +43,6 @@ export function useGoals(year?: number) {
     [...new Set([...dailyMinuteOptions, plan.value?.dailyMinutes ?? goals.value.dailyMinutes])].sort((a, b) => a - b))
 
   const load = () => record.load().catch(ui.apiError)
-  useKeptFresh(record.load)
 
   const stepBooks = (step: number) => { goals.value.booksPerYear = stepBooksGoal(goals.value.booksPerYear, step) }
   const stepPages = (step: number) => { goals.value.pagesPerWeek = stepPagesGoal(goals.value.pagesPerWeek, step) }

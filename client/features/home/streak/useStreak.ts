@@ -32,5 +32,5 @@ export function useStreak() {
     return { reminderEnabled: prefs.reminderEnabled, reminderTime: prefs.reminderTime }
   }).catch(ui.apiError)
 
-  return { status: streak.value, failed: streak.failed, load, refresh: streak.load, change, remind }
+  return { status: streak.value, failed: streak.failed, load, change, remind }
 }

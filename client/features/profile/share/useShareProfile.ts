@@ -1,6 +1,5 @@
 import { storeToRefs } from 'pinia'
 import { computed, ref } from 'vue'
-import { useKeptFresh } from '@/components/composables/useDayTime'
 import { call } from '@/core/call'
 import { useTranslate } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
@@ -20,7 +19,6 @@ export function useShareProfile() {
 
   const shared = serverRecord(() => call('GET /me/share'))
   shared.load().catch(ui.apiError)
-  useKeptFresh(shared.load)
 
   /** Null until it is known. */
   const hasCovers = computed(() => shared.value.value && shared.value.value.covers.length > 0)

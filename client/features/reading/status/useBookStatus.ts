@@ -1,7 +1,7 @@
 import { computed, getCurrentScope, ref } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
-import { useKeptFresh } from '@/components/composables/useDayTime'
+import { useKeptFresh } from '@/stores/keptFresh'
 import { useLibraryStore, type BookChanges } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 

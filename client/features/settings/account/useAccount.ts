@@ -1,13 +1,12 @@
 import { ref, shallowRef, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { AccountSecurity, LoginSession } from '@contract/records'
-import { useKeptFresh } from '@/components/composables/useDayTime'
 import { ApiError, isUnanswered } from '@/core/api'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
-import { latestCall } from '@/core/latest'
 import { freeKey, type MessageKey } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
+import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 
@@ -31,17 +30,9 @@ export function useAccount() {
 
   const sheet = ref<AccountSheet | null>(null)
   const leaving = shallowRef<LoginSession>()
-  const security = shallowRef<AccountSecurity | null>(null)
-  const sessions = shallowRef<LoginSession[] | null>(null)
-
-  const takeTurn = latestCall()
-  async function ask() {
-    const isNewest = takeTurn()
-    const told = await Promise.all([call('GET /me/security'), call('GET /me/sessions')])
-    if (isNewest()) [security.value, sessions.value] = told
-  }
-  const load = () => ask().catch(ui.apiError)
-  useKeptFresh(ask)
+  const { value: security, load: loadSecurity } = serverRecord(() => call('GET /me/security'))
+  const { value: sessions, load: loadSessions } = serverRecord(() => call('GET /me/sessions'))
+  const load = () => Promise.all([loadSecurity(), loadSessions()]).catch(ui.apiError)
 
   function open(chosen: AccountSheet, session?: LoginSession) {
     password.value = newPassword.value = ''

@@ -1,5 +1,4 @@
 import type { NotificationPrefs } from '@contract/records'
-import { useKeptFresh } from '@/components/composables/useDayTime'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import { useAuthStore } from '@/stores/auth'
@@ -14,7 +13,6 @@ export function useNotifications() {
   const prefs = serverRecord(() => call('GET /me/notifications'))
 
   const load = () => prefs.load().catch(ui.apiError)
-  useKeptFresh(prefs.load)
 
   const change = (choice: Partial<NotificationPrefs>) => prefs.change(choice, async () => {
     const saved = await call('PATCH /me/notifications', { body: choice })

@@ -1,7 +1,6 @@
 import { ref } from 'vue'
 import type { Visibility } from '@contract/keys'
 import type { PrivacySettings } from '@contract/records'
-import { useKeptFresh } from '@/components/composables/useDayTime'
 import { usePublicCaseLink } from '@/components/share/usePublicCaseLink'
 import { call } from '@/core/call'
 import { serverRecord } from '@/stores/serverRecord'
@@ -33,7 +32,6 @@ export function usePrivacy() {
     return Promise.all([privacy.load(), blocks.load(), shelves.load(), link.load()])
       .then(() => { ready.value = true }, ui.apiError)
   }
-  useKeptFresh(() => Promise.all([privacy.load(), blocks.load(), shelves.load()]))
 
   const change = (choice: Partial<PrivacySettings>) =>
     privacy.change(choice, () => call('PATCH /me/privacy', { body: choice }).then(follow)).catch(ui.apiError)

@@ -1,6 +1,5 @@
 import type { Visibility } from '@contract/keys'
 import type { ShelfLevel } from '@contract/records'
-import { useKeptFresh } from '@/components/composables/useDayTime'
 import { isGone } from '@/core/api'
 import { call } from '@/core/call'
 import { serverRecord } from '@/stores/serverRecord'
@@ -12,7 +11,6 @@ export function useShelfLevels() {
   const levels = serverRecord(() => call('GET /privacy/shelves'))
 
   const load = () => levels.load().catch(ui.apiError)
-  useKeptFresh(levels.load)
 
   /** Null lets the shelf follow the bookcase again. */
   function change({ key, id }: ShelfLevel, level: Visibility | null) {

@@ -1,8 +1,8 @@
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 import type { WarningTopic } from '@contract/keys'
 import type { WarningPrefs } from '@contract/records'
-import { useKeptFresh } from '@/components/composables/useDayTime'
 import { call } from '@/core/call'
+import { serverRecord } from '@/stores/serverRecord'
 import { noteSettings } from '@/stores/settingsSummary'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
@@ -12,16 +12,12 @@ import { useAfterSaving } from '../frame/useAfterSaving'
 /** How the reader wants to be warned: nothing is kept before it is saved. */
 export function useWarnings() {
   const ui = useUiStore()
+  const { value: saved, load } = serverRecord(() => call('GET /me/warning-prefs'))
   const edited = ref<WarningPrefs | null>(null)
-  let saved: WarningPrefs | undefined
-
-  async function load() {
-    const told = await call('GET /me/warning-prefs')
-    edited.value = edited.value && saved ? keepInput(edited.value, saved, told) : told
-    saved = told
-  }
+  watch(saved, (told, before) => {
+    edited.value = told && (edited.value && before ? keepInput(edited.value, before, told) : { ...told })
+  })
   load().catch(ui.apiError)
-  useKeptFresh(load)
 
   /** What is chosen now comes after what was chosen before. */
   function toggle(topic: WarningTopic) {

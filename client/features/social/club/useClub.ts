@@ -1,7 +1,6 @@
 import { onMounted } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
-import { useKeptFresh } from '@/components/composables/useDayTime'
 import { isGone } from '@/core/api'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
@@ -21,7 +20,7 @@ export function useClub(id: Id) {
   const params = { id }
 
   const { value: club, failed, load: ask, clear } = serverRecord(() =>
-    call('GET /social/clubs/:id', { params, query: { today: dayKey() } }))
+    call('GET /social/clubs/:id', { params, query: { today: dayKey() } }), () => refresh())
   const loadFailed = useLoadFault(club)
   /** On the way out, what others do no longer matters. */
   let leaving = false
@@ -49,7 +48,6 @@ export function useClub(id: Id) {
   onMounted(load)
 
   const refresh = async () => { if (!gone) await tryToLoad(ignoreRefusal) }
-  useKeptFresh(refresh)
   useLiveStream({
     message: ({ groupReadId }) => { if (groupReadId === club.value?.current?.id) void refresh() },
     update: refresh,

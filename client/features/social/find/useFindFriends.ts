@@ -1,7 +1,6 @@
-import { computed, shallowReactive } from 'vue'
+import { computed, shallowReactive, watch } from 'vue'
 import type { Relation } from '@contract/keys'
 import type { FindFriends, Person, PersonMatch } from '@contract/records'
-import { useKeptFresh } from '@/components/composables/useDayTime'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
@@ -22,13 +21,12 @@ export function useFindFriends() {
   const told = serverRecord(() => call('GET /social/find'))
   const loadFailed = useLoadFault(told.value)
   const answered = dealtWith(told.outdate)
+  watch(told.value, answered.told, { flush: 'sync' })
   const requests = computed(() => told.value.value?.requests.filter(({ person }) => !answered.has(person.id)))
 
-  const ask = () => told.load().then(answered.told)
-  const load = () => ask().catch(loadFailed)
+  const load = () => told.load().catch(loadFailed)
   void load()
-  useKeptFresh(ask)
-  useLiveStream({ update: () => { ask().catch(ignoreRefusal) } })
+  useLiveStream({ update: () => { told.load().catch(ignoreRefusal) } })
 
   /** How people stand to the reader since they were found. */
   const changed = shallowReactive(new Map<Found, Relation>())

@@ -1,8 +1,8 @@
 import { storeToRefs } from 'pinia'
 import { onMounted } from 'vue'
-import { useKeptFresh } from '@/components/composables/useDayTime'
 import { ignoreRefusal } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
+import { useKeptFresh } from '@/stores/keptFresh'
 import { useSocialStore } from '@/stores/social'
 import { useLoadFault } from '../useLoadFault'
 

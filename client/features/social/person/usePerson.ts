@@ -1,6 +1,5 @@
 import { ref } from 'vue'
 import { useRouter } from 'vue-router'
-import { useKeptFresh } from '@/components/composables/useDayTime'
 import { isGone } from '@/core/api'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
@@ -19,7 +18,7 @@ export function usePerson(username: string) {
   const ui = useUiStore()
 
   const person = serverRecord(() =>
-    call('GET /social/users/:username', { params: { username }, query: { today: dayKey() } }))
+    call('GET /social/users/:username', { params: { username }, query: { today: dayKey() } }), () => refresh())
   /** Nobody has that name, or not for this reader. */
   const missing = ref(false)
 
@@ -39,7 +38,6 @@ export function usePerson(username: string) {
     if (social.blocking !== person.value.value?.person.id) ask().catch(ignoreRefusal)
   }
   useLiveStream({ update: refresh })
-  useKeptFresh(refresh)
 
   /** Asks for a friendship, or accepts one. The store tells of a failure by itself. */
   const befriend = useSocialAction(async () => {

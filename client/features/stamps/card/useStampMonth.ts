@@ -1,6 +1,6 @@
 import { computed, watch } from 'vue'
 import type { Month } from '@contract/records'
-import { useKeptFresh } from '@/components/composables/useDayTime'
+import { useKeptFresh } from '@/stores/keptFresh'
 import { useLibraryStore } from '@/stores/library'
 import { useStampsStore } from '@/stores/stamps'
 import { useUiStore } from '@/stores/ui'

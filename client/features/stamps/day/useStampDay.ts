@@ -1,7 +1,7 @@
-import { ref, shallowRef } from 'vue'
+import { ref, watch } from 'vue'
 import type { Day, Id, StampDay } from '@contract/records'
-import { useKeptFresh } from '@/components/composables/useDayTime'
 import { isGone } from '@/core/api'
+import { serverRecord } from '@/stores/serverRecord'
 import { useStampsStore } from '@/stores/stamps'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
@@ -10,20 +10,17 @@ import { useAction } from '@/stores/useAction'
 export function useStampDay(date: Day, leave: () => void) {
   const stamps = useStampsStore()
   const ui = useUiStore()
-  const day = shallowRef<StampDay | null>(null)
+  const { value: day, load: ask } = serverRecord(() => stamps.day(date))
   const chosen = ref<Id | null>(null)
 
   const bookOf = (told: StampDay | null) => told?.userBookId ?? told?.candidates[0]?.userBookId ?? null
 
-  async function ask() {
-    const told = await stamps.day(date)
-    const isThere = told.candidates.some(({ userBookId }) => userBookId === chosen.value)
-    if (!isThere || chosen.value === bookOf(day.value)) chosen.value = bookOf(told)
-    day.value = told
-  }
+  watch(day, (told, before) => {
+    const isThere = told?.candidates.some(({ userBookId }) => userBookId === chosen.value)
+    if (!isThere || chosen.value === bookOf(before)) chosen.value = bookOf(told)
+  })
   const load = () => ask().catch(ui.apiError)
   void load()
-  useKeptFresh(ask)
 
   const { busy, run: save } = useAction(async () => {
     if (!chosen.value) return

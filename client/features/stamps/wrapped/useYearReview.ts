@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { useKeptFresh } from '@/components/composables/useDayTime'
+import { useKeptFresh } from '@/stores/keptFresh'
 import { useTop5Store } from '@/stores/top5'
 import { useUiStore } from '@/stores/ui'
 
