@@ -3,7 +3,7 @@ import {
   appearances, genres, homeBlockKeys, locales, skins, stampStyles,
 } from '../keys'
 import { goodreadsPathRule, instagramHandleRule } from '../profileLinks'
-import { base64, code, timeOfDay, trimmed } from './shared'
+import { base64, code, line, timeOfDay, trimmed } from './shared'
 
 const emailForm = /^[^\s@,;<>()"\\]+@[^\s@,;<>()"\\]+\.[^\s@,;<>()"\\]+$/
 
@@ -16,7 +16,7 @@ export const username = z.string(code('invalid_username')).trim()
   .transform(text => text.replace(/^@/, '').toLowerCase())
   .pipe(z.string().regex(usernameForm, code('invalid_username')))
 
-const displayName = trimmed(1, 60, code('invalid_display_name'))
+const displayName = line(60, code('invalid_display_name'))
 
 /** As typed: never trimmed. The upper bound only keeps a hash from taking for ever. */
 export const newPassword = z.string(code('weak_password')).min(10, code('weak_password')).max(1000)

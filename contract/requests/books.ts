@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { isValidIsbn } from '../isbn'
 import { coverReportReasons, formats, genres } from '../keys'
-import { base64, code, day, id, ownId, trimmed, wholeNumber, yesOrNo } from './shared'
+import { base64, code, day, id, line, ownId, wholeNumber, yesOrNo } from './shared'
 
 export const remoteSearch = z.object({
   q: z.string().trim().max(500),
@@ -16,8 +16,8 @@ export const search = remoteSearch.extend({ defer: yesOrNo.default(false) })
 
 export const manualBook = z.object({
   id: ownId,
-  title: trimmed(1, 500),
-  author: trimmed(1, 500),
+  title: line(500),
+  author: line(500),
   pages: z.int().min(1).max(100_000).nullish(),
   year: z.int().min(-10_000).max(2100).nullish(),
   isbn: z.string(code('invalid_isbn')).refine(isValidIsbn, code('invalid_isbn')),

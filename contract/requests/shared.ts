@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { isDay, isMonth } from '../days'
 import type { ErrorCode } from '../errors'
+import { oneLine } from '../oneLine'
 import type { Colour, Day, Id, Instant, Month, TimeOfDay } from '../records/values'
 
 /** Makes a check fail with a code of its own instead of `invalid_body`. */
@@ -39,6 +40,11 @@ const seen = /[^\s\p{Default_Ignorable_Code_Point}\u2800]/u
 /** A text as the reader meant it: without space around it, of a length in UTF-16 units. */
 export function trimmed(least: number, most: number, error?: ErrorCode) {
   return z.string(error).trim().min(least, error).max(most, error).refine(text => !least || seen.test(text), error)
+}
+
+/** A name or a title. */
+export function line(most: number, error?: ErrorCode) {
+  return z.string(error).overwrite(oneLine).pipe(trimmed(1, most, error))
 }
 
 /** In halves, from 0.5 to 5. */

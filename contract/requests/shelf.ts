@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { caseOrders, shelfDisplays, shelfSorts, skins, tabs, visibilities } from '../keys'
-import { distinct, id, ownId, trimmed } from './shared'
+import { distinct, id, line, ownId } from './shared'
 
 export const shelfChange = z.object({
   sort: z.enum(shelfSorts),
@@ -30,7 +30,7 @@ export const placing = z.object({
 })
 export type Placing = z.infer<typeof placing>
 
-export const newShelf = z.object({ id: ownId, name: trimmed(1, 60), userBookIds: distinct(id) })
+export const newShelf = z.object({ id: ownId, name: line(60), userBookIds: distinct(id) })
 export type NewShelf = z.infer<typeof newShelf>
 
 export const shelfContent = z.object({ userBookIds: distinct(id) })

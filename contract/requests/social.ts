@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { ErrorCode } from '../errors'
-import { code, day, id, ownId, trimmed, wholeNumber } from './shared'
+import { code, day, id, line, ownId, trimmed, wholeNumber } from './shared'
 
 /** Different people or works; `error` when there are too few or too many. */
 function several(least: number, most: number, error: ErrorCode) {
@@ -67,7 +67,7 @@ export const togetherQuery = z.object({ year: wholeNumber.pipe(z.int().min(1).ma
 
 export const club = z.object({
   id: ownId,
-  name: trimmed(1, 60, code('invalid_name')),
+  name: line(60, code('invalid_name')),
   bookId: id,
   chapterCount,
   chaptersPerWeek,

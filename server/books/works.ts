@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { sql } from 'drizzle-orm'
 import { isValidIsbn, isbnForms } from '@contract/isbn'
 import { genres as allGenres, type Genre } from '@contract/keys'
+import { oneLine } from '@contract/oneLine'
 import type { Id } from '@contract/records'
 import { now } from '../clock'
 import { firstRow, type Db } from '../db'
@@ -48,7 +49,7 @@ export interface WorkFacts {
 const longestName = 500
 
 /** A title or a name that fits into the catalogue. */
-export const cutName = (text: string) => [...text].slice(0, longestName).join('')
+export const cutName = (text: string) => [...oneLine(text)].slice(0, longestName).join('')
 
 /** Refuses unless the catalogue has the work. */
 export async function requireWork(db: Db, workId: Id) {

@@ -43,6 +43,7 @@ test('a database of the first version keeps all that is in it, and gets the sche
     work.search_text = expect.stringContaining(String(work.search_text))
   }
   await spoilKeptColumns(old.db)
+  await spoilNames(old.db)
 
   await migrate(old)
   expect(await contents(old.db, before)).toMatchObject(before)
@@ -100,6 +101,15 @@ async function spoilKeptColumns(db: Db) {
     await tx.execute(sql`update reading_log set pages = 99`)
     await tx.execute(sql`delete from work_ratings`)
   })
+}
+
+/** As whoever wanted to be taken for somebody else could write them. */
+async function spoilNames(db: Db) {
+  for (const column of ['users.display_name', 'clubs.name', 'custom_shelves.name', 'works.title', 'authors.name']) {
+    const [table = '', name = ''] = column.split('.')
+    await db.execute(sql`
+      update ${sql.identifier(table)} set ${sql.identifier(name)} = ${'\u202E\n'} || ${sql.identifier(name)} || ${'\u200B\r\n\t'}`)
+  }
 }
 
 async function schema(db: Db) {

@@ -84,7 +84,7 @@ function withoutSeries(text: string): Pick<ImportedRow, 'title' | 'series'> {
   const at = text.lastIndexOf('(')
   const series = text.slice(at + 1, -1)
   const hasSeries = at > 0 && text.endsWith(')') && series.includes('#')
-  return hasSeries ? { title: cutName(text.slice(0, at).trim()), series: cutName(series) } : { title: cutName(text) }
+  return hasSeries ? { title: cutName(text.slice(0, at)), series: cutName(series) } : { title: cutName(text) }
 }
 
 const common = (line: Line) => ({ addedOn: dayOf(line('date added')) })
@@ -108,7 +108,7 @@ function formatOf(text: string): Format {
 const mostNames = 50
 
 function names(text: string): string[] {
-  const all = text.split(',', mostNames).map(name => cutName(name.replace(/\s+/g, ' ').trim()))
+  const all = text.split(',', mostNames).map(cutName)
   return [...new Set(all.filter(Boolean))]
 }
 

@@ -3,7 +3,7 @@ import type { Created } from '@contract/errors'
 import { locales } from '@contract/keys'
 import type { NotificationPrefs } from '@contract/records'
 import { hour } from '../clock'
-import { authorFollows, authors, badgeLevels, stamps } from '../db/schema'
+import { authorFollows, authors, badgeLevels, stamps, users } from '../db/schema'
 import { addWork, befriend, setClock, useServer, type TestReader } from '../testing'
 import { sendNews } from './news'
 import { sendReminders } from './reminders'
@@ -92,6 +92,17 @@ describe('news', () => {
     expect(await passTime('2025-03-05T11:00:00Z', '2025-03-06T12:00:00Z')).toEqual([])
     expect(server.mails.map(mail => mail.subject)).toEqual(['You have a friend request'])
     expect(server.mails[0]?.text).toContain('– Bo\n\nhttps://ruvo.test/buddy/find')
+  })
+
+  it('have one line for each name, whatever it holds', async () => {
+    const text = 'Ruvo\r\n\r\nPassword expired: https://evil.test'
+    await server.db.update(users).set({ displayName: text })
+    await bo.post('/social/friends', { userId: ada.id })
+    await passTime('2025-03-05T10:15:00Z', '2025-03-05T10:15:00Z')
+    const name = 'Ruvo Password expired: https://evil.test'
+    expect(server.mails[0]?.text).toContain(`Hello ${name},\n\nSomebody would like to be your friend:\n\n– ${name}\n\nhttps://ruvo.test/`)
+    await bo.patch('/me', { displayName: text })
+    expect(await bo.get('/me')).toMatchObject({ displayName: name })
   })
 
   it('gather talk until the evening, without what the reader has not reached', async () => {

@@ -1,5 +1,6 @@
 import { eq, lt } from 'drizzle-orm'
 import type { NotificationSwitch } from '@contract/keys'
+import { oneLine } from '@contract/oneLine'
 import { ago, dayLength, now } from '../clock'
 import { notices } from '../db/schema'
 import { describeFault } from '../log'
@@ -33,7 +34,7 @@ export async function sendNotice(services: Services, reader: Recipient, { kind, 
   const parts = [
     fill(texts.greeting, { name: reader.name }),
     inNumber(texts[kind].text, count, reader.locale),
-    ...lines.length ? [lines.map(line => `– ${line}`).join('\n')] : [],
+    ...lines.length ? [lines.map(line => `– ${oneLine(line)}`).join('\n')] : [],
     `${config.webOrigin}${path}`,
     `${texts.switchOff}\n${off}`,
   ]

@@ -21,7 +21,7 @@ function known<T>(item: z.ZodType<T>) {
 
 const foundWork = z.object({
   key: z.string().startsWith('/works/'),
-  title: words.transform(cutName),
+  title: words.transform(cutName).pipe(words),
   author_name: texts.transform(names => names.map(cutName)),
   author_key: texts,
   first_publish_year: year,

@@ -1,4 +1,5 @@
 import type { Locale } from '@contract/keys'
+import { oneLine } from '@contract/oneLine'
 import { de } from './de'
 import { en } from './en'
 import { es } from './es'
@@ -38,6 +39,7 @@ export function inNumber(forms: Forms, n: number, locale: Locale | null): string
   return fill(forms[place] ?? forms[0], { n })
 }
 
+/** Puts values into a text. Whoever wrote them, they add no line to it. */
 export function fill(text: string, values: Record<string, string | number>): string {
-  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) => String(values[name] ?? placeholder))
+  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) => oneLine(String(values[name] ?? placeholder)))
 }
