@@ -14,6 +14,11 @@ export function whoAndWhen(t: TranslateText, locale: Locale, { readers, week, we
   return `${who} · ${when}`
 }
 
+export const stopNotice = (t: TranslateText, locale: Locale, { stopped, book: { title } }: ReadCard): string =>
+  t('social.stop.notice', {
+    name: joinNames(stopped.map(({ displayName }) => displayName), locale), title,
+  }, stopped.length)
+
 export function weekTitle(t: TranslateText, { week, targetChapter }: ReadCard): string {
   if (week === 0) return t('social.g6.notStarted', {})
   return targetChapter === null ? t('social.g6.progress', {}) : t('social.g6.thisWeek', { chapter: targetChapter })

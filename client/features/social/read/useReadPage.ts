@@ -7,6 +7,7 @@ import { useGroupReadsStore } from '@/stores/groupReads'
 import { useKeptFresh } from '@/stores/keptFresh'
 import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
+import { needsStopChoice } from '@/utils/social/groupReads'
 import { useSocialAction } from '../useSocialAction'
 
 /** A book that friends read together, kept fresh while it is shown. */
@@ -17,6 +18,10 @@ export function useReadPage(id: Id) {
   const groupReads = useGroupReadsStore()
 
   const read = computed(() => groupReads.reads[id])
+  const joined = computed(() => read.value?.myStatus === 'joined')
+  const isInvited = computed(() => read.value?.myStatus === 'invited')
+  /** All others have stopped: does the reader stop too, or read on alone? */
+  const mustChoose = computed(() => !!read.value && needsStopChoice(read.value))
   const failed = ref(false)
   /** On the way out, what others do no longer matters. */
   const leaving = ref(false)
@@ -82,5 +87,5 @@ export function useReadPage(id: Id) {
     return router.replace(`/book/${book?.id}`)
   })
 
-  return { read, failed, leaving, load, join, goAway, stopToo, readOnAlone }
+  return { read, joined, isInvited, mustChoose, failed, leaving, load, join, goAway, stopToo, readOnAlone }
 }

@@ -1,0 +1,33 @@
+import { computed } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import type { Id } from '@contract/records'
+import { useScreenFlags } from '@/components/composables/useScreenFlags'
+import { useTranslate } from '@/i18n'
+import { writePrompt } from '../chat/talkTexts'
+import { topicInQuery } from '../chat/topicInQuery'
+import { useWriting } from '../chat/useWriting'
+import type { useReadPage } from './useReadPage'
+
+/** The way from the page of a read into its talk, which stands beside the page on wide screens. */
+export function useReadTalk(id: Id, { read, joined, failed }: ReturnType<typeof useReadPage>) {
+  const { t } = useTranslate()
+  const { wide } = useScreenFlags()
+  const route = useRoute()
+  const router = useRouter()
+  const { path } = route
+
+  /** Its place is kept while the read is on its way. */
+  const beside = computed(() => wide.value && (read.value ? joined.value : !failed.value))
+  const topic = computed(() => topicInQuery(route.query))
+  const showTopic = (chosen: number) => { if (route.path === path) void router.replace({ query: { topic: chosen } }) }
+
+  const ownTopic = () => read.value?.myChapter ?? 0
+  const prompt = computed(() => writePrompt(t, 'buddy', ownTopic()))
+  const { draft, send } = useWriting(id, ownTopic)
+  async function say(text: string) {
+    const chapter = ownTopic()
+    if (await send(text) && route.path === path) await router.push(`${path}/chat?topic=${chapter}`)
+  }
+
+  return { beside, topic, showTopic, prompt, draft, say }
+}
