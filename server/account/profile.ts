@@ -43,7 +43,7 @@ const currentUserRecord = record<CurrentUser>({
 
 export async function currentUser(db: Db, userId: Id): Promise<JsonText<CurrentUser>> {
   return found(await jsonOf<CurrentUser>(db, sql`
-    select ${currentUserRecord} from users join reader_settings on user_id = ${users.id} where ${users.id} = ${userId}`))
+    select ${currentUserRecord} from users join reader_settings on user_id = users.id where users.id = ${userId}`))
 }
 
 async function userSettings(db: Db, userId: Id): Promise<JsonText<UserSettings>> {

@@ -11,14 +11,14 @@ const sessionRecord = (current: string) => record<LoginSession>({
   id: sessions.id,
   label: sessions.label,
   lastSeenAt: instant(sessions.lastSeenAt),
-  current: sql`${sessions.id} = ${current}`,
+  current: sql`sessions.id = ${current}`,
 })
 
 export function loginSessions(db: Db, { id, sessionId }: Reader): Promise<JsonText<LoginSession[]>> {
   return jsonList<LoginSession>(db, sql`
     select ${sessionRecord(sessionId)} as record from sessions
     where user_id = ${id} and last_seen_at > ${ago(sessionLength).toISOString()}
-    order by ${sessions.id} = ${sessionId} desc, last_seen_at desc, id`)
+    order by sessions.id = ${sessionId} desc, last_seen_at desc, id`)
 }
 
 /** Ends one session of an account; one that has ended already stays so. */

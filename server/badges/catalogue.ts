@@ -2,7 +2,7 @@ import { sql, type SQL } from 'drizzle-orm'
 import type { Season } from '@contract/keys'
 import type { EarnedBadge } from '@contract/records'
 import { seasonSpan, type SeasonSpan } from '@contract/seasons'
-import { badgeLevels, readerSettings } from '../db/schema'
+import { readerSettings } from '../db/schema'
 
 /** The setting that must not say `private` when the badge is to be shared. */
 export type Guard = 'shelvesVisibility' | 'reviewsVisibility' | 'progressVisibility'
@@ -66,8 +66,8 @@ function single<Key extends string>(key: Key, icon: string, guard: Guard | null 
 /** Whether others may be told of a badge, for a query with `badge_levels` and the `reader_settings` of their reader. */
 export function mayBeTold(): SQL {
   const guarded = badges.flatMap(({ key, guard }) =>
-    guard ? [sql`when ${badgeLevels.family} = ${key} then ${readerSettings[guard]} <> 'private'`] : [])
-  return sql`(not ${badgeLevels.fromPrivate} and case ${sql.join(guarded, sql` `)} else true end)`
+    guard ? [sql`when badge_levels.family = ${key} then ${readerSettings[guard]} <> 'private'`] : [])
+  return sql`(not badge_levels.from_private and case ${sql.join(guarded, sql` `)} else true end)`
 }
 
 export const seasonIcon = 'trophy'

@@ -5,7 +5,6 @@ import { standings } from '../challenges/standing'
 import { storedChallenges } from '../challenges/stored'
 import { readingDays } from '../days'
 import { firstRow, list, type Db } from '../db'
-import { readingLog, userBooks, works } from '../db/schema'
 import { finished, minutesRead, toHours } from '../figures'
 import { found } from '../http/errors'
 import { daysTaken } from '../records/books'
@@ -49,20 +48,20 @@ const boards: Partial<Record<FigureKey, ChallengeKind>> = {
 const looks: Look[] = [
   query(['books'], {
     books: sql`count(*)`,
-    pages: sql`coalesce(sum(${userBooks.totalPages}), 0)`,
-    genres: sql`count(distinct ${userBooks.mainGenre})`,
-    booksWithGenre: sql`count(${userBooks.mainGenre})`,
-    audiobook: sql`count(*) filter (where ${userBooks.format} = 'audio')`,
-    rereader: sql`count(*) filter (where ${userBooks.rereadIndex} > 0)`,
+    pages: sql`coalesce(sum(user_books.total_pages), 0)`,
+    genres: sql`count(distinct user_books.main_genre)`,
+    booksWithGenre: sql`count(user_books.main_genre)`,
+    audiobook: sql`count(*) filter (where user_books.format = 'audio')`,
+    rereader: sql`count(*) filter (where user_books.reread_index > 0)`,
     speed_reader: sql`count(*) filter (where ${daysTaken} <= 2)`,
-    book_boss: sql`count(*) filter (where ${userBooks.totalPages} >= 500)`,
-  }, reader => sql`${userBooks} where ${finished({ reader }, {})}`),
+    book_boss: sql`count(*) filter (where user_books.total_pages >= 500)`,
+  }, reader => sql`user_books where ${finished({ reader }, {})}`),
 
   query(['books'], {
-    cozy_book: sql`count(*) filter (where 'cozy_fantasy' = any(${works.genres}))`,
-    fantasy_book: sql`count(*) filter (where 'fantasy' = any(${works.genres}))`,
-    classic_book: sql`count(*) filter (where 'classics' = any(${works.genres}))`,
-  }, reader => sql`${userBooks} join ${works} on ${works.id} = ${userBooks.workId} where ${finished({ reader }, {})}`),
+    cozy_book: sql`count(*) filter (where 'cozy_fantasy' = any(works.genres))`,
+    fantasy_book: sql`count(*) filter (where 'fantasy' = any(works.genres))`,
+    classic_book: sql`count(*) filter (where 'classics' = any(works.genres))`,
+  }, reader => sql`user_books join works on works.id = user_books.work_id where ${finished({ reader }, {})}`),
 
   query(['books'], {
     brave_dnf: sql`select count(*) from user_books where user_id = users.id and status = 'dnf'`,
@@ -77,7 +76,7 @@ const looks: Look[] = [
     night_owl: sql`count(*) filter (where ${isNight})`,
     early_bird: sql`count(*) filter (where ${isEarly})`,
     marathon: sql`count(*) filter (where timed and seconds >= ${marathonSeconds})`,
-  }, reader => sql`${readingLog} join users on users.id = ${readingLog.userId} where ${readingLog.userId} = ${reader}`),
+  }, reader => sql`reading_log join users on users.id = reading_log.user_id where reading_log.user_id = ${reader}`),
 
   query(['log'], {
     weekend_warrior: sql`exists (
@@ -89,7 +88,7 @@ const looks: Look[] = [
 
   query(['reviews'], {
     reviews: sql`count(*)`,
-  }, reader => sql`reviews join ${userBooks} on ${userBooks.id} = user_book_id where ${userBooks.userId} = ${reader}`),
+  }, reader => sql`reviews join user_books on user_books.id = user_book_id where user_books.user_id = ${reader}`),
 
   query([], {
     buddy: sql`select count(*) from read_members mine join group_reads on group_reads.id = mine.read_id

@@ -5,7 +5,7 @@ import { taskCount, tasksNeeded, tasksOfSeasons } from '../challenges/season'
 import { now } from '../clock'
 import { readingDays, type ReadingDays } from '../days'
 import { firstRow, list, rows, type Db } from '../db'
-import { badgeLevels, readerSettings } from '../db/schema'
+import { badgeLevels } from '../db/schema'
 import { found } from '../http/errors'
 import { instant } from '../records/record'
 import { badges, seasonIcon, seasonKey, seasonOfKey, type Guard } from './catalogue'
@@ -23,7 +23,7 @@ type Earned = Map<string, EarnedLevel>
 export async function badgeList(db: Db, reader: Id, today: Day): Promise<AchievementList> {
   const levels = await rows<EarnedLevel>(db, sql`
     select key, ${instant(badgeLevels.earnedAt)} as "earnedAt", from_import as quiet, seen_at is null as "isNew"
-    from ${badgeLevels} where ${badgeLevels.userId} = ${reader}`)
+    from badge_levels where badge_levels.user_id = ${reader}`)
   const earned = new Map(levels.map(level => [level.key, level]))
   const days = await readingDays(db, reader)
   const items = [
@@ -45,7 +45,7 @@ async function lastingBadges(db: Db, reader: Id, earned: Earned, days: ReadingDa
   const guards = found(await firstRow<Record<Guard, string>>(db, sql`
     select shelves_visibility as "shelvesVisibility", reviews_visibility as "reviewsVisibility",
       progress_visibility as "progressVisibility"
-    from ${readerSettings} where ${readerSettings.userId} = ${reader}`))
+    from reader_settings where reader_settings.user_id = ${reader}`))
   return badges.map(({ key, icon, guard, rare, levels }) => {
     const hasFact = levels.length > 1 && key !== 'streak'
     const shown = levels.map((level, index) =>
@@ -106,7 +106,7 @@ function standing(levels: AchievementLevel[], earned: Earned, figure: number) {
 export async function markSeen(db: Db, reader: Id, keys: string[], onlyAnnounced: boolean): Promise<void> {
   const moment = now().toISOString()
   await db.execute(sql`
-    update ${badgeLevels} set announced_at = coalesce(announced_at, ${moment}),
+    update badge_levels set announced_at = coalesce(announced_at, ${moment}),
       seen_at = coalesce(seen_at, ${onlyAnnounced ? null : moment})
-    where ${badgeLevels.userId} = ${reader} and key = any(${list(keys, 'text')})`)
+    where badge_levels.user_id = ${reader} and key = any(${list(keys, 'text')})`)
 }

@@ -34,7 +34,7 @@ export async function authorPage(db: Db, reader: Id, authorId: Id): Promise<Json
   })
   return found(await jsonOf<Author>(db, sql`
     with written as materialized (
-      select ${book} as record, works.id, ${works.firstPublished} as year, work_ratings.rating,
+      select ${book} as record, works.id, works.first_published as year, work_ratings.rating,
         mine.id is not null as on_shelf, ${readerCount(works.id)} as readers,
         works.id in (select work_id from user_books where user_id = ${reader} and status = 'read') as finished
       from works ${seenBy(reader)}

@@ -15,7 +15,7 @@ import { requireWork } from './works'
 async function bookCover(db: Db, reader: Id, workId: Id): Promise<JsonText<BookCover>> {
   return found(await jsonOf<BookCover>(db, sql`
     select ${record<BookCover>({ id: works.id, coverUrl, coverTint })} from works ${seenBy(reader)}
-    where ${works.id} = ${workId}`))
+    where works.id = ${workId}`))
 }
 
 /** What the reader has reported and the operator has not yet looked at. */
@@ -87,7 +87,7 @@ export async function choosePhoto(tx: Db, reader: Id, workId: Id, photo: Prepare
   const chosen = { choice: 'photo', editionId: null, photoId: await storePicture(tx, photo, reader) } as const
   await tx.insert(coverChoices).values({ userId: reader, workId, ...chosen })
     .onConflictDoUpdate({ target: [coverChoices.userId, coverChoices.workId], set: chosen })
-  if (before?.id) await tx.delete(pictures).where(sql`${pictures.id} = ${before.id}`)
+  if (before?.id) await tx.delete(pictures).where(sql`pictures.id = ${before.id}`)
 }
 
 /** Reports the cover that the reader sees: the work's or that of the edition they chose. */
@@ -97,7 +97,7 @@ export async function reportCover(
   const seen = found(await firstRow<{ id: Id | null, kind: string | null }>(db, sql`
     select id, kind from pictures where id = (
       select case when chosen.work_id is null then works.cover_id else chosen.picture_id end
-      from works ${seenBy(reader)} where ${works.id} = ${workId})`))
+      from works ${seenBy(reader)} where works.id = ${workId})`))
   if (!seen.id || seen.kind !== 'cover') throw new ApiError('not_found')
   try {
     await db.insert(coverReports).values({ userId: reader, workId, pictureId: seen.id, ...report })

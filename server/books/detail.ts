@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import { moods, paces, warningTopics } from '@contract/keys'
 import type { Book, BookDetail, Id, LatestReview } from '@contract/records'
 import { firstRow, list, type Db } from '../db'
-import { readerSettings, reviews, userBooks, users, works } from '../db/schema'
+import { readerSettings, reviews } from '../db/schema'
 import { found } from '../http/errors'
 import { bookRecord, booksSeenBy, seenBy, userBookRecord } from '../records/books'
 import { record } from '../records/record'
@@ -15,19 +15,19 @@ export async function bookDetail(db: Db, reader: Id, workId: Id): Promise<BookDe
   const { book, ...details } = found(await firstRow<{ book: Book } & Omit<BookDetail, keyof Book>>(db, sql`
     with reviewed as materialized (
       select reviews.*, user_books.rating, user_books.user_id, users.display_name, ${seesReview(reader)} as visible,
-        ${userBooks.level} <> 'private' and ${users.erasureAt} is null
+        user_books.level <> 'private' and users.erasure_at is null
           and ${stricter(reviews.visibility, readerSettings.reviewsVisibility)} <> 'private' as counts
-      from ${reviews} join ${userBooks} on ${userBooks.id} = ${reviews.userBookId}
-        join ${users} on ${users.id} = ${userBooks.userId} join ${readerSettings} on ${readerSettings.userId} = ${users.id}
-      where ${userBooks.workId} = ${workId}
+      from reviews join user_books on user_books.id = reviews.user_book_id
+        join users on users.id = user_books.user_id join reader_settings on reader_settings.user_id = users.id
+      where user_books.work_id = ${workId}
     ), warned as (
       select topic from reviewed cross join json_to_recordset(warnings::json) as warning (topic text)
       where counts and 'never' <> (select warning_display from reader_settings where user_id = ${reader})
       group by topic order by count(*) desc, array_position(${list(warningTopics, 'text')}, topic)
     )
-    select ${bookRecord} as book, ${works.description} as description,
+    select ${bookRecord} as book, works.description as description,
       (select ${userBookRecord()} from ${booksSeenBy(reader)}
-        where ${userBooks.userId} = ${reader} and ${userBooks.workId} = ${workId} and ${userBooks.newest}) as "myBook",
+        where user_books.user_id = ${reader} and user_books.work_id = ${workId} and user_books.newest) as "myBook",
       array(select mood from reviewed cross join unnest(moods) as mood where counts
         group by mood order by count(*) desc, array_position(${list(moods, 'text')}, mood)) as moods,
       (select pace from reviewed where counts and pace is not null
@@ -45,6 +45,6 @@ export async function bookDetail(db: Db, reader: Id, workId: Id): Promise<BookDe
         })} as record
         from reviewed where visible order by created_at desc, user_book_id limit ${latestReviews}
       ) latest), '[]') as "latestReviews"
-    from works ${seenBy(reader)} where ${works.id} = ${workId}`))
+    from works ${seenBy(reader)} where works.id = ${workId}`))
   return { ...book, ...details }
 }

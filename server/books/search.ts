@@ -3,7 +3,6 @@ import { isbnForms, isValidIsbn } from '@contract/isbn'
 import type { Book, Id, SearchResponse } from '@contract/records'
 import type { SearchQuery } from '@contract/requests/books'
 import { firstRow, jsonList, JsonText, list, rows, type Db } from '../db'
-import { works } from '../db/schema'
 import { bookRecord, readerCount, seenBy, type Viewer } from '../records/books'
 import { resemblance, type Tolerance } from './alike'
 
@@ -116,7 +115,7 @@ export async function searchResponse(
 ): Promise<JsonText<SearchResponse>> {
   const results = await jsonList<Book>(db, sql`
     select ${bookRecord} as record from works ${seenBy(reader)}
-    where ${works.id} = any(${list(ids, 'uuid')})
-    order by array_position(${list(ids, 'uuid')}, ${works.id})`)
+    where works.id = any(${list(ids, 'uuid')})
+    order by array_position(${list(ids, 'uuid')}, works.id)`)
   return new JsonText(`{"results":${results.text},"suggestion":${JSON.stringify(suggestion)},"pending":${pending}}`)
 }

@@ -4,7 +4,7 @@ import type { CoverColour, Format, Genre, MainGenre } from '@contract/keys'
 import type { Colour, Day, Id } from '@contract/records'
 import { isNight } from '../badges/hours'
 import { jsonList, type Db } from '../db'
-import { readingLog, recommendations, userBooks, works } from '../db/schema'
+import { userBooks, works } from '../db/schema'
 import { finished } from '../figures'
 import { bookFormat, coverSeenBy, coverTint, daysTaken, mainGenre } from '../records/books'
 import { record } from '../records/record'
@@ -42,24 +42,24 @@ type StoredBook = Omit<BoardBook, 'color'> & { color: Colour | null }
 
 const wasOnPile = sql`exists (
   select from user_books pile
-  where pile.user_id = ${userBooks.userId} and pile.work_id = ${userBooks.workId} and pile.tbr_on is not null)`
+  where pile.user_id = user_books.user_id and pile.work_id = user_books.work_id and pile.tbr_on is not null)`
 
-const isFriendTip = (reader: Id) => sql`${userBooks.workId} in (
-  select ${recommendations.workId} from ${recommendations} where ${recommendations.toId} = ${reader})`
+const isFriendTip = (reader: Id) => sql`user_books.work_id in (
+  select recommendations.work_id from recommendations where recommendations.to_id = ${reader})`
 
 /** For a query that has the book's reader in `users`. */
 const isNightRead = sql`exists (
-  select from ${readingLog} where ${readingLog.userBookId} = ${userBooks.id} and ${isNight})`
+  select from reading_log where reading_log.user_book_id = user_books.id and ${isNight})`
 
 /** Looked up once for all authors of the periods: asking for each book what else its author wrote takes far longer. */
-const isNewAuthor = (reader: Id, periods: readonly Period[]) => sql`${userBooks.id} in (
-  select distinct on (first_author) id from ${userBooks}
+const isNewAuthor = (reader: Id, periods: readonly Period[]) => sql`user_books.id in (
+  select distinct on (first_author) id from user_books
   where ${finished({ reader }, {})} and first_author in (
-    select first_author from ${userBooks} where ${finished({ reader }, {})} and ${finishedIn(periods)})
+    select first_author from user_books where ${finished({ reader }, {})} and ${finishedIn(periods)})
   order by first_author, finished_on nulls first, id)`
 
 function finishedIn(periods: readonly Period[]): SQL {
-  const conditions = periods.map(({ from, to }) => sql`${userBooks.finishedOn} between ${from} and ${to}`)
+  const conditions = periods.map(({ from, to }) => sql`user_books.finished_on between ${from} and ${to}`)
   return conditions.length ? sql`(${sql.join(conditions, sql` or `)})` : sql`false`
 }
 
@@ -77,14 +77,14 @@ export async function boardBooks(
     title: works.title,
     finishedOn: userBooks.finishedOn,
     days: daysTaken,
-    pages: sql`coalesce(${userBooks.totalPages}, 0)`,
+    pages: sql`coalesce(user_books.total_pages, 0)`,
     format: bookFormat,
     genre: mainGenre,
     genres: works.genres,
     firstPublished: works.firstPublished,
-    color: sql`coalesce(${userBooks.coverColor}, ${coverTint})`,
-    isReread: sql`${userBooks.rereadIndex} > 0`,
-    isPrivate: sql`${userBooks.level} = 'private'`,
+    color: sql`coalesce(user_books.cover_color, ${coverTint})`,
+    isReread: sql`user_books.reread_index > 0`,
+    isPrivate: sql`user_books.level = 'private'`,
     wasOnPile: onCard(wasOnPile),
     isFriendTip: onCard(isFriendTip(reader)),
     isNightRead: onCard(isNightRead),
@@ -92,10 +92,10 @@ export async function boardBooks(
   })
   const books = await jsonList<StoredBook>(db, sql`
     select ${book} as record
-    from users join user_books on ${userBooks.userId} = users.id join works on ${works.id} = ${userBooks.workId}
+    from users join user_books on user_books.user_id = users.id join works on works.id = user_books.work_id
       ${coverSeenBy(reader)}
     where ${finished({ reader }, {})} and ${finishedIn(periods)}
-    order by ${userBooks.finishedOn} desc, ${userBooks.id}`)
+    order by user_books.finished_on desc, user_books.id`)
   return books.parse().map(book => ({ ...book, color: colorOf(book.color, book.title) }))
 }
 

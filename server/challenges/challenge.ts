@@ -1,7 +1,6 @@
 import { sql } from 'drizzle-orm'
 import type { BookBrief, Challenge, CountPart, Day, Id } from '@contract/records'
 import type { Db } from '../db'
-import { challenges } from '../db/schema'
 import { briefs, perMonth } from '../figures'
 import { found } from '../http/errors'
 import { bookForecast } from '../library/goals'
@@ -10,7 +9,7 @@ import { storedChallenges, type StoredChallenge } from './stored'
 import { titleLetter } from './titles'
 
 export async function ownChallenge(db: Db, reader: Id, id: Id): Promise<StoredChallenge> {
-  const [challenge] = await storedChallenges(db, reader, sql`${challenges.id} = ${id}`)
+  const [challenge] = await storedChallenges(db, reader, sql`challenges.id = ${id}`)
   return found(challenge)
 }
 

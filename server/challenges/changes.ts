@@ -19,7 +19,7 @@ export function startChallenge(db: Db, reader: Id, input: NewChallenge): Promise
   const year = yearFor(input)
   const template = kind === 'bingo' ? config.template ?? null : null
   return libraryWrite(db, reader, async tx => {
-    const [before] = await storedChallenges(tx, reader, sql`${challenges.id} = ${ownId ?? null}`)
+    const [before] = await storedChallenges(tx, reader, sql`challenges.id = ${ownId ?? null}`)
     if (before) return challenge(tx, reader, before.id, today)
     if (await isTaken(tx, reader, { kind, year, template }, today)) throw new ApiError('challenge_exists')
     const [added] = await tx.insert(challenges).values({

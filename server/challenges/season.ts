@@ -6,7 +6,6 @@ import { seasonOf, type SeasonSpan } from '@contract/seasons'
 import { seasonKey } from '../badges/catalogue'
 import { ReadingDays, readingDays } from '../days'
 import { jsonList, list, rows, type Db } from '../db'
-import { badgeLevels, userBooks, users } from '../db/schema'
 import { finished } from '../figures'
 import { found } from '../http/errors'
 import { bookBrief, booksSeenBy, isShareable } from '../records/books'
@@ -77,7 +76,7 @@ export async function seasonChallenge(db: Db, reader: Id, today: Day): Promise<S
   const span = seasonOf(today)
   const tasks = await ownTasks(db, reader, span, today)
   const badge = await rows(db, sql`
-    select from ${badgeLevels} where ${badgeLevels.userId} = ${reader} and key = ${seasonKey(span)}`)
+    select from badge_levels where badge_levels.user_id = ${reader} and key = ${seasonKey(span)}`)
   return {
     ...span,
     daysLeft: daysLeft(today, span.end),
@@ -97,7 +96,7 @@ async function seasonBooks(db: Db, reader: Id, { start, end }: SeasonSpan): Prom
   })
   const books = await jsonList<SeasonChallenge['books'][number]>(db, sql`
     select ${book} as record from ${booksSeenBy(reader)} where ${finished({ reader }, { from: start, to: end })}
-    order by ${userBooks.finishedOn} desc, ${userBooks.id}`)
+    order by user_books.finished_on desc, user_books.id`)
   return books.parse()
 }
 
@@ -112,8 +111,8 @@ async function friendsTakingPart(db: Db, reader: Id, span: SeasonSpan, today: Da
     if (done) active.push({ id: facts.reader, done })
   }
   const people = (await jsonList<Person>(db, sql`
-    select ${personRecord} as record from ${users}
-    where ${users.id} = any(${list(active.map(({ id }) => id), 'uuid')}) order by ${users.id}`)).parse()
+    select ${personRecord} as record from users
+    where users.id = any(${list(active.map(({ id }) => id), 'uuid')}) order by users.id`)).parse()
   return people
     .map(user => ({ user, done: active.find(({ id }) => id === user.id)?.done ?? 0, total: taskCount }))
     .sort((a, b) => b.done - a.done)

@@ -3,7 +3,7 @@ import type { Day, Id } from '@contract/records'
 import type { SeasonSpan } from '@contract/seasons'
 import { dayMinutes } from '../days'
 import { list, rows, type Db } from '../db'
-import { readingLog, stamps, userBooks, users, works } from '../db/schema'
+import { users } from '../db/schema'
 import { isFriend, seesBook, seesProgress } from '../visibility'
 
 interface BookDay {
@@ -34,14 +34,14 @@ const sharedReads = sql`read_members mine join group_reads on group_reads.id = m
       and (other.status = 'joined' or other.finished_on is not null))`
 
 /** A reading that ended before its reader joined does not belong to the shared read. */
-const finishedSince = sql`${userBooks.status} = 'read'
-  and ${userBooks.finishedOn} >= (mine.joined_at at time zone ${users.timeZone})::date`
+const finishedSince = sql`user_books.status = 'read'
+  and user_books.finished_on >= (mine.joined_at at time zone users.time_zone)::date`
 
 const inSeason = (day: SQL) => sql`${day} between season.start and season."end"`
 
 /** A reader's own facts, season by season. */
 export function ownFacts(db: Db, reader: Id, seasons: readonly SeasonSpan[], today: Day): Promise<SeasonFacts[]> {
-  return seasonFacts(db, sql`${users.id} = ${reader}`, sql`true`, seasons, today)
+  return seasonFacts(db, sql`users.id = ${reader}`, sql`true`, seasons, today)
 }
 
 /** The facts of a reader's friends, as far as they let them be seen: a private book counts for nobody else. */
@@ -55,33 +55,33 @@ function seasonFacts(
   db: Db, whom: SQL, shown: SQL, seasons: readonly SeasonSpan[], today: Day,
 ): Promise<SeasonFacts[]> {
   const bookDays = (day: SQL, condition: SQL) => sql`(
-    select coalesce(json_agg(json_build_object('day', ${day}, 'title', ${works.title}) order by ${day}, ${userBooks.id}), '[]')
-    from ${userBooks} join ${works} on ${works.id} = ${userBooks.workId}
-    where ${userBooks.userId} = ${users.id} and ${inSeason(day)}
+    select coalesce(json_agg(json_build_object('day', ${day}, 'title', works.title) order by ${day}, user_books.id), '[]')
+    from user_books join works on works.id = user_books.work_id
+    where user_books.user_id = users.id and ${inSeason(day)}
       and ${condition} and ${shown})`
   return rows(db, sql`
-    select ${users.id} as reader, season.start::text as start,
-      (select count(*)::int from ${stamps}
-        where ${stamps.userId} = ${users.id} and ${inSeason(sql`day`)}) as stamps,
-      ${bookDays(sql`${userBooks.startedFromTbrOn}`, sql`true`)} as started,
-      ${bookDays(sql`${userBooks.finishedOn}`, sql`${userBooks.status} = 'read'`)} as finished,
+    select users.id as reader, season.start::text as start,
+      (select count(*)::int from stamps
+        where stamps.user_id = users.id and ${inSeason(sql`day`)}) as stamps,
+      ${bookDays(sql`user_books.started_from_tbr_on`, sql`true`)} as started,
+      ${bookDays(sql`user_books.finished_on`, sql`user_books.status = 'read'`)} as finished,
       (select coalesce(json_agg(json_build_object('day', day, 'minutes', minutes) order by day), '[]') from (
         select day, ${dayMinutes(sql`sum(seconds)`)} as minutes
-        from ${readingLog} join ${userBooks} on ${userBooks.id} = ${readingLog.userBookId}
-        where ${readingLog.userId} = ${users.id} and ${inSeason(sql`day`)} and ${shown}
+        from reading_log join user_books on user_books.id = reading_log.user_book_id
+        where reading_log.user_id = users.id and ${inSeason(sql`day`)} and ${shown}
         group by day) days) as minutes,
-      ${bookDays(sql`${userBooks.finishedOn}`, sql`exists (
+      ${bookDays(sql`user_books.finished_on`, sql`exists (
         select from ${sharedReads}
-        where mine.user_id = ${users.id} and group_reads.work_id = ${userBooks.workId} and ${finishedSince})`)} as together,
+        where mine.user_id = users.id and group_reads.work_id = user_books.work_id and ${finishedSince})`)} as together,
       exists (
         select from ${sharedReads}
-        where mine.user_id = ${users.id} and mine.finished_on is null and ended_at is null and starts_on <= ${today}
+        where mine.user_id = users.id and mine.finished_on is null and ended_at is null and starts_on <= ${today}
           and not exists (
-            select from ${userBooks}
-            where ${userBooks.userId} = ${users.id} and ${userBooks.workId} = group_reads.work_id
-              and (${finishedSince} or (${userBooks.newest} and ${userBooks.status} = 'dnf')))
+            select from user_books
+            where user_books.user_id = users.id and user_books.work_id = group_reads.work_id
+              and (${finishedSince} or (user_books.newest and user_books.status = 'dnf')))
       ) as "isTogether"
-    from ${users} join reader_settings on reader_settings.user_id = ${users.id}
+    from users join reader_settings on reader_settings.user_id = users.id
       cross join unnest(
         ${list(seasons.map(({ start }) => start), 'date')}, ${list(seasons.map(({ end }) => end), 'date')}
       ) as season (start, "end")

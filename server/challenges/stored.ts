@@ -3,7 +3,7 @@ import type { BingoTemplate, ChallengeKind, Locale, Season } from '@contract/key
 import type { Day, Id, Instant } from '@contract/records'
 import { seasonSpan } from '@contract/seasons'
 import { rows, type Db } from '../db'
-import { challengePicks, challenges, readerSettings, users, yearGoals } from '../db/schema'
+import { challenges } from '../db/schema'
 import { duringYear } from '../figures'
 import { joinedOn } from '../library/goals'
 import { instant } from '../records/record'
@@ -31,16 +31,16 @@ export interface StoredChallenge {
 /** A reader's challenges, newest first. */
 export function storedChallenges(db: Db, reader: Id, condition: SQL = sql`true`): Promise<StoredChallenge[]> {
   return rows(db, sql`
-    select ${challenges.id}, kind, ${challenges.year}, template, season, custom, skip_articles as "skipArticles",
+    select challenges.id, kind, challenges.year, template, season, custom, skip_articles as "skipArticles",
       archived_at is not null as "isArchived", ${instant(challenges.createdAt)} as "createdAt",
-      (select coalesce(json_object_agg(slot, user_book_id), '{}') from ${challengePicks}
-        where ${challengePicks.challengeId} = ${challenges.id}) as picks,
+      (select coalesce(json_object_agg(slot, user_book_id), '{}') from challenge_picks
+        where challenge_picks.challenge_id = challenges.id) as picks,
       books_per_year as goal, locale, ${joinedOn} as "joinedOn"
-    from ${challenges} join ${users} on ${users.id} = ${challenges.userId}
-      join ${readerSettings} on ${readerSettings.userId} = ${challenges.userId}
-      left join ${yearGoals} on ${yearGoals.userId} = ${challenges.userId} and ${yearGoals.year} = ${challenges.year}
-    where ${challenges.userId} = ${reader} and ${condition}
-    order by ${challenges.createdAt} desc, ${challenges.id}`)
+    from challenges join users on users.id = challenges.user_id
+      join reader_settings on reader_settings.user_id = challenges.user_id
+      left join year_goals on year_goals.user_id = challenges.user_id and year_goals.year = challenges.year
+    where challenges.user_id = ${reader} and ${condition}
+    order by challenges.created_at desc, challenges.id`)
 }
 
 /** The days whose books count: the year, or for a season card the season in which it was begun. */

@@ -3,7 +3,7 @@ import { addDays } from '@contract/days'
 import type { Day, Id } from '@contract/records'
 import { utcDay } from '../clock'
 import type { Db } from '../db'
-import { dayRules, readerSettings, stamps } from '../db/schema'
+import { dayRules, stamps } from '../db/schema'
 import { writeSettings } from '../db/write'
 import { calendar } from './calendar'
 import type { DayRule } from './readingDays'
@@ -23,9 +23,9 @@ export async function changeDayRules(tx: Db, reader: Id, today: Day, change: Par
   // A reader who flies west can be a day behind an earlier change.
   await tx.delete(dayRules).where(and(eq(dayRules.userId, reader), gt(dayRules.day, today)))
   await tx.execute(sql`
-    insert into ${dayRules} (user_id, day, threshold, daily_goal_minutes, freezes)
+    insert into day_rules (user_id, day, threshold, daily_goal_minutes, freezes)
     select user_id, ${today}, threshold, daily_goal_minutes, freezes
-    from ${readerSettings} where ${readerSettings.userId} = ${reader}
+    from reader_settings where reader_settings.user_id = ${reader}
     on conflict (user_id, day) do update set threshold = excluded.threshold,
       daily_goal_minutes = excluded.daily_goal_minutes, freezes = excluded.freezes`)
   await earnStamps(tx, reader, today)

@@ -4,7 +4,7 @@ import type { Genre, Locale } from '@contract/keys'
 import type { BestsellerLists, BestsellerTip, Day, Id } from '@contract/records'
 import { utcDay } from '../clock'
 import { firstRow, list, rows, type Db } from '../db'
-import { bestsellers, works } from '../db/schema'
+import { bestsellers } from '../db/schema'
 import { mainGenre } from '../records/books'
 import type { Services } from '../services'
 import { friendsOf } from './friends'
@@ -20,7 +20,7 @@ export async function rankBestsellers({ db }: Pick<Services, 'db'>) {
   const day = utcDay()
   await db.transaction(async tx => {
     await tx.delete(bestsellers).where(lt(bestsellers.day, addDays(day, -rememberedDays)))
-    if (await tx.$count(bestsellers, sql`${bestsellers.day} = ${day}`)) return
+    if (await tx.$count(bestsellers, sql`bestsellers.day = ${day}`)) return
     await tx.execute(sql`
       with wanted as (
         select work_id, count(distinct user_id) as readers from user_books
@@ -64,14 +64,14 @@ export async function rankedWorks(
 
   const earlier = sql`select from bestsellers earlier where earlier.day = ${addDays(latest.day, -rememberedDays)}`
   const ranked = await rows<RankedWork>(db, sql`
-    select ${works.id} as id, bestsellers.genre as list, nullif(${mainGenre}, 'other') as genre,
-      (select rating from work_ratings where work_id = ${works.id} and user_id = ${reader}) as "myRating",
+    select works.id as id, bestsellers.genre as list, nullif(${mainGenre}, 'other') as genre,
+      (select rating from work_ratings where work_id = works.id and user_id = ${reader}) as "myRating",
       exists (${earlier}) and not exists (
-        ${earlier} and earlier.genre is not distinct from bestsellers.genre and earlier.work_id = ${works.id}) as new
-    from bestsellers join works on ${works.id} = bestsellers.work_id
+        ${earlier} and earlier.genre is not distinct from bestsellers.genre and earlier.work_id = works.id) as new
+    from bestsellers join works on works.id = bestsellers.work_id
     where bestsellers.day = ${latest.day}
       and coalesce(bestsellers.genre, '') = any(${list(genres.map(genre => genre ?? ''), 'text')})
-    order by (${works.languages} = '{}' or ${lang} = any(${works.languages})) desc, rank`)
+    order by (works.languages = '{}' or ${lang} = any(works.languages)) desc, rank`)
   return { works: ranked, genres, updatedOn: latest.day }
 }
 

@@ -17,7 +17,7 @@ export type Friends = ReadonlyMap<Id, Friend>
 export async function friendsOf(db: Db, reader: Id): Promise<Friends> {
   const friends = await rows<Friend>(db, sql`
     select ${personRecord} as user, ${seesProgress(reader)} as "tellsProgress"
-    from users join reader_settings on user_id = ${users.id}
+    from users join reader_settings on user_id = users.id
     where ${isFriend(reader, users.id)} and ${knows(reader, users.id)}`)
   return new Map(friends.map(friend => [friend.user.id, friend]))
 }

@@ -2,7 +2,6 @@ import { sql, type SQL } from 'drizzle-orm'
 import type { DiscoverMood, Genre, Locale, Mood, Season } from '@contract/keys'
 import type { Id, Instant } from '@contract/records'
 import { firstRow, jsonList, list, type Db } from '../db'
-import { works } from '../db/schema'
 import { readerCount } from '../records/books'
 import { instant, record } from '../records/record'
 import { moodsOf, seasonGenres, seasonNames, share } from './fitting'
@@ -58,7 +57,7 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
   const { lang, mood, season } = wanted
   const names = seasonNames(season)
   const sets = await bestSets(db, taste, wanted)
-  const fitsLanguage = sql`(${works.languages} = '{}' or ${lang} = any(${works.languages}))`
+  const fitsLanguage = sql`(works.languages = '{}' or ${lang} = any(works.languages))`
   const found = (await jsonList<Found>(db, sql`
     with excluded as materialized (
       select work_id from user_books where user_id = ${reader}
@@ -81,15 +80,15 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
         select work_id from work_authors where author_id = any(${list(taste.likedAuthors.slice(0, most.authors), 'uuid')})
         order by work_id limit ${most.byAuthors})
       union (
-        select id from works where ${works.tags} && ${list(taste.likedTags.slice(0, most.tags), 'text')}
+        select id from works where works.tags && ${list(taste.likedTags.slice(0, most.tags), 'text')}
         order by id limit ${most.byTags})
       ${wanted.newReader ? sql`union (
         select work_id from user_books where newest and level <> 'private' and work_id not in (select work_id from excluded)
         group by work_id order by count(*) desc, work_id limit ${most.read})` : sql``}
       union (
-        select id from works where ${works.searchText} ~ ${asWords(names.map(withoutAccents))}
+        select id from works where works.search_text ~ ${asWords(names.map(withoutAccents))}
         order by id limit ${most.bySeason})
-      union (select id from works where ${works.tags} && ${list(names, 'text')} order by id limit ${most.bySeason})
+      union (select id from works where works.tags && ${list(names, 'text')} order by id limit ${most.bySeason})
       union (select work_id from alike order by readers > 1 desc, rating desc, readers desc, work_id limit ${most.byAlike})
       union (select work_id from friends)
       ${mood ? sql`union (
@@ -133,7 +132,7 @@ function ofSets(lists: Sets[], { newReader }: Wanted, condition = sql`true`): SQ
       cross join lateral (
         select id from (
           select id, languages, cover_file from works
-          where ${works.genres} = array(select json_array_elements_text(sets.genres))
+          where works.genres = array(select json_array_elements_text(sets.genres))
             and ${condition} and id not in (select work_id from excluded)
           order by id limit ${looked}
         ) some_of_them

@@ -1,7 +1,6 @@
 import { sql } from 'drizzle-orm'
 import type { Book, DiscoverTip, Id, Reason } from '@contract/records'
 import { jsonList, list, type Db } from '../db'
-import { works } from '../db/schema'
 import { bookRecord, seenBy } from '../records/books'
 import { friendEntries, type Friends } from './friends'
 
@@ -14,7 +13,7 @@ export async function describeTips(
 ): Promise<TipOf> {
   const shown = [...new Set([...ids, ...alone])]
   const records = await jsonList<Book>(db, sql`
-    select ${bookRecord} as record from works ${seenBy(reader)} where ${works.id} = any(${list(shown, 'uuid')})`)
+    select ${bookRecord} as record from works ${seenBy(reader)} where works.id = any(${list(shown, 'uuid')})`)
   const books = new Map(records.parse().map(book => [book.id, book]))
   const entries = await friendEntries(db, reader, friends, ids)
   return (workId, reason) => {

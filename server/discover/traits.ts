@@ -61,9 +61,9 @@ async function lookUp(db: Db, ids: Id[]): Promise<WorkTraits[]> {
       tags: works.tags,
       firstPublished: works.firstPublished,
       languages: works.languages,
-      hasCover: sql`${works.coverFile} is not null`,
-      text: sql`concat_ws(' ', ${works.title}, array_to_string(${works.tags}, ' '), ${works.description})`,
-    })} as record from works where ${works.id} = any(${list(ids, 'uuid')})`)
+      hasCover: sql`works.cover_file is not null`,
+      text: sql`concat_ws(' ', works.title, array_to_string(works.tags, ' '), works.description)`,
+    })} as record from works where works.id = any(${list(ids, 'uuid')})`)
   return stored.parse().map(({ text, authors, ...work }) => ({
     ...work, authors: authors.map(({ id }) => id), seasons: seasons.filter(season => patterns.get(season)?.test(text)),
   }))

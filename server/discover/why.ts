@@ -2,7 +2,6 @@ import { sql } from 'drizzle-orm'
 import type { Genre } from '@contract/keys'
 import type { Book, DiscoverWhy, Id } from '@contract/records'
 import { firstRow, type Db } from '../db'
-import { works } from '../db/schema'
 import { found } from '../http/errors'
 import { bookRecord, seenBy } from '../records/books'
 import { friendEntries, friendsOf } from './friends'
@@ -19,11 +18,11 @@ interface Facts extends Pick<DiscoverWhy, 'readersLikeYou'> {
 /** Why a work may suit a reader, by the same taste as the tips: the sheet names the book that the card names. */
 export async function whyThisBook(db: Db, reader: Id, workId: Id): Promise<DiscoverWhy> {
   const { book, genres, tags, readersLikeYou } = found(await firstRow<Facts>(db, sql`
-    select ${bookRecord} as book, ${works.genres} as genres, ${works.tags} as tags, (
+    select ${bookRecord} as book, works.genres as genres, works.tags as tags, (
       select json_build_object('rating', round(avg(rating)::numeric, 1), 'readers', count(*)) from work_ratings
-      where work_id = ${works.id} and counts and user_id in (${readersAlike(reader)}) having count(*) > 0
+      where work_id = works.id and counts and user_id in (${readersAlike(reader)}) having count(*) > 0
     ) as "readersLikeYou"
-    from works ${seenBy(reader)} where ${works.id} = ${workId}`))
+    from works ${seenBy(reader)} where works.id = ${workId}`))
   const taste = await tasteOf(db, reader, workId)
   const traits = { genres, tags, authors: book.authors.map(({ id }) => id) }
   const own = taste.mostLike(traits)
@@ -38,7 +37,7 @@ export async function whyThisBook(db: Db, reader: Id, workId: Id): Promise<Disco
 
 async function resemblance(db: Db, reader: Id, work: Traits, own: KnownWork): Promise<DiscoverWhy['resembles']> {
   const { id, title, authors, coverUrl, coverTint } = found(await firstRow<{ book: Book }>(db, sql`
-    select ${bookRecord} as book from works ${seenBy(reader)} where ${works.id} = ${own.id}`)).book
+    select ${bookRecord} as book from works ${seenBy(reader)} where works.id = ${own.id}`)).book
   return {
     work: { id, title },
     authors,

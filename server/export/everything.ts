@@ -7,8 +7,8 @@ import { jsonList, jsonOf, type Db } from '../db'
 import {
   authorFollows, authors, badgeLevels, blocks, challenges, clubMembers, clubs, coverChoices, coverReports,
   customShelves, dayBooks, dismissals, feedback, friendRequests, friendships, groupReads, homeBooks, importJobs,
-  messages, pollVotes, quickRatings, readerSettings, readingLog, readMembers, recommendations, reviews, sessions,
-  top5Years, userBooks, users, works, yearGoals,
+  messages, quickRatings, readerSettings, readingLog, readMembers, recommendations, reviews, sessions, top5Years,
+  userBooks, users, works, yearGoals,
 } from '../db/schema'
 import { found } from '../http/errors'
 import { instant, record } from '../records/record'
@@ -37,21 +37,21 @@ const book = whole(userBooks, {
   isbn: works.isbn,
   shelves: sql`array(
     select name from shelf_books join custom_shelves on custom_shelves.id = shelf_id
-    where user_book_id = ${userBooks.id} order by name)`,
-  review: sql`(select ${whole(reviews)} from reviews where user_book_id = ${userBooks.id})`,
+    where user_book_id = user_books.id order by name)`,
+  review: sql`(select ${whole(reviews)} from reviews where user_book_id = user_books.id)`,
 })
 
 const top5 = fields({
   year: top5Years.year,
   books: sql`array(
     select ${titleOfBook(sql`user_book_id`)} from top5_books
-    where top5_books.user_id = ${top5Years.userId} and top5_books.year = ${top5Years.year} order by place)`,
+    where top5_books.user_id = top5_years.user_id and top5_books.year = top5_years.year order by place)`,
 })
 
 const challenge = whole(challenges, {
   chosen: sql`(
     select coalesce(json_object_agg(slot, ${titleOfBook(sql`user_book_id`)}), '{}') from challenge_picks
-    where challenge_id = ${challenges.id})`,
+    where challenge_id = challenges.id)`,
 })
 
 const friend = fields({ username: users.username, displayName: users.displayName, since: instant(friendships.since) })
@@ -70,7 +70,7 @@ const club = whole(clubs, {
   joinedAt: instant(clubMembers.joinedAt),
 })
 
-const message = whole(messages, { title: titleOf(sql`(select work_id from group_reads where id = ${messages.readId})`) })
+const message = whole(messages, { title: titleOf(sql`(select work_id from group_reads where id = messages.read_id)`) })
 
 const nameOf = (person: SQLWrapper) => sql`(select username from users where id = ${person} and erasure_at is null)`
 
@@ -82,12 +82,12 @@ const recommendation = whole(recommendations, {
 
 const ownShelf = whole(customShelves, {
   books: sql`array(
-    select ${titleOfBook(sql`user_book_id`)} from shelf_books where shelf_id = ${customShelves.id} order by place)`,
+    select ${titleOfBook(sql`user_book_id`)} from shelf_books where shelf_id = custom_shelves.id order by place)`,
 })
 
 const vote = fields({
-  club: sql`(select name from polls join clubs on clubs.id = club_id where polls.id = ${pollVotes.pollId})`,
-  title: sql`(select ${titleOf(sql`work_id`)} from poll_options where id = ${pollVotes.optionId})`,
+  club: sql`(select name from polls join clubs on clubs.id = club_id where polls.id = poll_votes.poll_id)`,
+  title: sql`(select ${titleOf(sql`work_id`)} from poll_options where id = poll_votes.option_id)`,
 })
 
 /** The largest size of a photo that the reader took, as base64. */
@@ -126,7 +126,7 @@ const friendRequest = fields({
 const importedFile = fields({
   source: importJobs.source,
   createdAt: instant(importJobs.createdAt),
-  rows: sql`array(select "row" from import_rows where job_id = ${importJobs.id} order by place)`,
+  rows: sql`array(select "row" from import_rows where job_id = import_jobs.id order by place)`,
 })
 
 /** The lists of the file: each a query for the reader's own rows, in the order in which they came to be. */
@@ -134,7 +134,7 @@ const lists = (reader: Id): Record<string, SQL> => ({
   goals: sql`select ${whole(yearGoals)} as record from year_goals where user_id = ${reader} order by year`,
   library: sql`
     select ${book} as record from user_books join works on works.id = work_id
-    where user_id = ${reader} order by ${userBooks.createdAt}, ${userBooks.id}`,
+    where user_id = ${reader} order by user_books.created_at, user_books.id`,
   sessions: sql`
     select ${whole(readingLog, { title: titleOfBook(readingLog.userBookId) })} as record
     from reading_log where user_id = ${reader} order by at, id`,
@@ -145,10 +145,10 @@ const lists = (reader: Id): Record<string, SQL> => ({
     select ${friend} as record from friendships join users on users.id = friend_id
     where user_id = ${reader} and ${knows(reader, friendships.friendId)} order by since, friend_id`,
   groupReads: sql`
-    select ${groupRead} as record from read_members join group_reads on ${groupReads.id} = read_id
+    select ${groupRead} as record from read_members join group_reads on group_reads.id = read_id
     where user_id = ${reader} order by invited_at, read_id`,
   clubs: sql`
-    select ${club} as record from club_members join clubs on ${clubs.id} = club_id
+    select ${club} as record from club_members join clubs on clubs.id = club_id
     where user_id = ${reader} order by invited_at, club_id`,
   messages: sql`select ${message} as record from messages where author_id = ${reader} order by number`,
   recommendations: sql`

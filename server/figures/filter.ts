@@ -3,7 +3,6 @@ import { pad } from '@contract/days'
 import type { Format, MainGenre, Mood } from '@contract/keys'
 import type { Day, Id } from '@contract/records'
 import { list } from '../db'
-import { readerSettings, readingLog, reviews, userBooks, works } from '../db/schema'
 import { bookFormat, mainGenre } from '../records/books'
 import { seesBook, seesReview } from '../visibility'
 
@@ -37,7 +36,7 @@ export const duringYear = (filter: FigureFilter, year: number) =>
 
 /** What the filter asks of a reading, its dates aside: for a query with `user_books`. */
 function fitting({ reader, viewer }: Whose, { kind, genre, mood, formats }: FigureFilter): SQL[] {
-  const nonfiction = sql`${works.genres} && array['nonfiction', 'biography']`
+  const nonfiction = sql`works.genres && array['nonfiction', 'biography']`
   return [
     ...(viewer && viewer !== reader ? [seesBook(viewer)] : []),
     ...(kind ? [ofWork(kind === 'nonfiction' ? nonfiction : sql`not ${nonfiction}`)] : []),
@@ -48,13 +47,13 @@ function fitting({ reader, viewer }: Whose, { kind, genre, mood, formats }: Figu
 }
 
 const ofWork = (condition: SQL) =>
-  sql`exists (select from ${works} where ${works.id} = ${userBooks.workId} and ${condition})`
+  sql`exists (select from works where works.id = user_books.work_id and ${condition})`
 
 /** Whether the owner's review names a mood; one that the viewer may not read tells nothing. */
 function hasMood(mood: Mood, viewer: Id): SQL {
   return sql`exists (
-    select from ${reviews} join ${readerSettings} on ${readerSettings.userId} = ${userBooks.userId}
-    where ${reviews.userBookId} = ${userBooks.id} and ${mood} = any(${reviews.moods}) and ${seesReview(viewer)})`
+    select from reviews join reader_settings on reader_settings.user_id = user_books.user_id
+    where reviews.user_book_id = user_books.id and ${mood} = any(reviews.moods) and ${seesReview(viewer)})`
 }
 
 function between(day: SQL, { from, to }: FigureFilter): SQL[] {
@@ -64,16 +63,16 @@ function between(day: SQL, { from, to }: FigureFilter): SQL[] {
 /** The condition for finished books, in a query with `user_books`. */
 export function finished(whose: Whose, filter: FigureFilter): SQL {
   return all(
-    sql`${userBooks.userId} = ${whose.reader}`, sql`${userBooks.status} = 'read'`,
-    ...between(sql`${userBooks.finishedOn}`, filter), ...fitting(whose, filter),
+    sql`user_books.user_id = ${whose.reader}`, sql`user_books.status = 'read'`,
+    ...between(sql`user_books.finished_on`, filter), ...fitting(whose, filter),
   )
 }
 
 /** The condition for what was put on the pile, whatever became of it, in a query with `user_books`. */
 export function piled(whose: Whose, filter: FigureFilter): SQL {
   return all(
-    sql`${userBooks.userId} = ${whose.reader}`, sql`${userBooks.tbrOn} is not null`,
-    ...between(sql`${userBooks.tbrOn}`, filter), ...fitting(whose, filter),
+    sql`user_books.user_id = ${whose.reader}`, sql`user_books.tbr_on is not null`,
+    ...between(sql`user_books.tbr_on`, filter), ...fitting(whose, filter),
   )
 }
 
@@ -81,10 +80,10 @@ export function piled(whose: Whose, filter: FigureFilter): SQL {
 export function readWithin(whose: Whose, filter: FigureFilter): SQL {
   const ofBook = fitting(whose, filter)
   return all(
-    sql`${readingLog.userId} = ${whose.reader}`,
-    ...between(sql`${readingLog.day}`, filter),
+    sql`reading_log.user_id = ${whose.reader}`,
+    ...between(sql`reading_log.day`, filter),
     ...(ofBook.length ? [sql`exists (
-      select from ${userBooks} where ${userBooks.id} = ${readingLog.userBookId} and ${all(...ofBook)})`] : []),
+      select from user_books where user_books.id = reading_log.user_book_id and ${all(...ofBook)})`] : []),
   )
 }
 

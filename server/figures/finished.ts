@@ -2,7 +2,7 @@ import { sql, type SQL } from 'drizzle-orm'
 import type { Format, MainGenre } from '@contract/keys'
 import type { BookBrief, Day, Id } from '@contract/records'
 import { firstRow, jsonList, list, type Db } from '../db'
-import { userBooks, works } from '../db/schema'
+import { userBooks } from '../db/schema'
 import { bookBrief, bookFormat, booksSeenBy, daysTaken, mainGenre } from '../records/books'
 import { record } from '../records/record'
 import { finished, piled, type FigureFilter, type Whose } from './filter'
@@ -35,25 +35,25 @@ const factsRecord = record<FinishedBook>({
   id: userBooks.id,
   finishedOn: userBooks.finishedOn,
   days: daysTaken,
-  pages: sql`coalesce(${userBooks.totalPages}, 0)`,
+  pages: sql`coalesce(user_books.total_pages, 0)`,
   rating: userBooks.rating,
   format: bookFormat,
   genre: mainGenre,
-  author: sql`${works.authorRefs} -> 0 ->> 'name'`,
+  author: sql`works.author_refs -> 0 ->> 'name'`,
 })
 
 /** Thousands of books: as JSON they come in a quarter of the time that rows take. */
 async function facts(db: Db, condition: SQL): Promise<FinishedBook[]> {
   const books = await jsonList<FinishedBook>(db, sql`
-    select ${factsRecord} as record from ${userBooks} join ${works} on ${works.id} = ${userBooks.workId}
+    select ${factsRecord} as record from user_books join works on works.id = user_books.work_id
     where ${condition}
-    order by ${userBooks.finishedOn} desc nulls last, ${userBooks.id}`)
+    order by user_books.finished_on desc nulls last, user_books.id`)
   return books.parse()
 }
 
 export async function countFinished(db: Db, whose: Whose, filter: FigureFilter = {}): Promise<number> {
   const counted = await firstRow<{ books: number }>(db, sql`
-    select count(*)::int as books from ${userBooks} where ${finished(whose, filter)}`)
+    select count(*)::int as books from user_books where ${finished(whose, filter)}`)
   return counted?.books ?? 0
 }
 
@@ -62,7 +62,7 @@ export async function briefs(db: Db, viewer: Id, ids: readonly Id[]): Promise<Bo
   if (!ids.length) return []
   const records = await jsonList<BookBrief>(db, sql`
     select ${bookBrief} as record from ${booksSeenBy(viewer)}
-    where ${userBooks.id} = any(${list(ids, 'uuid')}) order by array_position(${list(ids, 'uuid')}, ${userBooks.id})`)
+    where user_books.id = any(${list(ids, 'uuid')}) order by array_position(${list(ids, 'uuid')}, user_books.id)`)
   return records.parse()
 }
 

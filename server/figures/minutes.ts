@@ -2,16 +2,15 @@ import { sql } from 'drizzle-orm'
 import type { Day } from '@contract/records'
 import { dayMinutes } from '../days'
 import { firstRow, rows, type Db } from '../db'
-import { readingLog } from '../db/schema'
 import { readWithin, type FigureFilter, type Whose } from './filter'
 
 // The minutes of any period are those of its days, so that days, weeks, months and years always add up.
 
 function days(whose: Whose, filter: FigureFilter) {
   return sql`
-    select ${readingLog.day}::text as day, ${dayMinutes(sql`sum(${readingLog.seconds})`)} as minutes
-    from ${readingLog} where ${readWithin(whose, filter)}
-    group by ${readingLog.day}`
+    select reading_log.day::text as day, ${dayMinutes(sql`sum(reading_log.seconds)`)} as minutes
+    from reading_log where ${readWithin(whose, filter)}
+    group by reading_log.day`
 }
 
 export function minutesByDay(db: Db, whose: Whose, filter: FigureFilter): Promise<{ day: Day, minutes: number }[]> {

@@ -40,7 +40,7 @@ export async function findReader(db: Db, http: Context): Promise<Reader | null> 
       and blocked_at is null and erasure_at is null`)
   if (!session) return null
   const { stale, ...reader } = session
-  if (stale) await db.update(sessions).set({ lastSeenAt: now() }).where(sql`${sessions.id} = ${reader.sessionId}`)
+  if (stale) await db.update(sessions).set({ lastSeenAt: now() }).where(sql`sessions.id = ${reader.sessionId}`)
   return reader
 }
 

@@ -34,13 +34,13 @@ const jobsWithCounts = sql`import_jobs cross join lateral (
 export function importJobList(db: Db, reader: Id): Promise<JsonText<ImportJob[]>> {
   return jsonList<ImportJob>(db, sql`
     select ${jobRecord} as record from ${jobsWithCounts}
-    where ${importJobs.userId} = ${reader} and (${importJobs.committedAt} is null or retrying + found + review > 0)
-    order by ${importJobs.createdAt} desc, ${importJobs.id}`)
+    where import_jobs.user_id = ${reader} and (import_jobs.committed_at is null or retrying + found + review > 0)
+    order by import_jobs.created_at desc, import_jobs.id`)
 }
 
 export async function importJob(db: Db, reader: Id, id: Id): Promise<JsonText<ImportJob>> {
   return found(await jsonOf<ImportJob>(db, sql`
-    select ${jobRecord} from ${jobsWithCounts} where ${importJobs.id} = ${id} and ${importJobs.userId} = ${reader}`))
+    select ${jobRecord} from ${jobsWithCounts} where import_jobs.id = ${id} and import_jobs.user_id = ${reader}`))
 }
 
 /** Keeps the rows of a file and begins to look for their books. An earlier file of the same service makes way. */

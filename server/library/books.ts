@@ -15,13 +15,13 @@ import { checkDates, keepFinish, libraryWrite, ownReading, saveReading, tellFell
 
 /** Last used first, but no older reading of a work before its newest (`mine`). */
 const lastUsedFirst = sql`least(
-    greatest(${userBooks.lastReadAt}, ${userBooks.updatedAt}), greatest(mine.last_read_at, mine.updated_at)) desc,
-  ${userBooks.rereadIndex} desc, ${userBooks.id}`
+    greatest(user_books.last_read_at, user_books.updated_at), greatest(mine.last_read_at, mine.updated_at)) desc,
+  user_books.reread_index desc, user_books.id`
 
 export function userBookList(db: Db, reader: Id, status?: Status): Promise<JsonText<UserBook[]>> {
   return jsonList<UserBook>(db, sql`
     select ${userBookRecord()} as record from ${booksSeenBy(reader)}
-    where ${userBooks.userId} = ${reader} ${status ? sql`and ${userBooks.status} = ${status}` : sql``}
+    where user_books.user_id = ${reader} ${status ? sql`and user_books.status = ${status}` : sql``}
     order by ${lastUsedFirst}`)
 }
 

@@ -4,7 +4,7 @@ import type { Day, GoalPlan, Id } from '@contract/records'
 import { awardBadges } from '../badges/award'
 import { changeDayRules } from '../days'
 import { firstRow, type Db } from '../db'
-import { challenges, readerSettings, users, yearGoals } from '../db/schema'
+import { challenges, yearGoals } from '../db/schema'
 import {
   countFinished, duringYear, forecast, minutesRead, paceDays, paceToGoal, toHours, type BookGoal, type FigureFilter,
 } from '../figures'
@@ -18,7 +18,7 @@ export async function bookGoal(db: Db, reader: Id, year: number): Promise<number
   return goal?.books ?? null
 }
 
-export const joinedOn = sql<Day>`(${users.createdAt} at time zone ${users.timeZone})::date::text`
+export const joinedOn = sql<Day>`(users.created_at at time zone users.time_zone)::date::text`
 
 /**
  * What a year will come to at the present pace. How much somebody read before they came here, nobody knows: in a year
@@ -39,9 +39,9 @@ export async function goalPlan(db: Db, reader: Id, year: number, today: Day): Pr
   const { joinedOn: joined, ...own } = found(await firstRow<Own>(db, sql`
     select daily_goal_minutes as "dailyMinutes", books_per_year as "booksPerYear", pages_per_week as "pagesPerWeek",
       ${joinedOn} as "joinedOn"
-    from ${readerSettings} join ${users} on ${users.id} = ${readerSettings.userId} left join ${yearGoals}
-      on ${yearGoals.userId} = ${readerSettings.userId} and ${yearGoals.year} = ${year}
-    where ${readerSettings.userId} = ${reader}`))
+    from reader_settings join users on users.id = reader_settings.user_id left join year_goals
+      on year_goals.user_id = reader_settings.user_id and year_goals.year = ${year}
+    where reader_settings.user_id = ${reader}`))
   const prevYear = year - 1
   return {
     ...own,

@@ -5,7 +5,7 @@ import { earnedBadge, mayBeTold } from '../badges/catalogue'
 import { ago, dayLength } from '../clock'
 import { calendar } from '../days'
 import { jsonList, rows, type Db } from '../db'
-import { badgeLevels, homeBooks, readerSettings, userBooks, users, works } from '../db/schema'
+import { badgeLevels, homeBooks, userBooks } from '../db/schema'
 import { countFinished, duringYear } from '../figures'
 import { ApiError } from '../http/errors'
 import { booksSeenBy, userBookRecord } from '../records/books'
@@ -15,8 +15,8 @@ import { isFriend, seesBook, seesProgress } from '../visibility'
 import { bookGoal } from './goals'
 import { libraryWrite } from './readings'
 
-const lastReadFirst = sql`${userBooks.lastReadAt} desc nulls last, ${userBooks.startedOn} desc nulls last,
-  ${userBooks.createdAt} desc, ${userBooks.id}`
+const lastReadFirst = sql`user_books.last_read_at desc nulls last, user_books.started_on desc nulls last,
+  user_books.created_at desc, user_books.id`
 
 export async function home(db: Db, reader: Id, date: Day): Promise<HomeData> {
   const monday = mondayOf(date)
@@ -25,7 +25,7 @@ export async function home(db: Db, reader: Id, date: Day): Promise<HomeData> {
   const week = await calendar(db, reader, monday, sunday)
   const reading = await jsonList<UserBook>(db, sql`
     select ${userBookRecord()} as record from ${booksSeenBy(reader)}
-    where ${userBooks.userId} = ${reader} and ${userBooks.status} = 'reading' order by ${lastReadFirst}`)
+    where user_books.user_id = ${reader} and user_books.status = 'reading' order by ${lastReadFirst}`)
   return {
     reading: reading.parse(),
     today: week.status(date),
@@ -39,7 +39,7 @@ export async function home(db: Db, reader: Id, date: Day): Promise<HomeData> {
 async function badgeNews(db: Db, reader: Id): Promise<Omit<HomeData['badges'], 'friends'>> {
   const levels = await rows<{ key: string, fromImport: boolean, isNew: boolean }>(db, sql`
     select key, from_import as "fromImport", announced_at is null and seen_at is null as "isNew"
-    from ${badgeLevels} where ${badgeLevels.userId} = ${reader} order by earned_at desc, key`)
+    from badge_levels where badge_levels.user_id = ${reader} order by earned_at desc, key`)
   const fresh = levels.filter(level => level.isNew)
   const latest = levels[0]
   return {
@@ -55,18 +55,18 @@ async function friendNews(db: Db, reader: Id): Promise<FriendLine[]> {
   const lines = await rows<Omit<FriendLine, 'badge'> & { key: string | null }>(db, sql`
     select ${personRecord} as user, key, title, "finishedOn", ${instant(sql`moment`)} as "earnedAt"
     from (
-      select ${badgeLevels.userId} as person, key, null as title, null as "finishedOn", earned_at as moment
-      from ${badgeLevels} join ${readerSettings} on ${readerSettings.userId} = ${badgeLevels.userId}
+      select badge_levels.user_id as person, key, null as title, null as "finishedOn", earned_at as moment
+      from badge_levels join reader_settings on reader_settings.user_id = badge_levels.user_id
       where earned_at > ${since} and not from_import
         and ${isFriend(reader, badgeLevels.userId)} and ${seesProgress(reader)} and ${mayBeTold()}
       union all
-      select ${userBooks.userId}, null, ${works.title}, ${userBooks.finishedOn}::text, null
-      from ${userBooks} join ${works} on ${works.id} = ${userBooks.workId}
-        join ${readerSettings} on ${readerSettings.userId} = ${userBooks.userId}
-      where ${userBooks.status} = 'read' and ${userBooks.finishedOn} > ${since.slice(0, 10)}
+      select user_books.user_id, null, works.title, user_books.finished_on::text, null
+      from user_books join works on works.id = user_books.work_id
+        join reader_settings on reader_settings.user_id = user_books.user_id
+      where user_books.status = 'read' and user_books.finished_on > ${since.slice(0, 10)}
         and ${isFriend(reader, userBooks.userId)} and ${seesProgress(reader)} and ${seesBook(reader)}
     ) news
-    join ${users} on ${users.id} = person
+    join users on users.id = person
     order by coalesce(moment, "finishedOn"::timestamptz) desc, person, key, title
     limit 5`)
   return lines.map(({ key, ...line }) => ({ ...line, badge: key === null ? null : earnedBadge(key) }))
@@ -74,9 +74,9 @@ async function friendNews(db: Db, reader: Id): Promise<FriendLine[]> {
 
 export async function homeChoice(db: Db, reader: Id): Promise<HomeBooks> {
   const reading = await rows<{ id: Id, place: number | null }>(db, sql`
-    select ${userBooks.id}, ${homeBooks.place} from ${userBooks}
-      left join ${homeBooks} on ${homeBooks.userBookId} = ${userBooks.id}
-    where ${userBooks.userId} = ${reader} and ${userBooks.status} = 'reading' order by ${lastReadFirst}`)
+    select user_books.id, home_books.place from user_books
+      left join home_books on home_books.user_book_id = user_books.id
+    where user_books.user_id = ${reader} and user_books.status = 'reading' order by ${lastReadFirst}`)
   const chosen = reading.filter(book => book.place !== null).sort((a, b) => Number(a.place) - Number(b.place))
   return { automatic: reading[0]?.id ?? null, chosen: chosen.map(book => book.id) }
 }
@@ -84,7 +84,7 @@ export async function homeChoice(db: Db, reader: Id): Promise<HomeBooks> {
 export function chooseHomeBooks(db: Db, reader: Id, chosen: Id[]): Promise<HomeBooks> {
   return libraryWrite(db, reader, async tx => {
     const reading = await tx.select({ id: userBooks.id }).from(userBooks)
-      .where(sql`${userBooks.userId} = ${reader} and ${userBooks.status} = 'reading'`)
+      .where(sql`user_books.user_id = ${reader} and user_books.status = 'reading'`)
     if (chosen.some(id => !reading.some(book => book.id === id))) throw new ApiError('invalid_body', 'chosen')
     await tx.delete(homeBooks).where(eq(homeBooks.userId, reader))
     if (chosen.length) {

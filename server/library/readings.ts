@@ -4,9 +4,7 @@ import type { Status } from '@contract/keys'
 import type { Day, Id, UserBook } from '@contract/records'
 import { ago, minute, now } from '../clock'
 import { jsonOf, list, rows, type Db, type JsonText } from '../db'
-import {
-  challengePicks, challenges, homeBooks, readerSettings, readingLog, top5Books, userBooks, works,
-} from '../db/schema'
+import { challengePicks, homeBooks, readerSettings, readingLog, top5Books, userBooks, works } from '../db/schema'
 import { ApiError, found } from '../http/errors'
 import { announce } from '../live'
 import { booksSeenBy, userBookRecord } from '../records/books'
@@ -44,7 +42,7 @@ export async function ownReading(db: Db, reader: Id, id: Id): Promise<Reading> {
 export async function userBook(db: Db, reader: Id, id: Id): Promise<JsonText<UserBook>> {
   return found(await jsonOf<UserBook>(db, sql`
     select ${userBookRecord()} from ${booksSeenBy(reader)}
-    where ${userBooks.id} = ${id} and ${userBooks.userId} = ${reader}`))
+    where user_books.id = ${id} and user_books.user_id = ${reader}`))
 }
 
 /** Writes what changes of a reading, and carries it to all that follows from it. Answers whether anything changed. */
@@ -82,14 +80,14 @@ async function lowerLog(tx: Db, id: Id, { progressPage, percent }: Change) {
     endPage: page.after, pageBefore: page.before, percent: share.after, percentBefore: share.before, loweredAt: now(),
   }).where(and(
     eq(readingLog.userBookId, id),
-    sql`(${readingLog.endPage}, ${readingLog.percent}) is distinct from (${page.after}, ${share.after})`,
+    sql`(reading_log.end_page, reading_log.percent) is distinct from (${page.after}, ${share.after})`,
   ))
 }
 
 /** How far an entry came before any slip, and how far it may have come now that the book stands at a place. */
 function placeIn(column: AnyPgColumn, kept: AnyPgColumn, place?: number) {
   if (place === undefined) return { before: sql`${column}`, after: sql`${column}` }
-  const before = sql`case when ${readingLog.loweredAt} > ${ago(slipTime).toISOString()} then ${kept} else ${column} end`
+  const before = sql`case when reading_log.lowered_at > ${ago(slipTime).toISOString()} then ${kept} else ${column} end`
   const after = sql`case when ${before} <= ${place} then ${before} when ${column} > ${place} then ${place}
     else ${column} end`
   return { before, after }
@@ -98,10 +96,10 @@ function placeIn(column: AnyPgColumn, kept: AnyPgColumn, place?: number) {
 /** Takes a reading off the top 5 and the hand-filled places of every year but the one it was finished in. */
 async function leaveYears(tx: Db, id: Id, finishedOn: Day | null) {
   const year = finishedOn ? Number(finishedOn.slice(0, 4)) : 0
-  await tx.delete(top5Books).where(sql`${top5Books.userBookId} = ${id} and ${top5Books.year} <> ${year}`)
+  await tx.delete(top5Books).where(sql`top5_books.user_book_id = ${id} and top5_books.year <> ${year}`)
   // A winter card spans two years; its board leaves out by itself what lies outside the winter.
-  await tx.delete(challengePicks).where(sql`${challengePicks.userBookId} = ${id} and ${challengePicks.challengeId} in (
-    select id from ${challenges} where year <> ${year} and (${year} = 0 or season is distinct from 'winter'))`)
+  await tx.delete(challengePicks).where(sql`challenge_picks.user_book_id = ${id} and challenge_picks.challenge_id in (
+    select id from challenges where year <> ${year} and (${year} = 0 or season is distinct from 'winter'))`)
 }
 
 const readsOfWork = (workId: Id) => sql`(select id from group_reads where work_id = ${workId})`

@@ -22,8 +22,8 @@ const reviewRecord = record<BookReview>({
 
 export async function ownReview(db: Db, reader: Id, id: Id): Promise<JsonText<BookReview>> {
   return found(await jsonOf<BookReview>(db, sql`
-    select ${reviewRecord} from ${reviews} join ${userBooks} on ${userBooks.id} = ${reviews.userBookId}
-    where ${userBooks.id} = ${id} and ${userBooks.userId} = ${reader}`))
+    select ${reviewRecord} from reviews join user_books on user_books.id = reviews.user_book_id
+    where user_books.id = ${id} and user_books.user_id = ${reader}`))
 }
 
 export function saveReview(db: Db, reader: Reader, id: Id, { rating, ...review }: BookReview) {

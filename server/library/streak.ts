@@ -5,7 +5,6 @@ import type { StreakChange } from '@contract/requests/library'
 import { awardBadges } from '../badges/award'
 import { changeDayRules, readingDays } from '../days'
 import { firstRow, type Db } from '../db'
-import { readerSettings } from '../db/schema'
 import { hasValues, writeSettings } from '../db/write'
 import { found } from '../http/errors'
 import { libraryWrite } from './readings'
@@ -22,7 +21,7 @@ export async function streakStatus(db: Db, reader: Id, today: Day): Promise<Stre
   const settings = found(await firstRow<StreakSettings>(db, sql`
     select streak_kind as kind, threshold, freezes, reminder_enabled as "reminderEnabled",
       reminder_time as "reminderTime"
-    from ${readerSettings} where ${readerSettings.userId} = ${reader}`))
+    from reader_settings where reader_settings.user_id = ${reader}`))
   const days = await readingDays(db, reader)
   return {
     ...settings,

@@ -12,7 +12,7 @@ export const messageRecord = (readerId: Id) => record<ChatMessage>({
   groupReadId: messages.readId,
   topic: messages.topic,
   author: personRecord,
-  mine: sql`${messages.authorId} = ${readerId}`,
+  mine: sql`messages.author_id = ${readerId}`,
   body: messages.body,
   createdAt: instant(messages.createdAt),
 })
@@ -20,6 +20,6 @@ export const messageRecord = (readerId: Id) => record<ChatMessage>({
 /** A message as one reader gets it; null across a block. */
 export function messageFor(db: Db, readerId: Id, messageId: Id): Promise<JsonText<ChatMessage> | null> {
   return jsonOf<ChatMessage>(db, sql`
-    select ${messageRecord(readerId)} from messages join users on ${users.id} = ${messages.authorId}
-    where ${messages.id} = ${messageId} and ${knows(readerId, users.id)}`)
+    select ${messageRecord(readerId)} from messages join users on users.id = messages.author_id
+    where messages.id = ${messageId} and ${knows(readerId, users.id)}`)
 }

@@ -30,8 +30,8 @@ async function serve(db: Db, condition: SQL | undefined, width: number, caching:
     .leftJoin(users, eq(users.id, pictures.userId))
     .where(and(condition, or(isNull(users.id), isNull(users.erasureAt))))
     // The smallest that is wide enough, else the widest there is.
-    .orderBy(desc(sql`${pictureSizes.width} >= ${width}`),
-      asc(sql`case when ${pictureSizes.width} >= ${width} then ${pictureSizes.width} else -${pictureSizes.width} end`))
+    .orderBy(desc(sql`picture_sizes.width >= ${width}`),
+      asc(sql`case when picture_sizes.width >= ${width} then picture_sizes.width else -picture_sizes.width end`))
     .limit(1)
   if (!picture) throw new ApiError('not_found')
   return pictureResponse(picture, caching)

@@ -12,7 +12,7 @@ export type Viewer = string | null
  */
 export function seenBy(viewer: Viewer, owner: string | null = null): SQL {
   return sql`
-    left join user_books mine on mine.user_id = ${viewer}::uuid and mine.work_id = ${works.id} and mine.newest
+    left join user_books mine on mine.user_id = ${viewer}::uuid and mine.work_id = works.id and mine.newest
     ${coverSeenBy(viewer, owner)}`
 }
 
@@ -30,25 +30,25 @@ export function coverSeenBy(viewer: Viewer, owner: string | null = null): SQL {
       where cover_choices.user_id = ${viewer}::uuid and choice <> 'work'
         or cover_choices.user_id = ${owner}::uuid and choice = 'photo'
       order by cover_choices.work_id, cover_choices.user_id = ${owner}::uuid desc nulls last
-    ) chosen on chosen.work_id = ${works.id}
+    ) chosen on chosen.work_id = works.id
     cross join (select array(
       select picture_id from cover_reports where user_id = ${viewer}::uuid and plain and closed_at is null
     ) as pictures) hidden`
 }
 
-const isHidden = sql`coalesce(chosen.picture_id, ${works.coverId}) = any(hidden.pictures)`
+const isHidden = sql`coalesce(chosen.picture_id, works.cover_id) = any(hidden.pictures)`
 
 /** For a query with `works` and `coverSeenBy`. */
 export const coverUrl = sql<string | null>`case
   when ${isHidden} then null
-  when chosen.work_id is null then '/api/covers/' || ${works.coverFile}
+  when chosen.work_id is null then '/api/covers/' || works.cover_file
   when chosen.kind = 'photo' then '/api/cover-photos/' || chosen.file
   else '/api/covers/' || chosen.file end`
 export const coverTint = sql<string | null>`case
-  when ${isHidden} then null when chosen.work_id is null then ${works.coverTint} else chosen.tint end`
+  when ${isHidden} then null when chosen.work_id is null then works.cover_tint else chosen.tint end`
 
 export const averageRating = sql<number | null>`(
-  select round(avg(rating)::numeric, 1) from work_ratings where work_id = ${works.id} and counts)`
+  select round(avg(rating)::numeric, 1) from work_ratings where work_id = works.id and counts)`
 
 /** How many readers have a work on their shelves; what only its owner sees does not count. */
 export function readerCount(workId: SQLWrapper) {
@@ -72,12 +72,12 @@ export const bookRecord = record<Book>({
 
 /** One work as the viewer sees it, by an id that the query has elsewhere. */
 export function bookOf(workId: SQLWrapper, viewer: Viewer) {
-  return sql<Book>`(select ${bookRecord} from works ${seenBy(viewer)} where ${works.id} = ${workId})`
+  return sql<Book>`(select ${bookRecord} from works ${seenBy(viewer)} where works.id = ${workId})`
 }
 
 /** What `userBookRecord` and `bookBrief` are selected from. */
 export function booksSeenBy(viewer: Viewer, owner: string | null = null): SQL {
-  return sql`user_books join works on ${works.id} = ${userBooks.workId} ${seenBy(viewer, owner)}`
+  return sql`user_books join works on works.id = user_books.work_id ${seenBy(viewer, owner)}`
 }
 
 /** For a query from `booksSeenBy`; `position` is the place in the manual order of the tab asked for. */
@@ -99,8 +99,8 @@ export function userBookRecord(position: SQLWrapper = nothing) {
     position,
     genres: works.genres,
     tags: works.tags,
-    hasReview: sql`${userBooks.id} in (select user_book_id from reviews)`,
-    minutesTotal: sql`(${userBooks.secondsRead} + 30) / 60`,
+    hasReview: sql`user_books.id in (select user_book_id from reviews)`,
+    minutesTotal: sql`(user_books.seconds_read + 30) / 60`,
     lastReadAt: instant(userBooks.lastReadAt),
     createdAt: instant(userBooks.createdAt),
     updatedAt: instant(userBooks.updatedAt),
@@ -108,16 +108,16 @@ export function userBookRecord(position: SQLWrapper = nothing) {
 }
 
 /** Paper, unless the reader says otherwise. */
-export const bookFormat = sql<string>`coalesce(${userBooks.format}, 'paper')`
+export const bookFormat = sql<string>`coalesce(user_books.format, 'paper')`
 
 /** The first genre in canonical order, in which a work keeps them. */
-export const mainGenre = sql<string>`coalesce(${works.genres}[1], 'other')`
+export const mainGenre = sql<string>`coalesce(works.genres[1], 'other')`
 
 /** From start to finish, both counted. */
-export const daysTaken = sql<number | null>`${userBooks.finishedOn} - ${userBooks.startedOn} + 1`
+export const daysTaken = sql<number | null>`user_books.finished_on - user_books.started_on + 1`
 
 /** What only its reader sees stands on no picture that others get to see. */
-export const isShareable = sql<boolean>`(${userBooks.level} <> 'private')`
+export const isShareable = sql<boolean>`(user_books.level <> 'private')`
 
 /** For a query from `booksSeenBy`. */
 export const bookBrief = record<BookBrief>({

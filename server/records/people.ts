@@ -4,7 +4,7 @@ import { users } from '../db/schema'
 import { record } from './record'
 
 export const avatarUrl = sql<string | null>`(
-  select '/api/avatars/' || file from pictures where id = ${users.avatarId})`
+  select '/api/avatars/' || file from pictures where id = users.avatar_id)`
 
 /** For a query that has `users`. */
 export const personRecord = record<Person>({
@@ -16,5 +16,5 @@ export const personRecord = record<Person>({
 
 /** The person with an id that the query has elsewhere. */
 export function personOf(id: SQLWrapper) {
-  return sql<Person>`(select ${personRecord} from users where ${users.id} = ${id})`
+  return sql<Person>`(select ${personRecord} from users where users.id = ${id})`
 }

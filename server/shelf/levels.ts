@@ -3,7 +3,7 @@ import { tabs, type Visibility } from '@contract/keys'
 import type { Book, Id, ShelfLevel, ShelfPrivacy } from '@contract/records'
 import type { LevelChange } from '@contract/requests/shelf'
 import { firstRow, jsonList, type Db } from '../db'
-import { customShelves, readerSettings, userBooks } from '../db/schema'
+import { customShelves, readerSettings } from '../db/schema'
 import { writeSettings } from '../db/write'
 import { found } from '../http/errors'
 import { libraryWrite } from '../library/readings'
@@ -36,18 +36,18 @@ export async function shelfLevels(db: Db, reader: Id, which?: SQL): Promise<Leve
 }
 
 /** For a query with `user_books`: a work that was read again counts once. */
-const isPrivateBook = sql`${userBooks.private} and ${userBooks.newest}`
+const isPrivateBook = sql`user_books.private and user_books.newest`
 
 export async function countPrivateBooks(db: Db, reader: Id): Promise<number> {
   const marked = await firstRow<{ count: number }>(db, sql`
-    select count(*)::int as count from ${userBooks} where ${userBooks.userId} = ${reader} and ${isPrivateBook}`)
+    select count(*)::int as count from user_books where user_books.user_id = ${reader} and ${isPrivateBook}`)
   return marked?.count ?? 0
 }
 
 export async function shelfPrivacy(db: Db, reader: Id): Promise<ShelfPrivacy> {
   const latest = await jsonList<Book>(db, sql`
-    select ${bookRecord} as record from ${booksSeenBy(reader)} where ${userBooks.userId} = ${reader} and ${isPrivateBook}
-    order by ${userBooks.privateAt} desc nulls last, ${userBooks.id} limit 3`)
+    select ${bookRecord} as record from ${booksSeenBy(reader)} where user_books.user_id = ${reader} and ${isPrivateBook}
+    order by user_books.private_at desc nulls last, user_books.id limit 3`)
   return {
     ...await shelfLevels(db, reader),
     privateBooks: { count: await countPrivateBooks(db, reader), books: latest.parse() },

@@ -16,8 +16,8 @@ export function placeBook(
 ): Promise<{ layout: ShelfLayout }> {
   return libraryWrite(db, reader, async tx => {
     const books = await rows<PlacedBook>(tx, sql`
-      select ${userBooks.id}, ${shelfPlaces.place} as position, ${instant(userBooks.createdAt)} as "createdAt"
-      from ${userBooks} ${placesOn(tab)} where ${await onTab(tx, reader, tab)}`)
+      select user_books.id, shelf_places.place as position, ${instant(userBooks.createdAt)} as "createdAt"
+      from user_books ${placesOn(tab)} where ${await onTab(tx, reader, tab)}`)
     const byId = new Map(books.map(book => [book.id, book]))
     const moved = found(byId.get(userBookId))
 
@@ -34,7 +34,7 @@ async function storeLayout(tx: Db, reader: Id, tab: string, layout: ShelfLayout)
   const books = layout.flatMap((id, place) => id ? [{ id, place }] : [])
   await tx.delete(shelfPlaces).where(and(eq(shelfPlaces.userId, reader), eq(shelfPlaces.tab, tab)))
   await tx.execute(sql`
-    insert into ${shelfPlaces} (user_id, tab, user_book_id, place)
+    insert into shelf_places (user_id, tab, user_book_id, place)
     select ${reader}, ${tab}, id, place
     from unnest(${list(books.map(({ id }) => id), 'uuid')}, ${list(books.map(({ place }) => place), 'int')}) as books (id, place)`)
 }

@@ -1,7 +1,7 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { Id, MemberCase, MemberItem, PublicCase, PublicItem, ShelfLevel } from '@contract/records'
 import { firstRow, jsonOf, list, rows, type Db, type JsonText } from '../db'
-import { readerSettings, shelfBooks, userBooks, users, works } from '../db/schema'
+import { userBooks, works } from '../db/schema'
 import { found } from '../http/errors'
 import { bookRecord, booksSeenBy, coverSeenBy, coverTint } from '../records/books'
 import { personOf } from '../records/people'
@@ -13,14 +13,14 @@ import { tabOfBook } from './tabs'
 
 // A bookcase as others see it. Everybody sees it alike: what is not for everyone is on no shelf and in no number.
 
-const isPublic = sql`${userBooks.level} = 'everyone'`
-const publicBooksOf = (owner: Id) => sql`${userBooks.userId} = ${owner} and ${isPublic}`
+const isPublic = sql`user_books.level = 'everyone'`
+const publicBooksOf = (owner: Id) => sql`user_books.user_id = ${owner} and ${isPublic}`
 
 /** Cover addresses of the public form count places in this order. */
-const newestFirst = sql`coalesce(${userBooks.finishedOn}, ${userBooks.startedOn}, ${userBooks.addedOn}) desc, ${userBooks.id}`
+const newestFirst = sql`coalesce(user_books.finished_on, user_books.started_on, user_books.added_on) desc, user_books.id`
 
 /** The owner's own photo, else the cover of the work; for a query from `booksSeenBy(null, owner)`. */
-const pictureId = sql<Id | null>`case when chosen.work_id is null then ${works.coverId} else chosen.picture_id end`
+const pictureId = sql<Id | null>`case when chosen.work_id is null then works.cover_id else chosen.picture_id end`
 /** Tells pictures apart without giving away where they are kept. */
 const coverVersion = sql<string | null>`left(md5(${pictureId}::text), 12)`
 
@@ -47,7 +47,7 @@ async function shelvesWithBooks(db: Db, owner: Id): Promise<ShelfLevel[]> {
 
 export async function countPublicBooks(db: Db, owner: Id): Promise<number> {
   const counted = await firstRow<{ books: number }>(db, sql`
-    select count(*)::int as books from ${userBooks} where ${publicBooksOf(owner)}`)
+    select count(*)::int as books from user_books where ${publicBooksOf(owner)}`)
   return counted?.books ?? 0
 }
 
@@ -59,13 +59,13 @@ function shelvesOfBook(shelves: readonly NamedShelf[]): SQL<string[]> {
     select coalesce(json_agg(name order by at), '[]')
     from unnest(${list(shelves.map(({ id }) => id), 'uuid')}, ${list(shelves.map(({ name }) => name), 'text')})
       with ordinality as shown (id, name, at)
-    join ${shelfBooks} on ${shelfBooks.shelfId} = shown.id and ${shelfBooks.userBookId} = ${userBooks.id})`
+    join shelf_books on shelf_books.shelf_id = shown.id and shelf_books.user_book_id = user_books.id)`
 }
 
 const common = (shelves: readonly NamedShelf[]) => ({
   tab: tabOfBook,
-  finishedMonth: sql`left(${userBooks.finishedOn}::text, 7)`,
-  addedMonth: sql`left(${userBooks.addedOn}::text, 7)`,
+  finishedMonth: sql`left(user_books.finished_on::text, 7)`,
+  addedMonth: sql`left(user_books.added_on::text, 7)`,
   coverColor: userBooks.coverColor,
   rating: userBooks.rating,
   shelves: shelvesOfBook(shelves),
@@ -76,7 +76,7 @@ const listOf = (item: SQL, owner: Id, viewer: Id | null) => sql`(
     select ${item} as item from ${booksSeenBy(viewer, owner)} where ${publicBooksOf(owner)} order by ${newestFirst}) items)`
 
 const asJson = (value: unknown) => sql`${JSON.stringify(value)}::json`
-const skinOf = (owner: Id) => sql`(select skin from ${readerSettings} where ${readerSettings.userId} = ${owner})`
+const skinOf = (owner: Id) => sql`(select skin from reader_settings where reader_settings.user_id = ${owner})`
 
 /** What a guest gets: no id, and own shelves under names that fit no other call. */
 export async function publicCase(db: Db, owner: Id): Promise<JsonText<PublicCase>> {
@@ -108,7 +108,7 @@ const highlights = (owner: Id) => sql`(
   select coalesce(json_agg(place order by rating desc, place), '[]') from (
     select place, rating from (
       select row_number() over (order by ${newestFirst}) - 1 as place, rating, status
-      from ${userBooks} where ${publicBooksOf(owner)}) books
+      from user_books where ${publicBooksOf(owner)}) books
     where status = 'read' and rating >= 4 order by rating desc, place limit 4) best)`
 
 /** The same bookcase for a signed-in reader, with books that open. */
@@ -121,8 +121,8 @@ export async function memberCase(db: Db, owner: Id, viewer: Id): Promise<JsonTex
     books: listOf(record<MemberItem>({ ...common(own), book: bookRecord }), owner, viewer),
     totals: sql`(
       select json_build_object('books', count(*), 'shelves', ${shelves.length}::int,
-        'pages', coalesce(sum(${userBooks.totalPages}) filter (where ${userBooks.status} = 'read'), 0))
-      from ${userBooks} where ${publicBooksOf(owner)})`,
+        'pages', coalesce(sum(user_books.total_pages) filter (where user_books.status = 'read'), 0))
+      from user_books where ${publicBooksOf(owner)})`,
     owner: personOf(sql`${owner}`),
     relation: sql`${relationTo(viewer, sql`${owner}::uuid`)}`,
   })))
@@ -130,7 +130,7 @@ export async function memberCase(db: Db, owner: Id, viewer: Id): Promise<JsonTex
 
 export async function firstNameOf(db: Db, owner: Id): Promise<string> {
   const user = found(await firstRow<{ name: string }>(db, sql`
-    select ${users.displayName} as name from ${users} where ${users.id} = ${owner}`))
+    select users.display_name as name from users where users.id = ${owner}`))
   return user.name.split(' ')[0] ?? ''
 }
 
@@ -142,7 +142,7 @@ const underWay = new Map<Id, Promise<Cover[]>>()
 function publicCovers(db: Db, owner: Id): Promise<Cover[]> {
   const covers = underWay.get(owner) ?? rows<Cover>(db, sql`
     select ${pictureId} as picture, ${coverVersion} as version
-    from user_books join works on ${works.id} = ${userBooks.workId} ${coverSeenBy(null, owner)}
+    from user_books join works on works.id = user_books.work_id ${coverSeenBy(null, owner)}
     where ${publicBooksOf(owner)} order by ${newestFirst}`).finally(() => underWay.delete(owner))
   underWay.set(owner, covers)
   return covers

@@ -2,7 +2,7 @@ import { and, eq, sql } from 'drizzle-orm'
 import type { CustomShelf, Id } from '@contract/records'
 import type { NewShelf } from '@contract/requests/shelf'
 import { firstRow, jsonList, list, type Db, type JsonText } from '../db'
-import { customShelves, shelfBooks, shelfPlaces, userBooks } from '../db/schema'
+import { customShelves, shelfBooks, shelfPlaces } from '../db/schema'
 import { ApiError } from '../http/errors'
 import { libraryWrite } from '../library/readings'
 import { record } from '../records/record'
@@ -12,11 +12,11 @@ export function shelfList(db: Db, reader: Id): Promise<JsonText<CustomShelf[]>> 
   const shelf = record<CustomShelf>({
     id: customShelves.id,
     name: customShelves.name,
-    count: sql`(select count(*) from ${shelfBooks} where ${shelfBooks.shelfId} = ${customShelves.id})`,
+    count: sql`(select count(*) from shelf_books where shelf_books.shelf_id = custom_shelves.id)`,
   })
   return jsonList<CustomShelf>(db, sql`
-    select ${shelf} as record from ${customShelves} where ${customShelves.userId} = ${reader}
-    order by ${customShelves.createdAt}, ${customShelves.id}`)
+    select ${shelf} as record from custom_shelves where custom_shelves.user_id = ${reader}
+    order by custom_shelves.created_at, custom_shelves.id`)
 }
 
 export function addShelf(
@@ -43,11 +43,11 @@ export function replaceContent(db: Db, reader: Id, shelfId: Id, books: Id[]): Pr
 
 async function putOnShelf(tx: Db, reader: Id, shelfId: Id, books: Id[]) {
   const own = await firstRow<{ count: number }>(tx, sql`
-    select count(*)::int as count from ${userBooks}
-    where ${userBooks.userId} = ${reader} and ${userBooks.id} = any(${list(books, 'uuid')})`)
+    select count(*)::int as count from user_books
+    where user_books.user_id = ${reader} and user_books.id = any(${list(books, 'uuid')})`)
   if (own?.count !== books.length) throw new ApiError('not_found')
   await tx.execute(sql`
-    insert into ${shelfBooks} (shelf_id, user_book_id, place)
+    insert into shelf_books (shelf_id, user_book_id, place)
     select ${shelfId}, id, place from unnest(${list(books, 'uuid')}) with ordinality as books (id, place)
     on conflict (shelf_id, user_book_id) do update set place = excluded.place`)
 }

@@ -68,9 +68,9 @@ type Lists = Omit<SocialOverview, 'reads' | 'finished'>
 export async function overview(db: Db, reader: Id, today: Day): Promise<SocialOverview> {
   const lists = found(await firstRow<Lists>(db, sql`
     with friends as materialized (
-      select ${users.id} as id, ${personRecord} as person, ${readingNow(reader, users.id)} as book, (
+      select users.id as id, ${personRecord} as person, ${readingNow(reader, users.id)} as book, (
         select max(greatest(last_read_at, created_at)) from user_books
-        where user_id = ${users.id} and status = 'reading') as active_at
+        where user_id = users.id and status = 'reading') as active_at
       from users where ${isFriend(reader, users.id)} and ${knows(reader, users.id)}
     )
     select ${invitationList(reader)} as invitations, ${openRecommendations(reader)} as recommendations,

@@ -4,7 +4,7 @@ import type { Day, Id, Month, StampCandidate, StampDay, StampMonth } from '@cont
 import { dayIn } from '../clock'
 import { calendar, hasReading } from '../days'
 import { rows, type Db } from '../db'
-import { dayBooks, readingLog, userBooks, works } from '../db/schema'
+import { dayBooks } from '../db/schema'
 import { toHours } from '../figures'
 import type { Reader } from '../http/access'
 import { ApiError } from '../http/errors'
@@ -48,34 +48,34 @@ interface BookOfDay { userBookId: Id | null, isStamped: boolean }
 
 /** The books that a day can stand for: its own, then those read on it, then those that lay open. Each is told once. */
 function candidates(db: Db, reader: Id, day: Day, { userBookId, isStamped }: BookOfDay): Promise<StampCandidate[]> {
-  const isOfDay = sql`${userBooks.id} is not distinct from ${userBookId}::uuid`
+  const isOfDay = sql`user_books.id is not distinct from ${userBookId}::uuid`
   // An import may bring a book that is being read without its first day.
-  const begun = sql`coalesce(${userBooks.startedOn}, case ${userBooks.status} when 'reading' then ${userBooks.addedOn} end)`
+  const begun = sql`coalesce(user_books.started_on, case user_books.status when 'reading' then user_books.added_on end)`
   // What was laid aside or given up lay open until it was last read.
-  const isOpen = sql`${begun} <= ${day} and case ${userBooks.status}
+  const isOpen = sql`${begun} <= ${day} and case user_books.status
     when 'reading' then true
-    when 'read' then ${userBooks.finishedOn} >= ${day}
+    when 'read' then user_books.finished_on >= ${day}
     when 'tbr' then false
-    else exists (select from ${readingLog}
-      where ${readingLog.userBookId} = ${userBooks.id} and day >= ${day} and ${hasReading}) end`
-  const readThen = sql`${readingLog} where ${readingLog.userId} = ${reader} and day = ${day} and ${hasReading}`
+    else exists (select from reading_log
+      where reading_log.user_book_id = user_books.id and day >= ${day} and ${hasReading}) end`
+  const readThen = sql`reading_log where reading_log.user_id = ${reader} and day = ${day} and ${hasReading}`
   return rows(db, sql`
     select "userBookId", title, "coverUrl", "coverTint", reason,
       case reason when 'reading' then "startedOn" end as "startedOn"
     from (
-      select distinct on (${userBooks.workId})
-        ${userBooks.id} as "userBookId", ${works.title}, ${coverUrl} as "coverUrl", ${coverTint} as "coverTint",
-        ${userBooks.startedOn}::text as "startedOn", seconds, pages_read, ${isOfDay} as is_of_day,
+      select distinct on (user_books.work_id)
+        user_books.id as "userBookId", works.title, ${coverUrl} as "coverUrl", ${coverTint} as "coverTint",
+        user_books.started_on::text as "startedOn", seconds, pages_read, ${isOfDay} as is_of_day,
         case when ${isOfDay} and ${isStamped} then 'stamped' when seconds is not null then 'session'
           else 'reading' end as reason
       from ${booksSeenBy(reader)} left join (
         select user_book_id, sum(seconds) as seconds, sum(pages) as pages_read from ${readThen} group by user_book_id
-      ) read on user_book_id = ${userBooks.id}
-      where ${userBooks.id} in (
-        select id from ${userBooks} where ${userBooks.userId} = ${reader} and ${isOpen}
+      ) read on user_book_id = user_books.id
+      where user_books.id in (
+        select id from user_books where user_books.user_id = ${reader} and ${isOpen}
         union select user_book_id from ${readThen}
         union select ${userBookId}::uuid)
-      order by ${userBooks.workId}, is_of_day desc, seconds desc nulls last, ${userBooks.rereadIndex} desc
+      order by user_books.work_id, is_of_day desc, seconds desc nulls last, user_books.reread_index desc
     ) books
     order by is_of_day desc, reason = 'session' desc, seconds desc, pages_read desc, "startedOn" desc nulls last,
       "userBookId"`)

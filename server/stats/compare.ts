@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import type { CompareSide, GenreComparison, Id, Person, StatsComparison } from '@contract/records'
 import type { Comparison } from '@contract/requests/stats'
 import { firstRow, type Db } from '../db'
-import { readerSettings, users } from '../db/schema'
+import { users } from '../db/schema'
 import {
   during, duringYear, finishedBooks, genreOrder, genreShares, minutesRead, perMonth, pileOf, sumOfPages, toHours,
   type FigureFilter, type FinishedBook, type Whose,
@@ -69,8 +69,8 @@ async function ofPeriod(db: Db, reader: Id, period: { from: string, to: string }
 async function ofFriend(db: Db, reader: Id, username: string, year: number, filter: FigureFilter): Promise<Side> {
   const friend = found(await firstRow<{ user: Person, showsHours: boolean }>(db, sql`
     select ${personRecord} as user, ${seesProgress(reader)} as "showsHours"
-    from ${users} join ${readerSettings} on ${readerSettings.userId} = ${users.id}
-    where ${users.username} = ${username} and ${isFriend(reader, users.id)} and ${seesShelf(reader, 'read')}`))
+    from users join reader_settings on reader_settings.user_id = users.id
+    where users.username = ${username} and ${isFriend(reader, users.id)} and ${seesShelf(reader, 'read')}`))
   const { side, books } = await ofYear(db, { reader: friend.user.id, viewer: reader }, year, filter)
   const totals = friend.showsHours ? side.totals : { ...side.totals, hours: null }
   return { side: { ...side, kind: 'friend', user: friend.user, totals }, books }

@@ -4,7 +4,6 @@ import { formats } from '@contract/keys'
 import type { AllTimeStats, Day, Id, Month, MonthStats, Totals, YearStats } from '@contract/records'
 import { hasReading, readingDays } from '../days'
 import { firstRow, type Db } from '../db'
-import { readerSettings, readingLog, userBooks } from '../db/schema'
 import {
   brief, briefs, countBy, during, duringYear, fastest, finishedBooks, genreShares, minutesByDay, minutesRead, perMonth,
   shares, sumOfPages, thickest, thinnest, toHours, topAuthor, topMonths, type FigureFilter, type FinishedBook,
@@ -48,15 +47,15 @@ function weeksBetween(from: Day, to: Day): Day[] {
 
 async function streak(db: Db, reader: Id, today: Day): Promise<Pick<MonthStats, 'streak' | 'streakKind'>> {
   const { streakKind } = found(await firstRow<Pick<MonthStats, 'streakKind'>>(db, sql`
-    select streak_kind as "streakKind" from ${readerSettings} where ${readerSettings.userId} = ${reader}`))
+    select streak_kind as "streakKind" from reader_settings where reader_settings.user_id = ${reader}`))
   return { streak: (await readingDays(db, reader)).streakBy(streakKind, today), streakKind }
 }
 
 async function hasReadBefore(db: Db, reader: Id, day: Day): Promise<boolean> {
   const earlier = await firstRow<{ any: boolean }>(db, sql`
-    select exists (select from ${readingLog} where ${readingLog.userId} = ${reader} and day < ${day} and ${hasReading})
-      or exists (select from ${userBooks} where ${userBooks.userId} = ${reader} and ${userBooks.status} = 'read'
-        and ${userBooks.finishedOn} < ${day}) as any`)
+    select exists (select from reading_log where reading_log.user_id = ${reader} and day < ${day} and ${hasReading})
+      or exists (select from user_books where user_books.user_id = ${reader} and user_books.status = 'read'
+        and user_books.finished_on < ${day}) as any`)
   return earlier?.any ?? false
 }
 

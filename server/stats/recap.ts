@@ -2,7 +2,6 @@ import { sql } from 'drizzle-orm'
 import type { Day, Id, RecapBook, RecapDay } from '@contract/records'
 import { calendar, hasReading } from '../days'
 import { firstRow, rows, type Db } from '../db'
-import { readingLog, userBooks, works } from '../db/schema'
 import { booksSeenBy, coverUrl, isShareable } from '../records/books'
 
 interface Period { date: Day, today: Day, from?: Day }
@@ -12,7 +11,7 @@ export async function recap(db: Db, reader: Id, { date, today, from }: Period): 
   const card = await calendar(db, reader, first, date)
   const log = await firstRow<{ sessions: number, daysRead: number }>(db, sql`
     select count(*) filter (where seconds > 0)::int as sessions, count(distinct day)::int as "daysRead"
-    from ${readingLog} where ${readingLog.userId} = ${reader} and day between ${first} and ${date} and ${hasReading}`)
+    from reading_log where reading_log.user_id = ${reader} and day between ${first} and ${date} and ${hasReading}`)
   return {
     date,
     from: from ?? null,
@@ -32,18 +31,18 @@ export async function recap(db: Db, reader: Id, { date, today, from }: Period): 
 
 /** What was read or finished in a period, most minutes first. */
 function booksRead(db: Db, reader: Id, from: Day, to: Day): Promise<RecapBook[]> {
-  const isFinished = sql`(${userBooks.status} = 'read' and coalesce(${userBooks.finishedOn} between ${from} and ${to}, false))`
+  const isFinished = sql`(user_books.status = 'read' and coalesce(user_books.finished_on between ${from} and ${to}, false))`
   return rows(db, sql`
-    select ${works.title}, array(select author ->> 'name' from json_array_elements(${works.authorRefs}) author) as authors,
+    select works.title, array(select author ->> 'name' from json_array_elements(works.author_refs) author) as authors,
       ${coverUrl} as "coverUrl", round(coalesce(read.seconds, 0) / 60.0)::int as minutes,
       coalesce(read.pages, 0)::int as pages, ${isFinished} as finished, ${isShareable} as shareable
     from ${booksSeenBy(reader)} left join (
-      select user_book_id, sum(seconds) as seconds, sum(pages) as pages from ${readingLog}
-      where ${readingLog.userId} = ${reader} and day between ${from} and ${to} group by user_book_id
-    ) read on user_book_id = ${userBooks.id}
-    where ${userBooks.id} in (
-      select id from ${userBooks} where ${userBooks.userId} = ${reader} and ${isFinished}
-      union select user_book_id from ${readingLog}
-        where ${readingLog.userId} = ${reader} and day between ${from} and ${to} and ${hasReading})
-    order by minutes desc, pages desc, ${userBooks.id}`)
+      select user_book_id, sum(seconds) as seconds, sum(pages) as pages from reading_log
+      where reading_log.user_id = ${reader} and day between ${from} and ${to} group by user_book_id
+    ) read on user_book_id = user_books.id
+    where user_books.id in (
+      select id from user_books where user_books.user_id = ${reader} and ${isFinished}
+      union select user_book_id from reading_log
+        where reading_log.user_id = ${reader} and day between ${from} and ${to} and ${hasReading})
+    order by minutes desc, pages desc, user_books.id`)
 }

@@ -1,7 +1,7 @@
 import { and, eq, sql } from 'drizzle-orm'
 import type { BookBrief, Id, Top5List } from '@contract/records'
 import { jsonList, type Db } from '../db'
-import { top5Books, top5Years, userBooks } from '../db/schema'
+import { top5Books, top5Years } from '../db/schema'
 import { briefs, duringYear, finished } from '../figures'
 import { ApiError } from '../http/errors'
 import { libraryWrite, ownReading } from '../library/readings'
@@ -10,7 +10,7 @@ import { bookBrief, booksSeenBy } from '../records/books'
 export async function top5(db: Db, reader: Id, year: number): Promise<Top5List> {
   const candidates = await jsonList<BookBrief>(db, sql`
     select ${bookBrief} as record from ${booksSeenBy(reader)} where ${finished({ reader }, duringYear({}, year))}
-    order by ${userBooks.rating} desc nulls last, ${userBooks.finishedOn} desc, ${userBooks.id}`)
+    order by user_books.rating desc nulls last, user_books.finished_on desc, user_books.id`)
   const [saved] = await db.select({ year: top5Years.year }).from(top5Years)
     .where(and(eq(top5Years.userId, reader), eq(top5Years.year, year)))
   return {

@@ -3,7 +3,6 @@ import type { BookBrief, Id, YearReview } from '@contract/records'
 import { earnedBadge } from '../badges/catalogue'
 import { readingDays } from '../days'
 import { jsonList, rows, type Db } from '../db'
-import { badgeLevels, userBooks } from '../db/schema'
 import {
   brief, countFinished, duringYear, fastest, finished, finishedBooks, genreShares, minutesRead, perMonth, sumOfPages,
   thickest, toHours, topAuthor, topMonths,
@@ -42,14 +41,14 @@ export async function yearReview(db: Db, { id: reader, timeZone }: Reader, year:
 async function covers(db: Db, reader: Id, year: number): Promise<BookBrief[]> {
   const books = await jsonList<BookBrief>(db, sql`
     select ${bookBrief} as record from ${booksSeenBy(reader)} where ${finished({ reader }, duringYear({}, year))}
-    order by ${coverUrl} is null, ${userBooks.finishedOn} desc, ${userBooks.id} limit 5`)
+    order by ${coverUrl} is null, user_books.finished_on desc, user_books.id limit 5`)
   return books.parse()
 }
 
 async function badgesOfYear(db: Db, reader: Id, year: number, timeZone: string) {
   const levels = await rows<{ key: string }>(db, sql`
-    select key from ${badgeLevels}
-    where ${badgeLevels.userId} = ${reader} and extract(year from earned_at at time zone ${timeZone}) = ${year}
+    select key from badge_levels
+    where badge_levels.user_id = ${reader} and extract(year from earned_at at time zone ${timeZone}) = ${year}
       and not from_import
     order by earned_at desc, key`)
   return levels.map(({ key }) => earnedBadge(key))

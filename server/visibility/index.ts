@@ -39,7 +39,7 @@ export const stricter = (a: SQLWrapper, b: SQLWrapper): SQL => sql`strictest(arr
 export function seesReview(viewer: Viewer): SQL {
   const level = stricter(reviews.visibility, readerSettings.reviewsVisibility)
   return sql`(${viewer}::uuid is not null and ${knows(viewer, userBooks.userId)}
-    and (${userBooks.userId} = ${viewer}::uuid or ${userBooks.level} <> 'private')
+    and (user_books.user_id = ${viewer}::uuid or user_books.level <> 'private')
     and ${allows(level, viewer, userBooks.userId)})`
 }
 
@@ -58,7 +58,7 @@ const ownLevels = {
 
 /** The effective level of a built-in shelf, for a query with `reader_settings`. */
 function shelfLevel(tab: Tab): SQL {
-  return sql`coalesce(${ownLevels[tab]}, ${readerSettings.shelvesVisibility})`
+  return sql`coalesce(${ownLevels[tab]}, reader_settings.shelves_visibility)`
 }
 
 /** Whether the viewer may learn how many books stand on a built-in shelf, for a query with `reader_settings`. */

@@ -3,7 +3,7 @@ import type { Id } from '@contract/records'
 import { inBackground } from '../../background'
 import { now } from '../../clock'
 import { firstRow, list, rows, type Db } from '../../db'
-import { authors, editions, works } from '../../db/schema'
+import { editions, works } from '../../db/schema'
 import { compare } from '../recognise'
 import { addWorks } from '../works'
 import { authorAnswer, editionsAnswer, factsOfEdition, factsOfWork, foundWorks, searchFields, workAnswer } from './answers'
@@ -119,7 +119,7 @@ function middle(values: number[]): number | undefined {
 
 async function addLives(asking: Asking, workId: Id) {
   const unknown = await rows<{ id: Id, key: string }>(asking.db, sql`
-    select id, outside_key as key from ${authors} join work_authors on author_id = id
+    select id, outside_key as key from authors join work_authors on author_id = id
     where work_id = ${workId} and outside_key is not null and birth_date is null`)
   for (const { id, key } of unknown) {
     const life = await ask(asking, `/authors/${encodeURIComponent(key)}.json`, authorAnswer)

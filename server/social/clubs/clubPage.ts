@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import type { Club, Day, Id, MemberRole, MemberStatus, Person, TalkTopic } from '@contract/records'
 import { firstRow, rows, type Db } from '../../db'
-import { clubMembers, users } from '../../db/schema'
+import { users } from '../../db/schema'
 import { ApiError, found } from '../../http/errors'
 import { personRecord } from '../../records/people'
 import { knows } from '../../visibility'
@@ -23,9 +23,9 @@ interface ClubMember {
 function clubPeople(db: Db, reader: Id, clubId: Id): Promise<ClubMember[]> {
   return rows(db, sql`
     select ${personRecord} as person, status, role, not ${knows(reader, users.id)} as hidden
-    from club_members join users on ${users.id} = ${clubMembers.userId}
-    where ${clubMembers.clubId} = ${clubId} and ${users.erasureAt} is null
-    order by role = 'owner' desc, joined_at nulls last, invited_at, ${users.id}`)
+    from club_members join users on users.id = club_members.user_id
+    where club_members.club_id = ${clubId} and users.erasure_at is null
+    order by role = 'owner' desc, joined_at nulls last, invited_at, users.id`)
 }
 
 /** A public club is open to every reader, but for what its members say. */

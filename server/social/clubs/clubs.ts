@@ -123,7 +123,7 @@ export function startNextBook(db: Db, reader: Id, clubId: Id, input: NextBookInp
     const read = await addRead(tx, plan, today)
     await joinRead(tx, reader, read, today, 'owner')
     const others = await tx.select({ id: clubMembers.userId }).from(clubMembers)
-      .where(sql`${clubMembers.clubId} = ${clubId} and ${clubMembers.userId} <> ${reader}`)
+      .where(sql`club_members.club_id = ${clubId} and club_members.user_id <> ${reader}`)
       .orderBy(clubMembers.joinedAt, clubMembers.invitedAt)
     await inviteToRead(tx, read.id, others.map(({ id }) => id), reader)
     await tellClub(tx, clubId)

@@ -14,26 +14,26 @@ type Option = Poll['options'][number]
 /** Those of readers whose account waits for its erasure don't count. */
 const countVotes = (which: SQL) => sql`(
   select count(*) from poll_votes join users on users.id = user_id where erasure_at is null and ${which})`
-const votes = countVotes(sql`poll_id = ${polls.id}`)
+const votes = countVotes(sql`poll_id = polls.id`)
 
 /** The polls of a club, newest first; at most one is open. */
 export function clubPolls(db: Db, reader: Id, clubId: Id): Promise<JsonText<Poll[]>> {
   return jsonList<Poll>(db, sql`
     select ${record<Poll>({
       id: polls.id,
-      closed: sql`${polls.closedAt} is not null`,
+      closed: sql`polls.closed_at is not null`,
       total: votes,
-      myVote: sql`(select option_id from poll_votes where poll_id = ${polls.id} and user_id = ${reader})`,
+      myVote: sql`(select option_id from poll_votes where poll_id = polls.id and user_id = ${reader})`,
       options: sql`(
         select json_agg(${record<Option>({
           id: pollOptions.id,
           book: bookOf(pollOptions.workId, reader),
           percent: sql`coalesce(round(
-            100.0 * ${countVotes(sql`option_id = ${pollOptions.id}`)} / nullif(${votes}, 0)), 0)::int`,
-        })} order by ${pollOptions.place})
-        from poll_options where poll_id = ${polls.id})`,
+            100.0 * ${countVotes(sql`option_id = poll_options.id`)} / nullif(${votes}, 0)), 0)::int`,
+        })} order by poll_options.place)
+        from poll_options where poll_id = polls.id)`,
     })} as record
-    from polls where ${polls.clubId} = ${clubId} order by ${polls.createdAt} desc, ${polls.id}`)
+    from polls where polls.club_id = ${clubId} order by polls.created_at desc, polls.id`)
 }
 
 /** An open poll closes, unless the same books are asked for and nobody has voted: then it stays. */

@@ -31,7 +31,7 @@ export async function passOnClub(tx: Db, clubId: Id, founderId: Id, moment = now
 /** Gives a founder who comes back the clubs that were closed at their going, since nobody else was there. */
 export async function reopenClubs(tx: Db, founderId: Id, moment: Date) {
   const reopened = await tx.update(clubs).set({ closedAt: null }).where(and(eq(clubs.closedAt, moment), sql`
-    ${clubs.id} in (select club_id from club_members where user_id = ${founderId} and status = 'joined')`)).returning()
+    clubs.id in (select club_id from club_members where user_id = ${founderId} and status = 'joined')`)).returning()
   for (const { id } of reopened) {
     await tx.update(clubMembers).set({ role: 'owner' })
       .where(and(eq(clubMembers.clubId, id), eq(clubMembers.userId, founderId)))

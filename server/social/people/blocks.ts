@@ -15,9 +15,9 @@ export function blockedReaders(db: Db, reader: Id): Promise<JsonText<BlockedUser
     select ${record<BlockedUser>({
       userId: users.id, displayName: users.displayName, username: users.username, avatarUrl,
     })} as record
-    from blocks join users on ${users.id} = ${blocks.blockedId}
-    where ${blocks.userId} = ${reader} and ${users.erasureAt} is null
-    order by ${blocks.createdAt} desc, ${users.id}`)
+    from blocks join users on users.id = blocks.blocked_id
+    where blocks.user_id = ${reader} and users.erasure_at is null
+    order by blocks.created_at desc, users.id`)
 }
 
 /** Hides two people from each other, and ends what only they have with one another. */
@@ -25,7 +25,7 @@ export function blockReader(db: Db, reader: Id, person: Id): Promise<void> {
   if (person === reader) throw new ApiError('cannot_block_self', 'userId')
   return db.transaction(async tx => {
     const [known] = await tx.select({ id: users.id }).from(users)
-      .where(and(eq(users.id, person), sql`${users.erasureAt} is null`))
+      .where(and(eq(users.id, person), sql`users.erasure_at is null`))
     found(known)
     for (const { id } of await readsOfJustTwo(tx, reader, person)) await leaveRead(tx, reader, id)
     // Invitations before people, the order in which they are accepted too: neither then waits for the other for ever.

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import type { FindFriends, Id, PersonMatch } from '@contract/records'
 import { firstRow, jsonList, jsonOf, list, type Db, type JsonText } from '../../db'
-import { userBooks, users } from '../../db/schema'
+import { users } from '../../db/schema'
 import { found } from '../../http/errors'
 import { personRecord } from '../../records/people'
 import { record } from '../../records/record'
@@ -14,8 +14,8 @@ const mostFound = 20
 export function findPeople(db: Db, reader: Id, text: string): Promise<JsonText<PersonMatch[]>> {
   const words = text.toLowerCase().replace(/^@(?=.)/, '')
   const place = (name: ReturnType<typeof sql>) => sql`strpos(${name}, ${words})`
-  const username = sql`${users.username}`
-  const displayName = sql`lower(${users.displayName})`
+  const username = sql`users.username`
+  const displayName = sql`lower(users.display_name)`
   return jsonList<PersonMatch>(db, sql`
     select ${record<PersonMatch>({ person: personRecord, relation: relationTo(reader, users.id) })} as record
     from users where (${place(username)} > 0 or ${place(displayName)} > 0) and ${knows(reader, users.id)}
@@ -25,23 +25,23 @@ export function findPeople(db: Db, reader: Id, text: string): Promise<JsonText<P
 }
 
 /** Readers who let themselves be found by those who have their address, as a condition on `users`. */
-export const isFindable = (reader: Id) => sql`${users.id} <> ${reader} and ${knows(reader, users.id)}
-  and ${users.id} in (select user_id from reader_settings where discoverable_by_contacts)`
+export const isFindable = (reader: Id) => sql`users.id <> ${reader} and ${knows(reader, users.id)}
+  and users.id in (select user_id from reader_settings where discoverable_by_contacts)`
 
 type Contact = FindFriends['contacts'][number]
 type Request = FindFriends['requests'][number]
 
 export async function findFriends(db: Db, reader: Id): Promise<JsonText<FindFriends>> {
   const sharedBooks = sql`(
-    select count(distinct ${userBooks.workId})::int from user_books
-    where ${userBooks.userId} = ${users.id} and ${seesBook(reader)}
-      and ${userBooks.workId} in (select work_id from user_books where user_id = ${reader}))`
+    select count(distinct user_books.work_id)::int from user_books
+    where user_books.user_id = users.id and ${seesBook(reader)}
+      and user_books.work_id in (select work_id from user_books where user_id = ${reader}))`
   return found(await jsonOf<FindFriends>(db, sql`select ${record<FindFriends>({
     inviteUsername: sql`(select username from users where id = ${reader})`,
     requests: sql`(
       select coalesce(json_agg(${record<Request>({ person: personRecord })}
-        order by friend_requests.created_at desc, ${users.id}), '[]')
-      from friend_requests join users on ${users.id} = from_id
+        order by friend_requests.created_at desc, users.id), '[]')
+      from friend_requests join users on users.id = from_id
       where to_id = ${reader} and ${knows(reader, users.id)})`,
     contacts: sql`(
       select coalesce(json_agg(${record<Contact>({
@@ -49,8 +49,8 @@ export async function findFriends(db: Db, reader: Id): Promise<JsonText<FindFrie
         relation: relationTo(reader, users.id),
         reading: sql`${readingNow(reader, users.id)} ->> 'title'`,
         sharedBooks,
-      })} order by lower(${users.displayName}), ${users.id}), '[]')
-      from contact_matches join users on ${users.id} = contact_id
+      })} order by lower(users.display_name), users.id), '[]')
+      from contact_matches join users on users.id = contact_id
       where user_id = ${reader} and ${isFindable(reader)})`,
   })}`))
 }
@@ -61,7 +61,7 @@ export async function matchContacts(db: Db, reader: Id, hashes: string[]): Promi
     with matches as (
       select id from users
       where ${isFindable(reader)}
-        and encode(sha256(convert_to(${users.email}, 'UTF8')), 'hex') = any(${list(hashes, 'text')})
+        and encode(sha256(convert_to(users.email, 'UTF8')), 'hex') = any(${list(hashes, 'text')})
     ), kept as (
       insert into contact_matches (user_id, contact_id) select ${reader}, id from matches on conflict do nothing
     )

@@ -2,7 +2,7 @@ import { and, eq, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Relation } from '@contract/keys'
 import type { Book, Friend, Id } from '@contract/records'
 import { firstRow, jsonList, list, type Db, type JsonText } from '../../db'
-import { friendRequests, friendships, userBooks, users, works } from '../../db/schema'
+import { friendRequests, friendships, users } from '../../db/schema'
 import { ApiError, found } from '../../http/errors'
 import { lockReaders } from '../../library/readings'
 import { bookRecord, seenBy } from '../../records/books'
@@ -22,13 +22,13 @@ export function relationTo(reader: Id, person: SQLWrapper): SQL<Relation> {
 }
 
 /** For a query with `user_books` that somebody is reading. */
-export const latestFirst = sql`greatest(${userBooks.lastReadAt}, ${userBooks.createdAt}) desc, ${userBooks.id}`
+export const latestFirst = sql`greatest(user_books.last_read_at, user_books.created_at) desc, user_books.id`
 
 /** The book that a person reads now, latest activity first, as far as the reader may see it. */
 export function readingNow(reader: Id, person: SQLWrapper): SQL<Book> {
   return sql`(
-    select ${bookRecord} from user_books join works on ${works.id} = ${userBooks.workId} ${seenBy(reader)}
-    where ${userBooks.userId} = ${person} and ${userBooks.status} = 'reading' and ${seesBook(reader)}
+    select ${bookRecord} from user_books join works on works.id = user_books.work_id ${seenBy(reader)}
+    where user_books.user_id = ${person} and user_books.status = 'reading' and ${seesBook(reader)}
     order by ${latestFirst} limit 1)`
 }
 
@@ -36,14 +36,14 @@ export function friendList(db: Db, reader: Id): Promise<JsonText<Friend[]>> {
   return jsonList<Friend>(db, sql`
     select ${record<Friend>({ person: personRecord, reading: readingNow(reader, users.id) })} as record
     from users where ${isFriend(reader, users.id)} and ${knows(reader, users.id)}
-    order by lower(${users.displayName}), ${users.id}`)
+    order by lower(users.display_name), users.id`)
 }
 
 /** Refuses unless every one of them is a friend. */
 export async function requireFriends(db: Db, reader: Id, ids: readonly Id[]) {
   const friends = await firstRow<{ count: number }>(db, sql`
     select count(*)::int as count from users
-    where ${users.id} = any(${list(ids, 'uuid')}) and ${isFriend(reader, users.id)} and ${knows(reader, users.id)}`)
+    where users.id = any(${list(ids, 'uuid')}) and ${isFriend(reader, users.id)} and ${knows(reader, users.id)}`)
   if (friends?.count !== new Set(ids).size) throw new ApiError('not_friends')
 }
 
@@ -56,7 +56,7 @@ export function requestFriend(db: Db, reader: Id, person: Id): Promise<{ relatio
     await lockReaders(tx, [reader, person])
     const { relation } = found(await firstRow<{ relation: Relation }>(tx, sql`
       select ${relationTo(reader, users.id)} as relation from users
-      where ${users.id} = ${person} and ${knows(reader, users.id)}`))
+      where users.id = ${person} and ${knows(reader, users.id)}`))
     if (relation === 'requestReceived') await makeFriends(tx, reader, person)
     if (relation === 'none') {
       await tx.insert(friendRequests).values({ fromId: reader, toId: person })
@@ -78,7 +78,7 @@ export function acceptFriend(db: Db, reader: Id, person: Id): Promise<void> {
     await lockReaders(tx, [reader, person])
     const { relation } = found(await firstRow<{ relation: Relation }>(tx, sql`
       select ${relationTo(reader, users.id)} as relation from users
-      where ${users.id} = ${person} and ${knows(reader, users.id)}`))
+      where users.id = ${person} and ${knows(reader, users.id)}`))
     if (relation === 'friend') return
     if (relation !== 'requestReceived') throw new ApiError('not_found')
     await makeFriends(tx, reader, person)

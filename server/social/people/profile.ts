@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import type { Book, Day, Id, PersonProfile, ProfileShareData, ReadingLine } from '@contract/records'
 import { readingDays } from '../../days'
 import { firstRow, jsonList, jsonOf, type Db, type JsonText } from '../../db'
-import { friendships, readerSettings, userBooks, users, works } from '../../db/schema'
+import { friendships, users } from '../../db/schema'
 import { countFinished, duringYear } from '../../figures'
 import { found } from '../../http/errors'
 import { bookRecord, seenBy } from '../../records/books'
@@ -21,12 +21,12 @@ export async function personProfile(db: Db, reader: Id, username: string, today:
   const { showsRead, showsReading, showsProgress, ...facts } = found(await firstRow<Facts>(db, sql`
     select ${personRecord} as person, ${relationTo(reader, users.id)} as relation, (
         select ${instant(friendships.since)} from friendships
-        where ${friendships.userId} = ${reader} and ${friendships.friendId} = ${users.id}) as "friendsSince",
+        where friendships.user_id = ${reader} and friendships.friend_id = users.id) as "friendsSince",
       bio, instagram, goodreads,
       ${seesShelf(reader, 'read')} as "showsRead", ${seesShelf(reader, 'reading')} as "showsReading",
       ${seesProgress(reader)} as "showsProgress"
-    from users join reader_settings on ${readerSettings.userId} = ${users.id}
-    where ${users.username} = ${username.toLowerCase()} and ${knows(reader, users.id)}`))
+    from users join reader_settings on reader_settings.user_id = users.id
+    where users.username = ${username.toLowerCase()} and ${knows(reader, users.id)}`))
   const { id } = facts.person
   const year = Number(today.slice(0, 4))
   const reads = id === reader ? [] : await readsOfBoth(db, reader, id)
@@ -46,9 +46,9 @@ async function booksInHand(
   db: Db, reader: Id, person: Id, showsProgress: boolean, reads: SharedRead[],
 ): Promise<ReadingLine[]> {
   const books = await jsonList<{ book: Book, percent: number }>(db, sql`
-    select json_build_object('book', ${bookRecord}, 'percent', ${userBooks.percent}) as record
-    from user_books join works on ${works.id} = ${userBooks.workId} ${seenBy(reader)}
-    where ${userBooks.userId} = ${person} and ${userBooks.status} = 'reading' and ${seesBook(reader)}
+    select json_build_object('book', ${bookRecord}, 'percent', user_books.percent) as record
+    from user_books join works on works.id = user_books.work_id ${seenBy(reader)}
+    where user_books.user_id = ${person} and user_books.status = 'reading' and ${seesBook(reader)}
     order by ${latestFirst}`)
   const isIn = (read: SharedRead, member: Id) => memberOf(read, member)?.status === 'joined'
   const running = reads.filter(read => isIn(read, reader) && isIn(read, person)
@@ -69,20 +69,20 @@ const coversShown = 4
 
 /** What everybody may see of a reader's finished books, for a picture to share. */
 export async function profileShare(db: Db, reader: Id): Promise<JsonText<ProfileShareData>> {
-  const shown = sql`${userBooks.userId} = ${reader} and ${userBooks.status} = 'read' and ${userBooks.level} = 'everyone'`
+  const shown = sql`user_books.user_id = ${reader} and user_books.status = 'read' and user_books.level = 'everyone'`
   // A book read twice has one cover.
   const isLatest = sql`not exists (
-    select from user_books later where later.user_id = ${reader} and later.work_id = ${userBooks.workId}
-      and later.status = 'read' and later.reread_index > ${userBooks.rereadIndex})`
+    select from user_books later where later.user_id = ${reader} and later.work_id = user_books.work_id
+      and later.status = 'read' and later.reread_index > user_books.reread_index)`
   return found(await jsonOf<ProfileShareData>(db, sql`select ${record<ProfileShareData>({
     books: sql`(select count(*) from user_books where ${shown})`,
-    pages: sql`(select coalesce(sum(${userBooks.totalPages}), 0) from user_books where ${shown})`,
+    pages: sql`(select coalesce(sum(user_books.total_pages), 0) from user_books where ${shown})`,
     covers: sql`(
       select coalesce(json_agg(book order by finished_on desc nulls last, id), '[]') from (
-        select ${bookRecord} as book, ${userBooks.finishedOn}, ${userBooks.id}
-        from user_books join works on ${works.id} = ${userBooks.workId} ${seenBy(reader)}
+        select ${bookRecord} as book, user_books.finished_on, user_books.id
+        from user_books join works on works.id = user_books.work_id ${seenBy(reader)}
         where ${shown} and ${isLatest}
-        order by ${userBooks.finishedOn} desc nulls last, ${userBooks.id} limit ${coversShown}
+        order by user_books.finished_on desc nulls last, user_books.id limit ${coversShown}
       ) latest)`,
   })}`))
 }

@@ -21,9 +21,9 @@ export const openRecommendations = (reader: Id) => sql<Recommendation[]>`(
     book: bookOf(recommendations.workId, reader),
     message: recommendations.message,
     suggestBuddy: recommendations.suggestBuddy,
-  })} order by ${recommendations.createdAt} desc, ${recommendations.id}), '[]')
-  from recommendations join users on ${users.id} = ${recommendations.fromId}
-  where ${recommendations.toId} = ${reader} and ${recommendations.dismissedAt} is null and ${knows(reader, users.id)})`
+  })} order by recommendations.created_at desc, recommendations.id), '[]')
+  from recommendations join users on users.id = recommendations.from_id
+  where recommendations.to_id = ${reader} and recommendations.dismissed_at is null and ${knows(reader, users.id)})`
 
 /** Everybody named gets one, or nobody. It replaces an open one of the same book. */
 export function recommend(db: Db, reader: Id, input: RecommendationInput): Promise<void> {
@@ -45,7 +45,7 @@ export function recommend(db: Db, reader: Id, input: RecommendationInput): Promi
 /** Only its receiver can, and it never comes back. */
 export async function dismissRecommendation(db: Db, reader: Id, id: Id) {
   const dismissed = await db.update(recommendations)
-    .set({ dismissedAt: sql`coalesce(${recommendations.dismissedAt}, ${now().toISOString()})` })
+    .set({ dismissedAt: sql`coalesce(recommendations.dismissed_at, ${now().toISOString()})` })
     .where(and(eq(recommendations.id, id), eq(recommendations.toId, reader))).returning({ id: recommendations.id })
   found(dismissed[0])
 }

@@ -30,7 +30,7 @@ export async function joinRead(tx: Db, reader: Id, read: Read, today: Day, role:
     .onConflictDoUpdate({
       target: [readMembers.readId, readMembers.userId],
       // Who comes back has joined on the first day.
-      set: { status: 'joined', joinedAt: sql`coalesce(${readMembers.joinedAt}, excluded.joined_at)`, leftAt: null },
+      set: { status: 'joined', joinedAt: sql`coalesce(read_members.joined_at, excluded.joined_at)`, leftAt: null },
     })
   await addBook(tx, reader, { workId: read.workId, status: today < read.startsOn ? 'tbr' : 'reading', localDate: today })
   for (const each of rewarded) await awardBadges(tx, each, { today })
@@ -77,7 +77,7 @@ export async function leaveRead(tx: Db, reader: Id, readId: Id) {
   const read = await lockRead(tx, readId)
   const before = await membersOfRead(tx, readId)
   if (!read || !before.includes(reader)) return
-  const shared = found((await sharedReads(tx, reader, sql`${groupReads.id} = ${readId}`))[0])
+  const shared = found((await sharedReads(tx, reader, sql`group_reads.id = ${readId}`))[0])
   const own = and(eq(readMembers.readId, readId), eq(readMembers.userId, reader))
   await tx.delete(readMembers).where(and(own, eq(readMembers.status, 'invited')))
   await tx.update(readMembers)

@@ -1,7 +1,6 @@
 import { sql } from 'drizzle-orm'
 import type { Day, GroupRead, Id, ReadMember } from '@contract/records'
 import type { Db } from '../../db'
-import { groupReads } from '../../db/schema'
 import { ApiError, found } from '../../http/errors'
 import { readCard } from './readCard'
 import { targetOn, timeline } from './schedule'
@@ -10,7 +9,7 @@ import { talkOf, talkTopics } from './talk'
 
 /** A shared read for those who are in it or invited to it; nobody else learns of it. */
 export async function groupRead(db: Db, reader: Id, readId: Id, today: Day): Promise<GroupRead> {
-  const read = found((await sharedReads(db, reader, sql`${groupReads.id} = ${readId}`))[0])
+  const read = found((await sharedReads(db, reader, sql`group_reads.id = ${readId}`))[0])
   const own = memberOf(read, reader)
   const isOver = read.ended && own?.status === 'invited'
   if (!own || own.status === 'left' || isOver) throw new ApiError('not_found')

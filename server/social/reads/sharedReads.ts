@@ -1,7 +1,7 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { Book, Day, Id, Instant, MemberRole, Person } from '@contract/records'
 import { jsonList, type Db } from '../../db'
-import { clubMembers, clubs, groupReads, readMembers, userBooks, users, works } from '../../db/schema'
+import { clubs, groupReads, readMembers, userBooks, users } from '../../db/schema'
 import { bookRecord, isShareable, seenBy } from '../../records/books'
 import { personRecord } from '../../records/people'
 import { instant, record } from '../../records/record'
@@ -61,31 +61,31 @@ const readings = (viewer: Id) => sql`(
     page: userBooks.progressPage,
     percent: userBooks.percent,
     pages: userBooks.totalPages,
-    finished: sql`${userBooks.status} = 'read'`,
+    finished: sql`user_books.status = 'read'`,
     startedOn: userBooks.startedOn,
     finishedOn: userBooks.finishedOn,
     newest: userBooks.newest,
-    gaveUp: sql`${userBooks.status} = 'dnf'
-      and coalesce(${userBooks.gaveUpAt}, ${userBooks.createdAt}) > ${readMembers.joinedAt}`,
-    rating: sql`case when ${seesBook(viewer)} then ${userBooks.rating} end`,
+    gaveUp: sql`user_books.status = 'dnf'
+      and coalesce(user_books.gave_up_at, user_books.created_at) > read_members.joined_at`,
+    rating: sql`case when ${seesBook(viewer)} then user_books.rating end`,
     shareable: isShareable,
     lastReadAt: instant(userBooks.lastReadAt),
   })}), '[]')
-  from user_books where ${userBooks.userId} = ${users.id} and ${userBooks.workId} = ${works.id})`
+  from user_books where user_books.user_id = users.id and user_books.work_id = works.id)`
 
 const members = (viewer: Id) => sql`(
   select coalesce(json_agg(${record<StoredMember>({
     person: personRecord,
     status: readMembers.status,
-    role: sql`coalesce(${clubMembers.role}, ${readMembers.role})`,
-    joinedOn: sql`(${readMembers.joinedAt} at time zone ${users.timeZone})::date`,
+    role: sql`coalesce(club_members.role, read_members.role)`,
+    joinedOn: sql`(read_members.joined_at at time zone users.time_zone)::date`,
     keptFinish: readMembers.finishedOn,
     hidden: sql`not ${knows(viewer, users.id)}`,
     readings: readings(viewer),
-  })} order by ${readMembers.joinedAt} nulls last, ${readMembers.invitedAt}, ${users.id}), '[]')
-  from read_members join users on ${users.id} = ${readMembers.userId}
-    left join club_members on ${clubMembers.clubId} = ${groupReads.clubId} and ${clubMembers.userId} = ${users.id}
-  where ${readMembers.readId} = ${groupReads.id} and ${users.erasureAt} is null)`
+  })} order by read_members.joined_at nulls last, read_members.invited_at, users.id), '[]')
+  from read_members join users on users.id = read_members.user_id
+    left join club_members on club_members.club_id = group_reads.club_id and club_members.user_id = users.id
+  where read_members.read_id = group_reads.id and users.erasure_at is null)`
 
 /** The reads that a condition on `group_reads` names. Whether the viewer may see them is the condition's business. */
 export async function sharedReads(db: Db, viewer: Id, condition: SQL): Promise<SharedRead[]> {
@@ -96,21 +96,21 @@ export async function sharedReads(db: Db, viewer: Id, condition: SQL): Promise<S
       clubId: groupReads.clubId,
       clubName: clubs.name,
       book: bookRecord,
-      pages: sql`coalesce(mine.page_count, ${works.pages})`,
+      pages: sql`coalesce(mine.page_count, works.pages)`,
       startsOn: groupReads.startsOn,
       chapterCount: groupReads.chapterCount,
       chaptersPerWeek: groupReads.chaptersPerWeek,
       paceEnabled: groupReads.paceEnabled,
       lockChapters: groupReads.lockChapters,
-      talkedAt: instant(sql`greatest(${groupReads.createdAt}, (
-        select max(created_at) from messages where read_id = ${groupReads.id}))`),
-      ended: sql`${groupReads.endedAt} is not null`,
+      talkedAt: instant(sql`greatest(group_reads.created_at, (
+        select max(created_at) from messages where read_id = group_reads.id))`),
+      ended: sql`group_reads.ended_at is not null`,
       members: members(viewer),
     })} as record
-    from group_reads join works on ${works.id} = ${groupReads.workId} ${seenBy(viewer)}
-      left join clubs on ${clubs.id} = ${groupReads.clubId}
+    from group_reads join works on works.id = group_reads.work_id ${seenBy(viewer)}
+      left join clubs on clubs.id = group_reads.club_id
     where ${condition}
-    order by ${groupReads.createdAt} desc, ${groupReads.id}`)
+    order by group_reads.created_at desc, group_reads.id`)
   return stored.parse().map(withProgress)
 }
 

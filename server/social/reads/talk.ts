@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import type { ChatMessage, Id, TalkTopic } from '@contract/records'
 import type { MessageInput, MessagesQuery } from '@contract/requests/social'
 import { firstRow, jsonList, rows, type Db, type JsonText } from '../../db'
-import { groupReads, messages, users } from '../../db/schema'
+import { messages, users } from '../../db/schema'
 import { ApiError, found } from '../../http/errors'
 import { announce } from '../../live'
 import { messageFor, messageRecord } from '../../live/messages'
@@ -19,7 +19,7 @@ type Talk = Pick<TalkTopic, 'topic' | 'count' | 'unread' | 'last'>
 export async function talkOf(db: Db, reader: Id, readId: Id): Promise<Map<number, Talk>> {
   const talk = await rows<Talk>(db, sql`
     select counted.topic, counted.count, counted.unread, ${record<NonNullable<TalkTopic['last']>>({
-      mine: sql`${users.id} = ${reader}`, author: personRecord, body: messages.body,
+      mine: sql`users.id = ${reader}`, author: personRecord, body: messages.body,
     })} as last
     from (
       select topic, count(*)::int as count, max(number) as latest,
@@ -29,7 +29,7 @@ export async function talkOf(db: Db, reader: Id, readId: Id): Promise<Map<number
       from messages said where read_id = ${readId} and ${knows(reader, sql`author_id`)} group by topic
     ) counted
     join messages on read_id = ${readId} and messages.topic = counted.topic and number = latest
-    join users on ${users.id} = ${messages.authorId}`)
+    join users on users.id = messages.author_id`)
   return new Map(talk.map(entry => [entry.topic, entry]))
 }
 
@@ -53,7 +53,7 @@ export function talkTopics(read: SharedRead, chapter: number, talk: Map<number, 
 
 /** The conversation of a read that its reader may enter: the read, and who else may. */
 async function enter(db: Db, reader: Id, readId: Id, topic: number): Promise<Id[]> {
-  const read = found((await sharedReads(db, reader, sql`${groupReads.id} = ${readId}`))[0])
+  const read = found((await sharedReads(db, reader, sql`group_reads.id = ${readId}`))[0])
   const own = found(memberOf(read, reader))
   if (own.status !== 'joined') throw new ApiError('not_found')
   const opensAt = topic === 0 ? 0 : topicsOf(read)[topic - 1]?.opensAt
@@ -77,7 +77,7 @@ export async function readMessages(
     : before ? [sql`number < ${edge}`, sql`${pageLength}`] : [sql`number > ${edge}`, sql`all`]
   const page = await jsonList<ChatMessage>(db, sql`
     select record from (
-      select number, ${messageRecord(reader)} as record from messages join users on ${users.id} = ${messages.authorId}
+      select number, ${messageRecord(reader)} as record from messages join users on users.id = messages.author_id
       where read_id = ${readId} and topic = ${topic} and ${part} and ${knows(reader, users.id)}
       order by number desc limit ${length}
     ) page order by number`)

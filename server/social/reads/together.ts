@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import { daysBetween } from '@contract/days'
 import type { Book, Day, Id, Person, ReadShare, YearTogether } from '@contract/records'
 import { firstRow, list, rows, type Db } from '../../db'
-import { groupReads, readerSettings, reviews, userBooks, users } from '../../db/schema'
+import { users } from '../../db/schema'
 import { ApiError, found } from '../../http/errors'
 import { personRecord } from '../../records/people'
 import { knows, seesReview } from '../../visibility'
@@ -15,7 +15,7 @@ import {
 export function readsOfBoth(db: Db, reader: Id, other: Id): Promise<SharedRead[]> {
   const readBy = (person: Id) => sql`(
     select read_id from read_members where user_id = ${person} and (status = 'joined' or finished_on is not null))`
-  return sharedReads(db, reader, sql`${groupReads.id} in ${readBy(reader)} and ${groupReads.id} in ${readBy(other)}`)
+  return sharedReads(db, reader, sql`group_reads.id in ${readBy(reader)} and group_reads.id in ${readBy(other)}`)
 }
 
 interface Shared {
@@ -44,7 +44,7 @@ const countMessages = async (db: Db, readIds: Id[]) => (await firstRow<{ count: 
 
 /** What is told of a read that everybody has finished. */
 export async function readShare(db: Db, reader: Id, readId: Id): Promise<ReadShare> {
-  const read = found((await sharedReads(db, reader, sql`${groupReads.id} = ${readId}`))[0])
+  const read = found((await sharedReads(db, reader, sql`group_reads.id = ${readId}`))[0])
   const own = found(memberOf(read, reader))
   if (own.status !== 'joined' && !isReader(own)) throw new ApiError('not_found')
   if (!isFinished(read)) throw new ApiError('not_finished')
@@ -77,11 +77,11 @@ const isShown = ({ reading }: Member) => reading?.shareable !== false
 /** What readers wrote about their readings, unless it gives the plot away or was written for themselves alone. */
 async function quotesFrom(db: Db, reader: Id, readings: Id[]): Promise<Map<Id, string>> {
   const quotes = await rows<{ id: Id, text: string }>(db, sql`
-    select ${userBooks.id} as id, ${reviews.text} as text
-    from reviews join user_books on ${userBooks.id} = ${reviews.userBookId}
-      join reader_settings on ${readerSettings.userId} = ${userBooks.userId}
-    where ${userBooks.id} = any(${list(readings, 'uuid')}) and not ${reviews.spoiler} and ${reviews.text} <> ''
-      and ${seesReview(reader)} and 'private' not in (${reviews.visibility}, ${readerSettings.reviewsVisibility})`)
+    select user_books.id as id, reviews.text as text
+    from reviews join user_books on user_books.id = reviews.user_book_id
+      join reader_settings on reader_settings.user_id = user_books.user_id
+    where user_books.id = any(${list(readings, 'uuid')}) and not reviews.spoiler and reviews.text <> ''
+      and ${seesReview(reader)} and 'private' not in (reviews.visibility, reader_settings.reviews_visibility)`)
   return new Map(quotes.map(({ id, text }) => [id, text]))
 }
 
@@ -91,7 +91,7 @@ const coversShown = 5
 export async function yearTogether(db: Db, reader: Id, partnerId: Id, year: number): Promise<YearTogether> {
   const { partner } = found(await firstRow<{ partner: Person }>(db, sql`
     select ${personRecord} as partner from users
-    where ${users.id} = ${partnerId} and ${users.id} <> ${reader} and ${knows(reader, users.id)}`))
+    where users.id = ${partnerId} and users.id <> ${reader} and ${knows(reader, users.id)}`))
   const reads = await readsOfBoth(db, reader, partnerId)
   const shared = finishedTogether(reads, reader, partnerId, year)
 
