@@ -5,6 +5,7 @@ import importX from 'eslint-plugin-import-x'
 import vue from 'eslint-plugin-vue'
 import globals from 'globals'
 import ts from 'typescript-eslint'
+import { sqlNames } from './scripts/lint/sqlNames.ts'
 
 // Imports run one way, from the first room to the last. A folder may use what stands after it.
 const rooms = ['app', 'features', 'components', 'stores', 'core', 'i18n', 'utils'] as const
@@ -113,6 +114,12 @@ export default ts.config(
   {
     files: ['contract/**/*.ts'],
     rules: refuse({ group: ['@/**', '**/client/**', '**/server/**', 'vue', 'pinia', 'hono'], message: 'The contract leans on nobody.' }),
+  },
+  {
+    files: ['server/**/*.ts'],
+    ignores: ['server/db/**', 'server/testing/**', '**/*.test.ts'], // These look into the database's own tables, too.
+    plugins: { ruvo: { rules: { 'sql-names': sqlNames } } },
+    rules: { 'ruvo/sql-names': 'error' },
   },
   {
     files: ['server/**/*.ts'],

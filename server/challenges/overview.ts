@@ -12,7 +12,7 @@ import { storedChallenges } from './stored'
 export async function challengeOverview(db: Db, reader: Id, today: Day): Promise<ChallengeOverview> {
   const season = seasonOf(today)
   const tasks = await ownTasks(db, reader, season, today)
-  const challenges = await standings(db, reader, await storedChallenges(db, reader, sql`archived_at is null`))
+  const challenges = await standings(db, reader, await storedChallenges(db, reader, sql`challenges.archived_at is null`))
   const year = Number(today.slice(0, 4))
   const taken = challenges.map(({ challenge }) => challenge).filter(challenge => challenge.year === year)
   const isGoal = ({ challenge }: Standing) => challenge.kind === 'count' && challenge.year === year

@@ -7,14 +7,14 @@ import { sendNotice } from './send'
 /** For an hour from a moment of the day on, so that a server that was away catches up. It never runs past midnight. */
 const isTime = (start: SQL): SQL => sql`(time::interval >= ${start} and time::interval < ${start} + interval '1 hour')`
 
-const reminded = sql`reminder_time::interval`
+const reminded = sql`readers.reminder_time::interval`
 
 /** An hour after the reminder, but while the day can still be saved. */
 const hourLater = sql`least(${reminded} + interval '1 hour', interval '23:50')`
 
 /** Where that falls into the quiet hours, just before them. */
 const warned = sql`(case when ${isQuiet(sql`left((${hourLater})::text, 5)`)}
-  then (quiet_from::time - interval '10 minutes')::interval else ${hourLater} end)`
+  then (readers.quiet_from::time - interval '10 minutes')::interval else ${hourLater} end)`
 
 const isUnread = sql`not exists (select from stamps where user_id = reader and stamps.day = readers.day::date)`
 

@@ -20,7 +20,8 @@ export async function fetchCover({ db, config }: Asking, owner: typeof works | t
   if (!picture || picture.width < 2) return false
   const prepared = await preparePicture(picture, 'cover')
   return db.transaction(async tx => {
-    if (!await firstRow(tx, sql`select from ${owner} where id = ${id} and cover_id is null for update`)) return false
+    if (!await firstRow(tx, sql`select from ${owner} where id = ${id} and ${owner.coverId} is null for update`)) return false
+    // eslint-disable-next-line ruvo/sql-names -- Both tables have one.
     await tx.execute(sql`update ${owner} set cover_id = ${await storePicture(tx, prepared)} where id = ${id}`)
     return true
   })
