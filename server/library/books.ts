@@ -10,7 +10,7 @@ import type { Reader } from '../http/access'
 import { ApiError, found } from '../http/errors'
 import { booksSeenBy, userBookRecord } from '../records/books'
 import { tellFriends } from '../social/updates'
-import { move, recount, unmoved, type Change } from './moves'
+import { move, recount, unmoved, type Change, type Reading } from './moves'
 import { checkDates, keepFinish, libraryWrite, ownReading, saveReading, tellFellowReaders, userBook } from './readings'
 
 /** Last used first, but no older reading of a work before its newest (`mine`). */
@@ -106,10 +106,22 @@ export function removeBook(db: Db, reader: Id, id: Id): Promise<void> {
   return libraryWrite(db, reader, async tx => {
     const reading = await ownReading(tx, reader, id)
     await keepFinish(tx, reading)
+    await passOnShelves(tx, reading)
     // Log, review, places on shelves and boards go with it; earned stamps and badges hang on the reader and stay.
     await tx.delete(userBooks).where(eq(userBooks.id, id))
     await tellFellowReaders(tx, reader, [reading.workId])
   })
+}
+
+/** Own shelves hold a work as long as any reading of it is left: a private one goes on hiding it. */
+async function passOnShelves(tx: Db, { id, userId, workId }: Reading) {
+  await tx.execute(sql`
+    insert into shelf_books (shelf_id, user_book_id, place)
+    select shelf_id, left_over.id, place from shelf_books cross join (
+      select id from user_books where user_id = ${userId} and work_id = ${workId} and id <> ${id}
+      order by reread_index desc limit 1) left_over
+    where user_book_id = ${id}
+    on conflict do nothing`)
 }
 
 /** The mark holds for every reading of the work. */

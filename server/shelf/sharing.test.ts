@@ -48,6 +48,26 @@ describe('who sees a finished book through the link', () => {
   })
 })
 
+test('a private shelf hides every reading of its books, also when the first one goes', async () => {
+  await ada.patch('/me/privacy', { shelvesVisibility: 'everyone' })
+  const book = await addBook(server.db, ada, { title: 'Living with grief', finishedOn: '2025-02-01' })
+  const { id } = await ada.post<CustomShelf>('/shelves', { name: 'Mine', userBookIds: [book] })
+  await ada.put('/privacy/shelves', { shelf: 'custom', id, level: 'private' })
+  const link = await share()
+  const shown = async () => (await seen(link)).books.length
+
+  await ada.post(`/library/${book}/reread`)
+  expect(await shown()).toBe(0)
+  await ada.put(`/shelves/${id}/books`, { userBookIds: [] })
+  expect(await shown()).toBe(2)
+  await ada.put(`/shelves/${id}/books`, { userBookIds: [book] })
+  expect(await shown()).toBe(0)
+  await ada.delete(`/library/${book}`)
+  expect(await shown()).toBe(0)
+  await ada.delete(`/shelves/${id}`)
+  expect(await shown()).toBe(1)
+})
+
 test('a guest learns titles, months and a first name, and no id', async () => {
   await server.db.update(users).set({ displayName: 'Ada Vale' }).where(eq(users.id, ada.id))
   await ada.patch('/me/privacy', { shelvesVisibility: 'everyone' })

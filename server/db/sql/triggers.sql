@@ -1,6 +1,7 @@
 -- Columns that follow from others, kept by the database so that no writer can forget them. fill.sql fills them anew.
 
--- The level of a book: the strictest of all shelves it stands on.
+-- The level of a book: the strictest of all shelves it stands on. An own shelf holds the work, so it counts for every
+-- reading of it: who reads a hidden book once more hides that, too.
 create or replace function book_level(book user_books) returns text
 language sql stable as $$
   select case when book.private then 'private' else strictest(array_agg(level)) end
@@ -12,8 +13,9 @@ language sql stable as $$
     from reader_settings where user_id = book.user_id
     union all
     select coalesce(custom_shelves.level, shelves_visibility)
-    from shelf_books join custom_shelves on custom_shelves.id = shelf_id join reader_settings using (user_id)
-    where user_book_id = book.id
+    from user_books readings join shelf_books on user_book_id = readings.id
+      join custom_shelves on custom_shelves.id = shelf_id join reader_settings on reader_settings.user_id = book.user_id
+    where readings.user_id = book.user_id and readings.work_id = book.work_id
   ) shelves
 $$;
 --> statement-breakpoint
@@ -30,7 +32,8 @@ for each row execute function set_book_level();
 create or replace function shelf_books_changed() returns trigger language plpgsql as $$
 begin
   update user_books set level = book_level(user_books)
-  where id in (select user_book_id from changed) and level <> book_level(user_books);
+  where (user_id, work_id) in (select user_id, work_id from user_books where id in (select user_book_id from changed))
+    and level <> book_level(user_books);
   return null;
 end $$;
 --> statement-breakpoint
