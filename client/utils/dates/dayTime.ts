@@ -1,22 +1,19 @@
-import { createSharedComposable, useEventListener } from '@vueuse/core'
-import { onScopeDispose, shallowRef } from 'vue'
+import { createSharedComposable, useEventListener, useIntervalFn } from '@vueuse/core'
+import { shallowRef } from 'vue'
 import { msUntilNextPartOfDay } from './days'
+
+const lookEvery = 30_000
 
 /** The time, told anew whenever a part of the day begins (a day too), and when the reader comes back to the app. */
 export const useDayTime = createSharedComposable(() => {
   const now = shallowRef(new Date())
-  let timer: ReturnType<typeof setTimeout> | undefined
+  const tell = () => { now.value = new Date() }
 
-  function tell() {
-    now.value = new Date()
-    clearTimeout(timer)
-    timer = setTimeout(tell, msUntilNextPartOfDay(now.value))
-  }
-
-  tell()
-  // A device that sleeps lets timers wait.
+  // A device that sleeps lets timers stand still: one that waited for the morning would come in the afternoon.
+  useIntervalFn(() => {
+    if (Date.now() - now.value.getTime() >= msUntilNextPartOfDay(now.value)) tell()
+  }, lookEvery)
   useEventListener(document, 'visibilitychange', () => { if (!document.hidden) tell() })
-  onScopeDispose(() => clearTimeout(timer))
 
   return now
 })
