@@ -1,9 +1,15 @@
-// What the device remembers. Storage may be full, forbidden or spoilt: then there is simply nothing.
+// What the device remembers. Storage may be full, forbidden or spoilt: then it lasts as long as the page.
+
+/** What the device has refused to keep, until another window has something newer. */
+const unkept = new Map<string, string>()
+if (typeof window !== 'undefined') {
+  window.addEventListener('storage', ({ key }) => { if (key) unkept.delete(key) })
+}
 
 /** A plain text. */
 export function readText(key: string): string | null {
   try {
-    return localStorage.getItem(key)
+    return unkept.get(key) ?? localStorage.getItem(key)
   } catch {
     return null
   }
@@ -11,11 +17,15 @@ export function readText(key: string): string | null {
 
 /** Null removes the entry. */
 export function writeText(key: string, text: string | null) {
+  unkept.delete(key)
   try {
     if (text === null) localStorage.removeItem(key)
     else localStorage.setItem(key, text)
   } catch {
-    // The value then lasts as long as the page.
+    if (text === null) return
+    // The value before it must not come back: a clock that was stopped would run on.
+    writeText(key, null)
+    unkept.set(key, text)
   }
 }
 
@@ -34,9 +44,11 @@ export function writeStored(key: string, value: unknown) {
 }
 
 export function storedKeys(prefix: string): string[] {
+  const keys = [...unkept.keys()]
   try {
-    return Object.keys(localStorage).filter(key => key.startsWith(prefix))
+    keys.push(...Object.keys(localStorage))
   } catch {
-    return []
+    // Then there are no others.
   }
+  return keys.filter(key => key.startsWith(prefix))
 }
