@@ -19,6 +19,8 @@ export interface TodayStatus {
   goalMinutes: number
   /** Minutes still missing for the day's stamp. */
   minutesLeft: number
+  /** All that a day's stamp takes, by the reader's own threshold. */
+  stampMinutes: number
   stamped: boolean
   /** Always in days, whatever the kind of streak. */
   currentStreak: number

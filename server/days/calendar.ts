@@ -55,6 +55,7 @@ export class Calendar {
       minutes,
       goalMinutes: rule.dailyGoalMinutes,
       minutesLeft: stamped ? 0 : Math.max(1, stampMinutes(rule) - minutes),
+      stampMinutes: stampMinutes(rule),
       stamped,
       currentStreak: this.days.streak(day),
     }

@@ -53,7 +53,7 @@ test('the answer holds the session, the book and the day with its stamp', async 
   expect(answer.session).toEqual({ ...stopped, endPage: 48, userBookId })
   expect(answer.userBook).toMatchObject({ progressPage: 48, percent: 24, lastReadAt: '2025-03-10T20:12:00.000Z' })
   expect(answer.today).toEqual({
-    date: '2025-03-10', minutes: 12, goalMinutes: 20, minutesLeft: 0, stamped: true, currentStreak: 1,
+    date: '2025-03-10', minutes: 12, goalMinutes: 20, minutesLeft: 0, stampMinutes: 10, stamped: true, currentStreak: 1,
   })
 })
 

@@ -11,7 +11,9 @@ const userBook = (fields: Partial<UserBook> = {}) => ({
 }) as UserBook
 
 const evening = new Date(2025, 2, 3, 21)
-const today = { date: '2025-03-03', minutes: 8, goalMinutes: 20, minutesLeft: 12, stamped: false, currentStreak: 3 }
+const today = {
+  date: '2025-03-03', minutes: 8, goalMinutes: 20, minutesLeft: 12, stampMinutes: 20, stamped: false, currentStreak: 3,
+}
 const home = (fields: Partial<HomeData> = {}) => ({
   reading: [userBook()], today, week: [{ date: today.date, minutes: 8, state: 'none', kind: null }],
   booksReadThisYear: 3, booksGoal: 24, ...fields,

@@ -2,7 +2,9 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { HomeData } from '@contract/records'
 import { homeSinceMidnight, sinceMidnight, withMinutes } from './today'
 
-const today = { date: '2025-03-03', minutes: 18, goalMinutes: 20, minutesLeft: 2, stamped: false, currentStreak: 4 }
+const today = {
+  date: '2025-03-03', minutes: 18, goalMinutes: 30, minutesLeft: 2, stampMinutes: 20, stamped: false, currentStreak: 4,
+}
 const stamped = { ...today, minutes: 20, minutesLeft: 0, stamped: true, currentStreak: 5 }
 
 afterEach(() => { vi.useRealTimers() })
@@ -15,7 +17,7 @@ test.each([
   expect(withMinutes(day, minutes)).toMatchObject(expected)
 })
 
-test('after midnight another stamp is to be earned', () => {
+test('after midnight another stamp is to be earned, by the reader\'s own threshold', () => {
   vi.useFakeTimers({ now: new Date(2025, 2, 4, 0, 10) })
   expect(withMinutes(sinceMidnight(stamped), 5))
     .toMatchObject({ date: '2025-03-04', minutes: 5, minutesLeft: 15, stamped: false, currentStreak: 5 })

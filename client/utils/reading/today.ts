@@ -5,7 +5,7 @@ import { addDays, dayKey } from '../dates/days'
 /** An evening may last into the next day, of which home hasn't heard yet, and can't without a connection. */
 export function sinceMidnight(known: TodayStatus, date = dayKey()): TodayStatus {
   if (known.date >= date) return known
-  return { ...known, date, minutes: 0, minutesLeft: known.goalMinutes, stamped: false }
+  return { ...known, date, minutes: 0, minutesLeft: known.stampMinutes, stamped: false }
 }
 
 /** Home as it was last told, on the day that it is now. */

@@ -16,7 +16,7 @@ import { usePlaceInBook } from '../progress/usePlaceInBook'
 
 /** What counts while nothing is known of the day. */
 const unknownDay: TodayStatus = {
-  date: '', minutes: 0, goalMinutes: 20, minutesLeft: 20, stamped: false, currentStreak: 0,
+  date: '', minutes: 0, goalMinutes: 20, minutesLeft: 20, stampMinutes: 20, stamped: false, currentStreak: 0,
 }
 
 /** What a session was worth, and where in the book it ended. */
