@@ -1,6 +1,6 @@
 // `npm run restore -- FILE` puts what `npm run backup` has written in the place of what is there.
-import { existsSync } from 'node:fs'
-import { rename, rm } from 'node:fs/promises'
+import { existsSync, rmSync } from 'node:fs'
+import { rename } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isDump, readDump } from '../server/db/dump.ts'
 import { restored, takeRestored } from '../server/db/folder.ts'
@@ -20,10 +20,12 @@ await command(async ({ databaseUrl, dataDir }) => {
 /** The earlier database stays where it is until the restored one is whole. */
 async function replace(folder: string) {
   const unfinished = `${folder}-restoring`
-  const clear = (left: string) => rm(left, { recursive: true, force: true })
-  await clear(unfinished)
-  await fill({ folder: unfinished }).catch(async error => { await clear(unfinished); throw error })
-  await clear(restored(folder))
+  const clear = (left: string) => rmSync(left, { recursive: true, force: true })
+  clear(unfinished)
+  // Also when it is broken off, or the disk is full.
+  process.once('exit', () => clear(unfinished))
+  await fill({ folder: unfinished })
+  clear(restored(folder))
   await rename(unfinished, restored(folder))
   return takeRestored(folder)
 }

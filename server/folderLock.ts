@@ -1,18 +1,24 @@
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
-import { mkdir, realpath, rm } from 'node:fs/promises'
+import { mkdir, readFile, readlink, realpath, rm } from 'node:fs/promises'
 import { connect, createServer } from 'node:net'
-import { tmpdir } from 'node:os'
+import { hostname, tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { ownFolder } from './folderOwner'
 
 /**
  * Keeps a second server off a data folder: two would ruin the embedded database. A socket does it, since the system
- * closes it with the process, however that ends.
+ * closes it with the process, however that ends. Other containers and machines don't see it, so a file does it for them.
  */
 export async function lockFolder(folder: string): Promise<boolean> {
   await mkdir(folder, { recursive: true })
+  const socket = await socketFor(await realpath(folder))
+  return await takeSocket(socket) && await ownFolder(folder, await placeOf(socket))
+}
+
+async function takeSocket(path: string): Promise<boolean> {
   const server = createServer(socket => socket.end())
-  server.listen(await socketFor(await realpath(folder))).unref()
+  server.listen(path).unref()
   return once(server, 'listening').then(() => true, (error: NodeJS.ErrnoException) => {
     if (error.code === 'EADDRINUSE') return false
     throw error
@@ -20,7 +26,7 @@ export async function lockFolder(folder: string): Promise<boolean> {
 }
 
 async function socketFor(folder: string): Promise<string> {
-  const name = `ruvo-${createHash('sha256').update(folder).digest('hex').slice(0, 16)}`
+  const name = `ruvo-${hash(folder)}`
   if (process.platform === 'linux') return `\0${name}`
   if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
   // Elsewhere it is a file, which a server that was killed leaves behind. Its path must be short.
@@ -40,3 +46,12 @@ async function answers(path: string): Promise<boolean> {
     socket.destroy()
   }
 }
+
+/** The same for all who would see each other at this socket, and for nobody else. */
+async function placeOf(socket: string): Promise<string> {
+  const network = await Promise.all([readFile('/proc/sys/kernel/random/boot_id'), readlink('/proc/self/ns/net')])
+    .catch(() => [hostname()])
+  return hash([socket, ...network].join())
+}
+
+const hash = (text: string) => createHash('sha256').update(text).digest('hex').slice(0, 16)

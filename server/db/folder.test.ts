@@ -42,6 +42,19 @@ test('whatever was answered outlives a power cut', async () => {
   }
 })
 
+test('a full disk ends the process, since the database would never answer again', async () => {
+  const { db } = await openEmbedded({ folder })
+  const complained = vi.spyOn(console, 'error').mockReturnValue()
+  const ended = vi.spyOn(process, 'exit').mockImplementation(() => { throw new Error('Nothing runs on') })
+  vi.spyOn(fs, 'writeSync').mockImplementation(() => { throw Object.assign(new Error('No room'), { code: 'ENOSPC' }) })
+  syncBuiltinESMExports()
+  await db.execute(sql`create table kept ()`)
+  expect(ended).toHaveBeenCalledWith(1)
+  expect(complained).toHaveBeenCalledWith(expect.stringContaining(`${folder} is full`))
+  vi.restoreAllMocks()
+  syncBuiltinESMExports()
+})
+
 test.each([
   ['PG_VERSION', '16\n', `one of PostgreSQL 16, and this Ruvo brings ${postgresVersion}`],
   ['PG_VERSION', '', 'is damaged (PG_VERSION is empty)'],

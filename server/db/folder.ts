@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import { PGlite } from '@electric-sql/pglite'
 import { NodeFS } from '@electric-sql/pglite/nodefs'
 import { now } from '../clock'
+import { keepFolders } from '../folderOwner'
 
 /** What the package brings: a test compares. Folders of other versions can't be opened with it. */
 export const postgresVersion = '19'
@@ -76,16 +77,33 @@ export class DurableFiles extends NodeFS {
     const { emscriptenOpts } = await super.init(...input)
     emscriptenOpts.preRun?.push(module => {
       const files = module.NODEFS as unknown as NodeFiles
+      const { tryFSOperation } = files
+      files.tryFSOperation = work => tryFSOperation(() => {
+        keepFolders()
+        try {
+          return work()
+        } catch (error) {
+          this.endWhenFull(error)
+          throw error
+        }
+      })
       files.stream_ops.fsync = ({ nfd }) => files.tryFSOperation(() => fsyncSync(nfd))
     })
     return { emscriptenOpts }
+  }
+
+  /** Once its log couldn't be written, the database would turn in circles and never answer again. */
+  private endWhenFull(error: unknown) {
+    if (!['ENOSPC', 'EDQUOT'].includes((error as NodeJS.ErrnoException).code ?? '')) return
+    console.error(`The disk with the folder ${this.rootDir} is full. Ruvo ends; what it has answered is kept.`)
+    process.exit(1)
   }
 }
 
 interface NodeFiles {
   stream_ops: { fsync?: (stream: { nfd: number }) => void }
-  /** Tells the database of a failure in its own way. */
-  tryFSOperation: (work: () => void) => void
+  /** Does each thing with a file, and tells the database of a failure in its own way. */
+  tryFSOperation: <T>(work: () => T) => T
 }
 
 /** Side by side, since the disk takes many at once in the time of a few. */
