@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import type { Day, RecapDay } from '@contract/records'
 import { call } from '@/core/call'
 import { dayKey } from '@/utils/dates/days'
-import { recapPeriodKey } from '@/utils/stamps/recap'
+import { recapPeriodKey } from '@/utils/recaps/recap'
 import { serverRecords } from './serverRecord'
 
 /** What was read in a day, a week or a month. */

@@ -5,7 +5,7 @@ import { pictures, users } from '../db/schema'
 import { decodeJpeg } from '../pictures/decode'
 import { preparePicture, storePicture } from '../pictures/store'
 import { tellCircle } from '../social/updates'
-import { currentUser } from './profile'
+import { currentUser } from './currentUser'
 
 export async function setAvatar(db: Db, userId: Id, image: string): Promise<JsonText<CurrentUser>> {
   const picture = await preparePicture(await decodeJpeg(image), 'avatar')

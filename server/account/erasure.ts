@@ -6,7 +6,7 @@ import { feedback, users } from '../db/schema'
 import type { Services } from '../services'
 import { passOnClubs, reopenClubs } from '../social/clubs/succession'
 import { tellCircle } from '../social/updates'
-import { endSessions } from './sessions'
+import { endSessions } from './loginSessions'
 
 const grace = 30 * dayLength
 

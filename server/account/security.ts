@@ -5,9 +5,9 @@ import { jsonOf, type Db, type JsonText } from '../db'
 import { passwordResets, users } from '../db/schema'
 import { found } from '../http/errors'
 import { instant, record } from '../records/record'
+import { currentUser, uniqueNames } from './currentUser'
+import { endSessions } from './loginSessions'
 import { hashPassword } from './passwords'
-import { currentUser, uniqueNames } from './profile'
-import { endSessions } from './sessions'
 
 const securityRecord = record<AccountSecurity>({
   emailChangedAt: instant(users.emailChangedAt),

@@ -7,9 +7,9 @@ import { dayRules, readerSettings, users } from '../db/schema'
 import { startSession } from '../http/access'
 import { ApiError, found } from '../http/errors'
 import type { Services } from '../services'
+import { currentUser, uniqueNames } from './currentUser'
 import { restoreAccount } from './erasure'
 import { checkPassword, hashPassword } from './passwords'
-import { currentUser, uniqueNames } from './profile'
 
 interface From { http: Context, address: string }
 

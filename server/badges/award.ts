@@ -4,8 +4,8 @@ import { seasonOf } from '@contract/seasons'
 import { tasksDone, tasksNeeded } from '../challenges/season'
 import type { Db } from '../db'
 import { badgeLevels, userBooks } from '../db/schema'
+import { badgeFigures, type Changed } from './badgeFigures'
 import { badges, earnedBadge, seasonKey } from './catalogue'
-import { badgeFigures, type Changed } from './figures'
 
 /** What led to the write that may have earned something. */
 export interface Cause {

@@ -3,13 +3,13 @@ import type { Achievement, AchievementLevel, AchievementList, Day, Id, Instant }
 import { seasonOf } from '@contract/seasons'
 import { taskCount, tasksNeeded, tasksOfSeasons } from '../challenges/season'
 import { now } from '../clock'
-import { readingDays, type ReadingDays } from '../days'
 import { firstRow, list, rows, type Db } from '../db'
 import { badgeLevels } from '../db/schema'
 import { found } from '../http/errors'
 import { instant } from '../records/record'
+import { readingDays, type ReadingDays } from '../streak'
+import { badgeFigures } from './badgeFigures'
 import { badges, seasonIcon, seasonKey, seasonOfKey, type Guard } from './catalogue'
-import { badgeFigures } from './figures'
 
 interface EarnedLevel {
   key: string

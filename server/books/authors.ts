@@ -4,7 +4,7 @@ import type { AuthorFollow } from '@contract/requests/books'
 import { firstRow, jsonOf, type Db, type JsonText } from '../db'
 import { authorFollows, works } from '../db/schema'
 import { found } from '../http/errors'
-import { coverTint, coverUrl, readerCount, seenBy } from '../records/books'
+import { coverTint, coverUrl, readerCount, seenBy } from '../records/bookRecords'
 import { record } from '../records/record'
 
 /** An author with all works, most readers first. */

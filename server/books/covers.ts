@@ -7,7 +7,7 @@ import { ApiError, found } from '../http/errors'
 import { libraryWrite } from '../library/readings'
 import { decodeJpeg } from '../pictures/decode'
 import { preparePicture, storePicture, type PreparedPicture } from '../pictures/store'
-import { coverTint, coverUrl, seenBy } from '../records/books'
+import { coverTint, coverUrl, seenBy } from '../records/bookRecords'
 import { record } from '../records/record'
 import { requireWork } from './works'
 

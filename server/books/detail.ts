@@ -4,7 +4,7 @@ import type { Book, BookDetail, Id, LatestReview } from '@contract/records'
 import { firstRow, list, type Db } from '../db'
 import { readerSettings, reviews } from '../db/schema'
 import { found } from '../http/errors'
-import { bookRecord, booksSeenBy, seenBy, userBookRecord } from '../records/books'
+import { bookRecord, booksSeenBy, seenBy, userBookRecord } from '../records/bookRecords'
 import { record } from '../records/record'
 import { seesReview, stricter } from '../visibility'
 

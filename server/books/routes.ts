@@ -4,9 +4,9 @@ import { megabyte, Routes } from '../http/routes'
 import { authorPage, followAuthor } from './authors'
 import { chooseCover, coverChoice, reportCover, setCoverPhoto } from './covers'
 import { bookDetail } from './detail'
-import { search, searchRemote } from './find'
 import { addManualBook } from './manual'
-import { lookUpDetails } from './outside/lookUp'
+import { lookUpDetails } from './outsideCatalogue/lookUp'
+import { search, searchRemote } from './searchBooks'
 
 export const books = new Routes()
 

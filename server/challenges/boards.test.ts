@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { BingoPrompt } from '@contract/keys'
+import type { BoardBook } from './boardBooks'
 import { boardOf, fill } from './boards'
-import type { BoardBook } from './books'
 import type { StoredChallenge } from './stored'
 
 const challenge = (parts: Partial<StoredChallenge>): StoredChallenge => ({

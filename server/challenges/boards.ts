@@ -1,6 +1,6 @@
 import { classicBingo, coverColours, genreSlots, seasonBingo, type BingoPrompt } from '@contract/keys'
 import type { Id } from '@contract/records'
-import type { BoardBook } from './books'
+import type { BoardBook } from './boardBooks'
 import type { StoredChallenge } from './stored'
 import { seasonsNamed, titleLetter } from './titles'
 

@@ -1,9 +1,9 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { Day, Id } from '@contract/records'
 import type { SeasonSpan } from '@contract/seasons'
-import { dayMinutes } from '../days'
 import { list, rows, type Db } from '../db'
 import { users } from '../db/schema'
+import { dayMinutes } from '../streak'
 import { isFriend, seesBook, seesProgress } from '../visibility'
 
 interface BookDay {

@@ -2,8 +2,8 @@ import { bingoLines } from '@contract/bingo'
 import type { ChallengeSummary, Day, Id } from '@contract/records'
 import type { Db } from '../db'
 import { booksAhead } from '../figures'
+import { boardBooks, type BoardBook } from './boardBooks'
 import { boardOf, fill, type Filling, type Place } from './boards'
-import { boardBooks, type BoardBook } from './books'
 import { periodOf, type StoredChallenge } from './stored'
 
 /** How a challenge stands: worked out from the finished books, so that edits and removals are right at once. */

@@ -5,9 +5,9 @@ import { seasonSpan } from '@contract/seasons'
 import { rows, type Db } from '../db'
 import { challenges } from '../db/schema'
 import { duringYear } from '../figures'
-import { joinedOn } from '../library/goals'
+import { joinedOn } from '../goals/plan'
 import { instant } from '../records/record'
-import type { Period } from './books'
+import type { Period } from './boardBooks'
 
 /** All that is kept of a challenge, with the reader's settings that it follows. */
 export interface StoredChallenge {

@@ -2,7 +2,7 @@ import { sql, type SQL } from 'drizzle-orm'
 import type { FriendEntry, Id, Person } from '@contract/records'
 import { jsonList, list, rows, type Db } from '../db'
 import { users } from '../db/schema'
-import { personRecord } from '../records/people'
+import { personRecord } from '../records/personRecord'
 import { record } from '../records/record'
 import { isFriend, knows, seesProgress, shownToFriends } from '../visibility'
 

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import type { Book, DiscoverTip, Id, Reason } from '@contract/records'
 import { jsonList, list, type Db } from '../db'
-import { bookRecord, seenBy } from '../records/books'
+import { bookRecord, seenBy } from '../records/bookRecords'
 import { friendEntries, type Friends } from './friends'
 
 /** Makes a tip of a work's id; null when the work has just gone. */

@@ -1,7 +1,7 @@
 import { getTableColumns, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import { PgTimestamp, type PgTable } from 'drizzle-orm/pg-core'
 import type { Day, Id } from '@contract/records'
-import { currentUser } from '../account/profile'
+import { currentUser } from '../account/currentUser'
 import { now } from '../clock'
 import { jsonList, jsonOf, type Db } from '../db'
 import {
@@ -13,7 +13,7 @@ import {
 import { found } from '../http/errors'
 import { instant, record } from '../records/record'
 import { settingsPage } from '../settings/preferences'
-import { isFindable } from '../social/people/find'
+import { isFindable } from '../social/people/findPeople'
 import { knows } from '../visibility'
 import { stampRows } from './stamps'
 

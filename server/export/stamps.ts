@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import type { Day, DayStamp, Id } from '@contract/records'
-import { calendar } from '../days'
 import { firstRow, rows, type Db } from '../db'
+import { calendar } from '../streak'
 
 interface ExportedStamp extends DayStamp {
   /** The book of the day. */

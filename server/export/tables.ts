@@ -1,8 +1,8 @@
 import { sql } from 'drizzle-orm'
 import type { ExportSet } from '@contract/keys'
 import type { Day, Id } from '@contract/records'
-import { hasReading } from '../days'
 import { rows, type Db } from '../db'
+import { hasReading } from '../streak'
 import { csv } from './csv'
 import { stampRows } from './stamps'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { booksAhead, forecast } from './goals'
+import { booksAhead, forecast } from './pace'
 import { genreOrder, shares } from './shares'
 
 test.each([

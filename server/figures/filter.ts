@@ -3,7 +3,7 @@ import { pad } from '@contract/days'
 import type { Format, MainGenre, Mood } from '@contract/keys'
 import type { Day, Id } from '@contract/records'
 import { list } from '../db'
-import { bookFormat, mainGenre } from '../records/books'
+import { bookFormat, mainGenre } from '../records/bookRecords'
 import { seesBook, seesReview } from '../visibility'
 
 /** Which books and hours count. What is left out limits nothing. */

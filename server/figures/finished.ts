@@ -3,7 +3,7 @@ import type { Format, MainGenre } from '@contract/keys'
 import type { BookBrief, Day, Id } from '@contract/records'
 import { firstRow, jsonList, list, type Db } from '../db'
 import { userBooks } from '../db/schema'
-import { bookBrief, bookFormat, booksSeenBy, daysTaken, mainGenre } from '../records/books'
+import { bookBrief, bookFormat, booksSeenBy, daysTaken, mainGenre } from '../records/bookRecords'
 import { record } from '../records/record'
 import { finished, piled, type FigureFilter, type Whose } from './filter'
 

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import type { Day } from '@contract/records'
-import { dayMinutes } from '../days'
 import { firstRow, rows, type Db } from '../db'
+import { dayMinutes } from '../streak'
 import { readWithin, type FigureFilter, type Whose } from './filter'
 
 // The minutes of any period are those of its days, so that days, weeks, months and years always add up.

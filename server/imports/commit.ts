@@ -12,8 +12,8 @@ import { insertMany } from '../db/write'
 import type { Reader } from '../http/access'
 import { ApiError, found } from '../http/errors'
 import { libraryWrite, tellFellowReaders } from '../library/readings'
-import { factsOf } from './match'
-import { addReadings, columnsOf, complete, type Reading } from './readings'
+import { factsOf } from './findRows'
+import { addReadings, columnsOf, complete, type Reading } from './mergeReadings'
 import { recogniseRetold } from './retold'
 
 interface Committed { added: number, updated: number }

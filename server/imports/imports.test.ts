@@ -6,7 +6,7 @@ import { addWorks } from '../books/works'
 import { importJobs, importRows, type ImportedRow } from '../db/schema'
 import { addBook, addWork, setClock, useServer, type TestReader } from '../testing'
 import { useStandIn } from '../testing/outsideCatalogue'
-import { resumeImports } from './matching'
+import { resumeImports } from './matchInBackground'
 
 const server = useServer()
 const outside = useStandIn()

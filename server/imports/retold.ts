@@ -5,7 +5,7 @@ import { searchKeys } from '../books/recognise'
 import { sameName } from '../books/sameBook'
 import { rows, type Db } from '../db'
 import type { ImportedRow } from '../db/schema'
-import { isPart, shorterTitles } from './match'
+import { isPart, shorterTitles } from './findRows'
 
 // Two services tell of one history in different words. Between their files more is known than a catalogue can know: the
 // copy that was read, and the day on which it was finished.

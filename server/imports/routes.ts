@@ -1,8 +1,8 @@
 import * as input from '@contract/requests/imports'
 import { megabyte, Routes } from '../http/routes'
 import { commitImport } from './commit'
-import { importJob, importJobList, startImport } from './jobs'
-import { retryNow } from './matching'
+import { importJob, importJobList, startImport } from './importJobs'
+import { retryNow } from './matchInBackground'
 
 export const imports = new Routes()
 

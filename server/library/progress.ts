@@ -1,11 +1,11 @@
 import type { Id, ProgressResult } from '@contract/records'
 import type { Progress } from '@contract/requests/library'
 import { awardBadges } from '../badges/award'
-import type { Changed } from '../badges/figures'
+import type { Changed } from '../badges/badgeFigures'
 import { now } from '../clock'
-import { calendar, earnStamps } from '../days'
 import type { Db } from '../db'
 import { readingLog } from '../db/schema'
+import { calendar, earnStamps } from '../streak'
 import { move, moveTo, type Change, type Place, type Reading } from './moves'
 import { libraryWrite, ownReading, saveReading, userBook } from './readings'
 

@@ -7,7 +7,7 @@ import { jsonOf, list, rows, type Db, type JsonText } from '../db'
 import { challengePicks, homeBooks, readerSettings, readingLog, top5Books, userBooks, works } from '../db/schema'
 import { ApiError, found } from '../http/errors'
 import { announce } from '../live'
-import { booksSeenBy, userBookRecord } from '../records/books'
+import { booksSeenBy, userBookRecord } from '../records/bookRecords'
 import type { Change, Reading } from './moves'
 
 /**

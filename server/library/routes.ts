@@ -1,15 +1,15 @@
 import * as input from '@contract/requests/library'
 import { dayIn } from '../clock'
+import { goalPlan, saveGoals } from '../goals/plan'
+import { chooseHomeBooks, home, homeChoice } from '../home/home'
 import { localDate, withToday } from '../http/days'
 import { Routes } from '../http/routes'
-import { addToLibrary, changeBook, markPrivate, removeBook, reread, userBookList } from './books'
-import { goalPlan, saveGoals } from './goals'
-import { chooseHomeBooks, home, homeChoice } from './home'
+import { changeStreak, streakStatus } from '../streak/status'
 import { logProgress } from './progress'
 import { userBook } from './readings'
+import { saveSession } from './readingSessions'
 import { ownReview, saveReview } from './reviews'
-import { saveSession } from './sessions'
-import { changeStreak, streakStatus } from './streak'
+import { addToLibrary, changeBook, markPrivate, removeBook, reread, userBookList } from './userBooks'
 
 export const library = new Routes()
 

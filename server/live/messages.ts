@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import type { ChatMessage, Id } from '@contract/records'
 import { jsonOf, type Db, type JsonText } from '../db'
 import { messages, users } from '../db/schema'
-import { personRecord } from '../records/people'
+import { personRecord } from '../records/personRecord'
 import { instant, record } from '../records/record'
 import { knows } from '../visibility'
 

@@ -1,6 +1,6 @@
 import { sql, type SQL } from 'drizzle-orm'
-import { readingDays } from '../days'
 import type { Services } from '../services'
+import { readingDays } from '../streak'
 import { isQuiet, recipients } from './recipients'
 import { sendNotice } from './send'
 

@@ -2,14 +2,14 @@ import { sql } from 'drizzle-orm'
 import { daysInMonth, isDay } from '@contract/days'
 import type { Day, Id, Month, StampCandidate, StampDay, StampMonth } from '@contract/records'
 import { dayIn } from '../clock'
-import { calendar, hasReading } from '../days'
 import { rows, type Db } from '../db'
 import { dayBooks } from '../db/schema'
 import { toHours } from '../figures'
 import type { Reader } from '../http/access'
 import { ApiError } from '../http/errors'
 import { libraryWrite } from '../library/readings'
-import { booksSeenBy, coverTint, coverUrl } from '../records/books'
+import { booksSeenBy, coverTint, coverUrl } from '../records/bookRecords'
+import { calendar, hasReading } from '../streak'
 
 export async function stampMonth(db: Db, reader: Id, month: Month, today: Day): Promise<StampMonth> {
   const [first, last] = [`${month}-01`, `${month}-${daysInMonth(month)}`]

@@ -1,7 +1,7 @@
 import type { StampCollection } from '@contract/records'
 import * as input from '@contract/requests/stamps'
-import { readingDays } from '../days'
 import { Routes } from '../http/routes'
+import { readingDays } from '../streak'
 import { chooseDayBook, stampDay, stampMonth } from './card'
 
 export const stamps = new Routes()

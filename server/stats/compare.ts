@@ -8,7 +8,7 @@ import {
   type FigureFilter, type FinishedBook, type Whose,
 } from '../figures'
 import { found } from '../http/errors'
-import { personRecord } from '../records/people'
+import { personRecord } from '../records/personRecord'
 import { isFriend, seesProgress, seesShelf } from '../visibility'
 import { average } from './periods'
 

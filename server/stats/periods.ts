@@ -2,13 +2,13 @@ import { sql } from 'drizzle-orm'
 import { addDays, daysInMonth, mondayOf, weekNumber } from '@contract/days'
 import { formats } from '@contract/keys'
 import type { AllTimeStats, Day, Id, Month, MonthStats, Totals, YearStats } from '@contract/records'
-import { hasReading, readingDays } from '../days'
 import { firstRow, type Db } from '../db'
 import {
   brief, briefs, countBy, during, duringYear, fastest, finishedBooks, genreShares, minutesByDay, minutesRead, perMonth,
   shares, sumOfPages, thickest, thinnest, toHours, topAuthor, topMonths, type FigureFilter, type FinishedBook,
 } from '../figures'
 import { found } from '../http/errors'
+import { hasReading, readingDays } from '../streak'
 
 const totals = (books: readonly FinishedBook[], minutes: number): Totals =>
   ({ books: books.length, pages: sumOfPages(books), hours: toHours(minutes) })

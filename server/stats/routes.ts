@@ -2,11 +2,11 @@ import * as input from '@contract/requests/stats'
 import { countFinished } from '../figures'
 import { checked } from '../http/input'
 import { Routes } from '../http/routes'
+import { recap } from '../recaps/recap'
+import { saveTop5, top5 } from '../recaps/top5'
+import { yearReview } from '../recaps/yearReview'
 import { compare } from './compare'
 import { allTimeStats, monthStats, yearStats } from './periods'
-import { recap } from './recap'
-import { saveTop5, top5 } from './top5'
-import { yearReview } from './yearReview'
 
 export const stats = new Routes()
 

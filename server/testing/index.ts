@@ -11,7 +11,7 @@ import { Caller } from './caller'
 import { emptyTables, testDatabase } from './database'
 import { addReader, type NewReader } from './people'
 
-export { addBook, addWork } from './books'
+export { addBook, addWork } from './addBook'
 export { befriend, block, password } from './people'
 export { addBuddyRead } from './sharedReads'
 export { setClock } from '../clock'

@@ -9,7 +9,7 @@ import {
   workAuthors, works,
 } from '../db/schema'
 import { hashToken } from '../http/access'
-import { addBook, addWork } from './books'
+import { addBook, addWork } from './addBook'
 import { befriend, password, type TestReader } from './people'
 import { addClub } from './sharedReads'
 

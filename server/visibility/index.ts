@@ -1,7 +1,7 @@
 import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Tab } from '@contract/keys'
 import { readerSettings, reviews, userBooks } from '../db/schema'
-import type { Viewer } from '../records/books'
+import type { Viewer } from '../records/bookRecords'
 
 // Who may see what, as conditions for the `where` of any query. `viewer` is a reader's id, or null for a guest with a
 // link. Levels of books stand in `user_books.level`, which the database keeps up to date.

@@ -1,8 +1,8 @@
 import { computed } from 'vue'
 import type { EarnedBadge } from '@contract/records'
 import { useTranslate } from '@/i18n'
-import { topLevelPerFamily } from '@/utils/challenges/badges'
-import { badgeFamilyTitle, badgeReachedText, badgeTitle, newBadgesTitle } from '@/utils/challenges/badgeTexts'
+import { topLevelPerFamily } from '@/utils/badges/badges'
+import { badgeFamilyTitle, badgeReachedText, badgeTitle, newBadgesTitle } from '@/utils/badges/badgeTexts'
 import { translateSeasonLabel, type TextLabel } from '@/utils/texts/textLabels'
 
 /** What there is to tell about new badges, and where it leads. */

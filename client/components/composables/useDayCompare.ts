@@ -4,7 +4,7 @@ import { useTranslate } from '@/i18n'
 import { useKeptFresh } from '@/stores/keptFresh'
 import { useRecapStore } from '@/stores/recap'
 import { addDays } from '@/utils/dates/days'
-import { recapPeriodKey } from '@/utils/stamps/recap'
+import { recapPeriodKey } from '@/utils/recaps/recap'
 import { capitalizeFirst } from '@/utils/texts/capitals'
 import { formatCount } from '@/utils/texts/numbers'
 

@@ -22,7 +22,7 @@ export const authRoutes = [
   page('/onboarding/notifications', () => import('@/features/auth/onboarding/ReminderPage.vue'), {
     ...anybody, tallFoot: true, next: '/onboarding/account',
   }),
-  page('/onboarding/account', () => import('@/features/auth/onboarding/AccountPage.vue'), {
+  page('/onboarding/account', () => import('@/features/auth/onboarding/NewAccountPage.vue'), {
     ...anybody, tallFoot: true, next: '/onboarding/import',
   }),
   page('/onboarding/import', () => import('@/features/auth/onboarding/ImportPage.vue'), {

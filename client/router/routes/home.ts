@@ -5,6 +5,6 @@ export const homeRoutes = [
     layout: 'tabs', darkTop: true, next: ['/reading/id/session', '/reading/id/session-done'],
   }),
   page('/home/customize', () => import('@/features/home/customize/CustomizePage.vue')),
-  page('/goals', () => import('@/features/home/goals/GoalsPage.vue')),
-  page('/streak', () => import('@/features/home/streak/StreakPage.vue')),
+  page('/goals', () => import('@/features/goals/GoalsPage.vue')),
+  page('/streak', () => import('@/features/streak/StreakPage.vue')),
 ]

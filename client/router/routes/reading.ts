@@ -12,8 +12,8 @@ export const readingRoutes = [
   }),
   page('/reading/:id()/progress', () => import('@/features/reading/progress/ProgressPage.vue'), { darkTop: true, pageTurn: false }),
   page('/reading/:id()/more', () => import('@/features/reading/status/StatusPage.vue'), { darkTop: true, pageTurn: false }),
-  page('/reading/:id()/share', () => import('@/features/reading/finished/ShareFinishedPage.vue')),
+  page('/reading/:id()/share', () => import('@/features/reading/finished/FinishedSharePage.vue')),
   page('/reading/:id()/review', () => import('@/features/reading/review/ReviewPage.vue'), { tallFoot: true }),
   page('/reading/:id()/review/mood', () => import('@/features/reading/review/MoodPage.vue')),
-  page('/reading/:id()/review/warnings', () => import('@/features/reading/review/WarningsPage.vue')),
+  page('/reading/:id()/review/warnings', () => import('@/features/reading/review/ReviewWarningsPage.vue')),
 ]

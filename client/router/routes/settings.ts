@@ -7,7 +7,7 @@ const besideTheList = () => screenClassOf(window.innerWidth) === 'wide' ? splitD
 
 export const settingsRoutes = [
   page('/settings', () => import('@/features/settings/SettingsPage.vue'), { middleware: [besideTheList] }),
-  page('/settings/profile', () => import('@/features/settings/profile/ProfilePage.vue')),
+  page('/settings/profile', () => import('@/features/settings/profile/EditProfilePage.vue')),
   page('/settings/account', () => import('@/features/settings/account/AccountPage.vue')),
   page('/settings/language', () => import('@/features/settings/language/LanguagePage.vue')),
   page('/settings/notifications', () => import('@/features/settings/notifications/NotificationsPage.vue')),

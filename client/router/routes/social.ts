@@ -2,7 +2,7 @@ import { page } from '../page'
 
 export const socialRoutes = [
   page('/buddy', () => import('@/features/social/hub/BuddyPage.vue'), { layout: 'tabs' }),
-  page('/buddy/start', () => import('@/features/social/start/StartPage.vue')),
+  page('/buddy/start', () => import('@/features/social/start/NewReadPage.vue')),
   page('/buddy/read/:id()', () => import('@/features/social/read/ReadPage.vue')),
   page('/buddy/read/:id()/chat', () => import('@/features/social/chat/ChatPage.vue')),
   page('/buddy/read/:id()/share', () => import('@/features/social/share/BuddySharePage.vue')),
@@ -15,5 +15,5 @@ export const socialRoutes = [
   page('/buddy/together/:userId()', () => import('@/features/social/share/BuddySharePage.vue')),
   page('/v/:username()', () => import('@/features/social/person/InvitePage.vue')),
   page('/profile', () => import('@/features/profile/ProfilePage.vue'), { layout: 'tabs', darkTop: true }),
-  page('/share/profile', () => import('@/features/profile/share/ShareProfilePage.vue')),
+  page('/share/profile', () => import('@/features/profile/share/ProfileSharePage.vue')),
 ]

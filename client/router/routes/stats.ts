@@ -15,5 +15,5 @@ export const statsRoutes = [
   page('/stats/filter', () => import('@/features/stats/filter/FilterPage.vue')),
   page('/stats/pick', () => import('@/features/stats/pick/PickPage.vue')),
   page('/stats/compare', () => import('@/features/stats/compare/ComparePage.vue'), { middleware: [pickFirst] }),
-  page('/stats/share', () => import('@/features/stats/share/SharePage.vue')),
+  page('/stats/share', () => import('@/features/stats/share/StatsSharePage.vue')),
 ]

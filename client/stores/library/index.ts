@@ -15,7 +15,7 @@ import { bookRemoved, booksChanged, readerChanged } from '../channel'
 import { sendAgain, sendOnce } from '../sendOnce'
 import { useCachedBooks } from './cachedBooks'
 import { useHome } from './home'
-import { useSessions } from './sessions'
+import { useSessions } from './readingSessions'
 
 /** What the reader says about a book while adding it. */
 export interface NewBookDetails {

@@ -1,7 +1,7 @@
 import { drawReadTogetherCard } from '@/components/share/buddy/readTogetherCard'
 import { drawYearTogetherCard } from '@/components/share/buddy/yearTogetherCard'
 import { drawBadgeCard, type BadgeCardModel } from '@/components/share/cards/badgeCard'
-import { drawFinishedCard, type FinishedCardModel } from '@/components/share/cards/finishedCard'
+import { drawFinishedCard, type FinishedCardModel } from '@/components/share/cards/drawFinishedCard'
 import type { ShareFormat } from '@/components/share/engine/formats'
 import { shareThemePalette, type ShareThemeId } from '@/components/share/engine/themes'
 import wutheringHeights from '../../../art/covers/jpg/001-wuthering-heights.jpg'

@@ -3,7 +3,7 @@ import type { Club, Day, Id, MemberRole, MemberStatus, Person, TalkTopic } from 
 import { firstRow, rows, type Db } from '../../db'
 import { users } from '../../db/schema'
 import { ApiError, found } from '../../http/errors'
-import { personRecord } from '../../records/people'
+import { personRecord } from '../../records/personRecord'
 import { knows } from '../../visibility'
 import { readCard } from '../reads/readCard'
 import { readMember } from '../reads/readPage'

@@ -4,7 +4,7 @@ import type { Book, Day, Id, Person, ReadShare, YearTogether } from '@contract/r
 import { firstRow, list, rows, type Db } from '../../db'
 import { users } from '../../db/schema'
 import { ApiError, found } from '../../http/errors'
-import { personRecord } from '../../records/people'
+import { personRecord } from '../../records/personRecord'
 import { knows, seesReview } from '../../visibility'
 import { weeksOf } from './schedule'
 import {

@@ -2,7 +2,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import type { UserBook } from '@contract/records'
-import { useShelfStore } from '@/stores/shelf'
+import { useShelfStore } from '@/stores/bookcase'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { useKastBook } from './useKastBook'
 

@@ -1,10 +1,10 @@
 import { computed, ref, toValue, type MaybeRefOrGetter } from 'vue'
 import type { Colour, Day, Id, UserBook } from '@contract/records'
 import { useTranslate } from '@/i18n'
+import { useShelfStore } from '@/stores/bookcase'
 import { useLibraryStore } from '@/stores/library'
-import { useShelfStore } from '@/stores/shelf'
 import { useUiStore } from '@/stores/ui'
-import { authorNames } from '@/utils/books/books'
+import { authorNames } from '@/utils/books/shownBook'
 import { coverPalettes } from '@/utils/covers/coverPalettes'
 import { formatDayMonth } from '@/utils/dates/dateTexts'
 

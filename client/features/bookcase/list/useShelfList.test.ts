@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import { trackLaunch } from '@/core/launchLoads'
-import { useShelfStore } from '@/stores/shelf'
+import { useShelfStore } from '@/stores/bookcase'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { useShelfList } from './useShelfList'
 

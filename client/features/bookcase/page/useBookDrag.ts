@@ -3,7 +3,7 @@ import { computed, nextTick, onBeforeUnmount, reactive, ref, shallowRef, type Re
 import type { Id, UserBook } from '@contract/records'
 import { swapIntoSlot, type FlatLayout } from '@contract/shelfLayout'
 import { hapticTap } from '@/core/phone/haptics'
-import { useShelfStore } from '@/stores/shelf'
+import { useShelfStore } from '@/stores/bookcase'
 import type { CasePage, PlacedBook } from '@/utils/bookcase/bookcaseCases'
 import { layoutIndex, nearestSlot } from '@/utils/bookcase/bookcasePlaces'
 import { classifyPress, createEdgePager, edgeZone, type EdgeSide } from '@/utils/bookcase/bookLifting'

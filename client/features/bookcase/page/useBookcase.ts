@@ -1,7 +1,7 @@
 import { storeToRefs } from 'pinia'
 import { computed, onMounted, ref, toRaw, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import { useShelfStore } from '@/stores/shelf'
+import { useShelfStore } from '@/stores/bookcase'
 import { firstQueryValue } from '@/utils/browser/query'
 import { usePlacing } from './usePlacing'
 import { useShelfCases } from './useShelfCases'

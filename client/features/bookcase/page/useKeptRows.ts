@@ -1,7 +1,7 @@
 import { useResizeObserver } from '@vueuse/core'
 import { storeToRefs } from 'pinia'
 import { computed, type Ref } from 'vue'
-import { useShelfStore } from '@/stores/shelf'
+import { useShelfStore } from '@/stores/bookcase'
 import { readStored, writeStored } from '@/utils/browser/storage'
 
 const storageKey = 'ruvo.shelfRows'

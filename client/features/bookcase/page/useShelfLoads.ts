@@ -1,6 +1,6 @@
 import { computed, onMounted, ref, watch, type Ref } from 'vue'
+import { useShelfStore } from '@/stores/bookcase'
 import { useKeptFresh } from '@/stores/keptFresh'
-import { useShelfStore } from '@/stores/shelf'
 import { useUiStore } from '@/stores/ui'
 
 /** Loads what the page shows. A tab that was loaded before shows its books meanwhile. */

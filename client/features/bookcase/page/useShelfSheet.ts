@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import { tabs } from '@contract/keys'
 import type { CustomShelf, Id } from '@contract/records'
 import { latestCall } from '@/core/latest'
-import { useShelfStore } from '@/stores/shelf'
+import { useShelfStore } from '@/stores/bookcase'
 import { useUiStore } from '@/stores/ui'
 
 /** Makes an own shelf, or changes which books stand on one. */

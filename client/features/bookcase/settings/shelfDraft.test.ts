@@ -2,7 +2,7 @@
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { defaultShelfSettings, useShelfStore } from '@/stores/shelf'
+import { defaultShelfSettings, useShelfStore } from '@/stores/bookcase'
 import { fakeServer } from '@/testing/fakeServer'
 import { useShelfDraft } from './useShelfDraft'
 

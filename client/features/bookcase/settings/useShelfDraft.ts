@@ -1,6 +1,6 @@
 import { computed, onBeforeUnmount, ref } from 'vue'
 import type { ShelfSettings } from '@contract/records'
-import { useShelfStore } from '@/stores/shelf'
+import { useShelfStore } from '@/stores/bookcase'
 import { useUiStore } from '@/stores/ui'
 
 const savingDelay = 300

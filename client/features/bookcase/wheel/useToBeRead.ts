@@ -1,8 +1,8 @@
 import { computed, ref } from 'vue'
 import type { UserBook } from '@contract/records'
 import { ignoreRefusal } from '@/core/faults'
+import { useShelfStore } from '@/stores/bookcase'
 import { useKeptFresh } from '@/stores/keptFresh'
-import { useShelfStore } from '@/stores/shelf'
 import { useUiStore } from '@/stores/ui'
 
 /** The books among which fate chooses, and what is said about the one before. */

@@ -1,7 +1,7 @@
 import type { Genre, Season } from '@contract/keys'
 import type { BestsellerTip, Book, FriendEntry, Reason } from '@contract/records'
 import { useTranslate } from '@/i18n'
-import { authorNames } from '@/utils/books/books'
+import { authorNames } from '@/utils/books/shownBook'
 import { capitalizeFirst } from '@/utils/texts/capitals'
 import { joinNames } from '@/utils/texts/joinNames'
 import { formatCount, oneDecimal } from '@/utils/texts/numbers'

@@ -1,6 +1,6 @@
 import { daysBetween } from '@contract/days'
 import type { FriendLine } from '@contract/records'
-import { badgeFamilyTitle, badgeTitle } from '@/utils/challenges/badgeTexts'
+import { badgeFamilyTitle, badgeTitle } from '@/utils/badges/badgeTexts'
 import { dayKey } from '@/utils/dates/days'
 import { translateSeasonLabel, type TranslateText } from '@/utils/texts/textLabels'
 

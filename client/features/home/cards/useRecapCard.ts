@@ -4,7 +4,7 @@ import { reportFault } from '@/core/faults'
 import { latestCall } from '@/core/latest'
 import { useKeptFresh } from '@/stores/keptFresh'
 import { useRecapStore } from '@/stores/recap'
-import { recapPeriodKey, recapPeriodStart, type RecapKind } from '@/utils/stamps/recap'
+import { recapPeriodKey, recapPeriodStart, type RecapKind } from '@/utils/recaps/recap'
 
 /** The recap of the period that the reader looks at. */
 export function useRecapCard(today: () => TodayStatus) {

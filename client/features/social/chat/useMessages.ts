@@ -6,7 +6,7 @@ import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import { latestCall } from '@/core/latest'
 import { useLiveStream } from '@/core/liveStream'
-import { useGroupReadsStore } from '@/stores/groupReads'
+import { useGroupReadsStore } from '@/stores/sharedReads'
 import { useSocialStore } from '@/stores/social'
 import { useTalkStore } from '@/stores/talk'
 

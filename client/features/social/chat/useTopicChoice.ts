@@ -1,6 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import type { GroupRead, Id } from '@contract/records'
-import { useGroupReadsStore } from '@/stores/groupReads'
+import { useGroupReadsStore } from '@/stores/sharedReads'
 import { useSocialStore } from '@/stores/social'
 
 interface TopicChoice {

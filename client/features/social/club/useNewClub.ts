@@ -6,7 +6,7 @@ import { call } from '@/core/call'
 import { booksChanged } from '@/stores/channel'
 import { sendOnce } from '@/stores/sendOnce'
 import { dayKey, mondayOnOrAfter } from '@/utils/dates/days'
-import { defaultChapterCount } from '@/utils/social/groupReads'
+import { defaultChapterCount } from '@/utils/social/sharedReads'
 import { useChosenFriends, useFriends } from '../useFriends'
 import { useSocialAction } from '../useSocialAction'
 

@@ -4,7 +4,7 @@ import { useMotion } from '@/components/composables/useMotion'
 import { useAuthStore } from '@/stores/auth'
 import { readStored, writeStored } from '@/utils/browser/storage'
 import { dayKey } from '@/utils/dates/days'
-import { previousDay } from '@/utils/stamps/recap'
+import { previousDay } from '@/utils/recaps/recap'
 
 const storageKey = 'ruvo.lastStamp'
 interface SeenStamp { reader: string, day: Day }

@@ -1,0 +1,41 @@
+import { whenever } from '@vueuse/core'
+import { computed, onMounted, ref, shallowRef } from 'vue'
+import { useRoute } from 'vue-router'
+import type { Achievement } from '@contract/records'
+import { call } from '@/core/call'
+import { serverRecord } from '@/stores/serverRecord'
+import { useUiStore } from '@/stores/ui'
+import { filterBadges, newestFreshBadge, type BadgeFilter } from '@/utils/badges/badges'
+import { firstQueryValue } from '@/utils/browser/query'
+import { dayKey } from '@/utils/dates/days'
+
+/** All badges of the reader. What is new among them is seen with this visit, and stays marked as long as it lasts. */
+export function useBadgesPage() {
+  const ui = useUiStore()
+  const { query } = useRoute()
+  const { value: list, failed, load } = serverRecord(() => call('GET /achievements', { query: { today: dayKey() } }))
+
+  const filter = ref<BadgeFilter>('all')
+  const open = shallowRef<Achievement | null>(null)
+  const badges = computed(() => list.value?.items ?? [])
+  const shown = computed(() => filterBadges(badges.value, filter.value))
+  const fresh = ref<ReadonlySet<string>>(new Set())
+  const newest = computed(() => newestFreshBadge(badges.value, fresh.value))
+
+  onMounted(() => load().catch(ui.apiError))
+  whenever(list, ({ items }) => {
+    fresh.value = new Set([...fresh.value, ...items.filter(badge => badge.new).map(({ key }) => key)])
+    const keys = newLevels(items)
+    if (keys.length) call('POST /achievements/seen', { body: { keys } }).catch(ui.apiError)
+  })
+  whenever(list, ({ items }) => {
+    open.value = items.find(({ key }) => key === firstQueryValue(query.open)) ?? null
+  }, { once: true })
+
+  return { list, failed, filter, shown, fresh, newest, open }
+}
+
+/** The reader may have missed several levels of one badge. */
+const newLevels = (badges: readonly Achievement[]): string[] => badges
+  .filter(badge => badge.new)
+  .flatMap(({ levels }) => levels.filter(({ earnedAt }) => earnedAt).map(({ key }) => key))

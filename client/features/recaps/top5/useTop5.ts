@@ -1,0 +1,59 @@
+import { computed, ref, watch } from 'vue'
+import type { BookBrief, Id } from '@contract/records'
+import { ignoreRefusal } from '@/core/faults'
+import { useTranslate } from '@/i18n'
+import { useKeptFresh } from '@/stores/keptFresh'
+import { useTop5Store } from '@/stores/top5'
+import { useUiStore } from '@/stores/ui'
+import { excludeListed, moveListItem, placeInTop5 } from '@/utils/recaps/top5'
+
+const places = 5
+
+/** The five favourites of a year. Every change is shown at once and saved by itself. */
+export function useTop5(year: () => number) {
+  const { t } = useTranslate()
+  const ui = useUiStore()
+  const top5 = useTop5Store()
+
+  const list = computed(() => top5.lists[year()] ?? null)
+  const books = computed(() => list.value?.books ?? [])
+  /** The books of the year that aren't among them. */
+  const others = computed(() => excludeListed(list.value?.candidates ?? [], books.value))
+  const openPlaces = computed(() => {
+    const count = Math.max(0, Math.min(places - books.value.length, others.value.length))
+    return Array.from({ length: count }, (_, index) => books.value.length + index + 1)
+  })
+
+  /** Also what is known already: saved from an old list, the favourites chosen on another device would be lost. */
+  const load = () => top5.load(year(), true).catch(list.value ? ui.refreshError : ui.apiError)
+  watch(year, load, { immediate: true })
+  useKeptFresh(load)
+
+  /** What has just changed, for those who can't see it. */
+  const news = ref('')
+
+  async function save(books: BookBrief[], moved?: BookBrief) {
+    news.value = ''
+    try {
+      await top5.save(year(), books)
+      if (moved) news.value = t('wrapped.list.moved', { title: moved.title, n: books.indexOf(moved) + 1 })
+    } catch (error) {
+      ui.apiError(error)
+      // The book may have left the year on another device.
+      top5.load(year(), true).catch(ignoreRefusal)
+    }
+  }
+
+  /** Yields whether there was anything to move. */
+  function move(from: number, to: number): boolean {
+    const book = books.value[from]
+    if (!book || from === to || to < 0 || to >= books.value.length) return false
+    void save(moveListItem(books.value, from, to), book)
+    return true
+  }
+
+  const place = (book: BookBrief, index: number | null) => save(placeInTop5(books.value, book, index), book)
+  const remove = (id: Id) => save(books.value.filter(({ userBookId }) => userBookId !== id))
+
+  return { list, books, others, openPlaces, news, move, place, remove }
+}

@@ -1,0 +1,59 @@
+import { beforeAll, expect, test } from 'vitest'
+import { ref } from 'vue'
+import type { BookBrief, EarnedBadge, YearReview } from '@contract/records'
+import { loadFallbackTexts } from '@/i18n'
+import type { RecapSlideKey, RecapSlideView } from '@/utils/recaps/yearReview'
+import { useRecapSlides } from './useRecapSlides'
+
+beforeAll(loadFallbackTexts)
+
+const emma = { userBookId: 'emma', title: 'Emma', days: 2, pages: 1200 } as BookBrief
+const badge = (family: string, level: number) =>
+  ({ key: `${family}_${level}`, family, level, levels: 3, target: level, icon: 'book' }) as EarnedBadge
+
+const review: YearReview = {
+  year: 2025, totals: { books: 15, pages: 4200, hours: 90 }, prevBooks: 12, covers: [emma],
+  genres: [{ genre: 'other', percent: 60 }, { genre: 'crime', percent: 40 }],
+  topMonths: [], perMonth: [0, 4, 1, 4, 0, 0, 0, 0, 0, 0, 0, 6], longestStreak: 1,
+  fastest: emma, thickest: emma, topAuthor: { name: 'Jane Austen', books: 3 },
+  badges: [badge('books', 1), badge('books', 2)], top5: [],
+}
+
+function slidesOf(fields: Partial<YearReview> | null) {
+  const { slides } = useRecapSlides(ref(fields && { ...review, ...fields }), ref(2025))
+  return slides.value
+}
+
+function slide<Key extends RecapSlideKey>(key: Key, fields: Partial<YearReview> = {}) {
+  return slidesOf(fields).find((view): view is Extract<RecapSlideView, { key: Key }> => view.key === key)
+}
+
+test('only what there is to tell becomes a slide', () => {
+  expect(slidesOf({}).map(({ key }) => key)).toEqual(['intro', 'totals', 'genres', 'months', 'records', 'badges'])
+  expect(slide('records', { fastest: null, thickest: null, topAuthor: null })).toBeUndefined()
+  for (const nothing of [null, { totals: { books: 0, pages: 0, hours: 0 } }]) {
+    expect(slidesOf(nothing)).toMatchObject([{ key: 'intro', year: '2025', title: 'No books finished yet' }])
+  }
+})
+
+test.for([
+  [0, 'That is 4,200 pages and 90 hours.'],
+  [15, 'That is 4,200 pages and 90 hours. As many books as in 2024.'],
+  [14, 'That is 4,200 pages and 90 hours. One book more than in 2024.'],
+  [12, 'That is 4,200 pages and 90 hours. Three books more than in 2024.'],
+  [27, 'That is 4,200 pages and 90 hours. 12 books fewer than in 2024.'],
+] as const)('after %i books: %s', ([prevBooks, sentence]) => {
+  const totals = slide('totals', { prevBooks })
+  expect(totals?.sentence.map(({ text }) => text).join('')).toBe(sentence)
+  expect(totals?.sentence.filter(({ bold }) => bold).map(({ text }) => text)).toEqual(['4,200 pages', '90 hours'])
+})
+
+test('the slides name what stands out', () => {
+  expect(slide('genres')).toMatchObject({ name: 'Crime', sub: '40% of your books' })
+  expect(slide('months')).toMatchObject({ name: 'December', sub: '6 books', highlight: [12], streak: '1 day in a row' })
+  expect(slide('months', { topMonths: [2, 4] })).toMatchObject({ name: 'February and April' })
+  expect(slide('records')?.items.map(({ value }) => value)).toEqual(['in 2 days', '1,200 pages', '3 books'])
+  expect(slide('badges')).toMatchObject({ number: '1', unit: 'badge', levels: '2 levels', items: [{ badge: { level: 2 } }] })
+  const listener = { ...badge('audiobook', 1), key: 'audiobook' }
+  expect(slide('badges', { badges: [listener] })?.items).toMatchObject([{ name: 'Listener', level: '' }])
+})

@@ -1,0 +1,143 @@
+import { computed, type Ref } from 'vue'
+import type { EarnedBadge, YearReview } from '@contract/records'
+import { useTranslate } from '@/i18n'
+import { topLevelPerFamily } from '@/utils/badges/badges'
+import { badgeFamilyTitle, badgeTitle } from '@/utils/badges/badgeTexts'
+import { monthNames } from '@/utils/dates/dateTexts'
+import {
+  boldMark, hasContent, peakMonths, recapSlideKeys, splitBold, yearOverYear, type RecapBadge, type RecapRecord,
+  type RecapSlide, type RecapSlideKey, type RecapSlideView,
+} from '@/utils/recaps/yearReview'
+import { capitalizeFirst } from '@/utils/texts/capitals'
+import { formatCount, formatPercent } from '@/utils/texts/numbers'
+import { translateSeasonLabel } from '@/utils/texts/textLabels'
+
+/** The year in review, told slide by slide in the reader's language. */
+export function useRecapSlides(review: Ref<YearReview | null>, year: Ref<number>) {
+  const { t, te, locale } = useTranslate()
+  const number = (n: number) => formatCount(n, locale.value)
+
+  function genreLabel(genre: string): string {
+    if (genre === 'other') return t('wrapped.genres.other')
+    const key = `onboarding.genres.names.${genre}`
+    return te(key) ? t(key) : capitalizeFirst(genre.replaceAll('_', ' '), locale.value)
+  }
+
+  function intro(): RecapSlide<'intro'> {
+    const told = review.value?.totals.books
+      ? { title: t('wrapped.intro.title'), text: t('wrapped.intro.text') }
+      : { title: t('wrapped.intro.emptyTitle'), text: t('wrapped.intro.emptyText', { year: year.value }) }
+    return { key: 'intro', kicker: t('wrapped.intro.kicker'), year: String(year.value), ...told }
+  }
+
+  /** How the year compares with the one before; nothing when that had no books. */
+  function yearLine({ totals, prevBooks, year }: YearReview): string {
+    const { key, n } = yearOverYear(totals.books, prevBooks)
+    const before = { year: year - 1 }
+    if (key === 'none') return ''
+    if (key === 'same') return t('wrapped.totals.same', before)
+    if (n === 1) return t(`wrapped.totals.${key}One`, before)
+    const word = `wrapped.totals.num.${n}`
+    return t(`wrapped.totals.${key}`, { n: te(word) ? t(word) : number(n), ...before })
+  }
+
+  function totals(review: YearReview, withYearLine = true): RecapSlide<'totals'> {
+    const { books, pages, hours } = review.totals
+    const sentence = t('wrapped.totals.sentence', {
+      pages: boldMark(t('wrapped.totals.pages', { n: number(pages) }, pages)),
+      hours: boldMark(t('wrapped.totals.hours', { n: number(hours) }, hours)),
+    })
+    const line = withYearLine && yearLine(review)
+    return {
+      key: 'totals',
+      kicker: t('wrapped.totals.kicker'),
+      number: number(books),
+      unit: t('wrapped.totals.books', books),
+      sentence: splitBold(line ? `${sentence} ${line}` : sentence),
+      covers: review.covers,
+    }
+  }
+
+  function genres({ genres }: YearReview): RecapSlide<'genres'> {
+    const top = genres.find(({ genre }) => genre !== 'other') ?? genres[0]
+    return {
+      key: 'genres',
+      kicker: t('wrapped.genres.kicker'),
+      name: top ? genreLabel(top.genre) : '',
+      sub: top ? t('wrapped.genres.share', { n: top.percent }) : '',
+      rows: genres.slice(0, 5).map(({ genre, percent }) => ({
+        label: genreLabel(genre), percent, share: formatPercent(percent, locale.value),
+      })),
+    }
+  }
+
+  function months({ topMonths, perMonth, longestStreak }: YearReview): RecapSlide<'months'> {
+    const highlight = topMonths.length ? topMonths : peakMonths(perMonth)
+    const names = monthNames(locale.value, 'long')
+    const [a = '', b] = highlight.map(month => names[month - 1])
+    const most = Math.max(0, ...perMonth)
+    return {
+      key: 'months',
+      kicker: t('wrapped.months.kicker'),
+      name: capitalizeFirst(b ? t('wrapped.months.and', { a, b }) : a, locale.value),
+      sub: t('wrapped.months.books', { n: number(most) }, most),
+      perMonth,
+      highlight,
+      letters: monthNames(locale.value, 'narrow'),
+      chartLabel: t('wrapped.months.chart'),
+      streakKicker: t('wrapped.months.streak'),
+      streak: t('wrapped.months.streakDays', { n: number(longestStreak) }, longestStreak),
+    }
+  }
+
+  function records({ fastest, thickest, topAuthor }: YearReview): RecapSlide<'records'> {
+    const items: RecapRecord[] = []
+    const add = (key: 'fastest' | 'thickest' | 'author', n: number, record: Omit<RecapRecord, 'label' | 'value'>) => {
+      const value = t(`wrapped.records.${key}Value`, { n: number(n) }, n)
+      items.push({ label: t(`wrapped.records.${key}`), value, ...record })
+    }
+    if (fastest?.days) add('fastest', fastest.days, { title: fastest.title, book: fastest })
+    if (thickest?.pages) add('thickest', thickest.pages, { title: thickest.title, book: thickest })
+    if (topAuthor) {
+      const { name, books } = topAuthor
+      add('author', books, { title: name, book: null, figure: number(books) })
+    }
+    return { key: 'records', kicker: t('wrapped.records.kicker'), items }
+  }
+
+  function recapBadge(badge: EarnedBadge): RecapBadge {
+    const title = translateSeasonLabel(t, badgeTitle(badge))
+    const family = badgeFamilyTitle(badge)
+    const name = family ? translateSeasonLabel(t, family) : title
+    // Some first levels are called like the badge itself.
+    return { badge, name, level: name === title ? '' : title }
+  }
+
+  function badges({ badges: levels }: YearReview): RecapSlide<'badges'> {
+    const earned = topLevelPerFamily(levels)
+    return {
+      key: 'badges',
+      kicker: t('wrapped.badges.kicker'),
+      number: number(earned.length),
+      unit: t('wrapped.badges.unit', earned.length),
+      levels: levels.length > earned.length
+        ? t('wrapped.badges.levels', { n: number(levels.length) }, levels.length)
+        : '',
+      items: earned.slice(0, 6).map(recapBadge),
+    }
+  }
+
+  const top5 = ({ top5 }: YearReview): RecapSlide<'top5'> =>
+    ({ key: 'top5', kicker: t('wrapped.top5.kicker'), books: top5 })
+
+  const builders: Record<RecapSlideKey, (review: YearReview) => RecapSlideView> = {
+    intro, totals, genres, months, records, badges, top5,
+  }
+
+  const slides = computed<RecapSlideView[]>(() => {
+    const told = review.value
+    return told ? recapSlideKeys(told).map(key => builders[key](told)).filter(hasContent) : [intro()]
+  })
+
+  return { slides, totals, genreLabel }
+}

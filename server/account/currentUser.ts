@@ -1,0 +1,97 @@
+import { eq, sql } from 'drizzle-orm'
+import type { CurrentUser, Id, UsernameAvailability, UserSettings } from '@contract/records'
+import { usernameForm, type ProfileChange, type SettingsChange } from '@contract/requests/account'
+import { awardBadges } from '../badges/award'
+import { dayIn } from '../clock'
+import { jsonOf, isUniqueViolation, type Db, type JsonText } from '../db'
+import { readerSettings, users } from '../db/schema'
+import { hasValues, writeSettings } from '../db/write'
+import type { Reader } from '../http/access'
+import { ApiError, found } from '../http/errors'
+import { avatarUrl } from '../records/personRecord'
+import { instant, record } from '../records/record'
+import { tellCircle } from '../social/updates'
+import { changeDayRules } from '../streak'
+
+const settingsRecord = record<UserSettings>({
+  locale: readerSettings.locale,
+  appearance: readerSettings.appearance,
+  theme: readerSettings.theme,
+  pageTurn: readerSettings.pageTurn,
+  motion: readerSettings.motion,
+  favouriteGenres: readerSettings.favouriteGenres,
+  onboarded: readerSettings.onboarded,
+  reminderEnabled: readerSettings.reminderEnabled,
+  reminderTime: readerSettings.reminderTime,
+  dailyGoalMinutes: readerSettings.dailyGoalMinutes,
+  homeBlocks: readerSettings.homeBlocks,
+  stampStyle: readerSettings.stampStyle,
+})
+
+const currentUserRecord = record<CurrentUser>({
+  id: users.id,
+  email: users.email,
+  username: users.username,
+  displayName: users.displayName,
+  bio: users.bio,
+  instagram: users.instagram,
+  goodreads: users.goodreads,
+  avatarUrl,
+  createdAt: instant(users.createdAt),
+  settings: settingsRecord,
+})
+
+export async function currentUser(db: Db, userId: Id): Promise<JsonText<CurrentUser>> {
+  return found(await jsonOf<CurrentUser>(db, sql`
+    select ${currentUserRecord} from users join reader_settings on user_id = users.id where users.id = ${userId}`))
+}
+
+async function userSettings(db: Db, userId: Id): Promise<JsonText<UserSettings>> {
+  return found(await jsonOf<UserSettings>(db, sql`
+    select ${settingsRecord} from reader_settings where user_id = ${userId}`))
+}
+
+const orNull = (text: string | undefined) => text === '' ? null : text
+
+export async function changeProfile(db: Db, { id }: Reader, change: ProfileChange): Promise<JsonText<CurrentUser>> {
+  const { bio, instagram, goodreads, ...names } = change
+  const columns = { ...names, bio: orNull(bio), instagram: orNull(instagram), goodreads: orNull(goodreads) }
+  if (hasValues(columns)) {
+    await uniqueNames(() => db.transaction(async tx => {
+      await tx.update(users).set(columns).where(eq(users.id, id))
+      await tellCircle(tx, id)
+    }))
+  }
+  return currentUser(db, id)
+}
+
+/** Tells which of the two names that only one account can have was taken. */
+export async function uniqueNames<T>(work: () => Promise<T>): Promise<T> {
+  try {
+    return await work()
+  } catch (error) {
+    if (isUniqueViolation(error, 'users_email')) throw new ApiError('email_taken', 'email')
+    if (isUniqueViolation(error, 'users_username')) throw new ApiError('username_taken', 'username')
+    throw error
+  }
+}
+
+export async function changeSettings(db: Db, reader: Reader, change: SettingsChange): Promise<JsonText<UserSettings>> {
+  const { dailyGoalMinutes, ...others } = change
+  return db.transaction(async tx => {
+    await writeSettings(tx, reader.id, others)
+    if (dailyGoalMinutes !== undefined) {
+      const today = dayIn(reader.timeZone)
+      await changeDayRules(tx, reader.id, today, { dailyGoalMinutes })
+      await awardBadges(tx, reader.id, { today })
+    }
+    return userSettings(tx, reader.id)
+  })
+}
+
+export async function usernameAvailability(db: Db, reader: Reader | null, text: string): Promise<UsernameAvailability> {
+  const username = text.trim().replace(/^@/, '').toLowerCase()
+  if (!usernameForm.test(username)) return { valid: false, available: false }
+  const [holder] = await db.select({ id: users.id }).from(users).where(eq(users.username, username))
+  return { valid: true, available: !holder || holder.id === reader?.id }
+}

@@ -1,0 +1,145 @@
+import { sql, type SQL } from 'drizzle-orm'
+import type { ChallengeKind } from '@contract/keys'
+import type { Id } from '@contract/records'
+import { standings } from '../challenges/standing'
+import { storedChallenges } from '../challenges/stored'
+import { firstRow, list, type Db } from '../db'
+import { finished, minutesRead, toHours } from '../figures'
+import { found } from '../http/errors'
+import { daysTaken } from '../records/bookRecords'
+import { readingDays } from '../streak'
+import type { BadgeKey } from './catalogue'
+import { isEarly, isNight } from './hours'
+
+/** What the most frequent writes change. */
+export type Changed = 'books' | 'log' | 'reviews'
+
+/** The figures that earn badges, and two that their pages tell besides. */
+type FigureKey = BadgeKey | 'timedSessions' | 'booksWithGenre'
+export type Figures = Partial<Record<FigureKey, number>>
+
+/** Figures that are found together. */
+interface Look {
+  /** Those of the frequent changes that they follow from. */
+  from: readonly Changed[]
+  keys: readonly FigureKey[]
+  find: (db: Db, reader: Id, wanted: readonly FigureKey[]) => Promise<Figures>
+}
+
+/** One query, which works out only the figures that are wanted. */
+function query(from: readonly Changed[], figures: Partial<Record<FigureKey, SQL>>, rows: (reader: Id) => SQL): Look {
+  return {
+    from,
+    keys: Object.keys(figures) as FigureKey[],
+    async find(db, reader, wanted) {
+      const columns = wanted.flatMap(key => figures[key] ? [sql`(${figures[key]})::int as ${sql.identifier(key)}`] : [])
+      return found(await firstRow<Figures>(db, sql`select ${sql.join(columns, sql`, `)} from ${rows(reader)}`))
+    },
+  }
+}
+
+const marathonSeconds = 3 * 60 * 60
+
+/** The boards that each figure counts. */
+const boards: Partial<Record<FigureKey, ChallengeKind>> = {
+  abc_done: 'abc', color_done: 'color', genre_done: 'genre', bingo: 'bingo',
+}
+
+const looks: Look[] = [
+  query(['books'], {
+    books: sql`count(*)`,
+    pages: sql`coalesce(sum(user_books.total_pages), 0)`,
+    genres: sql`count(distinct user_books.main_genre)`,
+    booksWithGenre: sql`count(user_books.main_genre)`,
+    audiobook: sql`count(*) filter (where user_books.format = 'audio')`,
+    rereader: sql`count(*) filter (where user_books.reread_index > 0)`,
+    speed_reader: sql`count(*) filter (where ${daysTaken} <= 2)`,
+    book_boss: sql`count(*) filter (where user_books.total_pages >= 500)`,
+  }, reader => sql`user_books where ${finished({ reader }, {})}`),
+
+  query(['books'], {
+    cozy_book: sql`count(*) filter (where 'cozy_fantasy' = any(works.genres))`,
+    fantasy_book: sql`count(*) filter (where 'fantasy' = any(works.genres))`,
+    classic_book: sql`count(*) filter (where 'classics' = any(works.genres))`,
+  }, reader => sql`user_books join works on works.id = user_books.work_id where ${finished({ reader }, {})}`),
+
+  query(['books'], {
+    brave_dnf: sql`select count(*) from user_books where user_id = users.id and status = 'dnf'`,
+    scanner: sql`select count(*) from user_books where user_id = users.id and scanned`,
+    goal_reached: sql`select count(*) from year_goals where user_id = users.id and books_per_year <= (
+      select count(*) from user_books where user_books.user_id = users.id and status = 'read'
+        and finished_on between make_date(year, 1, 1) and make_date(year, 12, 31))`,
+  }, self),
+
+  query(['log'], {
+    timedSessions: sql`count(*) filter (where timed)`,
+    night_owl: sql`count(*) filter (where ${isNight})`,
+    early_bird: sql`count(*) filter (where ${isEarly})`,
+    marathon: sql`count(*) filter (where timed and seconds >= ${marathonSeconds})`,
+  }, reader => sql`reading_log join users on users.id = reading_log.user_id where reading_log.user_id = ${reader}`),
+
+  query(['log'], {
+    weekend_warrior: sql`exists (
+      select from reading_log saturday join reading_log sunday on sunday.user_id = saturday.user_id
+        and sunday.day = saturday.day + 1
+      where saturday.user_id = users.id and extract(isodow from saturday.day) = 6
+        and (saturday.seconds > 0 or saturday.progressed) and (sunday.seconds > 0 or sunday.progressed))`,
+  }, self),
+
+  query(['reviews'], {
+    reviews: sql`count(*)`,
+  }, reader => sql`reviews join user_books on user_books.id = user_book_id where user_books.user_id = ${reader}`),
+
+  query([], {
+    buddy: sql`select count(*) from read_members mine join group_reads on group_reads.id = mine.read_id
+      where mine.user_id = users.id and (mine.status = 'joined' or mine.finished_on is not null) and kind = 'buddy'
+        and exists (
+          select from read_members other where other.read_id = mine.read_id and other.user_id <> users.id
+            and (other.status = 'joined' or other.finished_on is not null))`,
+    // Who inherits a club has joined it later.
+    club_founder: sql`select count(*) from club_members join clubs on clubs.id = club_id
+      where user_id = users.id and role = 'owner' and joined_at < clubs.created_at + interval '1 second'`,
+  }, self),
+
+  {
+    from: ['log'], keys: ['streak'],
+    find: async (db, reader) => ({ streak: (await readingDays(db, reader)).longestStreak() }),
+  },
+  {
+    from: ['log'], keys: ['hours'],
+    find: async (db, reader) => ({ hours: toHours(await minutesRead(db, { reader })) }),
+  },
+  { from: ['books'], keys: Object.keys(boards) as FigureKey[], find: boardFigures },
+]
+
+function self(reader: Id): SQL {
+  return sql`users where users.id = ${reader}`
+}
+
+async function boardFigures(db: Db, reader: Id, wanted: readonly FigureKey[]): Promise<Figures> {
+  const kinds = wanted.flatMap(key => boards[key] ?? [])
+  const standing = await standings(db, reader, await storedChallenges(db, reader, sql`kind = any(${list(kinds, 'text')})`))
+  return Object.fromEntries(wanted.map(key => {
+    const ofKind = standing.filter(({ challenge }) => challenge.kind === boards[key])
+    return [key, key === 'bingo'
+      ? Math.max(0, ...ofKind.map(({ lines }) => lines)) : ofKind.filter(({ isComplete }) => isComplete).length]
+  }))
+}
+
+interface Wanted {
+  /** Left out: all. */
+  keys?: readonly FigureKey[]
+  /** Only what can have changed with these. */
+  changed?: readonly Changed[]
+}
+
+/** A reader's figures as they stand now. */
+export async function badgeFigures(db: Db, reader: Id, { keys, changed }: Wanted = {}): Promise<Figures> {
+  const figures: Figures = {}
+  for (const look of looks) {
+    if (changed && !changed.some(change => look.from.includes(change))) continue
+    const wanted = look.keys.filter(key => !keys || keys.includes(key))
+    if (wanted.length) Object.assign(figures, await look.find(db, reader, wanted))
+  }
+  return figures
+}

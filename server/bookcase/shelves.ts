@@ -1,0 +1,61 @@
+import { and, eq, sql } from 'drizzle-orm'
+import type { CustomShelf, Id } from '@contract/records'
+import type { NewShelf } from '@contract/requests/bookcase'
+import { firstRow, jsonList, list, type Db, type JsonText } from '../db'
+import { customShelves, shelfBooks, shelfPlaces } from '../db/schema'
+import { ApiError } from '../http/errors'
+import { libraryWrite } from '../library/readings'
+import { record } from '../records/record'
+import { ownShelf } from './tabs'
+
+export function shelfList(db: Db, reader: Id): Promise<JsonText<CustomShelf[]>> {
+  const shelf = record<CustomShelf>({
+    id: customShelves.id,
+    name: customShelves.name,
+    count: sql`(select count(*) from shelf_books where shelf_books.shelf_id = custom_shelves.id)`,
+  })
+  return jsonList<CustomShelf>(db, sql`
+    select ${shelf} as record from custom_shelves where custom_shelves.user_id = ${reader}
+    order by custom_shelves.created_at, custom_shelves.id`)
+}
+
+export function addShelf(
+  db: Db, reader: Id, { id: ownId, name, userBookIds: books }: NewShelf,
+): Promise<CustomShelf> {
+  return libraryWrite(db, reader, async tx => {
+    const [added] = await tx.insert(customShelves).values({ id: ownId, userId: reader, name })
+      .onConflictDoNothing().returning()
+    const { id } = added ?? await ownShelf(tx, reader, ownId ?? '')
+    await putOnShelf(tx, reader, id, books)
+    return { id, name, count: books.length }
+  })
+}
+
+export function replaceContent(db: Db, reader: Id, shelfId: Id, books: Id[]): Promise<void> {
+  return libraryWrite(db, reader, async tx => {
+    await ownShelf(tx, reader, shelfId)
+    const goes = sql`user_book_id <> all(${list(books, 'uuid')})`
+    await tx.delete(shelfBooks).where(and(eq(shelfBooks.shelfId, shelfId), goes))
+    await tx.delete(shelfPlaces).where(and(eq(shelfPlaces.userId, reader), eq(shelfPlaces.tab, shelfId), goes))
+    await putOnShelf(tx, reader, shelfId, books)
+  })
+}
+
+async function putOnShelf(tx: Db, reader: Id, shelfId: Id, books: Id[]) {
+  const own = await firstRow<{ count: number }>(tx, sql`
+    select count(*)::int as count from user_books
+    where user_books.user_id = ${reader} and user_books.id = any(${list(books, 'uuid')})`)
+  if (own?.count !== books.length) throw new ApiError('not_found')
+  await tx.execute(sql`
+    insert into shelf_books (shelf_id, user_book_id, place)
+    select ${shelfId}, id, place from unnest(${list(books, 'uuid')}) with ordinality as books (id, place)
+    on conflict (shelf_id, user_book_id) do update set place = excluded.place`)
+}
+
+export function removeShelf(db: Db, reader: Id, shelfId: Id): Promise<void> {
+  return libraryWrite(db, reader, async tx => {
+    await ownShelf(tx, reader, shelfId)
+    await tx.delete(shelfPlaces).where(and(eq(shelfPlaces.userId, reader), eq(shelfPlaces.tab, shelfId)))
+    await tx.delete(customShelves).where(eq(customShelves.id, shelfId))
+  })
+}

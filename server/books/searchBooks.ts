@@ -1,0 +1,59 @@
+import { isValidIsbn } from '@contract/isbn'
+import type { SearchResponse } from '@contract/records'
+import type { SearchQuery } from '@contract/requests/books'
+import type { JsonText } from '../db'
+import type { Reader } from '../http/access'
+import { ApiError } from '../http/errors'
+import { forgiveCall } from '../http/limits'
+import { isAway, isConfigured, OutsideAway, type Asking } from './outsideCatalogue/client'
+import { lookUpCovers } from './outsideCatalogue/lookUp'
+import { fetchCovers, questionOf, searchOutside } from './outsideCatalogue/searchOutside'
+import { findWorks, fitting, nothing, searchResponse } from './ownCatalogue'
+import { overtake, staysLast } from './typing'
+
+/**
+ * The search of the own catalogue. When nothing there is surely meant, the outside one is asked as well, unless the
+ * caller can do that by itself (`defer`).
+ */
+export async function search(
+  asking: Asking, reader: Reader, query: SearchQuery & { defer: boolean },
+): Promise<JsonText<SearchResponse>> {
+  overtake(reader.sessionId)
+  const own = await findWorks(asking.db, query)
+  lookUpCovers(asking, own.ids)
+  const hasMore = query.q !== '' && isConfigured(asking)
+  if (!query.defer && !own.areMeant && hasMore) {
+    const isWanted = isValidIsbn(query.q) || await staysLast(reader.sessionId)
+    return isWanted ? searchBeyond(asking, reader, query, own) : searchResponse(asking.db, reader.id, own, false)
+  }
+  const pending = query.defer && own.ids.length < query.limit && hasMore && !await isAway(asking.db)
+  return searchResponse(asking.db, reader.id, own, pending)
+}
+
+/** The second pass of a search, for callers that have shown what the own catalogue knows. */
+export async function searchRemote(asking: Asking, reader: Reader, query: SearchQuery) {
+  const { db } = asking
+  if (!query.q || !isConfigured(asking)) return searchResponse(db, reader.id, nothing, false)
+  if (await staysLast(reader.sessionId)) return searchBeyond(asking, reader, query)
+  await forgiveCall(asking, 'remoteSearch', reader.id)
+  return searchResponse(db, reader.id, nothing, false)
+}
+
+const patience = 5000
+
+/** Asks the outside catalogue. What it finds joins the own one, so that every other call works with it. */
+async function searchBeyond(asking: Asking, reader: Reader, query: SearchQuery, own = nothing) {
+  const { db } = asking
+  const began = performance.now()
+  try {
+    const { ids, covers } = await searchOutside(asking, questionOf(query.q), query.limit)
+    await fetchCovers(asking, covers, patience - (performance.now() - began))
+    const all = [...new Set([...own.ids, ...await fitting(db, ids, query)])].slice(0, query.limit)
+    const { suggestion } = all.length ? nothing : await findWorks(db, query)
+    return await searchResponse(db, reader.id, { ...nothing, ids: all, suggestion }, false)
+  } catch (error) {
+    if (!(error instanceof OutsideAway)) throw error
+    if (own.ids.length) return searchResponse(db, reader.id, own, false)
+    throw new ApiError('provider_unavailable')
+  }
+}

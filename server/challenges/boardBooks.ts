@@ -1,0 +1,105 @@
+import { sql, type SQL } from 'drizzle-orm'
+import { coverColorName, drawnBackground } from '@contract/colours'
+import type { CoverColour, Format, Genre, MainGenre } from '@contract/keys'
+import type { Colour, Day, Id } from '@contract/records'
+import { isNight } from '../badges/hours'
+import { jsonList, type Db } from '../db'
+import { userBooks, works } from '../db/schema'
+import { finished } from '../figures'
+import { bookFormat, coverSeenBy, coverTint, daysTaken, mainGenre } from '../records/bookRecords'
+import { record } from '../records/record'
+
+export interface Period {
+  from: Day
+  to: Day
+}
+
+/** A finished book, with all that decides where it fits on a board. */
+export interface BoardBook {
+  id: Id
+  title: string
+  finishedOn: Day
+  days: number | null
+  /** 0 when nobody knows. */
+  pages: number
+  format: Format
+  genre: MainGenre
+  genres: Genre[]
+  firstPublished: number | null
+  color: CoverColour
+  isReread: boolean
+  /** Ever, in this reading or an earlier one. */
+  wasOnPile: boolean
+  isFriendTip: boolean
+  isNightRead: boolean
+  /** The reader's first finished book by its first author. */
+  isNewAuthor: boolean
+  isPrivate: boolean
+}
+
+/** The chosen colour, else that of the picture. */
+type StoredBook = Omit<BoardBook, 'color'> & { color: Colour | null }
+
+const wasOnPile = sql`exists (
+  select from user_books pile
+  where pile.user_id = user_books.user_id and pile.work_id = user_books.work_id and pile.tbr_on is not null)`
+
+const isFriendTip = (reader: Id) => sql`user_books.work_id in (
+  select recommendations.work_id from recommendations where recommendations.to_id = ${reader})`
+
+/** For a query that has the book's reader in `users`. */
+const isNightRead = sql`exists (
+  select from reading_log where reading_log.user_book_id = user_books.id and ${isNight})`
+
+/** Looked up once for all authors of the periods: asking for each book what else its author wrote takes far longer. */
+const isNewAuthor = (reader: Id, periods: readonly Period[]) => sql`user_books.id in (
+  select distinct on (first_author) id from user_books
+  where ${finished({ reader }, {})} and first_author in (
+    select first_author from user_books where ${finished({ reader }, {})} and ${finishedIn(periods)})
+  order by first_author, finished_on nulls first, id)`
+
+function finishedIn(periods: readonly Period[]): SQL {
+  const conditions = periods.map(({ from, to }) => sql`user_books.finished_on between ${from} and ${to}`)
+  return conditions.length ? sql`(${sql.join(conditions, sql` or `)})` : sql`false`
+}
+
+/**
+ * The finished books that the boards of these periods can use, newest first. Only for the periods of bingo cards are
+ * the facts looked up that nothing but their squares asks for.
+ */
+export async function boardBooks(
+  db: Db, reader: Id, periods: readonly Period[], ofCards: readonly Period[],
+): Promise<BoardBook[]> {
+  if (!periods.length) return []
+  const onCard = (fact: SQL) => sql`case when ${finishedIn(ofCards)} then ${fact} else false end`
+  const book = record<StoredBook>({
+    id: userBooks.id,
+    title: works.title,
+    finishedOn: userBooks.finishedOn,
+    days: daysTaken,
+    pages: sql`coalesce(user_books.total_pages, 0)`,
+    format: bookFormat,
+    genre: mainGenre,
+    genres: works.genres,
+    firstPublished: works.firstPublished,
+    color: sql`coalesce(user_books.cover_color, ${coverTint})`,
+    isReread: sql`user_books.reread_index > 0`,
+    isPrivate: sql`user_books.level = 'private'`,
+    wasOnPile: onCard(wasOnPile),
+    isFriendTip: onCard(isFriendTip(reader)),
+    isNightRead: onCard(isNightRead),
+    isNewAuthor: onCard(isNewAuthor(reader, ofCards)),
+  })
+  const books = await jsonList<StoredBook>(db, sql`
+    select ${book} as record
+    from users join user_books on user_books.user_id = users.id join works on works.id = user_books.work_id
+      ${coverSeenBy(reader)}
+    where ${finished({ reader }, {})} and ${finishedIn(periods)}
+    order by user_books.finished_on desc, user_books.id`)
+  return books.parse().map(book => ({ ...book, color: colorOf(book.color, book.title) }))
+}
+
+/** A cover without a picture counts as the one that is drawn for its title. */
+function colorOf(color: Colour | null, title: string): CoverColour {
+  return coverColorName(color) ?? coverColorName(drawnBackground(title)) ?? 'white'
+}

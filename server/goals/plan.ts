@@ -1,0 +1,79 @@
+import { and, eq, sql } from 'drizzle-orm'
+import { addDays, daysBetween } from '@contract/days'
+import type { Day, GoalPlan, Id } from '@contract/records'
+import { awardBadges } from '../badges/award'
+import { firstRow, type Db } from '../db'
+import { challenges, yearGoals } from '../db/schema'
+import {
+  countFinished, duringYear, forecast, minutesRead, paceDays, paceToGoal, toHours, type BookGoal, type FigureFilter,
+} from '../figures'
+import { found } from '../http/errors'
+import { libraryWrite } from '../library/readings'
+import { changeDayRules } from '../streak'
+
+/** How many books the reader wants to finish in a year; null without a goal. */
+export async function bookGoal(db: Db, reader: Id, year: number): Promise<number | null> {
+  const [goal] = await db.select({ books: yearGoals.booksPerYear }).from(yearGoals)
+    .where(and(eq(yearGoals.userId, reader), eq(yearGoals.year, year)))
+  return goal?.books ?? null
+}
+
+export const joinedOn = sql<Day>`(users.created_at at time zone users.time_zone)::date::text`
+
+/**
+ * What a year will come to at the present pace. How much somebody read before they came here, nobody knows: in a year
+ * with a goal, the pace that leads there stands for theirs on those days.
+ */
+export async function bookForecast(db: Db, reader: Id, plan: BookGoal, today: Day): Promise<number> {
+  const { year, goal, joinedOn } = plan
+  const countIn = (filter: FigureFilter) => countFinished(db, { reader }, filter)
+  const first = addDays(today, 1 - paceDays)
+  const unknown = goal ? Math.max(0, daysBetween(first, joinedOn)) : 0
+  const before = unknown && await countIn(duringYear({ to: addDays(joinedOn, -1) }, year))
+  const lately = await countIn({ from: addDays(first, unknown), to: today }) + unknown * paceToGoal(plan, before)
+  return forecast(year, today, await countIn(duringYear({ to: today }, year)), lately)
+}
+
+export async function goalPlan(db: Db, reader: Id, year: number, today: Day): Promise<GoalPlan> {
+  type Own = Pick<GoalPlan, 'dailyMinutes' | 'booksPerYear' | 'pagesPerWeek'> & Pick<BookGoal, 'joinedOn'>
+  const { joinedOn: joined, ...own } = found(await firstRow<Own>(db, sql`
+    select daily_goal_minutes as "dailyMinutes", books_per_year as "booksPerYear", pages_per_week as "pagesPerWeek",
+      ${joinedOn} as "joinedOn"
+    from reader_settings join users on users.id = reader_settings.user_id left join year_goals
+      on year_goals.user_id = reader_settings.user_id and year_goals.year = ${year}
+    where reader_settings.user_id = ${reader}`))
+  const prevYear = year - 1
+  return {
+    ...own,
+    year,
+    prevYear,
+    prevBooks: await countFinished(db, { reader }, duringYear({}, prevYear)),
+    prevHours: toHours(await minutesRead(db, { reader }, duringYear({}, prevYear))),
+    forecast: await bookForecast(db, reader, { year, goal: own.booksPerYear, joinedOn: joined }, today),
+  }
+}
+
+interface Goals {
+  year: number
+  dailyMinutes: number
+  booksPerYear: number | null
+  /** Left out: stays as it is. */
+  pagesPerWeek?: number | null
+}
+
+export function saveGoals(db: Db, reader: Id, { year, dailyMinutes, ...goals }: Goals, today: Day): Promise<void> {
+  return libraryWrite(db, reader, async tx => {
+    await tx.insert(yearGoals).values({ userId: reader, year, ...goals })
+      .onConflictDoUpdate({ target: [yearGoals.userId, yearGoals.year], set: goals })
+    await changeDayRules(tx, reader, today, { dailyGoalMinutes: dailyMinutes })
+    if (goals.booksPerYear) await startGoalChallenge(tx, reader, year)
+    await awardBadges(tx, reader, { today })
+  })
+}
+
+/** The reading goal of a year becomes a challenge when it is first set, and is one from then on. */
+async function startGoalChallenge(tx: Db, reader: Id, year: number) {
+  const [present] = await tx.select({ id: challenges.id }).from(challenges)
+    .where(and(eq(challenges.userId, reader), eq(challenges.year, year), eq(challenges.kind, 'count'))).limit(1)
+  if (!present) await tx.insert(challenges).values({ userId: reader, year, kind: 'count' })
+}

@@ -1,0 +1,95 @@
+import { eq, sql } from 'drizzle-orm'
+import { addDays, mondayOf } from '@contract/days'
+import type { Day, FriendLine, HomeBooks, HomeData, Id, UserBook } from '@contract/records'
+import { earnedBadge, mayBeTold } from '../badges/catalogue'
+import { ago, dayLength } from '../clock'
+import { jsonList, rows, type Db } from '../db'
+import { badgeLevels, homeBooks, userBooks } from '../db/schema'
+import { countFinished, duringYear } from '../figures'
+import { bookGoal } from '../goals/plan'
+import { ApiError } from '../http/errors'
+import { libraryWrite } from '../library/readings'
+import { booksSeenBy, userBookRecord } from '../records/bookRecords'
+import { personRecord } from '../records/personRecord'
+import { instant } from '../records/record'
+import { calendar } from '../streak'
+import { isFriend, seesBook, seesProgress } from '../visibility'
+
+const lastReadFirst = sql`user_books.last_read_at desc nulls last, user_books.started_on desc nulls last,
+  user_books.created_at desc, user_books.id`
+
+export async function home(db: Db, reader: Id, date: Day): Promise<HomeData> {
+  const monday = mondayOf(date)
+  const sunday = addDays(monday, 6)
+  const year = Number(date.slice(0, 4))
+  const week = await calendar(db, reader, monday, sunday)
+  const reading = await jsonList<UserBook>(db, sql`
+    select ${userBookRecord()} as record from ${booksSeenBy(reader)}
+    where user_books.user_id = ${reader} and user_books.status = 'reading' order by ${lastReadFirst}`)
+  return {
+    reading: reading.parse(),
+    today: week.status(date),
+    week: week.stamps(monday, sunday, date),
+    booksReadThisYear: await countFinished(db, { reader }, duringYear({}, year)),
+    booksGoal: await bookGoal(db, reader, year),
+    badges: { ...await badgeNews(db, reader), friends: await friendNews(db, reader) },
+  }
+}
+
+async function badgeNews(db: Db, reader: Id): Promise<Omit<HomeData['badges'], 'friends'>> {
+  const levels = await rows<{ key: string, fromImport: boolean, isNew: boolean }>(db, sql`
+    select key, from_import as "fromImport", announced_at is null and seen_at is null as "isNew"
+    from badge_levels where badge_levels.user_id = ${reader} order by earned_at desc, key`)
+  const fresh = levels.filter(level => level.isNew)
+  const latest = levels[0]
+  return {
+    new: fresh.map(level => earnedBadge(level.key)),
+    fromImport: fresh.length > 0 && fresh.every(level => level.fromImport),
+    latest: latest ? earnedBadge(latest.key) : null,
+  }
+}
+
+/** What friends earned and finished in the last two weeks, as far as they let friends see it. */
+async function friendNews(db: Db, reader: Id): Promise<FriendLine[]> {
+  const since = ago(14 * dayLength).toISOString()
+  const lines = await rows<Omit<FriendLine, 'badge'> & { key: string | null }>(db, sql`
+    select ${personRecord} as user, key, title, "finishedOn", ${instant(sql`moment`)} as "earnedAt"
+    from (
+      select badge_levels.user_id as person, key, null as title, null as "finishedOn", earned_at as moment
+      from badge_levels join reader_settings on reader_settings.user_id = badge_levels.user_id
+      where earned_at > ${since} and not from_import
+        and ${isFriend(reader, badgeLevels.userId)} and ${seesProgress(reader)} and ${mayBeTold()}
+      union all
+      select user_books.user_id, null, works.title, user_books.finished_on::text, null
+      from user_books join works on works.id = user_books.work_id
+        join reader_settings on reader_settings.user_id = user_books.user_id
+      where user_books.status = 'read' and user_books.finished_on > ${since.slice(0, 10)}
+        and ${isFriend(reader, userBooks.userId)} and ${seesProgress(reader)} and ${seesBook(reader)}
+    ) news
+    join users on users.id = person
+    order by coalesce(moment, "finishedOn"::timestamptz) desc, person, key, title
+    limit 5`)
+  return lines.map(({ key, ...line }) => ({ ...line, badge: key === null ? null : earnedBadge(key) }))
+}
+
+export async function homeChoice(db: Db, reader: Id): Promise<HomeBooks> {
+  const reading = await rows<{ id: Id, place: number | null }>(db, sql`
+    select user_books.id, home_books.place from user_books
+      left join home_books on home_books.user_book_id = user_books.id
+    where user_books.user_id = ${reader} and user_books.status = 'reading' order by ${lastReadFirst}`)
+  const chosen = reading.filter(book => book.place !== null).sort((a, b) => Number(a.place) - Number(b.place))
+  return { automatic: reading[0]?.id ?? null, chosen: chosen.map(book => book.id) }
+}
+
+export function chooseHomeBooks(db: Db, reader: Id, chosen: Id[]): Promise<HomeBooks> {
+  return libraryWrite(db, reader, async tx => {
+    const reading = await tx.select({ id: userBooks.id }).from(userBooks)
+      .where(sql`user_books.user_id = ${reader} and user_books.status = 'reading'`)
+    if (chosen.some(id => !reading.some(book => book.id === id))) throw new ApiError('invalid_body', 'chosen')
+    await tx.delete(homeBooks).where(eq(homeBooks.userId, reader))
+    if (chosen.length) {
+      await tx.insert(homeBooks).values(chosen.map((userBookId, place) => ({ userId: reader, place, userBookId })))
+    }
+    return homeChoice(tx, reader)
+  })
+}

@@ -1,0 +1,74 @@
+import { sql } from 'drizzle-orm'
+import type { ImportSource } from '@contract/keys'
+import type { Id, ImportJob } from '@contract/records'
+import type { Asking } from '../books/outsideCatalogue/client'
+import { firstRow, jsonList, jsonOf, type Db, type JsonText } from '../db'
+import { importJobs } from '../db/schema'
+import { ApiError, found } from '../http/errors'
+import { libraryWrite } from '../library/readings'
+import { instant, record } from '../records/record'
+import { startMatching } from './matchInBackground'
+import { readExport } from './sources'
+
+/** For a query from `jobsWithCounts`. Rows that were added have left the job. */
+const jobRecord = record<ImportJob>({
+  id: importJobs.id,
+  source: importJobs.source,
+  status: sql`case when pending > 0 then 'matching' when retrying > 0 then 'retrying' else 'ready' end`,
+  total: sql`total`,
+  pending: sql`pending`,
+  retrying: sql`retrying`,
+  found: sql`found`,
+  review: sql`review`,
+  missing: sql`missing`,
+  nextAttemptAt: instant(importJobs.nextAttemptAt),
+})
+
+const jobsWithCounts = sql`import_jobs cross join lateral (
+  select count(*) as total, count(*) filter (where state = 'pending') as pending,
+    count(*) filter (where state = 'retrying') as retrying, count(*) filter (where state = 'found') as found,
+    count(*) filter (where state = 'review') as review, count(*) filter (where state = 'missing') as missing
+  from import_rows where job_id = import_jobs.id and state <> 'added') counts`
+
+/** Jobs not yet committed, and those with rows that had to wait then: also when their books have been found since. */
+export function importJobList(db: Db, reader: Id): Promise<JsonText<ImportJob[]>> {
+  return jsonList<ImportJob>(db, sql`
+    select ${jobRecord} as record from ${jobsWithCounts}
+    where import_jobs.user_id = ${reader} and (import_jobs.committed_at is null or retrying + found + review > 0)
+    order by import_jobs.created_at desc, import_jobs.id`)
+}
+
+export async function importJob(db: Db, reader: Id, id: Id): Promise<JsonText<ImportJob>> {
+  return found(await jsonOf<ImportJob>(db, sql`
+    select ${jobRecord} from ${jobsWithCounts} where import_jobs.id = ${id} and import_jobs.user_id = ${reader}`))
+}
+
+/** Keeps the rows of a file and begins to look for their books. An earlier file of the same service makes way. */
+export async function startImport(
+  asking: Asking, reader: Id, source: ImportSource, csv: string,
+): Promise<JsonText<ImportJob>> {
+  const imported = await readExport(source, csv)
+  if (!imported) throw new ApiError('invalid_body', 'csv')
+  const id = await libraryWrite(asking.db, reader, async tx => {
+    const ofSource = sql`user_id = ${reader} and source = ${source}`
+    const has = (...states: string[]) => sql`exists (select from import_rows where job_id = id and state in ${states})`
+    if (await firstRow(tx, sql`select from import_jobs where ${ofSource} and ${has('pending')}`)) {
+      throw new ApiError('import_running')
+    }
+    await tx.execute(sql`
+      delete from import_jobs
+      where ${ofSource} and (committed_at is null or ${has('retrying', 'found', 'review')})`)
+
+    const [job] = await tx.insert(importJobs).values({ userId: reader, source }).returning({ id: importJobs.id })
+    await tx.execute(sql`
+      insert into import_rows (job_id, place, "row")
+      select ${found(job).id}, place - 1, "row"
+      from json_array_elements(${JSON.stringify(imported)}::json) with ordinality as given ("row", place)`)
+    return found(job).id
+  })
+  // So many rows at once: until the planner knows of them, each step would read them all.
+  await asking.db.execute(sql`analyze import_rows`)
+  const job = await importJob(asking.db, reader, id)
+  await startMatching(asking, id)
+  return job
+}

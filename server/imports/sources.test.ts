@@ -1,0 +1,100 @@
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import type { ImportSource } from '@contract/keys'
+import { setClock } from '../clock'
+import { readExport } from './sources'
+
+beforeEach(() => setClock('2025-06-30T12:00:00Z'))
+afterEach(() => setClock(null))
+
+const goodreads = 'Book Id,Title,Author,Additional Authors,ISBN,ISBN13,My Rating,Binding,Number of Pages,Date Read,'
+  + 'Date Added,Exclusive Shelf,My Review'
+const storygraph = 'Title,Authors,ISBN/UID,Format,Read Status,Date Added,Last Date Read,Dates Read,Star Rating,Review'
+
+const only = async (source: ImportSource, head: string, line: string) => (await readExport(source, `${head}\n${line}`))?.[0]
+
+it('reads the export of Goodreads as spreadsheets leave it', async () => {
+  const file = `\uFEFF${goodreads}\r\n7,"The Quiet Harbour (Harbour Nights, #1)",Mara  Linden,"Jo Berg, Mara Linden",="0306406152",`
+    + `="9780306406157",4,Kindle Edition,301,2025/03/08,2025/01/02,read,"He said ""no"",<br/>and <i>left</i>.\r\nFine."\r\n\r\n`
+    + '8,Tide,Jo Berg,,="",="",0,Paperback,,,2025/01/03,to-read,\r\n'
+  expect(await readExport('goodreads', file)).toEqual([
+    {
+      title: 'The Quiet Harbour', series: 'Harbour Nights, #1', authors: ['Mara Linden', 'Jo Berg'], isbn: '9780306406157', status: 'read', rating: 4,
+      readings: [{ startedOn: null, finishedOn: '2025-03-08' }], addedOn: '2025-01-02', format: 'ebook',
+      review: 'He said "no",\nand left.\r\nFine.', pages: 301, year: undefined,
+    },
+    expect.objectContaining({ title: 'Tide', isbn: null, rating: null, status: 'tbr', readings: [], review: '' }),
+  ])
+})
+
+it.each([
+  ['read', '', 'read'], ['currently-reading', '', 'reading'], ['to-read', '', 'tbr'], ['my-dnf', '', 'dnf'],
+  ['abandoned-2024', '2024/05/01', 'dnf'], ['favourites', '2024/05/01', 'read'], ['favourites', '', 'tbr'],
+])('takes the shelf %s with the read date "%s" for %s', async (shelf, read, status) => {
+  expect((await only('goodreads', goodreads, `1,Tide,Jo Berg,,,,0,Hardcover,,${read},,${shelf},`))?.status).toBe(status)
+})
+
+it.each([
+  ['2024/12/20-2025/01/04, 2021/02/01-2021/02/03', '', [['2021-02-01', '2021-02-03'], ['2024-12-20', '2025-01-04']]],
+  ['2025/03/08', '2025/03/08', [[null, '2025-03-08']]],
+  ['', '2025/03/08', [[null, '2025-03-08']]],
+  ['2025/06/01-', '', [['2025-06-01', null]]],
+  ['2025/02/30, 2031/01/01, soon', '', []],
+  ['2025/03/08-2025/03/01', '', [[null, '2025-03-01']]],
+])('reads the days "%s" of StoryGraph, the last being "%s"', async (dates, last, expected) => {
+  const row = await only('storygraph', storygraph, `Tide,Jo Berg,,audio,read,,${last},"${dates}",4.25,`)
+  expect(row?.readings.map(({ startedOn, finishedOn }) => [startedOn, finishedOn])).toEqual(expected)
+  expect(row).toMatchObject({ rating: 4.5, format: 'audio' })
+})
+
+const dated = (...dates: string[]) =>
+  ['Title,Author,Date Read,Date Added', ...dates.map((date, at) => `Tide ${at},Jo Berg,${date},`)].join('\n')
+
+it.each([
+  [['14.08.2023', '03.08.2023'], ['2023-08-14', '2023-08-03']],
+  [['8/14/2023', '3/8/2023', '3/8/23'], ['2023-08-14', '2023-03-08', '2023-03-08']],
+  [['14-8-2023', '3-8-2023'], ['2023-08-14', '2023-08-03']],
+  [['8/14/2023', '14/8/2023', '3/8/2023'], ['2023-08-14', '2023-08-14', undefined]],
+])('reads the dates %o of a file that a spreadsheet has saved again', async (dates, expected) => {
+  const books = await readExport('goodreads', dated(...dates))
+  expect(books?.map(book => book.readings[0]?.finishedOn)).toEqual(expected)
+  expect(await readExport('goodreads', dated(...dates).replaceAll(',', ';'))).toEqual(books)
+})
+
+it.each([['4.25', 4.5], ['"3,75"', 4], ['04. Mai', 4.5], ['0', null]])('reads the stars %s', async (stars, rating) => {
+  expect((await only('storygraph', storygraph, `Tide,Jo Berg,,,read,,,,${stars},`))?.rating).toBe(rating)
+})
+
+it('reads a file whose lines a spreadsheet has taken for one value each', async () => {
+  const lines = [
+    goodreads, '7,"Tide, Ebb",Jo Berg,,,="9780306406157",4,,,2025/03/08,,read,"Wet; but ""fine"""', '8,Flood,Jo Berg', '9,Sand,Jo Berg',
+  ]
+  const saved = lines.map(line => line.split(';').map(value => `"${value.replaceAll('"', '""')}"`).join(';'))
+  const expected = await readExport('goodreads', lines.join('\n'))
+  expect(expected).toMatchObject([{ title: 'Tide, Ebb', isbn: '9780306406157', review: 'Wet; but "fine"' }, { title: 'Flood' }, {}])
+  expect(await readExport('goodreads', saved.join('\r\n'))).toEqual(expected)
+  expect(await readExport('goodreads', [goodreads, ...saved.slice(1)].join('\r\n'))).toEqual(expected)
+})
+
+it('refuses a file when none of its dates can be read', async () => {
+  expect(await readExport('goodreads', dated('3/8/2023', '4/5/2023'))).toBeNull()
+  expect(await readExport('goodreads', dated('45152', ''))).toBeNull()
+})
+
+it('refuses a file with more lines than anybody reads before it makes books of them', async () => {
+  await expect(readExport('goodreads', `Title,Author\n${'a\n'.repeat(1_500_000)}`)).rejects.toThrow('too_large')
+})
+
+it('cuts a title and a name that no catalogue could keep', async () => {
+  const [book] = await readExport('goodreads', `Title,Author\n${'a'.repeat(5000)},${'b'.repeat(5000)}`) ?? []
+  expect([book?.title.length, book?.authors[0]?.length]).toEqual([500, 500])
+})
+
+it('refuses what is no export', async () => {
+  for (const [source, text] of [
+    ['goodreads', 'name,price\ntea,2'],
+    ['storygraph', 'Title,Authors\n"never closed'],
+    ['goodreads', ''],
+    ['goodreads', `${storygraph}\nTide,Jo Berg`],
+    ['storygraph', `${goodreads}\n1,Tide,Jo Berg`],
+  ] as const) expect(await readExport(source, text)).toBeNull()
+})

@@ -1,0 +1,112 @@
+import { and, eq, gte, max, ne } from 'drizzle-orm'
+import { addDays } from '@contract/days'
+import type { Day, ReadingSession, SessionResult } from '@contract/records'
+import type { SessionInput } from '@contract/requests/library'
+import { awardBadges, badgesOfSession } from '../badges/award'
+import { dayIn, dayLength, utcDay } from '../clock'
+import type { Db } from '../db'
+import { readingLog } from '../db/schema'
+import type { Reader } from '../http/access'
+import { ApiError, found } from '../http/errors'
+import { earnStamps } from '../streak'
+import { moveTo, type Change, type Place, type Reading } from './moves'
+import { changedByReading, progressResult, takeUp } from './progress'
+import { libraryWrite, ownReading, saveReading } from './readings'
+
+const longestSession = dayLength / 1000
+
+type LogEntry = typeof readingLog.$inferSelect
+
+/**
+ * Keeps one session per id. The first save settles its time and its day. A later one, after a lost answer or with the
+ * page that the reader has given since, replaces only how far it came.
+ */
+export function saveSession(db: Db, reader: Reader, input: SessionInput): Promise<SessionResult> {
+  const today = dayOfStop(reader, input.localDate)
+  return libraryWrite(db, reader.id, async tx => {
+    const reading = await ownReading(tx, reader.id, input.userBookId)
+    const [earlier] = await tx.select().from(readingLog).where(eq(readingLog.id, input.id))
+    const session = earlier
+      ? await savePlace(tx, reading, earlier, input)
+      : await logSession(tx, reading, { ...input, localDate: today })
+
+    await awardBadges(tx, reader.id, {
+      today, sessionId: input.id, userBookId: reading.id, changed: changedByReading(reading),
+    })
+    return {
+      ...await progressResult(tx, reader.id, reading.id, today),
+      session: asSession(session),
+      newBadges: await badgesOfSession(tx, reader.id, input.id),
+    }
+  })
+}
+
+/** However long ago that was: a session waits for its connection. A clock that runs days ahead gets today. */
+function dayOfStop({ timeZone }: Reader, localDate: Day): Day {
+  return localDate > addDays(utcDay(), 1) ? dayIn(timeZone) : localDate
+}
+
+async function logSession(tx: Db, reading: Reading, input: SessionInput): Promise<LogEntry> {
+  const { id, startedAt, startPage, endPage, localDate } = input
+  const seconds = Math.min(input.durationS, longestSession)
+  const percent = percentIn(reading, input)
+  const [session] = await tx.insert(readingLog).values({
+    id, userId: reading.userId, userBookId: reading.id, timed: true, day: localDate, seconds, at: new Date(startedAt),
+    startPage, endPage: endPage === startPage ? null : endPage, percent, savedPage: endPage, savedPercent: percent,
+  }).onConflictDoNothing().returning()
+  if (!session) throw new ApiError('not_found')
+  await saveReading(tx, reading, {
+    ...takeUp(reading, localDate),
+    ...await placeAfter(tx, reading, session, { page: session.endPage, percent }),
+    lastReadAt: new Date(Math.max(Number(reading.lastReadAt), Number(endOf(session)))),
+  })
+  await earnStamps(tx, reading.userId, localDate)
+  return session
+}
+
+async function savePlace(tx: Db, reading: Reading, earlier: LogEntry, input: SessionInput): Promise<LogEntry> {
+  if (earlier.userBookId !== reading.id || !earlier.timed) throw new ApiError('not_found')
+  const { startPage, endPage } = input
+  const said = percentIn(reading, input)
+  const page = endPage === earlier.savedPage ? null : endPage
+  const percent = said === earlier.savedPercent ? null : said
+  if (page === null && percent === null) return earlier
+
+  const [session] = await tx.update(readingLog).set({
+    ...(page !== null && { startPage, endPage: page === startPage ? null : page, savedPage: page }),
+    ...(percent !== null && { percent, savedPercent: percent }),
+    loweredAt: null,
+  }).where(eq(readingLog.id, earlier.id)).returning()
+  await saveReading(tx, reading, await placeAfter(tx, reading, found(session), { page, percent }))
+  await earnStamps(tx, reading.userId, earlier.day)
+  return found(session)
+}
+
+const percentIn = ({ pageTotal }: Reading, { percent }: SessionInput) => pageTotal ? null : percent ?? null
+
+/** A device's clock may run ahead: no session ended after it had been sent. */
+function endOf({ at, seconds, createdAt }: LogEntry): Date {
+  return new Date(Math.min(at.getTime() + seconds * 1000, createdAt.getTime()))
+}
+
+/**
+ * Where the session leaves its book: at the place that it names, or at one further on that was given since. A place
+ * behind it may have been given during a pause, of which a session tells nothing. What was given up stays where it was.
+ */
+async function placeAfter(tx: Db, reading: Reading, session: LogEntry, { page, percent }: Place): Promise<Change> {
+  if (reading.status === 'dnf' || (page ?? percent ?? null) === null) return {}
+  const [since] = await tx.select({ page: max(readingLog.endPage), percent: max(readingLog.percent) }).from(readingLog)
+    .where(and(
+      eq(readingLog.userBookId, reading.id), ne(readingLog.id, session.id),
+      gte(readingLog.at, endOf(session)), gte(readingLog.createdAt, endOf(session)),
+    ))
+  const furthest = (own?: number | null, later?: number | null) => own == null ? null : Math.max(own, later ?? 0)
+  return moveTo(reading, { page: furthest(page, since?.page), percent: furthest(percent, since?.percent) })
+}
+
+function asSession({ id, userBookId, at, seconds, startPage, endPage, day }: LogEntry): ReadingSession {
+  return {
+    id, userBookId, startedAt: at.toISOString(), durationS: seconds, startPage, endPage: endPage ?? startPage,
+    localDate: day,
+  }
+}

@@ -1,0 +1,55 @@
+import { sql } from 'drizzle-orm'
+import type { BookBrief, Id, YearReview } from '@contract/records'
+import { earnedBadge } from '../badges/catalogue'
+import { jsonList, rows, type Db } from '../db'
+import {
+  brief, countFinished, duringYear, fastest, finished, finishedBooks, genreShares, minutesRead, perMonth, sumOfPages,
+  thickest, toHours, topAuthor, topMonths,
+} from '../figures'
+import type { Reader } from '../http/access'
+import { bookBrief, booksSeenBy, coverUrl } from '../records/bookRecords'
+import { readingDays } from '../streak'
+import { top5Of } from './top5'
+
+export async function yearReview(db: Db, { id: reader, timeZone }: Reader, year: number): Promise<YearReview> {
+  const period = duringYear({}, year)
+  const books = await finishedBooks(db, { reader }, period)
+  const months = perMonth(books)
+  const author = topAuthor(books)
+  return {
+    year,
+    totals: {
+      books: books.length,
+      pages: sumOfPages(books),
+      hours: toHours(await minutesRead(db, { reader }, period)),
+    },
+    prevBooks: await countFinished(db, { reader }, duringYear({}, year - 1)),
+    covers: await covers(db, reader, year),
+    genres: genreShares(books).map(({ key, percent }) => ({ genre: key, percent })),
+    topMonths: topMonths(months),
+    perMonth: months,
+    longestStreak: (await readingDays(db, reader)).longestStreak(period.from, period.to),
+    fastest: await brief(db, reader, fastest(books)),
+    thickest: await brief(db, reader, thickest(books)),
+    topAuthor: author && author.books > 1 ? author : null,
+    badges: await badgesOfYear(db, reader, year, timeZone),
+    top5: await top5Of(db, reader, year),
+  }
+}
+
+/** Books to show the year by: those with a picture first. */
+async function covers(db: Db, reader: Id, year: number): Promise<BookBrief[]> {
+  const books = await jsonList<BookBrief>(db, sql`
+    select ${bookBrief} as record from ${booksSeenBy(reader)} where ${finished({ reader }, duringYear({}, year))}
+    order by ${coverUrl} is null, user_books.finished_on desc, user_books.id limit 5`)
+  return books.parse()
+}
+
+async function badgesOfYear(db: Db, reader: Id, year: number, timeZone: string) {
+  const levels = await rows<{ key: string }>(db, sql`
+    select key from badge_levels
+    where badge_levels.user_id = ${reader} and extract(year from earned_at at time zone ${timeZone}) = ${year}
+      and not from_import
+    order by earned_at desc, key`)
+  return levels.map(({ key }) => earnedBadge(key))
+}

@@ -1,0 +1,70 @@
+import { sql } from 'drizzle-orm'
+import type { FindFriends, Id, PersonMatch } from '@contract/records'
+import { firstRow, jsonList, jsonOf, list, type Db, type JsonText } from '../../db'
+import { users } from '../../db/schema'
+import { found } from '../../http/errors'
+import { personRecord } from '../../records/personRecord'
+import { record } from '../../records/record'
+import { knows, seesBook } from '../../visibility'
+import { readingNow, relationTo } from './friends'
+
+const mostFound = 20
+
+/** By username and then by name: exact, from the beginning, anywhere. */
+export function findPeople(db: Db, reader: Id, text: string): Promise<JsonText<PersonMatch[]>> {
+  const words = text.toLowerCase().replace(/^@(?=.)/, '')
+  const place = (name: ReturnType<typeof sql>) => sql`strpos(${name}, ${words})`
+  const username = sql`users.username`
+  const displayName = sql`lower(users.display_name)`
+  return jsonList<PersonMatch>(db, sql`
+    select ${record<PersonMatch>({ person: personRecord, relation: relationTo(reader, users.id) })} as record
+    from users where (${place(username)} > 0 or ${place(displayName)} > 0) and ${knows(reader, users.id)}
+    order by case when ${username} = ${words} then 0 when ${place(username)} = 1 then 1 when ${place(username)} > 1 then 2
+      when ${place(displayName)} = 1 then 3 else 4 end, ${username}
+    limit ${mostFound}`)
+}
+
+/** Readers who let themselves be found by those who have their address, as a condition on `users`. */
+export const isFindable = (reader: Id) => sql`users.id <> ${reader} and ${knows(reader, users.id)}
+  and users.id in (select user_id from reader_settings where discoverable_by_contacts)`
+
+type Contact = FindFriends['contacts'][number]
+type Request = FindFriends['requests'][number]
+
+export async function findFriends(db: Db, reader: Id): Promise<JsonText<FindFriends>> {
+  const sharedBooks = sql`(
+    select count(distinct user_books.work_id)::int from user_books
+    where user_books.user_id = users.id and ${seesBook(reader)}
+      and user_books.work_id in (select work_id from user_books where user_id = ${reader}))`
+  return found(await jsonOf<FindFriends>(db, sql`select ${record<FindFriends>({
+    inviteUsername: sql`(select username from users where id = ${reader})`,
+    requests: sql`(
+      select coalesce(json_agg(${record<Request>({ person: personRecord })}
+        order by friend_requests.created_at desc, users.id), '[]')
+      from friend_requests join users on users.id = from_id
+      where to_id = ${reader} and ${knows(reader, users.id)})`,
+    contacts: sql`(
+      select coalesce(json_agg(${record<Contact>({
+        person: personRecord,
+        relation: relationTo(reader, users.id),
+        reading: sql`${readingNow(reader, users.id)} ->> 'title'`,
+        sharedBooks,
+      })} order by lower(users.display_name), users.id), '[]')
+      from contact_matches join users on users.id = contact_id
+      where user_id = ${reader} and ${isFindable(reader)})`,
+  })}`))
+}
+
+/** Keeps who of a reader's contacts is here. What matches nobody is never stored. */
+export async function matchContacts(db: Db, reader: Id, hashes: string[]): Promise<{ matched: number }> {
+  const matches = await firstRow<{ matched: number }>(db, sql`
+    with matches as (
+      select id from users
+      where ${isFindable(reader)}
+        and encode(sha256(convert_to(users.email, 'UTF8')), 'hex') = any(${list(hashes, 'text')})
+    ), kept as (
+      insert into contact_matches (user_id, contact_id) select ${reader}, id from matches on conflict do nothing
+    )
+    select count(*)::int as matched from matches`)
+  return { matched: matches?.matched ?? 0 }
+}

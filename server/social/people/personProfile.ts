@@ -1,0 +1,88 @@
+import { sql } from 'drizzle-orm'
+import type { Book, Day, Id, PersonProfile, ProfileShareData, ReadingLine } from '@contract/records'
+import { firstRow, jsonList, jsonOf, type Db, type JsonText } from '../../db'
+import { friendships, users } from '../../db/schema'
+import { countFinished, duringYear } from '../../figures'
+import { found } from '../../http/errors'
+import { bookRecord, seenBy } from '../../records/bookRecords'
+import { personRecord } from '../../records/personRecord'
+import { instant, record } from '../../records/record'
+import { readingDays } from '../../streak'
+import { knows, seesBook, seesProgress, seesShelf } from '../../visibility'
+import { isFinished, memberOf, type SharedRead } from '../reads/sharedReads'
+import { finishedTogether, readsOfBoth } from '../reads/together'
+import { latestFirst, relationTo } from './friends'
+
+type Facts = Pick<PersonProfile, 'person' | 'relation' | 'friendsSince' | 'bio' | 'instagram' | 'goodreads'>
+  & { showsRead: boolean, showsReading: boolean, showsProgress: boolean }
+
+/** Another reader's page, as far as they let this reader see. */
+export async function personProfile(db: Db, reader: Id, username: string, today: Day): Promise<PersonProfile> {
+  const { showsRead, showsReading, showsProgress, ...facts } = found(await firstRow<Facts>(db, sql`
+    select ${personRecord} as person, ${relationTo(reader, users.id)} as relation, (
+        select ${instant(friendships.since)} from friendships
+        where friendships.user_id = ${reader} and friendships.friend_id = users.id) as "friendsSince",
+      bio, instagram, goodreads,
+      ${seesShelf(reader, 'read')} as "showsRead", ${seesShelf(reader, 'reading')} as "showsReading",
+      ${seesProgress(reader)} as "showsProgress"
+    from users join reader_settings on reader_settings.user_id = users.id
+    where users.username = ${username.toLowerCase()} and ${knows(reader, users.id)}`))
+  const { id } = facts.person
+  const year = Number(today.slice(0, 4))
+  const reads = id === reader ? [] : await readsOfBoth(db, reader, id)
+  const together = finishedTogether(reads, reader, id)
+  return {
+    ...facts,
+    year,
+    booksThisYear: showsRead ? await countFinished(db, { reader: id, viewer: reader }, duringYear({}, year)) : null,
+    streak: showsProgress ? (await readingDays(db, id)).streak(today) : null,
+    reading: showsReading ? await booksInHand(db, reader, id, showsProgress, reads) : null,
+    togetherCount: together.length,
+    together: together.map(({ book }) => book),
+  }
+}
+
+async function booksInHand(
+  db: Db, reader: Id, person: Id, showsProgress: boolean, reads: SharedRead[],
+): Promise<ReadingLine[]> {
+  const books = await jsonList<{ book: Book, percent: number }>(db, sql`
+    select json_build_object('book', ${bookRecord}, 'percent', user_books.percent) as record
+    from user_books join works on works.id = user_books.work_id ${seenBy(reader)}
+    where user_books.user_id = ${person} and user_books.status = 'reading' and ${seesBook(reader)}
+    order by ${latestFirst}`)
+  const isIn = (read: SharedRead, member: Id) => memberOf(read, member)?.status === 'joined'
+  const running = reads.filter(read => isIn(read, reader) && isIn(read, person)
+    && !read.ended && !(read.kind === 'buddy' && isFinished(read)))
+  return books.parse().map(({ book, percent }) => {
+    const read = running.find(read => read.book.id === book.id)
+    return {
+      book,
+      groupReadId: read?.id ?? null,
+      groupKind: read?.kind ?? null,
+      chapter: (read && memberOf(read, person)?.chapter) ?? null,
+      percent: showsProgress ? percent : null,
+    }
+  })
+}
+
+const coversShown = 4
+
+/** What everybody may see of a reader's finished books, for a picture to share. */
+export async function profileShare(db: Db, reader: Id): Promise<JsonText<ProfileShareData>> {
+  const shown = sql`user_books.user_id = ${reader} and user_books.status = 'read' and user_books.level = 'everyone'`
+  // A book read twice has one cover.
+  const isLatest = sql`not exists (
+    select from user_books later where later.user_id = ${reader} and later.work_id = user_books.work_id
+      and later.status = 'read' and later.reread_index > user_books.reread_index)`
+  return found(await jsonOf<ProfileShareData>(db, sql`select ${record<ProfileShareData>({
+    books: sql`(select count(*) from user_books where ${shown})`,
+    pages: sql`(select coalesce(sum(user_books.total_pages), 0) from user_books where ${shown})`,
+    covers: sql`(
+      select coalesce(json_agg(book order by finished_on desc nulls last, id), '[]') from (
+        select ${bookRecord} as book, user_books.finished_on, user_books.id
+        from user_books join works on works.id = user_books.work_id ${seenBy(reader)}
+        where ${shown} and ${isLatest}
+        order by user_books.finished_on desc nulls last, user_books.id limit ${coversShown}
+      ) latest)`,
+  })}`))
+}

@@ -1,0 +1,77 @@
+import { addDays, daysBetween } from '@contract/days'
+import type { Day, DayStamp, Id, TodayStatus } from '@contract/records'
+import type { Db } from '../db'
+import { stampDesign } from '../stamps/design'
+import { dayReadings, readingDays, type DayReading } from './facts'
+import type { DayRule, ReadingDays } from './readingDays'
+
+/** The minutes that earn a day its stamp. Where one page does, so does a minute: who listens turns no pages. */
+function stampMinutes({ threshold, dailyGoalMinutes }: DayRule): number {
+  return { page: 1, min10: 10, min20: 20, goal: dailyGoalMinutes }[threshold]
+}
+
+/** Some days of a reader, with what was read on them. */
+export class Calendar {
+  private readonly readings: Map<Day, DayReading>
+
+  constructor(readonly days: ReadingDays, readings: DayReading[]) {
+    this.readings = new Map(readings.map(reading => [reading.day, reading]))
+  }
+
+  readingOn(day: Day): DayReading {
+    return this.readings.get(day) ?? { day, minutes: 0, pages: 0, progressed: false, userBookId: null, genre: null }
+  }
+
+  /** All that was read on these days. */
+  get total(): { minutes: number, pages: number } {
+    const readings = [...this.readings.values()]
+    return {
+      minutes: readings.reduce((sum, { minutes }) => sum + minutes, 0),
+      pages: readings.reduce((sum, { pages }) => sum + pages, 0),
+    }
+  }
+
+  goalMet(day: Day): boolean {
+    return this.readingOn(day).minutes >= this.days.ruleOn(day).dailyGoalMinutes
+  }
+
+  earnsStamp(day: Day): boolean {
+    const { minutes, progressed } = this.readingOn(day)
+    const rule = this.days.ruleOn(day)
+    return minutes >= stampMinutes(rule) || (rule.threshold === 'page' && progressed)
+  }
+
+  /** The days that have earned a stamp and are without it yet. */
+  get due(): Day[] {
+    return [...this.readings.keys()].filter(day => this.earnsStamp(day) && !this.days.isStamped(day))
+  }
+
+  status(day: Day): TodayStatus {
+    const { minutes } = this.readingOn(day)
+    const rule = this.days.ruleOn(day)
+    const stamped = this.days.isStamped(day)
+    return {
+      date: day,
+      minutes,
+      goalMinutes: rule.dailyGoalMinutes,
+      minutesLeft: stamped ? 0 : Math.max(1, stampMinutes(rule) - minutes),
+      stampMinutes: stampMinutes(rule),
+      stamped,
+      currentStreak: this.days.streak(day),
+    }
+  }
+
+  stamp(day: Day, today: Day): DayStamp {
+    const { minutes, genre } = this.readingOn(day)
+    const state = this.days.stateOn(day, today)
+    return { date: day, minutes, state, kind: stampDesign(state, day, genre, this.days.style) }
+  }
+
+  stamps(from: Day, to: Day, today: Day): DayStamp[] {
+    return Array.from({ length: daysBetween(from, to) + 1 }, (_, index) => this.stamp(addDays(from, index), today))
+  }
+}
+
+export async function calendar(db: Db, reader: Id, from: Day, to: Day = from): Promise<Calendar> {
+  return new Calendar(await readingDays(db, reader), await dayReadings(db, reader, from, to))
+}

@@ -1,0 +1,61 @@
+import { sql, type SQL } from 'drizzle-orm'
+import type { MainGenre, StampStyle } from '@contract/keys'
+import type { Day, Id } from '@contract/records'
+import { firstRow, rows, type Db } from '../db'
+import { mainGenre } from '../records/bookRecords'
+import { ReadingDays, type DayRule } from './readingDays'
+
+/** The stamps of a reader, ready to be asked for streaks and states. */
+export async function readingDays(db: Db, reader: Id): Promise<ReadingDays> {
+  // Ten years of stamps come fastest as one text.
+  const facts = await firstRow<{ style: StampStyle, stamps: string, rules: DayRule[] | null }>(db, sql`select
+    (select stamp_style from reader_settings where reader_settings.user_id = ${reader}) as style,
+    array_to_string(array(select day from stamps where stamps.user_id = ${reader} order by day), ',') as stamps,
+    (select json_agg(json_build_object('day', day, 'threshold', threshold, 'dailyGoalMinutes', daily_goal_minutes,
+      'freezes', freezes) order by day) from day_rules where day_rules.user_id = ${reader}) as rules`)
+  return new ReadingDays(facts?.stamps ? facts.stamps.split(',') : [], facts?.rules ?? [], facts?.style)
+}
+
+/** What was read on one day. */
+export interface DayReading {
+  day: Day
+  minutes: number
+  pages: number
+  /** Whether a book came further, be it by a percentage. */
+  progressed: boolean
+  /** The book of the day: the reader's choice, else the one read longest. */
+  userBookId: Id | null
+  genre: MainGenre | null
+}
+
+/** The seconds of one day as its minutes. */
+export const dayMinutes = (seconds: SQL) => sql<number>`least(1440, ((${seconds})::bigint + 30) / 60)::int`
+
+/** The entries that count, for a query with `reading_log`: one whose page was put back may be left with nothing. */
+export const hasReading = sql`(reading_log.seconds > 0 or reading_log.progressed)`
+
+/** The days from one to another on which something was read, or for which the reader chose a book. */
+export function dayReadings(db: Db, reader: Id, from: Day, to: Day): Promise<DayReading[]> {
+  return rows(db, sql`
+    select day::text as day, ${dayMinutes(sql`coalesce(read.seconds, 0)`)} as minutes,
+      coalesce(read.pages, 0)::int as pages, coalesce(read.progressed, false) as progressed,
+      user_books.id as "userBookId", case when works.id is not null then ${mainGenre} end as genre
+    from (
+      select day, sum(seconds) as seconds, sum(pages) as pages, bool_or(progressed) as progressed,
+        (array_agg(user_book_id order by seconds desc, pages desc, latest desc))[1] as most_read
+      from (
+        select day, user_book_id, sum(seconds) as seconds, sum(pages) as pages, bool_or(progressed) as progressed,
+          max(created_at) as latest
+        from reading_log where reading_log.user_id = ${reader} and day between ${from} and ${to} and ${hasReading}
+        group by day, user_book_id
+      ) books
+      group by day
+    ) read
+    full join (
+      select day, user_book_id as chosen from day_books
+      where day_books.user_id = ${reader} and day between ${from} and ${to}
+    ) choices using (day)
+    left join user_books on user_books.id = coalesce(chosen, most_read)
+    left join works on works.id = user_books.work_id
+    order by day`)
+}

@@ -1,0 +1,45 @@
+import { sql } from 'drizzle-orm'
+import type { StreakKind, Threshold } from '@contract/keys'
+import type { Day, Id, StreakStatus } from '@contract/records'
+import type { StreakChange } from '@contract/requests/library'
+import { awardBadges } from '../badges/award'
+import { firstRow, type Db } from '../db'
+import { hasValues, writeSettings } from '../db/write'
+import { found } from '../http/errors'
+import { libraryWrite } from '../library/readings'
+import { changeDayRules, readingDays } from '.'
+
+interface StreakSettings {
+  kind: StreakKind
+  threshold: Threshold
+  freezes: boolean
+  reminderEnabled: boolean
+  reminderTime: string
+}
+
+export async function streakStatus(db: Db, reader: Id, today: Day): Promise<StreakStatus> {
+  const settings = found(await firstRow<StreakSettings>(db, sql`
+    select streak_kind as kind, threshold, freezes, reminder_enabled as "reminderEnabled",
+      reminder_time as "reminderTime"
+    from reader_settings where reader_settings.user_id = ${reader}`))
+  const days = await readingDays(db, reader)
+  return {
+    ...settings,
+    current: days.streakBy(settings.kind, today),
+    longest: days.longestBy(settings.kind),
+    freezesLeft: days.freeDaysLeft(today),
+    stampsInMonth: days.countStamps(`${today.slice(0, 7)}-01`, today),
+    today,
+  }
+}
+
+export function changeStreak(db: Db, reader: Id, { kind, today, ...rules }: StreakChange): Promise<StreakStatus> {
+  return libraryWrite(db, reader, async tx => {
+    await writeSettings(tx, reader, { streakKind: kind })
+    if (hasValues(rules)) {
+      await changeDayRules(tx, reader, today, rules)
+      await awardBadges(tx, reader, { today })
+    }
+    return streakStatus(tx, reader, today)
+  })
+}
