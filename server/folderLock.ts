@@ -8,7 +8,7 @@ import { ownFolder } from './folderOwner'
 
 /**
  * Keeps a second server off a data folder: two would ruin the embedded database. A socket does it, since the system
- * closes it with the process, however that ends. Other containers and machines don't see it, so a file does it for them.
+ * closes it with the process, however that ends. Other containers and machines don't see it: a file does it for them.
  */
 export async function lockFolder(folder: string): Promise<boolean> {
   await mkdir(folder, { recursive: true })

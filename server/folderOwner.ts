@@ -49,8 +49,8 @@ export async function ownFolder(folder: string, place: string): Promise<boolean>
 let keptAt = 0
 
 /**
- * Shows that this process lives, and ends it when it has lost a folder. Who writes into one asks for it each time: after
- * standing still, no timer may have run yet.
+ * Shows that this process lives, and ends it when it has lost a folder. Who writes into one asks for it each time:
+ * after standing still, no timer may have run yet.
  */
 export function keepFolders() {
   if (performance.now() - keptAt < interval) return

@@ -41,9 +41,10 @@ test('the home screen follows the books', async () => {
   library.remember(userBook('oz', { lastReadAt: `${today}T08:00:00Z` }))
   expect(library.homeBooks?.automatic, 'what was read last').toBe('dracula')
 
-  library.setToday({ date: today, minutes: 12, goalMinutes: 20, minutesLeft: 8, stampMinutes: 20, stamped: false, currentStreak: 3 })
+  const day = { date: today, goalMinutes: 20, stampMinutes: 20 }
+  library.setToday({ ...day, minutes: 12, minutesLeft: 8, stamped: false, currentStreak: 3 })
   expect(library.home?.week[0]).toMatchObject({ minutes: 12, state: 'none' })
-  library.setToday({ date: today, minutes: 20, goalMinutes: 20, minutesLeft: 0, stampMinutes: 20, stamped: true, currentStreak: 4 })
+  library.setToday({ ...day, minutes: 20, minutesLeft: 0, stamped: true, currentStreak: 4 })
   expect(library.home?.week[0]).toMatchObject({ minutes: 20, state: 'stamp' })
   library.setToday({ date: '2024-12-31', minutes: 5, goalMinutes: 20, minutesLeft: 15, stampMinutes: 20, stamped: false, currentStreak: 0 })
   expect(library.home?.today.minutes, 'an earlier day is not today').toBe(20)

@@ -7,7 +7,7 @@ import { useKeptFresh } from '@/stores/keptFresh'
 import { useGroupReadsStore } from '@/stores/sharedReads'
 import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
-import { needsStopChoice } from '@/utils/social/groupReads'
+import { needsStopChoice } from '@/utils/social/sharedReads'
 import { useSocialAction } from '../useSocialAction'
 
 /** A book that friends read together, kept fresh while it is shown. */
