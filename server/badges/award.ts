@@ -1,6 +1,7 @@
 import { and, eq } from 'drizzle-orm'
 import type { Day, EarnedBadge, Id } from '@contract/records'
 import { seasonOf } from '@contract/seasons'
+import { isForOthers } from '@contract/visibility'
 import { tasksDone, tasksNeeded } from '../challenges/season'
 import type { Db } from '../db'
 import { badgeLevels, userBooks } from '../db/schema'
@@ -40,7 +41,7 @@ export async function awardBadges(tx: Db, reader: Id, cause: Cause): Promise<Ear
 
 async function isPrivate(db: Db, userBookId: Id): Promise<boolean> {
   const [book] = await db.select({ level: userBooks.level }).from(userBooks).where(eq(userBooks.id, userBookId))
-  return book?.level === 'private'
+  return !!book && !isForOthers(book.level)
 }
 
 async function newlyReached(db: Db, reader: Id, earned: Set<string>, cause: Cause): Promise<string[]> {

@@ -3,6 +3,7 @@ import type { Season } from '@contract/keys'
 import type { EarnedBadge } from '@contract/records'
 import { seasonSpan, type SeasonSpan } from '@contract/seasons'
 import { readerSettings } from '../db/schema'
+import { shownToOthers } from '../visibility'
 
 /** The setting that must not say `private` when the badge is to be shared. */
 export type Guard = 'shelvesVisibility' | 'reviewsVisibility' | 'progressVisibility'
@@ -66,7 +67,7 @@ function single<Key extends string>(key: Key, icon: string, guard: Guard | null 
 /** Whether others may be told of a badge, for a query with `badge_levels` and the `reader_settings` of their reader. */
 export function mayBeTold(): SQL {
   const guarded = badges.flatMap(({ key, guard }) =>
-    guard ? [sql`when badge_levels.family = ${key} then ${readerSettings[guard]} <> 'private'`] : [])
+    guard ? [sql`when badge_levels.family = ${key} then ${shownToOthers(readerSettings[guard])}`] : [])
   return sql`(not badge_levels.from_private and case ${sql.join(guarded, sql` `)} else true end)`
 }
 

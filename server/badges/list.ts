@@ -1,6 +1,8 @@
 import { sql } from 'drizzle-orm'
+import type { Visibility } from '@contract/keys'
 import type { Achievement, AchievementLevel, AchievementList, Day, Id, Instant } from '@contract/records'
 import { seasonOf } from '@contract/seasons'
+import { isForOthers } from '@contract/visibility'
 import { taskCount, tasksNeeded, tasksOfSeasons } from '../challenges/season'
 import { now } from '../clock'
 import { firstRow, list, rows, type Db } from '../db'
@@ -42,7 +44,7 @@ async function lastingBadges(db: Db, reader: Id, earned: Earned, days: ReadingDa
     streak: days.longestStreak(),
   }
   const facts = { ...figures, hours: figures.timedSessions, genres: figures.booksWithGenre }
-  const guards = found(await firstRow<Record<Guard, string>>(db, sql`
+  const guards = found(await firstRow<Record<Guard, Visibility>>(db, sql`
     select shelves_visibility as "shelvesVisibility", reviews_visibility as "reviewsVisibility",
       progress_visibility as "progressVisibility"
     from reader_settings where reader_settings.user_id = ${reader}`))
@@ -54,7 +56,7 @@ async function lastingBadges(db: Db, reader: Id, earned: Earned, days: ReadingDa
       ...standing(shown, earned, figures[key] ?? 0),
       key, family: key, icon, season: null, seasonYear: null,
       fact: hasFact ? facts[key] ?? 0 : null,
-      shareable: guard === null || guards[guard] !== 'private',
+      shareable: guard === null || isForOthers(guards[guard]),
     }
   })
 }

@@ -1,5 +1,6 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { Id, MemberCase, MemberItem, PublicCase, PublicItem, ShelfLevel } from '@contract/records'
+import { isForEverybody } from '@contract/visibility'
 import { firstRow, jsonOf, list, rows, type Db, type JsonText } from '../db'
 import { userBooks, works } from '../db/schema'
 import { found } from '../http/errors'
@@ -7,13 +8,13 @@ import { bookRecord, booksSeenBy, coverSeenBy, coverTint } from '../records/book
 import { personOf } from '../records/personRecord'
 import { record } from '../records/record'
 import { relationTo } from '../social/people/friends'
-import { knows } from '../visibility'
+import { knows, shownToEverybody } from '../visibility'
 import { shelfLevels } from './levels'
 import { tabOfBook } from './tabs'
 
 // A bookcase as others see it. Everybody sees it alike: what is not for everyone is on no shelf and in no number.
 
-const isPublic = sql`user_books.level = 'everyone'`
+const isPublic = shownToEverybody(userBooks.level)
 const publicBooksOf = (owner: Id) => sql`user_books.user_id = ${owner} and ${isPublic}`
 
 /** Cover addresses of the public form count places in this order. */
@@ -36,8 +37,8 @@ export async function publicAndHidden(db: Db, owner: Id): Promise<{ shown: Shelf
   const { builtin, custom } = await shelfLevels(db, owner, isPublic)
   const shelves = [...builtin, ...custom]
   return {
-    shown: shelves.filter(({ effective }) => effective === 'everyone'),
-    hidden: shelves.filter(({ effective }) => effective !== 'everyone'),
+    shown: shelves.filter(({ effective }) => isForEverybody(effective)),
+    hidden: shelves.filter(({ effective }) => !isForEverybody(effective)),
   }
 }
 

@@ -2,11 +2,11 @@ import { sql } from 'drizzle-orm'
 import { moods, paces, warningTopics } from '@contract/keys'
 import type { Book, BookDetail, Id, LatestReview } from '@contract/records'
 import { firstRow, list, type Db } from '../db'
-import { readerSettings, reviews } from '../db/schema'
+import { readerSettings, reviews, userBooks } from '../db/schema'
 import { found } from '../http/errors'
 import { bookRecord, booksSeenBy, seenBy, userBookRecord } from '../records/bookRecords'
 import { record } from '../records/record'
-import { seesReview, stricter } from '../visibility'
+import { seesReview, shownToOthers, stricter } from '../visibility'
 
 const latestReviews = 4
 
@@ -15,8 +15,8 @@ export async function bookDetail(db: Db, reader: Id, workId: Id): Promise<BookDe
   const { book, ...details } = found(await firstRow<{ book: Book } & Omit<BookDetail, keyof Book>>(db, sql`
     with reviewed as materialized (
       select reviews.*, user_books.rating, user_books.user_id, users.display_name, ${seesReview(reader)} as visible,
-        user_books.level <> 'private' and users.erasure_at is null
-          and ${stricter(reviews.visibility, readerSettings.reviewsVisibility)} <> 'private' as counts
+        ${shownToOthers(userBooks.level)} and users.erasure_at is null
+          and ${shownToOthers(stricter(reviews.visibility, readerSettings.reviewsVisibility))} as counts
       from reviews join user_books on user_books.id = reviews.user_book_id
         join users on users.id = user_books.user_id join reader_settings on reader_settings.user_id = users.id
       where user_books.work_id = ${workId}

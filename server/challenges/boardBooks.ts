@@ -6,7 +6,7 @@ import { isNight } from '../badges/hours'
 import { jsonList, type Db } from '../db'
 import { userBooks, works } from '../db/schema'
 import { finished } from '../figures'
-import { bookFormat, coverSeenBy, coverTint, daysTaken, mainGenre } from '../records/bookRecords'
+import { bookFormat, coverSeenBy, coverTint, daysTaken, isShareable, mainGenre } from '../records/bookRecords'
 import { record } from '../records/record'
 
 export interface Period {
@@ -84,7 +84,7 @@ export async function boardBooks(
     firstPublished: works.firstPublished,
     color: sql`coalesce(user_books.cover_color, ${coverTint})`,
     isReread: sql`user_books.reread_index > 0`,
-    isPrivate: sql`user_books.level = 'private'`,
+    isPrivate: sql`not ${isShareable}`,
     wasOnPile: onCard(wasOnPile),
     isFriendTip: onCard(isFriendTip(reader)),
     isNightRead: onCard(isNightRead),

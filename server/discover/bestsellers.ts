@@ -7,6 +7,7 @@ import { firstRow, list, rows, type Db } from '../db'
 import { bestsellers } from '../db/schema'
 import { mainGenre } from '../records/bookRecords'
 import type { Services } from '../services'
+import { shownToOthers } from '../visibility'
 import { friendsOf } from './friends'
 import { tasteOf } from './known'
 import { describeTips, type TipOf } from './tips'
@@ -24,7 +25,7 @@ export async function rankBestsellers({ db }: Pick<Services, 'db'>) {
     await tx.execute(sql`
       with wanted as (
         select work_id, count(distinct user_id) as readers from user_books
-        where tbr_on > ${addDays(day, -wantedDays)} and level <> 'private'
+        where tbr_on > ${addDays(day, -wantedDays)} and ${shownToOthers(sql`level`)}
           and user_id not in (select id from users where erasure_at is not null)
         group by work_id
       ), ranked as (

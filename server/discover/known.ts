@@ -4,6 +4,7 @@ import type { Id } from '@contract/records'
 import { firstRow, type Db } from '../db'
 import { found } from '../http/errors'
 import { record } from '../records/record'
+import { shownToOthers } from '../visibility'
 import { Taste, type KnownWork } from './taste'
 import { traitsOf } from './traits'
 
@@ -44,7 +45,7 @@ export async function tasteOf(db: Db, reader: Id, asked: Id | null = null): Prom
 /** The readers with most works in common with the reader, at least five, as a query for their ids. */
 export const readersAlike = (reader: Id) => sql`
   select user_id from user_books
-  where work_id = any(array(${latestWorks(reader)})) and newest and user_id <> ${reader} and level <> 'private'
+  where work_id = any(array(${latestWorks(reader)})) and newest and user_id <> ${reader} and ${shownToOthers(sql`level`)}
     and user_id not in (select id from users where erasure_at is not null)
   group by user_id having count(*) >= 5
   order by count(*) desc, user_id limit 50`

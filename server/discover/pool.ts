@@ -4,6 +4,7 @@ import type { Id, Instant } from '@contract/records'
 import { firstRow, jsonList, list, type Db } from '../db'
 import { readerCount } from '../records/bookRecords'
 import { instant, record } from '../records/record'
+import { shownToOthers } from '../visibility'
 import { moodsOf, seasonGenres, seasonNames, share } from './fitting'
 import { friendsLatest, type Friends } from './friends'
 import type { Taste } from './taste'
@@ -83,7 +84,7 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
         select id from works where works.tags && ${list(taste.likedTags.slice(0, most.tags), 'text')}
         order by id limit ${most.byTags})
       ${wanted.newReader ? sql`union (
-        select work_id from user_books where newest and level <> 'private' and work_id not in (select work_id from excluded)
+        select work_id from user_books where newest and ${shownToOthers(sql`level`)} and work_id not in (select work_id from excluded)
         group by work_id order by count(*) desc, work_id limit ${most.read})` : sql``}
       union (
         select id from works where works.search_text ~ ${asWords(names.map(withoutAccents))}
@@ -93,7 +94,7 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
       union (select work_id from friends)
       ${mood ? sql`union (
         select work_id from reviews join user_books on user_books.id = user_book_id
-        where moods && ${list(moodsOf[mood].moods, 'text')} and level <> 'private' order by work_id limit ${most.byMood})` : sql``}
+        where moods && ${list(moodsOf[mood].moods, 'text')} and ${shownToOthers(sql`level`)} order by work_id limit ${most.byMood})` : sql``}
     )
     select ${record<Found>({
       id: sql`gathered.id`,
@@ -119,7 +120,7 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
 
 const namedMoods = sql`array(
   select distinct unnest(moods) from user_books join reviews on user_book_id = user_books.id
-  where work_id = gathered.id and level <> 'private' and visibility <> 'private')`
+  where work_id = gathered.id and ${shownToOthers(sql`level`)} and ${shownToOthers(sql`visibility`)})`
 
 /** Sets of genres, best liked first, and how many works of them are wanted. */
 interface Sets { sets: Genre[][], most: number }

@@ -1,6 +1,7 @@
 import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Book, BookBrief, UserBook } from '@contract/records'
 import { userBooks, works } from '../db/schema'
+import { shownToOthers } from '../visibility'
 import { instant, nothing, record } from './record'
 
 /** The id of the reader for whom a record is built; null for a guest with a link. */
@@ -52,7 +53,7 @@ export const averageRating = sql<number | null>`(
 
 /** How many readers have a work on their shelves; what only its owner sees does not count. */
 export function readerCount(workId: SQLWrapper) {
-  return sql<number>`(select count(*) from user_books where work_id = ${workId} and newest and level <> 'private')`
+  return sql<number>`(select count(*) from user_books where work_id = ${workId} and newest and ${shownToOthers(sql`level`)})`
 }
 
 /** For a query with `works` and `seenBy`. */
@@ -117,7 +118,7 @@ export const mainGenre = sql<string>`coalesce(works.genres[1], 'other')`
 export const daysTaken = sql<number | null>`user_books.finished_on - user_books.started_on + 1`
 
 /** What only its reader sees stands on no picture that others get to see. */
-export const isShareable = sql<boolean>`(user_books.level <> 'private')`
+export const isShareable = sql<boolean>`(${shownToOthers(userBooks.level)})`
 
 /** For a query from `booksSeenBy`. */
 export const bookBrief = record<BookBrief>({

@@ -1,5 +1,6 @@
 import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
-import type { Tab } from '@contract/keys'
+import { visibilities, type Tab, type Visibility } from '@contract/keys'
+import { audiences, isForEverybody, isForFriends, isForOthers, type Audience } from '@contract/visibility'
 import { readerSettings, reviews, userBooks } from '../db/schema'
 import type { Viewer } from '../records/bookRecords'
 
@@ -19,14 +20,32 @@ export function isFriend(viewer: Viewer, person: SQLWrapper): SQL {
   return sql`${person} in (select friend_id from friendships where user_id = ${viewer}::uuid)`
 }
 
-/** Whether the owner's level lets the viewer see a thing. The owner sees everything of their own. */
-export function allows(level: SQLWrapper, viewer: Viewer, owner: SQLWrapper): SQL {
-  return sql`(${owner} = ${viewer}::uuid or ${level} = 'everyone'
-    or ${level} = 'friends' and ${isFriend(viewer, owner)})`
+const belongsTo: Record<Audience, (viewer: Viewer, owner: SQLWrapper) => SQL> = {
+  everybody: () => sql`true`,
+  friends: isFriend,
+  nobody: () => sql`false`,
 }
 
+// Levels stand in queries as they are, so that the database can tell which index has them.
+const literal = (level: Visibility) => sql.raw(`'${level}'`)
+
+/** Whether the owner's level lets the viewer see a thing. The owner sees everything of their own. */
+export function allows(level: SQLWrapper, viewer: Viewer, owner: SQLWrapper): SQL {
+  const others = visibilities.filter(isForOthers).map(name =>
+    sql`${level} = ${literal(name)} and ${belongsTo[audiences[name]](viewer, owner)}`)
+  return sql`(${sql.join([sql`${owner} = ${viewer}::uuid`, ...others], sql` or `)})`
+}
+
+/** What is unknown is hidden, so levels are never told by what they aren't. */
+const shownTo = (isFor: (level: Visibility) => boolean) => (level: SQLWrapper): SQL =>
+  sql`${level} in (${sql.join(visibilities.filter(isFor).map(literal), sql`, `)})`
+
+/** What everybody sees, guests with a link among them. */
+export const shownToEverybody = shownTo(isForEverybody)
 /** What friends see of a reader whom they know. */
-export const shownToFriends = (level: SQLWrapper) => sql`${level} in ('everyone', 'friends')`
+export const shownToFriends = shownTo(isForFriends)
+/** What counts in figures for others, and may stand on pictures to share: all but what is for its owner alone. */
+export const shownToOthers = shownTo(isForOthers)
 
 /** For a query with `user_books`. */
 export function seesBook(viewer: Viewer): SQL {
@@ -39,7 +58,7 @@ export const stricter = (a: SQLWrapper, b: SQLWrapper): SQL => sql`strictest(arr
 export function seesReview(viewer: Viewer): SQL {
   const level = stricter(reviews.visibility, readerSettings.reviewsVisibility)
   return sql`(${viewer}::uuid is not null and ${knows(viewer, userBooks.userId)}
-    and (user_books.user_id = ${viewer}::uuid or user_books.level <> 'private')
+    and (user_books.user_id = ${viewer}::uuid or ${shownToOthers(userBooks.level)})
     and ${allows(level, viewer, userBooks.userId)})`
 }
 

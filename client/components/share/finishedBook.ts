@@ -1,5 +1,6 @@
 import type { Visibility } from '@contract/keys'
 import type { Day, ShelfPrivacy, UserBook } from '@contract/records'
+import { isForOthers } from '@contract/visibility'
 
 const longestExcerpt = 120
 
@@ -25,7 +26,7 @@ export function readingDays(startedOn: Day | null | undefined, finishedOn: Day |
 
 /** Only what others may know of is offered for sharing. */
 export const canShareFinished = (book: Pick<UserBook, 'status' | 'private'>, visibilities: readonly Visibility[]) =>
-  book.status === 'read' && !book.private && !visibilities.includes('private')
+  book.status === 'read' && !book.private && visibilities.every(isForOthers)
 
 /** Who may see the shelves that a book stands on. */
 export function shelfVisibilities(

@@ -42,6 +42,13 @@ language sql immutable parallel safe as $$
 $$;
 --> statement-breakpoint
 
+-- Whether anybody but its owner sees what has a level.
+create or replace function is_for_others(level text) returns boolean
+language sql immutable parallel safe as $$
+  select level in ('everyone', 'friends')
+$$;
+--> statement-breakpoint
+
 -- The strictest of several levels. Where one isn't known, a thing is for its owner alone.
 create or replace function strictest(levels text[]) returns text
 language sql immutable parallel safe as $$

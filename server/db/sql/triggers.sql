@@ -102,7 +102,7 @@ begin
   $query$ using readers, works;
   execute $query$
     insert into work_ratings (user_id, work_id, rating, counts)
-    select reader, work, rated.rating, rated.level <> 'private' and users.erasure_at is null
+    select reader, work, rated.rating, is_for_others(rated.level) and users.erasure_at is null
     from (select distinct reader, work from unnest($1, $2) as given (reader, work)) given
       join users on users.id = reader
       cross join lateral (
@@ -141,8 +141,8 @@ declare
   works uuid[];
 begin
   select array_agg(user_id), array_agg(work_id) into readers, works from (
-    select user_id, work_id, id, rating, newest, level = 'private' from after
-    except select user_id, work_id, id, rating, newest, level = 'private' from before
+    select user_id, work_id, id, rating, newest, is_for_others(level) from after
+    except select user_id, work_id, id, rating, newest, is_for_others(level) from before
   ) changed;
   if readers is not null then perform rate_works(readers, works); end if;
   return null;

@@ -1,14 +1,14 @@
 import { sql } from 'drizzle-orm'
 import type { Book, Day, Id, PersonProfile, ProfileShareData, ReadingLine } from '@contract/records'
 import { firstRow, jsonList, jsonOf, type Db, type JsonText } from '../../db'
-import { friendships, users } from '../../db/schema'
+import { friendships, userBooks, users } from '../../db/schema'
 import { countFinished, duringYear } from '../../figures'
 import { found } from '../../http/errors'
 import { bookRecord, seenBy } from '../../records/bookRecords'
 import { personRecord } from '../../records/personRecord'
 import { instant, record } from '../../records/record'
 import { readingDays } from '../../streak'
-import { knows, seesBook, seesProgress, seesShelf } from '../../visibility'
+import { knows, seesBook, seesProgress, seesShelf, shownToEverybody } from '../../visibility'
 import { isFinished, memberOf, type SharedRead } from '../reads/sharedReads'
 import { finishedTogether, readsOfBoth } from '../reads/together'
 import { latestFirst, relationTo } from './friends'
@@ -69,7 +69,7 @@ const coversShown = 4
 
 /** What everybody may see of a reader's finished books, for a picture to share. */
 export async function profileShare(db: Db, reader: Id): Promise<JsonText<ProfileShareData>> {
-  const shown = sql`user_books.user_id = ${reader} and user_books.status = 'read' and user_books.level = 'everyone'`
+  const shown = sql`user_books.user_id = ${reader} and user_books.status = 'read' and ${shownToEverybody(userBooks.level)}`
   // A book read twice has one cover.
   const isLatest = sql`not exists (
     select from user_books later where later.user_id = ${reader} and later.work_id = user_books.work_id

@@ -2,10 +2,10 @@ import { sql } from 'drizzle-orm'
 import { daysBetween } from '@contract/days'
 import type { Book, Day, Id, Person, ReadShare, YearTogether } from '@contract/records'
 import { firstRow, list, rows, type Db } from '../../db'
-import { users } from '../../db/schema'
+import { readerSettings, reviews, users } from '../../db/schema'
 import { ApiError, found } from '../../http/errors'
 import { personRecord } from '../../records/personRecord'
-import { knows, seesReview } from '../../visibility'
+import { knows, seesReview, shownToOthers, stricter } from '../../visibility'
 import { weeksOf } from './schedule'
 import {
   finishedOn, isFinished, isReader, memberOf, readersOf, sharedReads, type Member, type SharedRead,
@@ -81,7 +81,7 @@ async function quotesFrom(db: Db, reader: Id, readings: Id[]): Promise<Map<Id, s
     from reviews join user_books on user_books.id = reviews.user_book_id
       join reader_settings on reader_settings.user_id = user_books.user_id
     where user_books.id = any(${list(readings, 'uuid')}) and not reviews.spoiler and reviews.text <> ''
-      and ${seesReview(reader)} and 'private' not in (reviews.visibility, reader_settings.reviews_visibility)`)
+      and ${seesReview(reader)} and ${shownToOthers(stricter(reviews.visibility, readerSettings.reviewsVisibility))}`)
   return new Map(quotes.map(({ id, text }) => [id, text]))
 }
 

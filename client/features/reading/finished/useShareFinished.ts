@@ -1,6 +1,7 @@
 import { computed, getCurrentScope, ref, shallowRef } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { BookReview, Id, UserBook } from '@contract/records'
+import { isForOthers } from '@contract/visibility'
 import { canShareFinished, quoteExcerpt, shelfVisibilities } from '@/components/share/finishedBook'
 import { call } from '@/core/call'
 import { useTranslate } from '@/i18n'
@@ -40,7 +41,7 @@ export function useShareFinished(userBookId: Id) {
         if (page?.active) await router.replace(`/book/${found.book.id}`)
         return
       }
-      showQuote.value = written?.visibility !== 'private'
+      showQuote.value = !!written && isForOthers(written.visibility)
       review.value = written
       book.value = found
     } catch (error) {

@@ -1,4 +1,5 @@
 import type { ShelfPrivacy } from '@contract/records'
+import { isForOthers } from '@contract/visibility'
 import type { useTranslate } from '@/i18n'
 
 /** What differs from the level of the bookcase, in one line. */
@@ -7,7 +8,7 @@ export function shelvesSummary(
 ): string {
   const levels = [...builtin, ...custom].map(shelf => shelf.level).filter(level => level !== ofBookcase)
   const forFriends = levels.filter(level => level === 'friends').length
-  const forNobody = levels.filter(level => level === 'private').length
+  const forNobody = levels.filter(level => level && !isForOthers(level)).length
   return [
     forFriends && t('sharecase.privacy.sumFriends', forFriends),
     forNobody && t('sharecase.privacy.sumPrivate', forNobody),
