@@ -84,6 +84,13 @@ test('a profile tells what its owner lets each reader see', async () => {
   expect(await ada.get('/me/share')).toMatchObject({ books: 1, covers: [{ title: 'Done' }] })
 })
 
+test('a streak is judged by the day where its reader lives', async () => {
+  await befriend(server.db, ada, bo)
+  const userBookId = await addBook(server.db, ada, { status: 'reading' })
+  await ada.post(`/library/${userBookId}/progress`, { page: 20, minutes: 60, localDate: '2025-03-04' })
+  expect(await bo.get('/social/users/ada?today=2025-03-06')).toMatchObject({ streak: 1 })
+})
+
 test('recommendations go to friends, replace an open one, and never come back', async () => {
   const bookId = await addWork(server.db, 'Emma')
   const tip = { bookId, to: [bo.id], message: ' Read this ', suggestBuddy: false }

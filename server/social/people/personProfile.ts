@@ -1,5 +1,6 @@
 import { sql } from 'drizzle-orm'
 import type { Book, Day, Id, PersonProfile, ProfileShareData, ReadingLine } from '@contract/records'
+import { dayIn } from '../../clock'
 import { firstRow, jsonList, jsonOf, type Db, type JsonText } from '../../db'
 import { friendships, userBooks, users } from '../../db/schema'
 import { countFinished, duringYear } from '../../figures'
@@ -14,28 +15,30 @@ import { finishedTogether, readsOfBoth } from '../reads/together'
 import { latestFirst, relationTo } from './friends'
 
 type Facts = Pick<PersonProfile, 'person' | 'relation' | 'friendsSince' | 'bio' | 'instagram' | 'goodreads'>
-  & { showsRead: boolean, showsReading: boolean, showsProgress: boolean }
+  & { timeZone: string, showsRead: boolean, showsReading: boolean, showsProgress: boolean }
 
 /** Another reader's page, as far as they let this reader see. */
 export async function personProfile(db: Db, reader: Id, username: string, today: Day): Promise<PersonProfile> {
-  const { showsRead, showsReading, showsProgress, ...facts } = found(await firstRow<Facts>(db, sql`
+  const { timeZone, showsRead, showsReading, showsProgress, ...facts } = found(await firstRow<Facts>(db, sql`
     select ${personRecord} as person, ${relationTo(reader, users.id)} as relation, (
         select ${instant(friendships.since)} from friendships
         where friendships.user_id = ${reader} and friendships.friend_id = users.id) as "friendsSince",
-      bio, instagram, goodreads,
+      bio, instagram, goodreads, time_zone as "timeZone",
       ${seesShelf(reader, 'read')} as "showsRead", ${seesShelf(reader, 'reading')} as "showsReading",
       ${seesProgress(reader)} as "showsProgress"
     from users join reader_settings on reader_settings.user_id = users.id
     where users.username = ${username.toLowerCase()} and ${knows(reader, users.id)}`))
   const { id } = facts.person
   const year = Number(today.slice(0, 4))
+  // Where the viewer lives it may be tomorrow already, and the streak would seem to be over.
+  const ownDay = id === reader ? today : dayIn(timeZone)
   const reads = id === reader ? [] : await readsOfBoth(db, reader, id)
   const together = finishedTogether(reads, reader, id)
   return {
     ...facts,
     year,
     booksThisYear: showsRead ? await countFinished(db, { reader: id, viewer: reader }, duringYear({}, year)) : null,
-    streak: showsProgress ? (await readingDays(db, id)).streak(today) : null,
+    streak: showsProgress ? (await readingDays(db, id)).streak(ownDay) : null,
     reading: showsReading ? await booksInHand(db, reader, id, showsProgress, reads) : null,
     togetherCount: together.length,
     together: together.map(({ book }) => book),
