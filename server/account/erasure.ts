@@ -12,10 +12,9 @@ const grace = 30 * dayLength
 
 /** From here on the account doesn't exist for anybody else. Signing in within thirty days brings it back. */
 export async function markForErasure(db: Db, userId: Id) {
-  const moment = now()
   await db.transaction(async tx => {
-    await tx.update(users).set({ erasureAt: moment }).where(eq(users.id, userId))
-    await passOnClubs(tx, userId, moment)
+    await tx.update(users).set({ erasureAt: now() }).where(eq(users.id, userId))
+    await passOnClubs(tx, userId)
     await endSessions(tx, userId)
     await tellCircle(tx, userId)
   })
@@ -26,7 +25,7 @@ export async function restoreAccount(db: Db, userId: Id) {
     const [user] = await tx.select({ marked: users.erasureAt }).from(users).where(eq(users.id, userId)).for('update')
     if (!user?.marked) return
     await tx.update(users).set({ erasureAt: null }).where(eq(users.id, userId))
-    await reopenClubs(tx, userId, user.marked)
+    await reopenClubs(tx, userId)
     await tellCircle(tx, userId)
   })
 }
@@ -44,10 +43,16 @@ export async function eraseAccounts({ db }: Services) {
   })
 }
 
-/** Clubs and buddy reads in which nobody is left: their names and plans were somebody's, too. */
+/**
+ * Clubs and reads in which nobody is left: their names and plans were somebody's, too. What those who have left a club
+ * read and said there stays theirs.
+ */
 async function clearDeserted(tx: Db) {
   await tx.execute(sql`
-    delete from clubs where not exists (select from club_members where club_id = clubs.id and status = 'joined')`)
+    delete from clubs where not exists (select from club_members where club_id = clubs.id and status = 'joined')
+      and not exists (
+        select from group_reads join read_members on read_id = group_reads.id
+        where group_reads.club_id = clubs.id and status <> 'invited')`)
   await tx.execute(sql`
     delete from group_reads where club_id is null and not exists (select from read_members where read_id = group_reads.id)`)
 }

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { Created } from '@contract/errors'
-import type { Club, SocialOverview } from '@contract/records'
+import type { Club, SocialOverview, UserBook } from '@contract/records'
+import { runDueJobs } from '../../jobs'
 import { addWork, befriend, password, setClock, useServer, type TestReader } from '../../testing'
 
 const server = useServer()
@@ -135,4 +136,32 @@ test.each([
     .toEqual([['eve', 'owner'], ['bo', 'member']])
   expect(await eve.refusal('GET', `${alone}?today=${today}`)).toBe('not_found')
   expect((await hubOf(bo)).invitations).toMatchObject([{ from: { username: inviter } }])
+})
+
+test('a founder who comes back finds the club again, though the one who followed has left it meanwhile', async () => {
+  const path = await found('public', bo)
+  await bo.post(`${path}/join?today=${today}`)
+  await ada.post('/me/delete', { password })
+  setClock('2025-03-06T12:00:00Z')
+  await bo.post(`${path}/leave`)
+  expect(await bo.refusal('GET', `${path}?today=${today}`)).toBe('not_found')
+  await server.guest.send('POST', '/auth/login', { login: 'ada', password })
+  const page = await eve.get<Club>(`${path}?today=${today}`)
+  expect(page).toMatchObject({ members: [{ person: { username: 'ada' }, role: 'owner' }], current: { book: { title: 'Emma' } } })
+})
+
+test('what two read in a club that is closed stays with them when somebody else’s account is erased', async () => {
+  const path = await found('public', bo)
+  await bo.post(`${path}/join?today=${today}`)
+  const readId = (await pageOf(bo, path)).current?.id
+  await bo.post(`/social/reads/${readId}/accept?today=${today}`)
+  for (const reader of [ada, bo]) {
+    const [book] = await reader.get<UserBook[]>('/library')
+    await reader.patch(`/library/${book?.id}`, { status: 'read', localDate: today })
+    await reader.post(`${path}/leave`)
+  }
+  await eve.post('/me/delete', { password })
+  setClock('2025-05-02T12:00:00Z')
+  await runDueJobs(server.services)
+  expect(await ada.get(`/social/together/${bo.id}?year=2025`)).toMatchObject({ books: 1, readAlongs: 1 })
 })
