@@ -20,6 +20,10 @@ export interface Toast {
   action?: ToastAction
 }
 
+/** What can be undone stays apart: each has its own way back. */
+const saysSame = ({ key, params, action }: Toast, other: Pick<Toast, 'key' | 'params'>) =>
+  !action && key === other.key && JSON.stringify(params) === JSON.stringify(other.params)
+
 const toastTime = 4000
 const toastTimeWithAction = 5000
 
@@ -27,11 +31,15 @@ export const useUiStore = defineStore('ui', () => {
   const toasts = ref<Toast[]>([])
   const online = ref(typeof navigator === 'undefined' || navigator.onLine !== false)
   let lastId = 0
+  const timers = new Map<number, ReturnType<typeof setTimeout>>()
 
+  /** What stands there already isn't said twice, but stays as long again. */
   function toast(key: MessageKey, kind: ToastKind = 'error', params?: Toast['params'], action?: ToastAction) {
-    const id = ++lastId
-    toasts.value.push({ id, key, kind, params, action })
-    setTimeout(() => dismiss(id), action ? toastTimeWithAction : toastTime)
+    const said = action ? undefined : toasts.value.find(shown => saysSame(shown, { key, params }))
+    const id = said?.id ?? ++lastId
+    if (!said) toasts.value.push({ id, key, kind, params, action })
+    clearTimeout(timers.get(id))
+    timers.set(id, setTimeout(() => dismiss(id), action ? toastTimeWithAction : toastTime))
   }
 
   /** The one way to tell that a call to the server has failed. What is a fault of ours shows itself as well. */
@@ -49,6 +57,7 @@ export const useUiStore = defineStore('ui', () => {
   }
 
   function dismiss(id: number) {
+    timers.delete(id)
     toasts.value = toasts.value.filter(entry => entry.id !== id)
   }
 
