@@ -106,6 +106,16 @@ test.for([
   if (!closes) expect(sheet.element.style.translate ?? '').toBe('')
 })
 
+test('a double tap on what opens a sheet leaves it open; a press beside it later closes it', () => {
+  const { wrapper, closed } = openSheet(390)
+  const scrim = wrapper.get('.scrim').element
+  const pressAfter = (ms: number) => {
+    fire(scrim, 'click', performance.now() + ms, {})
+    return closed()
+  }
+  expect([pressAfter(0), pressAfter(300), pressAfter(600)]).toEqual([0, 0, 1])
+})
+
 test('the form follows the window while the sheet is open', async () => {
   const { wrapper, sheet } = openSheet(390)
   const formAt = async (width: number) => {

@@ -2,15 +2,21 @@ import { useEventListener } from '@vueuse/core'
 import { onBeforeUnmount, ref, watch } from 'vue'
 import { isTopModal, popModal, pushModal, type OverlayToken } from '@/stores/modals'
 
+/** So long after it opens, in milliseconds, a press beside it belongs to the touch or double tap that opened it. */
+const openingTouch = 400
+
 /** Gives an overlay its place above the others for as long as it is open. Escape closes the top one alone. */
 export function useOverlay(isOpen: () => boolean, close: () => void, isPage = false) {
   const token: OverlayToken = { isPage }
   const layer = ref(20)
   const isTop = () => isOpen() && isTopModal(token)
+  let openedAt = 0
 
   watch(isOpen, open => {
     popModal(token)
-    if (open) layer.value = pushModal(token)
+    if (!open) return
+    layer.value = pushModal(token)
+    openedAt = performance.now()
   }, { immediate: true })
   onBeforeUnmount(() => popModal(token))
 
@@ -21,5 +27,9 @@ export function useOverlay(isOpen: () => boolean, close: () => void, isPage = fa
     close()
   })
 
-  return { layer, isTop }
+  function pressBeside({ timeStamp }: MouseEvent) {
+    if (timeStamp - openedAt > openingTouch) close()
+  }
+
+  return { layer, isTop, pressBeside }
 }

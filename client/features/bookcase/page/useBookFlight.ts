@@ -82,7 +82,8 @@ export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseV
   }
 
   function close() {
-    if (screenClass.value === 'wide' || !picked.value || !flight.value) return
+    // A press that comes before the sheet is the second of a double tap on the book.
+    if (!sheetOpen.value || !picked.value || !flight.value) return
     // Moved to another case, it is no longer the element that opened the sheet.
     view.focusOn(picked.value.id)
     closeSheet()
