@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import type { Locale } from '@contract/keys'
 import { decodeText, importPercent, importRetrySummary, isImportTooLarge, looksLikeExport } from './importChecks'
 
 test('an import is checked before it is sent', () => {
@@ -21,9 +20,21 @@ test('the next attempt is named only when every one is known and to come', () =>
   expect(next(job('2025-03-07T11:00:00Z'))).toEqual({ n: 2, next: null })
 })
 
-test('reads a file that isn’t UTF-8 as Windows writes it', () => {
-  const read = (locale: Locale, ...codes: number[]) => decodeText(new Uint8Array(codes).buffer, locale)
-  expect(read('fr', 0x4d, 0x69, 0x73, 0xe9, 0x72)).toBe('Misér')
-  expect(read('pl', 0xaf, 0x65, 0x72)).toBe('Żer')
-  expect(read('pl', 0x4d, 0x69, 0x73, 0xc3, 0xa9, 0x72)).toBe('Misér')
+test.each([
+  ['utf-8', 'Misérables, Żeromski'],
+  ['windows-1252', 'Les Misérables, À la recherche, 30 m³'],
+  ['windows-1252', 'Cien años; ¿Quién?; España'],
+  ['windows-1252', 'Die Bücher, süß & für 5 £'],
+  ['windows-1250', 'Żeromski, Stefan'],
+  ['windows-1250', 'Świat się śmieje'],
+  ['windows-1250', 'Opowieść, młyn, Gdańsk'],
+])('reads a file in %s by its letters: %s', (form, text) => {
+  expect(decodeText(encode(text, form))).toBe(text)
 })
+
+/** Browsers decode these forms, but write none of them. */
+function encode(text: string, form: string): ArrayBuffer {
+  if (form === 'utf-8') return new TextEncoder().encode(text).buffer
+  const letters = Array.from({ length: 256 }, (_, code) => new TextDecoder(form).decode(new Uint8Array([code])))
+  return new Uint8Array([...text].map(letter => letters.indexOf(letter))).buffer
+}

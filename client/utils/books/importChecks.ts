@@ -1,4 +1,4 @@
-import type { ImportSource, Locale } from '@contract/keys'
+import type { ImportSource } from '@contract/keys'
 import type { ImportJob } from '@contract/records'
 
 /** What the server accepts, less a little for what travels around the file. */
@@ -10,13 +10,20 @@ export const isImportTooLarge = (bytes: number) => bytes > largestFile
  * Spreadsheets on Windows save another form than UTF-8, in which the é of Les Misérables is no letter. In Poland they
  * have yet another, for the ż of Żeromski.
  */
-export function decodeText(bytes: ArrayBuffer, locale: Locale): string {
+export function decodeText(bytes: ArrayBuffer): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   } catch {
-    return new TextDecoder(locale === 'pl' ? 'windows-1250' : 'windows-1252').decode(bytes)
+    const polish = new TextDecoder('windows-1250').decode(bytes)
+    const count = (letters: RegExp) => polish.match(letters)?.length ?? 0
+    return count(surelyPolish) > count(misreadWestern) ? polish : new TextDecoder('windows-1252').decode(bytes)
   }
 }
+
+/** Elsewhere ą, ł and ż are signs, such as ¿, which touch no letter on that side; ć, ń, ś and ź stand before no vowel. */
+const surelyPolish = /[ąłĄŁŹŻ]\p{L}|\p{L}[ąłż]|[ćńśźĆŃŚŹ](?![aeiouyáéíóú])/gu
+/** à, è, ù, û, ï, ã, õ, å and ø, and ñ and œ before a vowel. */
+const misreadWestern = /[ŕčůűďăőĺř]|[ńś][aeiouáéíóú]/giu
 
 /** Whether a file begins like the export of that service; spares the reader an upload that can only fail. */
 export function looksLikeExport(text: string, source: ImportSource): boolean {
