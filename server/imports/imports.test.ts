@@ -216,7 +216,7 @@ it('goes on with a job that a server has left, and lets no other of its source b
   await server.db.insert(importRows).values(Array.from({ length: 30 }, (_, place) => ({ jobId: left?.id ?? '', place, row })))
   expect(await ada.refusal('POST', '/imports', { source: 'goodreads', csv: head })).toBe('import_running')
   expect(await ada.refusal('POST', `/imports/${left?.id}/commit`)).toBe('import_running')
-  expect(await ada.post('/imports', { source: 'storygraph', csv: 'Title,Authors' })).toMatchObject({ total: 0, status: 'ready' })
+  expect(await ada.post('/imports', { source: 'storygraph', csv: 'Title,Authors,Read Status' })).toMatchObject({ total: 0, status: 'ready' })
 
   // The other server was heard of half a minute ago.
   await resumeImports(server.services)

@@ -14,13 +14,13 @@ const only = async (source: ImportSource, head: string, line: string) => (await 
 
 it('reads the export of Goodreads as spreadsheets leave it', async () => {
   const file = `\uFEFF${goodreads}\r\n7,"The Quiet Harbour (Harbour Nights, #1)",Mara  Linden,"Jo Berg, Mara Linden",="0306406152",`
-    + `="9780306406157",4,Kindle Edition,301,2025/03/08,2025/01/02,read,"He said ""no"",<br/>and <i>left</i>.\r\nFine."\r\n\r\n`
+    + `="9780306406157",4,Kindle Edition,301,2025/03/08,2025/01/02,read,"He said ""no"",<br/>and <i>left</i>.\r\nFine &amp; well &lt;3."\r\n\r\n`
     + '8,Tide,Jo Berg,,="",="",0,Paperback,,,2025/01/03,to-read,\r\n'
   expect(await readExport('goodreads', file)).toEqual([
     {
       title: 'The Quiet Harbour', series: 'Harbour Nights, #1', authors: ['Mara Linden', 'Jo Berg'], isbn: '9780306406157', status: 'read', rating: 4,
       readings: [{ startedOn: null, finishedOn: '2025-03-08' }], addedOn: '2025-01-02', format: 'ebook',
-      review: 'He said "no",\nand left.\r\nFine.', pages: 301, year: undefined,
+      review: 'He said "no",\nand left.\r\nFine & well <3.', pages: 301, year: undefined,
     },
     expect.objectContaining({ title: 'Tide', isbn: null, rating: null, status: 'tbr', readings: [], review: '' }),
   ])
@@ -28,7 +28,8 @@ it('reads the export of Goodreads as spreadsheets leave it', async () => {
 
 it.each([
   ['read', '', 'read'], ['currently-reading', '', 'reading'], ['to-read', '', 'tbr'], ['my-dnf', '', 'dnf'],
-  ['abandoned-2024', '2024/05/01', 'dnf'], ['favourites', '2024/05/01', 'read'], ['favourites', '', 'tbr'],
+  ['abandoned-2024', '2024/05/01', 'dnf'], ['Abgebrochen', '', 'dnf'], ['abandonné', '', 'dnf'],
+  ['niedokończone', '', 'dnf'], ['favourites', '2024/05/01', 'read'], ['favourites', '', 'tbr'],
 ])('takes the shelf %s with the read date "%s" for %s', async (shelf, read, status) => {
   expect((await only('goodreads', goodreads, `1,Tide,Jo Berg,,,,0,Hardcover,,${read},,${shelf},`))?.status).toBe(status)
 })
@@ -96,5 +97,6 @@ it('refuses what is no export', async () => {
     ['goodreads', ''],
     ['goodreads', `${storygraph}\nTide,Jo Berg`],
     ['storygraph', `${goodreads}\n1,Tide,Jo Berg`],
+    ['storygraph', 'title,authors,isbn,status,format\nTide,Jo Berg,,read,paper'],
   ] as const) expect(await readExport(source, text)).toBeNull()
 })

@@ -1,4 +1,5 @@
 import { setImmediate as letOthersIn } from 'node:timers/promises'
+import { decodeHTMLStrict } from 'entities'
 import { isbnForms, isValidIsbn } from '@contract/isbn'
 import type { Format, ImportSource, Status } from '@contract/keys'
 import type { Day } from '@contract/records'
@@ -16,7 +17,7 @@ type Line = (column: string) => string
 export async function readExport(source: ImportSource, csv: string): Promise<ImportedRow[] | null> {
   const [head = [], ...written] = await readTable(csv) ?? []
   const columns = head.map(name => name.trim().toLowerCase())
-  if (!columns.includes('title') || !columns.includes(authorColumn[source])) return null
+  if (!ownColumns[source].every(name => columns.includes(name))) return null
   const lines = restoreDates(columns, written)
   if (!lines) return null
 
@@ -36,8 +37,10 @@ export async function readExport(source: ImportSource, csv: string): Promise<Imp
 /** Milliseconds without a pause for others. */
 const longestTurn = 10
 
-/** Also tells the two services' files apart: read as the other's, no book in them would be found. */
-const authorColumn: Record<ImportSource, string> = { goodreads: 'author', storygraph: 'authors' }
+/** They tell the files of the two services apart, and from others that have titles and authors, such as Ruvo's own. */
+const ownColumns: Record<ImportSource, string[]> = {
+  goodreads: ['title', 'author'], storygraph: ['title', 'authors', 'read status'],
+}
 
 /** Longer than any review, and short enough to be read at once. */
 const longestValue = 50_000
@@ -92,9 +95,17 @@ const common = (line: Line) => ({ addedOn: dayOf(line('date added')) })
 function shelfStatus(shelf: string, finishedOn: Day | null): Status {
   if (shelf === 'currently-reading') return 'reading'
   if (shelf === 'to-read') return 'tbr'
-  if (/dnf|did-not-finish|abandoned/.test(shelf)) return 'dnf'
+  if (givenUp.test(withoutAccents(shelf))) return 'dnf'
   return shelf === 'read' || finishedOn ? 'read' : 'tbr'
 }
+
+/** How readers name a shelf for such books, in seven languages. */
+const givenUp = new RegExp([
+  'dnf|did.not.finish|abandon', 'afgebroken|niet.uitgelezen', 'abgebrochen|nicht.beendet', 'sin.terminar', 'desisti',
+  'porzucon|niedokonczon|przerwan',
+].join('|'))
+
+const withoutAccents = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '')
 
 const storygraphStatuses: Record<string, Status> = {
   read: 'read', 'currently-reading': 'reading', 'to-read': 'tbr', 'did-not-finish': 'dnf', paused: 'paused',
@@ -145,7 +156,7 @@ function readingsOf(text: string): ImportedRow['readings'] {
 const longestReview = 1000
 
 function reviewText(html: string): string {
-  const text = html.replace(/<br\s*\/?>/gi, '\n').replace(/<\/?[a-z][^<>]*>/gi, '').trim()
+  const text = decodeHTMLStrict(html.replace(/<br\s*\/?>/gi, '\n').replace(/<\/?[a-z][^<>]*>/gi, '')).trim()
   return [...text].slice(0, longestReview).join('')
 }
 
