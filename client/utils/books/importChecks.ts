@@ -20,7 +20,7 @@ export function decodeText(bytes: ArrayBuffer): string {
   }
 }
 
-/** Elsewhere ą, ł and ż are signs, such as ¿, which touch no letter on that side; ć, ń, ś and ź stand before no vowel. */
+/** Elsewhere ą, ł and ż are signs such as ¿, which touch no letter on that side. No vowel follows ć, ń, ś and ź. */
 const surelyPolish = /[ąłĄŁŹŻ]\p{L}|\p{L}[ąłż]|[ćńśźĆŃŚŹ](?![aeiouyáéíóú])/gu
 /** à, è, ù, û, ï, ã, õ, å and ø, and ñ and œ before a vowel. */
 const misreadWestern = /[ŕčůűďăőĺř]|[ńś][aeiouáéíóú]/giu
