@@ -1,7 +1,7 @@
 import type { MaybeComputedElementRef } from '@vueuse/core'
 import { storeToRefs } from 'pinia'
 import { computed, nextTick, ref, shallowRef, watch } from 'vue'
-import type { UserBook } from '@contract/records'
+import type { Book, UserBook } from '@contract/records'
 import type { FlatLayout } from '@contract/shelfLayout'
 import { platesOf } from '@/components/bookcase/plates'
 import { useShelfPrivacy } from '@/components/share/useShelfPrivacy'
@@ -75,6 +75,14 @@ export function useHandledBooks({ page, bookcase, receive }: HandledBooks) {
 
   bookRemoved.on(view.goOnAtCase)
 
+  /** The one for which the reader looks for another cover. */
+  const coverBook = shallowRef<Book | null>(null)
+  /** The book goes back to its place while the covers come. */
+  function chooseCover() {
+    coverBook.value = columnBook.value?.book ?? null
+    sheet.close()
+  }
+
   /** What the sheet and the column say of a book, and what they may do with it. */
   const sheetOf = (book: UserBook) => ({
     book,
@@ -83,13 +91,14 @@ export function useHandledBooks({ page, bookcase, receive }: HandledBooks) {
     steps: picked.value ? stepsOf(book) : undefined,
     moveStatus: moveStatus.value,
     onStep: (direction: Direction) => step(book, direction),
+    onCover: chooseCover,
     onRemoved: sheet.drop,
     // It may leave this shelf for another, but not the column.
     onStart: (started: UserBook) => { if (isWide.value) picked.value = started },
   })
 
   return {
-    shownPages, shownPlates, dropSlot, drag, picked, flight, ...sheet, columnBook, pick, sheetOf,
+    shownPages, shownPlates, dropSlot, drag, picked, flight, ...sheet, columnBook, coverBook, pick, sheetOf,
     goOnAtCase: view.goOnAtCase,
   }
 }
