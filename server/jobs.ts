@@ -6,7 +6,7 @@ import { endBackground, inBackground } from './background'
 import { lookUpAddedCovers } from './books/outsideCatalogue/lookUp'
 import { ago, dayLength, hour, minute, now } from './clock'
 import { firstRow, type Db } from './db'
-import { tidyTables } from './db/tidy'
+import { shortenLog, tidyTables } from './db/tidy'
 import { rankBestsellers } from './discover/bestsellers'
 import { forgetOldCounts } from './http/limits'
 import { resumeImports } from './imports/matchInBackground'
@@ -35,7 +35,11 @@ const jobs: Job[] = [
   { name: 'send reminders', every: minute, run: sendReminders },
   { name: 'send news', every: 10 * minute, run: sendNews },
   { name: 'tidy tables', every: dayLength, run: tidyTables },
+  { name: 'shorten the log', every: minute, run: shortenLog },
 ]
+
+/** Two looks a minute apart may be a little less than that apart by the clock. */
+const tolerance = 10_000
 
 export async function runDueJobs(services: Services) {
   for (const job of jobs) {
@@ -49,7 +53,7 @@ async function takeTurn(db: Db, { name, every }: Job): Promise<boolean> {
   const taken = await firstRow(db, sql`
     insert into job_runs (name, ran_at) values (${name}, ${now().toISOString()})
     on conflict (name) do update set ran_at = excluded.ran_at
-      where job_runs.ran_at <= ${ago(every).toISOString()}
+      where job_runs.ran_at <= ${ago(every - tolerance).toISOString()}
     returning name`)
   return taken !== undefined
 }

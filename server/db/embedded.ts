@@ -49,7 +49,8 @@ async function openFolder(folder: string): Promise<PGlite> {
       ...options,
       fs: new DurableFiles(folder),
       // Left to itself, the package would sync nothing.
-      startParams: [...PGlite.defaultStartParams.filter(param => param !== '-F'), '-c', 'wal_sync_method=fsync'],
+      startParams: [...PGlite.defaultStartParams.filter(param => param !== '-F'), '-c', 'wal_sync_method=fsync',
+        '-c', 'max_wal_size=64MB'],
       onStderr: line => {
         if (/FATAL|PANIC/.test(line)) lastWords = line
         return false

@@ -8,6 +8,7 @@ import { sql } from 'drizzle-orm'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { openEmbedded } from './embedded'
 import { postgresVersion, restored, takeRestored } from './folder'
+import { shortenLog } from './tidy'
 import { firstRow, type Db } from './index'
 
 const home = mkdtempSync(join(tmpdir(), 'ruvo-folder-'))
@@ -40,6 +41,23 @@ test('whatever was answered outlives a power cut', async () => {
     expect(await count(after.db)).toBe(100 * row)
     await after.close()
   }
+})
+
+test('the log of changes stays short for as long as it is tidied', async () => {
+  const { db, close } = await openEmbedded({ folder })
+  await db.execute(sql`create table kept (id serial)`)
+  const files = async () => {
+    // Each change begins a file of 16 MB.
+    for (let file = 0; file < 10; file++) {
+      await db.execute(sql`insert into kept default values`)
+      await db.execute(sql`select pg_switch_wal()`)
+    }
+    await shortenLog({ db, config: {} })
+    return readdirSync(join(folder, 'pg_wal')).length
+  }
+  const before = await files()
+  expect(await files()).toBe(before)
+  await close()
 })
 
 test('a full disk ends the process, since the database would never answer again', async () => {

@@ -1,14 +1,30 @@
 import { sql } from 'drizzle-orm'
-import { rows, type Db } from './index'
+import { firstRow, rows, type Db } from './index'
+
+interface Tidied { db: Db, config: { databaseUrl?: string } }
 
 /**
  * Clears away what changes have left behind, and counts anew what the planner goes by. A PostgreSQL server does that by
  * itself; the embedded one never would, and searches would slow down with every book. Table by table, since other
  * queries wait meanwhile.
  */
-export async function tidyTables({ db, config }: { db: Db, config: { databaseUrl?: string } }) {
+export async function tidyTables({ db, config }: Tidied) {
   if (config.databaseUrl) return
   const tables = await rows<{ name: string }>(db, sql`
     select tablename as name from pg_tables where schemaname = current_schema() order by tablename`)
   for (const { name } of tables) await db.execute(sql`vacuum (analyze) ${sql.identifier(name)}`)
+}
+
+/** As a PostgreSQL server would have it by itself. */
+const longestLog = 64 * 1024 * 1024
+
+/**
+ * Every change stands in a log first, which the embedded database would keep for as long as it runs. Once the tables
+ * are written it can go.
+ */
+export async function shortenLog({ db, config }: Tidied) {
+  if (config.databaseUrl) return
+  const log = await firstRow<{ length: number }>(db, sql`
+    select pg_wal_lsn_diff(pg_current_wal_lsn(), redo_lsn)::float as length from pg_control_checkpoint()`)
+  if (log && log.length > longestLog) await db.execute(sql`checkpoint`)
 }
