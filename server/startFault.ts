@@ -7,9 +7,11 @@ const leastSpace = 16 * 1024 * 1024
 
 /** Why the server could not start, in one line. */
 export async function whyNot(error: unknown, config: Config | undefined): Promise<string> {
-  const { code, message } = rootOf(error)
+  const { code, message, syscall, path } = rootOf(error)
   if (code === 'EADDRINUSE') return `Port ${config?.port} is taken. Another one: PORT=${(config?.port ?? 0) + 1} npm start`
   if (code === 'EACCES' || code === 'EPERM') return `Ruvo may not do this: ${message}`
+  // On a read-only disk Node.js finds that a folder to be made isn't there.
+  if (code === 'EROFS' || (code === 'ENOENT' && syscall === 'mkdir')) return `Ruvo can't write ${path}: its disk is read-only.`
   if (config?.databaseUrl) return `The database at ${new URL(config.databaseUrl).host} can't be used: ${message || code}`
   if (code === 'ENOSPC' || (config && await isFull(config.dataDir))) return `The disk with the folder ${config?.dataDir} is full.`
   // A file in it has other contents than were written.
@@ -18,7 +20,7 @@ export async function whyNot(error: unknown, config: Config | undefined): Promis
 }
 
 /** The fault beneath the ones that wrap it; of several addresses tried, the first. */
-function rootOf(error: unknown): { code?: string, message: string } {
+function rootOf(error: unknown): Partial<NodeJS.ErrnoException> & { message: string } {
   if (error instanceof AggregateError && error.errors.length) return rootOf(error.errors[0])
   if (error instanceof Error) return error.cause instanceof Error ? rootOf(error.cause) : error
   return { message: String(error) }

@@ -72,7 +72,13 @@ export async function readDump(database: Database, file: string) {
   await database.db.transaction(async tx => {
     if ((await allTables(tx)).length) throw new Error('It holds data already, and a backup needs an empty one.')
     await writeValuesAlike(tx)
-    await pipeline(createReadStream(file), createGunzip(), text => fillTables(tx, linesOf(text)))
+    let fault: unknown
+    const fill = (text: AsyncIterable<Buffer>) => fillTables(tx, linesOf(text)).catch(error => {
+      fault = error
+      throw error
+    })
+    // Node.js 20 only tells that the reading was broken off.
+    await pipeline(createReadStream(file), createGunzip(), fill).catch(error => { throw fault ?? error })
   })
   await migrate(database)
 }

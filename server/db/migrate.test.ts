@@ -69,9 +69,13 @@ test('no migration has changed, or people\'s databases would be refused', async 
   }
 })
 
-test('a database that a newer version has used is left alone', async () => {
+test('a database that a newer version has used is left alone, and its backup refused', async () => {
   await old.db.execute(sql`insert into applied_scripts values ('migrations/9999_later.sql', '')`)
   await expect(migrate(old)).rejects.toThrow('newer version')
+  await writeDump(old, backup)
+  const empty = await openEmbedded({})
+  await expect(readDump(empty, backup)).rejects.toThrow('newer version')
+  await empty.close()
 })
 
 type Contents = Record<string, Record<string, unknown>[]>

@@ -1,11 +1,23 @@
-import { eq, sql } from 'drizzle-orm'
-import { describe, expect, it } from 'vitest'
+import { eq, sql, type SQL } from 'drizzle-orm'
+import { describe, expect, it, test } from 'vitest'
 import { addBook, addWork, useServer } from '../testing'
 import { userBooks, works } from './schema'
-import { firstRow } from './index'
+import { firstRow, openDatabase } from './index'
+
+const url = process.env.TEST_DATABASE_URL
+
+test.runIf(url)('a server that writes days in another way is told to write them in ours', async () => {
+  const ask = async (question: SQL) => {
+    const database = await openDatabase({ url })
+    return firstRow(database.db, question).finally(() => database.close())
+  }
+  await ask(sql`alter role current_user set datestyle = 'German'`)
+  const day = ask(sql`select date '2025-03-04'::text as day`).finally(() => ask(sql`alter role current_user reset datestyle`))
+  expect(await day).toEqual({ day: '2025-03-04' })
+})
 
 // The embedded database does one thing after the other.
-describe.runIf(process.env.TEST_DATABASE_URL)('writes that meet on a PostgreSQL server', () => {
+describe.runIf(url)('writes that meet on a PostgreSQL server', () => {
   const server = useServer()
 
   it('a book keeps the pages that its work learns while it is being added', async () => {

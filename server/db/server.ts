@@ -3,8 +3,10 @@ import pg from 'pg'
 import { isDeadlock } from './faults'
 import type { Database } from './index'
 
-// Compiling a query costs more than these queries take.
-const options = '-c TimeZone=UTC -c jit=off -c random_page_cost=1.1 -c pg_trgm.word_similarity_threshold=0.4'
+// Compiling a query costs more than these queries take. Days are compared as texts, which servers may write otherwise.
+const options = [
+  'TimeZone=UTC', 'DateStyle=ISO,YMD', 'jit=off', 'random_page_cost=1.1', 'pg_trgm.word_similarity_threshold=0.4',
+].map(setting => `-c ${setting}`).join(' ')
 
 /** A PostgreSQL server, which several Ruvo servers may share. */
 export async function openServer(url: string): Promise<Database> {
