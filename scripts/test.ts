@@ -14,9 +14,9 @@ let failed = 0
 
 await Promise.all([
   check('Lint', 'eslint', '.', '--cache', '--cache-location', 'node_modules/.cache/eslint'),
-  check('Types of the client', 'vue-tsc', '--noEmit', '-p', 'client'),
-  check('Types of the server', 'tsc', '--noEmit', '-p', '.'),
-  check('Types of the roads', 'tsc', '--noEmit', '-p', 'tests'),
+  types('client', 'vue-tsc', 'client'),
+  types('server', 'tsc', '.'),
+  types('roads', 'tsc', 'tests'),
   tests('Unit tests', 'unit'),
 ])
 await tests('Roads', 'roads')
@@ -28,6 +28,12 @@ process.exit(failed ? 1 : 0)
 /** A check counts only when it fails. */
 async function check(title: string, ...command: string[]) {
   if (!await run(title, command)) failed++
+}
+
+/** Remembers what it has found, so that the next time only changes are looked at. */
+function types(part: string, compiler: string, project: string) {
+  const memory = ['--incremental', '--tsBuildInfoFile', `node_modules/.cache/${part}.tsbuildinfo`]
+  return check(`Types of the ${part}`, compiler, '--noEmit', '-p', project, ...memory)
 }
 
 async function tests(title: string, project: string) {
