@@ -7,8 +7,10 @@ beforeAll(loadFallbackTexts)
 
 test('what a friend has earned, and how many days ago', () => {
   const badge = { key: 'books_25', family: 'books', levels: 3, level: 2 } as EarnedBadge
+  const early = { key: 'early_bird', family: 'early_bird', levels: 3, level: 1 } as EarnedBadge
   const winter = { key: 'season_winter_2025', family: 'season', levels: 1, season: 'winter', seasonYear: 2025 } as EarnedBadge
   expect(friendBadgeLabel(translator.t, badge)).toBe('Books · 25 books')
+  expect(friendBadgeLabel(translator.t, early)).toBe('Early bird')
   expect(friendBadgeLabel(translator.t, winter)).toBe('Winter 2025')
 
   const morning = new Date(2025, 2, 31, 7)

@@ -4,11 +4,11 @@ import { badgeFamilyTitle, badgeTitle } from '@/utils/badges/badgeTexts'
 import { dayKey } from '@/utils/dates/days'
 import { translateSeasonLabel, type TranslateText } from '@/utils/texts/textLabels'
 
-/** The family of a badge with levels, and the level that was reached. */
+/** The family of a badge with levels, and the level that was reached: once when both have the same name. */
 export function friendBadgeLabel(translate: TranslateText, badge: NonNullable<FriendLine['badge']>): string {
-  return [badgeFamilyTitle(badge) ?? [], badgeTitle(badge)].flat()
+  const names = [badgeFamilyTitle(badge) ?? [], badgeTitle(badge)].flat()
     .map(label => translateSeasonLabel(translate, label))
-    .join(' · ')
+  return [...new Set(names)].join(' · ')
 }
 
 /** How many calendar days ago it was: yesterday evening is one, however few hours have passed. */
