@@ -44,22 +44,28 @@ const columns: Record<NotificationSwitch, SQL> = {
   authorReleases: sql`author_releases`,
 }
 
+/** At most as long as it takes to earn the day's stamp. */
+const minutesNeeded = sql`case threshold when 'goal' then daily_goal_minutes else 20 end`
+
+/** The time of the daily reminder is the reader's own choice: it also holds in the quiet hours. */
+const isAllowed = (kind: NotificationSwitch) => kind === 'reminderEnabled' ? sql`true` : sql`not ${isQuiet(sql`time`)}`
+
 /**
  * Who may get a mail of a kind now, one after another until the server ends: wants it, is not in the quiet hours, and
  * has had neither one of this kind nor three of any kind today. `isDue` asks for more, with the `reader` (an id), their
- * `day`, `time` and hours, and `since`.
+ * `day`, `time`, hours and `minutes_needed`, and `since`.
  */
 export async function* recipients(db: Db, kind: NotificationSwitch, isDue: SQL): AsyncGenerator<Recipient> {
   const due = await rows<Recipient>(db, sql`
     select reader as id, email, name, locale, day, sent, instant(since) as since from (
       select users.id as reader, email, display_name as name, ${mailLocale} as locale, clock.day, clock.time,
-        reminder_time, quiet_from, quiet_to,
+        reminder_time, quiet_from, quiet_to, ${minutesNeeded} as minutes_needed,
         (select count(*)::int from notices where user_id = users.id and key = clock.day) as sent,
         greatest(${ago(longestMemory).toISOString()}::timestamptz, (
           select max(sent_at) from notices where user_id = users.id and kind = ${kind})) as since
       from users join reader_settings on user_id = users.id
         join json_to_recordset(${await clocks(db)}::json) as clock (zone text, day text, time text) on zone = time_zone
-      where ${columns[kind]} and not ${isQuiet(sql`time`)} and erasure_at is null and blocked_at is null
+      where ${columns[kind]} and ${isAllowed(kind)} and erasure_at is null and blocked_at is null
         and not exists (select from notices where user_id = users.id and kind = ${kind} and key = clock.day)
     ) readers
     where sent < ${dailyLimit} and ${isDue}
@@ -71,4 +77,5 @@ export async function* recipients(db: Db, kind: NotificationSwitch, isDue: SQL):
 }
 
 /** News wait a little, for a reader who is here may see them without a mail. */
-export const settled = () => ago(10 * minute).toISOString()
+export const settling = 10 * minute
+export const settled = () => ago(settling).toISOString()

@@ -1,31 +1,57 @@
 import { sql, type SQL } from 'drizzle-orm'
+import { addDays } from '@contract/days'
+import type { StreakKind } from '@contract/keys'
+import { firstRow, type Db } from '../db'
+import { found } from '../http/errors'
 import type { Services } from '../services'
-import { readingDays } from '../streak'
-import { isQuiet, recipients } from './recipients'
+import { calendar } from '../streak'
+import { isQuiet, recipients, type Recipient } from './recipients'
 import { sendNotice } from './send'
+import { inNumber, textsIn } from './texts'
 
 /** For an hour from a moment of the day on, so that a server that was away catches up. It never runs past midnight. */
 const isTime = (start: SQL): SQL => sql`(time::interval >= ${start} and time::interval < ${start} + interval '1 hour')`
 
 const reminded = sql`readers.reminder_time::interval`
 
-/** An hour after the reminder, but while the day can still be saved. */
-const hourLater = sql`least(${reminded} + interval '1 hour', interval '23:50')`
+/** While there is time enough before midnight to earn the stamp, and to read the mail. */
+const latest = sql`(interval '23:50' - minutes_needed * interval '1 minute')`
 
-/** Where that falls into the quiet hours, just before them. */
+const hourLater = sql`least(${reminded} + interval '1 hour', ${latest})`
+
+/** An hour after the reminder. Where that falls into the quiet hours, just before them. */
 const warned = sql`(case when ${isQuiet(sql`left((${hourLater})::text, 5)`)}
-  then (readers.quiet_from::time - interval '10 minutes')::interval else ${hourLater} end)`
+  then least((readers.quiet_from::time - interval '10 minutes')::interval, ${latest}) else ${hourLater} end)`
 
 const isUnread = sql`not exists (select from stamps where user_id = reader and stamps.day = readers.day::date)`
 
-/** Reminds of reading at the reader's time, and later of the streak, while the day has no stamp. */
+/** No streak outlives two weeks without a stamp, however it is counted. */
+const mayHaveStreak = sql`exists (
+  select from stamps where user_id = reader and stamps.day between readers.day::date - 14 and readers.day::date - 1)`
+
+/** Reminds of reading at the reader's time, and later of a streak that would end with the day. */
 export async function sendReminders(services: Services) {
   const { db } = services
   for await (const reader of recipients(db, 'reminderEnabled', sql`${isTime(reminded)} and ${isUnread}`)) {
     await sendNotice(services, reader, { kind: 'reminderEnabled', count: 1, path: '/home' })
   }
-  for await (const reader of recipients(db, 'streakRisk', sql`${isTime(warned)} and ${isUnread}`)) {
-    const streak = (await readingDays(db, reader.id)).streak(reader.day)
-    if (streak) await sendNotice(services, reader, { kind: 'streakRisk', count: streak, path: '/home' })
+  const isDue = sql`${isTime(warned)} and ${isUnread} and ${mayHaveStreak}`
+  for await (const reader of recipients(db, 'streakRisk', isDue)) {
+    const text = await streakWarning(db, reader)
+    if (text) await sendNotice(services, reader, { kind: 'streakRisk', count: 1, text, path: '/home' })
   }
+}
+
+/** Null while a free day holds the streak, or this week has its stamp where weeks count. */
+async function streakWarning(db: Db, { id, day, locale }: Recipient): Promise<string | null> {
+  const { kind } = found(await firstRow<{ kind: StreakKind }>(db, sql`
+    select streak_kind as kind from reader_settings where user_id = ${id}`))
+  const today = await calendar(db, id, day)
+  const streak = today.days.streakBy(kind, day)
+  if (!streak || today.days.streakBy(kind, addDays(day, 1))) return null
+  const { text, weeks, minutesLeft } = textsIn(locale).streakRisk
+  return [
+    inNumber(kind === 'weekly' ? weeks : text, streak, locale),
+    inNumber(minutesLeft, today.status(day).minutesLeft, locale),
+  ].join(' ')
 }

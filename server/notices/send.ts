@@ -14,6 +14,8 @@ export interface Notice {
   kind: NotificationSwitch
   /** Chooses the plural in subject and text. */
   count: number
+  /** In place of the usual text of its kind. */
+  text?: string
   lines?: string[]
   /** Where the link leads, inside Ruvo. */
   path: string
@@ -23,8 +25,9 @@ export interface Notice {
  * Sends one mail, unless one of this kind has gone out today. It is noted before it goes, so that two servers never
  * send the same; while the mail service is away the note goes again, and the next round tries once more.
  */
-export async function sendNotice(services: Services, reader: Recipient, { kind, count, lines = [], path }: Notice) {
+export async function sendNotice(services: Services, reader: Recipient, notice: Notice) {
   const { db, config, mail } = services
+  const { kind, count, text, lines = [], path } = notice
   const [noted] = await db.insert(notices).values({ userId: reader.id, kind, key: reader.day, sentAt: now() })
     .onConflictDoNothing().returning({ id: notices.id })
   if (!noted) return
@@ -33,7 +36,7 @@ export async function sendNotice(services: Services, reader: Recipient, { kind, 
   const off = await offLink(db, config, reader.id, kind)
   const parts = [
     fill(texts.greeting, { name: reader.name }),
-    inNumber(texts[kind].text, count, reader.locale),
+    text ?? inNumber(texts[kind].text, count, reader.locale),
     ...lines.length ? [lines.map(line => `– ${oneLine(line)}`).join('\n')] : [],
     `${config.webOrigin}${path}`,
     `${texts.switchOff}\n${off}`,

@@ -14,9 +14,11 @@ export const de: Texts = {
   },
   streakRisk: {
     subject: ['Dein Streak ist in Gefahr'],
-    text: [
-      'dein Streak hat gerade erst begonnen. Lies vor Mitternacht noch ein wenig, dann geht er weiter.',
-      'du liest schon {n} Tage in Folge. Lies vor Mitternacht noch ein wenig, dann geht dein Streak weiter.',
+    text: ['dein Streak hat gerade erst begonnen.', 'du liest schon {n} Tage in Folge.'],
+    weeks: ['dein Streak hat gerade erst begonnen.', 'du liest schon {n} Wochen in Folge.'],
+    minutesLeft: [
+      'Lies vor Mitternacht noch eine Minute, dann geht dein Streak weiter.',
+      'Lies vor Mitternacht noch {n} Minuten, dann geht dein Streak weiter.',
     ],
   },
   friendRequests: {

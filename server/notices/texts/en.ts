@@ -14,9 +14,11 @@ export const en: Texts = {
   },
   streakRisk: {
     subject: ['Your streak is at risk'],
-    text: [
-      'Your streak has only just begun. Read a little before midnight, and it goes on.',
-      'You have read {n} days in a row. Read a little before midnight, and your streak goes on.',
+    text: ['Your streak has only just begun.', 'You have read {n} days in a row.'],
+    weeks: ['Your streak has only just begun.', 'You have read {n} weeks in a row.'],
+    minutesLeft: [
+      'Read one more minute before midnight, and your streak goes on.',
+      'Read {n} more minutes before midnight, and your streak goes on.',
     ],
   },
   friendRequests: {

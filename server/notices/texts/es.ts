@@ -14,9 +14,11 @@ export const es: Texts = {
   },
   streakRisk: {
     subject: ['Tu racha está en peligro'],
-    text: [
-      'Tu racha acaba de empezar. Lee un poco antes de medianoche para que siga.',
-      'Llevas {n} días seguidos leyendo. Lee un poco antes de medianoche para que tu racha siga.',
+    text: ['Tu racha acaba de empezar.', 'Llevas {n} días seguidos leyendo.'],
+    weeks: ['Tu racha acaba de empezar.', 'Llevas {n} semanas seguidas leyendo.'],
+    minutesLeft: [
+      'Lee un minuto más antes de medianoche para que tu racha siga.',
+      'Lee {n} minutos más antes de medianoche para que tu racha siga.',
     ],
   },
   friendRequests: {

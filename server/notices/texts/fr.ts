@@ -14,9 +14,11 @@ export const fr: Texts = {
   },
   streakRisk: {
     subject: ['Ta série de lecture est en danger'],
-    text: [
-      'Ta série vient de commencer. Lis un peu avant minuit pour qu’elle continue.',
-      'Tu lis depuis {n} jours d’affilée. Lis un peu avant minuit pour que ta série continue.',
+    text: ['Ta série vient de commencer.', 'Tu lis depuis {n} jours d’affilée.'],
+    weeks: ['Ta série vient de commencer.', 'Tu lis depuis {n} semaines d’affilée.'],
+    minutesLeft: [
+      'Lis encore une minute avant minuit pour que ta série continue.',
+      'Lis encore {n} minutes avant minuit pour que ta série continue.',
     ],
   },
   friendRequests: {

@@ -22,7 +22,8 @@ export interface Texts {
   switchOff: string
   offPage: { title: string, button: string, done: string }
   reminderEnabled: Mail
-  streakRisk: Mail
+  /** The text tells of days; it ends with the minutes that are left to read. */
+  streakRisk: Mail & { weeks: Forms, minutesLeft: Forms }
   friendRequests: Mail
   buddyClub: Mail & { readInvitation: string, clubInvitation: string, messages: Forms }
   achievements: Mail

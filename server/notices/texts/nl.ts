@@ -14,9 +14,11 @@ export const nl: Texts = {
   },
   streakRisk: {
     subject: ['Je streak loopt gevaar'],
-    text: [
-      'Je streak is nog maar net begonnen. Lees voor middernacht nog even, dan gaat hij door.',
-      'Je leest al {n} dagen op rij. Lees voor middernacht nog even, dan gaat je streak door.',
+    text: ['Je streak is nog maar net begonnen.', 'Je leest al {n} dagen op rij.'],
+    weeks: ['Je streak is nog maar net begonnen.', 'Je leest al {n} weken op rij.'],
+    minutesLeft: [
+      'Lees voor middernacht nog één minuut, dan gaat je streak door.',
+      'Lees voor middernacht nog {n} minuten, dan gaat je streak door.',
     ],
   },
   friendRequests: {

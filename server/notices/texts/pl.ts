@@ -14,10 +14,16 @@ export const pl: Texts = {
   },
   streakRisk: {
     subject: ['Twoja passa jest zagrożona'],
-    text: [
-      'Twoja passa dopiero się zaczęła. Poczytaj chwilę przed północą, a potrwa dalej.',
-      'Czytasz już {n} dni z rzędu. Poczytaj chwilę przed północą, a twoja passa potrwa dalej.',
-      'Czytasz już {n} dni z rzędu. Poczytaj chwilę przed północą, a twoja passa potrwa dalej.',
+    text: ['Twoja passa dopiero się zaczęła.', 'Czytasz już {n} dni z rzędu.', 'Czytasz już {n} dni z rzędu.'],
+    weeks: [
+      'Twoja passa dopiero się zaczęła.',
+      'Czytasz już {n} tygodnie z rzędu.',
+      'Czytasz już {n} tygodni z rzędu.',
+    ],
+    minutesLeft: [
+      'Poczytaj przed północą jeszcze minutę, a twoja passa potrwa dalej.',
+      'Poczytaj przed północą jeszcze {n} minuty, a twoja passa potrwa dalej.',
+      'Poczytaj przed północą jeszcze {n} minut, a twoja passa potrwa dalej.',
     ],
   },
   friendRequests: {

@@ -14,9 +14,11 @@ export const pt: Texts = {
   },
   streakRisk: {
     subject: ['A sua sequência está em risco'],
-    text: [
-      'A sua sequência ainda agora começou. Leia um pouco antes da meia-noite para ela continuar.',
-      'Já lê há {n} dias seguidos. Leia um pouco antes da meia-noite para a sua sequência continuar.',
+    text: ['A sua sequência ainda agora começou.', 'Já lê há {n} dias seguidos.'],
+    weeks: ['A sua sequência ainda agora começou.', 'Já lê há {n} semanas seguidas.'],
+    minutesLeft: [
+      'Leia mais um minuto antes da meia-noite para a sua sequência continuar.',
+      'Leia mais {n} minutos antes da meia-noite para a sua sequência continuar.',
     ],
   },
   friendRequests: {
