@@ -53,7 +53,13 @@ export async function followAuthor(db: Db, reader: Id, authorId: Id, wish: Autho
   const following = wish.following || notify
   if (following) {
     await db.insert(authorFollows).values({ userId: reader, authorId, notify })
-      .onConflictDoUpdate({ target: [authorFollows.userId, authorFollows.authorId], set: { notify } })
+      .onConflictDoUpdate({
+        target: [authorFollows.userId, authorFollows.authorId],
+        set: {
+          notify,
+          notifySince: sql`case when author_follows.notify then author_follows.notify_since else excluded.notify_since end`,
+        },
+      })
   } else {
     await db.delete(authorFollows).where(and(eq(authorFollows.userId, reader), eq(authorFollows.authorId, authorId)))
   }

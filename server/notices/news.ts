@@ -1,13 +1,13 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { Id, Invitation } from '@contract/records'
-import { ago, dayLength } from '../clock'
-import { rows, type Db } from '../db'
+import { ago, dayLength, now } from '../clock'
+import { list, rows, type Db } from '../db'
 import type { Services } from '../services'
-import { invitationsOf } from '../social/overview'
+import { invitationsSince } from '../social/overview'
 import { memberOf, sharedReads } from '../social/reads/sharedReads'
 import { talkOf, talkTopics } from '../social/reads/talk'
 import { knows } from '../visibility'
-import { dailyLimit, recipients, settled, type Recipient } from './recipients'
+import { dailyLimit, recipients, settled, settling, type Recipient } from './recipients'
 import { sendNotice, type Notice } from './send'
 import { fill, inNumber, textsIn } from './texts'
 
@@ -44,7 +44,7 @@ const buddyClub: Source = {
       where own.user_id = reader and own.status = 'joined' and author_id <> reader and ${isNew('messages.created_at')}
         and (time >= ${talkTime} or messages.created_at < ${ago(dayLength).toISOString()})))`,
   async tell(db, reader) {
-    const invitations = (await invitationsOf(db, reader.id)).parse()
+    const invitations = (await invitationsSince(db, reader.id, reader.since)).parse()
     const lines = [...invitations.map(invitation => invitationLine(reader, invitation)), ...await talkLines(db, reader)]
     return lines.length ? { count: lines.length, lines, path: '/buddy' } : null
   },
@@ -57,15 +57,24 @@ function invitationLine({ locale }: Recipient, { clubId, clubName, book, from }:
   })
 }
 
-/** Unread messages by book, but for conversations that the reader has not reached, or that a club has left behind. */
-async function talkLines(db: Db, { id, locale }: Recipient): Promise<string[]> {
-  const reads = await sharedReads(db, id, sql`group_reads.ended_at is null and group_reads.id in (
-    select read_id from read_members where user_id = ${id} and status = 'joined')`)
+/**
+ * Unread messages by book, where some have come since the last mail; but for conversations that the reader has not
+ * reached, or that a club has left behind.
+ */
+async function talkLines(db: Db, { id, locale, since }: Recipient): Promise<string[]> {
+  const written = await rows<{ readId: Id, topics: number[] }>(db, sql`
+    select read_id as "readId", array_agg(distinct topic) as topics
+    from read_members own join messages using (read_id)
+    where own.user_id = ${id} and own.status = 'joined' and author_id <> ${id} and messages.created_at > ${since}
+    group by read_id`)
+  const topicsOf = new Map(written.map(({ readId, topics }) => [readId, topics]))
+  const reads = await sharedReads(db, id, sql`
+    group_reads.ended_at is null and group_reads.id = any(${list([...topicsOf.keys()], 'uuid')})`)
   const lines: string[] = []
   for (const read of reads) {
     const topics = talkTopics(read, memberOf(read, id)?.chapter ?? 0, await talkOf(db, id, read.id))
+    if (!topics.some(({ topic, unread }) => unread && topicsOf.get(read.id)?.includes(topic))) continue
     const unread = topics.reduce((sum, topic) => sum + topic.unread, 0)
-    if (!unread) continue
     lines.push(fill(inNumber(textsIn(locale).buddyClub.messages, unread, locale), { title: read.book.title }))
   }
   return lines
@@ -84,12 +93,19 @@ const achievements: Source = {
   },
 }
 
-/** The catalogue also grows by old books: new is what came out in the year in which it was added, or will. */
+/**
+ * What an outside catalogue has brought of this year and the last one, since the reader follows the author; it also
+ * brings old books. What readers enter themselves is no news: it would be a line of theirs in a mail to others. The
+ * last mail left out what had come just before it.
+ */
 const newBooks = (reader: SQL, since: SQL) => sql`
   select distinct works.title, works.byline, works.id
   from author_follows join work_authors using (author_id) join works on works.id = work_id
-  where author_follows.user_id = ${reader} and notify and works.created_at > ${since}
-    and works.created_at <= ${settled()} and first_published >= extract(year from works.created_at at time zone 'UTC')`
+  where author_follows.user_id = ${reader} and notify and outside_key is not null
+    and works.created_at > greatest(author_follows.notify_since, ${since} - ${`${settling} ms`}::interval)
+    and works.created_at <= ${settled()}
+    and first_published between ${now().getUTCFullYear() - 1} and ${now().getUTCFullYear()}
+    and not exists (select from user_books where user_id = ${reader} and user_books.work_id = works.id)`
 
 const authorReleases: Source = {
   kind: 'authorReleases',

@@ -1,10 +1,11 @@
+import { eq } from 'drizzle-orm'
 import { beforeEach, describe, expect, it, test } from 'vitest'
 import type { Created } from '@contract/errors'
 import { locales } from '@contract/keys'
 import type { NotificationPrefs } from '@contract/records'
 import { hour } from '../clock'
-import { authorFollows, authors, badgeLevels, stamps, users } from '../db/schema'
-import { addWork, befriend, setClock, useServer, type TestReader } from '../testing'
+import { authors, badgeLevels, dayRules, stamps, users } from '../db/schema'
+import { addBook, addBuddyRead, addWork, befriend, setClock, useServer, type TestReader } from '../testing'
 import { sendNews } from './news'
 import { sendReminders } from './reminders'
 
@@ -21,8 +22,11 @@ async function passTime(from: string, to: string) {
   return server.mails.slice(before).map(({ to, subject }) => `${to.split('@')[0]}: ${subject}`)
 }
 
-const stamp = (reader: TestReader, ...days: string[]) =>
-  server.db.insert(stamps).values(days.map(day => ({ userId: reader.id, day })))
+/** Stamps of a reader whose streak no free day holds. */
+async function stamp(reader: TestReader, ...days: string[]) {
+  await server.db.update(dayRules).set({ freezes: false }).where(eq(dayRules.userId, reader.id))
+  if (days.length) await server.db.insert(stamps).values(days.map(day => ({ userId: reader.id, day })))
+}
 
 describe('reminders', () => {
   it('come at the reader’s own time and language, until the day has its stamp', async () => {
@@ -33,7 +37,7 @@ describe('reminders', () => {
     await stamp(bo, '2025-03-04', '2025-03-05')
     expect(await passTime('2025-03-05T23:30:00Z', '2025-03-06T04:00:00Z'))
       .toEqual(['ada: Tijd voor een paar bladzijden', 'ada: Je streak loopt gevaar'])
-    expect(server.mails[1]?.text).toContain('Hallo Ada,\n\nJe leest al 2 dagen op rij.')
+    expect(server.mails[1]?.text).toContain('Hallo Ada,\n\nJe leest al 2 dagen op rij. Lees voor middernacht nog 20 minuten, ')
   })
 
   it('speak as the device does until the reader chooses a language', async () => {
@@ -47,23 +51,45 @@ describe('reminders', () => {
 
   it.each([
     ['no streak, no warning', { reminderTime: '19:00' }, [], []],
-    ['never in the quiet hours', { reminderTime: '20:45' }, ['2025-03-04'], []],
+    ['in the quiet hours only the reminder', { reminderEnabled: true, reminderTime: '22:30', streakRisk: true },
+      ['2025-03-04'], ['ada: Your streak is at risk', 'ada: Time for a few pages']],
     ['quiet hours that end as they begin are none', { reminderTime: '21:30', quietFrom: '22:00', quietTo: '22:00' },
       ['2025-03-04'], ['ada: Your streak is at risk']],
     ['not for who wants none', { streakRisk: false }, ['2025-03-04'], []],
   ])('%s', async (_, settings, days, expected) => {
     const ada = await server.reader('ada', { settings })
-    if (days.length) await stamp(ada, ...days)
-    expect(await passTime('2025-03-05T18:30:00Z', '2025-03-05T23:59:00Z')).toEqual(expected)
+    await stamp(ada, ...days)
+    expect(await passTime('2025-03-05T18:50:00Z', '2025-03-05T23:59:00Z')).toEqual(expected)
+  })
+
+  const lastWeek = ['2025-02-26']
+  it.each([
+    ['while a free day holds the streak', '2025-03-05', { kind: 'daily' }, ['2025-03-04'], null],
+    ['while a week has its stamp', '2025-03-09', { kind: 'weekly' }, [...lastWeek, '2025-03-04'], null],
+    ['while a week has days to come', '2025-03-08', { kind: 'weekly' }, lastWeek, null],
+    ['on the last day of a week', '2025-03-09', { kind: 'weekly' }, ['2025-02-19', ...lastWeek],
+      'You have read 2 weeks in a row. Read 12 more minutes before midnight, and'],
+    ['on a day that nothing holds', '2025-03-05', { kind: 'daily', freezes: false }, ['2025-03-03', '2025-03-04'],
+      'You have read 2 days in a row. Read 12 more minutes before midnight, and'],
+  ])('the streak is at risk only when it would end: %s', async (_, today, rules, days, expected) => {
+    const ada = await server.reader('ada')
+    setClock(`${today}T12:00:00Z`)
+    await ada.patch('/streak', { ...rules, today })
+    await server.db.insert(stamps).values(days.map(day => ({ userId: ada.id, day })))
+    const book = await addBook(server.db, ada, { status: 'reading' })
+    await ada.post(`/library/${book}/progress`, { page: 0, minutes: 8, localDate: today })
+    await passTime(`${today}T21:30:00Z`, `${today}T21:30:00Z`)
+    expect(server.mails.map(mail => mail.text.split('\n')[2])).toEqual(
+      expected ? [expect.stringContaining(expected)] : [])
   })
 })
 
 test.each([
   ['the quiet hours', '21:00', '22:00', '2025-03-05T21:45:00Z', '2025-03-05T21:52:00Z'],
-  ['quiet hours from midnight', '23:15', '00:00', '2025-03-05T23:45:00Z', '2025-03-05T23:52:00Z'],
-  ['quiet hours after midnight', '23:15', '00:10', '2025-03-05T23:45:00Z', '2025-03-05T23:52:00Z'],
-  ['the next day', '23:30', '07:00', '2025-03-05T23:45:00Z', '2025-03-05T23:52:00Z'],
-])('a warning that would fall into %s an hour after the reminder comes just before', async (
+  ['quiet hours from midnight', '23:15', '00:00', '2025-03-05T23:25:00Z', '2025-03-05T23:32:00Z'],
+  ['quiet hours after midnight', '23:15', '00:10', '2025-03-05T23:25:00Z', '2025-03-05T23:32:00Z'],
+  ['the next day', '23:30', '07:00', '2025-03-05T23:25:00Z', '2025-03-05T23:32:00Z'],
+])('a warning that would fall into %s an hour after the reminder comes while there is time to read', async (
   _, reminderTime, quietFrom, tooEarly, justBefore,
 ) => {
   const ada = await server.reader('ada', { settings: { reminderTime, quietFrom, quietTo: '08:00' } })
@@ -120,6 +146,10 @@ describe('news', () => {
     expect(sent.filter(line => line.includes('clubs'))).toEqual([])
     expect(await passTime('2025-03-05T17:00:00Z', '2025-03-06T20:00:00Z')).toEqual(['bo: News from your buddy reads and clubs'])
     expect(server.mails.at(-1)?.text).toContain('– Emma: 2 new messages\n')
+
+    // What was told is no news, also when somebody writes where the reader may not look yet.
+    await ada.post(`/social/reads/${id}/messages`, { topic: 4, body: 'And then!' })
+    expect(await passTime('2025-03-06T21:00:00Z', '2025-03-07T20:00:00Z')).toEqual([])
   })
 
   it('never make more than three mails a day with the reminders', async () => {
@@ -142,15 +172,40 @@ describe('news', () => {
     expect(await passTime('2025-03-06T07:00:00Z', '2025-03-06T09:00:00Z')).toContain('ada: You have a new badge')
   })
 
-  it('tell on New Year’s Day of a book that came out in the evening before', async () => {
-    setClock('2025-12-31T22:30:00Z')
-    for (const [title, firstPublished] of [['New at Last', 2025], ['An Old One', 1990]] as const) {
-      await addWork(server.db, title, { firstPublished })
+  it('tell of an invitation once, whoever writes elsewhere', async () => {
+    await befriend(server.db, ada, bo)
+    const id = await addBuddyRead(server.db, { workId: await addWork(server.db, 'Emma'), readers: [ada, bo] })
+    const cy = await server.reader('cy')
+    await befriend(server.db, ada, cy)
+    const read = { bookId: await addWork(server.db, 'Persuasion'), startsOn: today, chapterCount: 9, today }
+    await cy.post('/social/buddy-reads', { ...read, friendIds: [ada.id], chaptersPerWeek: 3, paceEnabled: true, lockChapters: true })
+    const invited = await passTime('2025-03-05T10:15:00Z', '2025-03-05T10:15:00Z')
+    await bo.post(`/social/reads/${id}/messages`, { topic: 0, body: 'Oh!' })
+    await ada.get(`/social/reads/${id}/messages?topic=0`)
+    expect([invited.length, await passTime('2025-03-05T17:00:00Z', '2025-03-07T20:00:00Z')]).toEqual([1, []])
+  })
+
+  it('tell of the books that a catalogue brings of a followed author, each once', async () => {
+    const book = (title: string, firstPublished = 2025, outsideKey: string | null = `/works/${title}`) =>
+      addWork(server.db, title, { firstPublished, outsideKey })
+    await book('Seen Before')
+    setClock(`${today}T10:10:00Z`)
+    const [author] = await server.db.select({ id: authors.id }).from(authors)
+    await ada.put(`/authors/${author?.id}/follow`, { following: true, notify: true })
+    setClock(`${today}T10:20:00Z`)
+    await book('New at Last', 2024)
+    await book('An Old One', 2023)
+    await book('Next Year', 2026)
+    await book('Cheap watches at watches.example', 2025, null)
+    await addBook(server.db, ada, { workId: await book('On My Shelf') })
+    setClock(`${today}T10:29:00Z`)
+    await book('Just After')
+    const told = async (from: string, to: string) => {
+      await passTime(from, to)
+      return server.mails.splice(0).map(mail => mail.text.match(/– .*/g))
     }
-    const [author] = await server.db.select({ authorId: authors.id }).from(authors)
-    await server.db.insert(authorFollows).values({ userId: ada.id, authorId: author?.authorId ?? '', notify: true })
-    expect(await passTime('2026-01-01T08:00:00Z', '2026-01-01T12:00:00Z')).toHaveLength(1)
-    expect(server.mails.at(-1)?.text).toContain('– Mara Linden: New at Last\n\n')
+    expect(await told(`${today}T10:31:00Z`, `${today}T10:31:00Z`)).toEqual([['– Mara Linden: New at Last']])
+    expect(await told('2025-03-06T10:31:00Z', '2025-03-07T12:00:00Z')).toEqual([['– Mara Linden: Just After']])
   })
 
   it('can be switched off by their link, without a session or our header', async () => {

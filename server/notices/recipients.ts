@@ -53,13 +53,13 @@ const isAllowed = (kind: NotificationSwitch) => kind === 'reminderEnabled' ? sql
 /**
  * Who may get a mail of a kind now, one after another until the server ends: wants it, is not in the quiet hours, and
  * has had neither one of this kind nor three of any kind today. `isDue` asks for more, with the `reader` (an id), their
- * `day`, `time`, hours and `minutes_needed`, and `since`.
+ * `day`, `time`, hours, `needed` minutes and `since`.
  */
 export async function* recipients(db: Db, kind: NotificationSwitch, isDue: SQL): AsyncGenerator<Recipient> {
   const due = await rows<Recipient>(db, sql`
     select reader as id, email, name, locale, day, sent, instant(since) as since from (
       select users.id as reader, email, display_name as name, ${mailLocale} as locale, clock.day, clock.time,
-        reminder_time, quiet_from, quiet_to, ${minutesNeeded} as minutes_needed,
+        reminder_time, quiet_from, quiet_to, ${minutesNeeded} as needed,
         (select count(*)::int from notices where user_id = users.id and key = clock.day) as sent,
         greatest(${ago(longestMemory).toISOString()}::timestamptz, (
           select max(sent_at) from notices where user_id = users.id and kind = ${kind})) as since

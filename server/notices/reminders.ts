@@ -15,7 +15,7 @@ const isTime = (start: SQL): SQL => sql`(time::interval >= ${start} and time::in
 const reminded = sql`readers.reminder_time::interval`
 
 /** While there is time enough before midnight to earn the stamp, and to read the mail. */
-const latest = sql`(interval '23:50' - minutes_needed * interval '1 minute')`
+const latest = sql`(interval '23:50' - needed * interval '1 minute')`
 
 const hourLater = sql`least(${reminded} + interval '1 hour', ${latest})`
 

@@ -47,7 +47,7 @@ export async function countInvitations(db: Db, reader: Id): Promise<{ count: num
     select count(*)::int as count from ${openInvitations(reader)} invitations`))
 }
 
-const invitationList = (reader: Id) => sql<Invitation[]>`(
+const invitationList = (reader: Id, since = '-infinity') => sql<Invitation[]>`(
   select coalesce(json_agg(${record<Invitation>({
     kind: sql`kind`,
     groupReadId: sql`read_id`,
@@ -57,10 +57,11 @@ const invitationList = (reader: Id) => sql<Invitation[]>`(
     startsOn: sql`starts_on`,
     from: personOf(sql`person`),
   })} order by invited_at desc, read_id, of_club), '[]')
-  from ${openInvitations(reader)} invitations)`
+  from ${openInvitations(reader)} invitations where invited_at > ${since}::timestamptz)`
 
-export async function invitationsOf(db: Db, reader: Id): Promise<JsonText<Invitation[]>> {
-  return found(await jsonOf<Invitation[]>(db, sql`select ${invitationList(reader)}`))
+/** The open invitations that came after a moment. */
+export async function invitationsSince(db: Db, reader: Id, since: string): Promise<JsonText<Invitation[]>> {
+  return found(await jsonOf<Invitation[]>(db, sql`select ${invitationList(reader, since)}`))
 }
 
 type Lists = Omit<SocialOverview, 'reads' | 'finished'>

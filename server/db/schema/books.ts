@@ -153,4 +153,6 @@ export const authorFollows = pgTable('author_follows', {
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   authorId: uuid('author_id').notNull().references(() => authors.id, { onDelete: 'cascade' }),
   notify: boolean('notify').notNull(),
+  /** From when on new books are news. */
+  notifySince: now('notify_since'),
 }, table => [primaryKey({ columns: [table.userId, table.authorId] }), index('author_follows_author').on(table.authorId)])
