@@ -12,7 +12,7 @@ import type { BadgeKey } from './catalogue'
 import { isEarly, isNight } from './hours'
 
 /** What the most frequent writes change. */
-export type Changed = 'books' | 'log' | 'reviews'
+export type Changed = 'books' | 'covers' | 'log' | 'reviews'
 
 /** The figures that earn badges, and two that their pages tell besides. */
 type FigureKey = BadgeKey | 'timedSessions' | 'booksWithGenre'
@@ -109,7 +109,7 @@ const looks: Look[] = [
     from: ['log'], keys: ['hours'],
     find: async (db, reader) => ({ hours: toHours(await minutesRead(db, { reader })) }),
   },
-  { from: ['books'], keys: Object.keys(boards) as FigureKey[], find: boardFigures },
+  { from: ['books', 'covers'], keys: Object.keys(boards) as FigureKey[], find: boardFigures },
 ]
 
 function self(reader: Id): SQL {

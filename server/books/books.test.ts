@@ -2,7 +2,7 @@ import { eq } from 'drizzle-orm'
 import sharp from 'sharp'
 import { beforeEach, expect, it } from 'vitest'
 import type {
-  Author, AuthorRef, BookCover, BookDetail, CoverChoice, SearchResponse, UserBook,
+  Author, AuthorRef, BookCover, BookDetail, CoverChoice, HomeData, SearchResponse, UserBook,
 } from '@contract/records'
 import { editions, works } from '../db/schema'
 import { decode } from '../pictures/decode'
@@ -138,6 +138,18 @@ it('shows each reader the cover of their choice', async () => {
   expect((await choose({ choice: 'work' })).coverUrl).toBe(atFirst.workCoverUrl)
   expect((await choose({ choice: 'photo' })).coverUrl).toBe(second.coverUrl)
   expect((await bob.get<BookDetail>(`/books/${workId}`)).coverUrl).toBe(atFirst.workCoverUrl)
+})
+
+it('earns the badge of a board whose last colour comes with a cover', async () => {
+  await ada.post('/challenges', { kind: 'color', year: 2025, today: localDate, config: {} })
+  const colours = ['#FFFFFF', '#CC0000', '#FFC0CB', '#FF7F00', '#FFD700', '#2E8B57', '#1E50C8', '#7B2CBF', '#5A3A1A']
+  for (const coverColor of colours) await addBook(server.db, ada, { coverColor, finishedOn: '2025-03-01' })
+  const workId = await addWork(server.db, 'Night')
+  await addBook(server.db, ada, { workId, finishedOn: '2025-03-02' })
+  const earned = async () => (await ada.get<HomeData>(`/home?date=${localDate}`)).badges.new.map(({ key }) => key)
+  expect(await earned()).toEqual([])
+  await ada.put(`/books/${workId}/cover-photo`, { image: (await jpeg('#000000')).toString('base64') })
+  expect(await earned()).toEqual(['color_done'])
 })
 
 it('hides a reported cover from the reader who reported it', async () => {

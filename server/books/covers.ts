@@ -1,8 +1,11 @@
-import { sql } from 'drizzle-orm'
+import { and, eq, sql } from 'drizzle-orm'
 import type { BookCover, CoverChoice, EditionCover, Id } from '@contract/records'
 import type { CoverChoiceRequest, CoverReport } from '@contract/requests/books'
+import { awardBadges } from '../badges/award'
+import { dayIn } from '../clock'
 import { firstRow, isUniqueViolation, jsonOf, type Db, type JsonText } from '../db'
-import { coverChoices, coverReports, pictures, works } from '../db/schema'
+import { coverChoices, coverReports, pictures, userBooks, works } from '../db/schema'
+import type { Reader } from '../http/access'
 import { ApiError, found } from '../http/errors'
 import { libraryWrite } from '../library/readings'
 import { decodeJpeg } from '../pictures/decode'
@@ -51,9 +54,25 @@ export async function coverChoice(db: Db, reader: Id, workId: Id): Promise<JsonT
     where works.id = ${workId}`))
 }
 
-export function chooseCover(db: Db, reader: Id, workId: Id, choice: CoverChoiceRequest): Promise<JsonText<BookCover>> {
-  return db.transaction(async tx => {
+/** Answers the cover as it is after a change of it. Its colour may have been the last that a board was waiting for. */
+function changeCover(
+  db: Db, { id: reader, timeZone }: Reader, workId: Id, change: (tx: Db) => Promise<void>,
+): Promise<JsonText<BookCover>> {
+  // One after the other, so that of two photos sent at once the first doesn't stay behind.
+  return libraryWrite(db, reader, async tx => {
     await requireWork(tx, workId)
+    await change(tx)
+    const [book] = await tx.select({ id: userBooks.id }).from(userBooks)
+      .where(and(eq(userBooks.userId, reader), eq(userBooks.workId, workId), eq(userBooks.newest, true)))
+    if (book) await awardBadges(tx, reader, { today: dayIn(timeZone), changed: ['covers'], userBookId: book.id })
+    return bookCover(tx, reader, workId)
+  })
+}
+
+export function chooseCover(
+  db: Db, reader: Reader, workId: Id, choice: CoverChoiceRequest,
+): Promise<JsonText<BookCover>> {
+  return changeCover(db, reader, workId, async tx => {
     const editionId = choice.choice === 'edition' ? choice.editionId : null
     if (editionId) {
       found(await firstRow(tx, sql`
@@ -61,23 +80,19 @@ export function chooseCover(db: Db, reader: Id, workId: Id, choice: CoverChoiceR
     }
     if (choice.choice === 'photo') {
       found(await firstRow(tx, sql`
-        select from cover_choices where user_id = ${reader} and work_id = ${workId} and photo_id is not null`))
+        select from cover_choices where user_id = ${reader.id} and work_id = ${workId} and photo_id is not null`))
     }
     const chosen = { choice: choice.choice, editionId }
-    await tx.insert(coverChoices).values({ userId: reader, workId, ...chosen })
+    await tx.insert(coverChoices).values({ userId: reader.id, workId, ...chosen })
       .onConflictDoUpdate({ target: [coverChoices.userId, coverChoices.workId], set: chosen })
-    return bookCover(tx, reader, workId)
   })
 }
 
-export async function setCoverPhoto(db: Db, reader: Id, workId: Id, image: string): Promise<JsonText<BookCover>> {
+export async function setCoverPhoto(
+  db: Db, reader: Reader, workId: Id, image: string,
+): Promise<JsonText<BookCover>> {
   const photo = await preparePicture(await decodeJpeg(image), 'photo')
-  // One after the other, so that of two photos sent at once the first doesn't stay behind.
-  return libraryWrite(db, reader, async tx => {
-    await requireWork(tx, workId)
-    await choosePhoto(tx, reader, workId, photo)
-    return bookCover(tx, reader, workId)
-  })
+  return changeCover(db, reader, workId, tx => choosePhoto(tx, reader.id, workId, photo))
 }
 
 /** Makes a photo the reader's cover of a work. The one before it is gone for good. */
@@ -91,18 +106,19 @@ export async function choosePhoto(tx: Db, reader: Id, workId: Id, photo: Prepare
 }
 
 /** Reports the cover that the reader sees: the work's or that of the edition they chose. */
-export async function reportCover(
-  db: Db, reader: Id, workId: Id, report: CoverReport,
+export function reportCover(
+  db: Db, reader: Reader, workId: Id, report: CoverReport,
 ): Promise<JsonText<BookCover>> {
-  const seen = found(await firstRow<{ id: Id | null, kind: string | null }>(db, sql`
-    select id, kind from pictures where id = (
-      select case when chosen.work_id is null then works.cover_id else chosen.picture_id end
-      from works ${seenBy(reader)} where works.id = ${workId})`))
-  if (!seen.id || seen.kind !== 'cover') throw new ApiError('not_found')
-  try {
-    await db.insert(coverReports).values({ userId: reader, workId, pictureId: seen.id, ...report })
-  } catch (error) {
-    throw isUniqueViolation(error, 'cover_reports_open') ? new ApiError('already_reported') : error
-  }
-  return bookCover(db, reader, workId)
+  return changeCover(db, reader, workId, async tx => {
+    const seen = found(await firstRow<{ id: Id | null, kind: string | null }>(tx, sql`
+      select id, kind from pictures where id = (
+        select case when chosen.work_id is null then works.cover_id else chosen.picture_id end
+        from works ${seenBy(reader.id)} where works.id = ${workId})`))
+    if (!seen.id || seen.kind !== 'cover') throw new ApiError('not_found')
+    try {
+      await tx.insert(coverReports).values({ userId: reader.id, workId, pictureId: seen.id, ...report })
+    } catch (error) {
+      throw isUniqueViolation(error, 'cover_reports_open') ? new ApiError('already_reported') : error
+    }
+  })
 }

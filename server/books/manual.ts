@@ -21,9 +21,9 @@ export async function addManualBook(db: Db, reader: Id, book: ManualBook): Promi
       editions: [{ isbn: book.isbn, pages: book.pages ?? undefined }],
     }])
     const { id: ownId, status, format, localDate } = book
+    if (photo) await choosePhoto(tx, reader, workId, photo)
     const id = await addBook(tx, reader, { id: ownId, workId, status, format, localDate, pageCount: book.pages })
     if (!id) throw new ApiError('already_in_library')
-    if (photo) await choosePhoto(tx, reader, workId, photo)
     return userBook(tx, reader, id)
   })
 }

@@ -27,13 +27,13 @@ books.reader('POST /books/manual', { body: input.manualBook.extend({ localDate }
 books.reader('GET /books/:id/covers', {}, ({ db, reader, params }) => coverChoice(db, reader.id, params.id))
 
 books.reader('PUT /books/:id/cover-choice', { body: input.coverChoice }, ({ db, reader, params, body }) =>
-  chooseCover(db, reader.id, params.id, body))
+  chooseCover(db, reader, params.id, body))
 
 books.reader('PUT /books/:id/cover-photo', { body: input.coverPhoto, bodyLimit: 2 * megabyte },
-  ({ db, reader, params, body }) => setCoverPhoto(db, reader.id, params.id, body.image))
+  ({ db, reader, params, body }) => setCoverPhoto(db, reader, params.id, body.image))
 
 books.reader('POST /books/:id/cover-report', { body: input.coverReport }, ({ db, reader, params, body }) =>
-  reportCover(db, reader.id, params.id, body))
+  reportCover(db, reader, params.id, body))
 
 books.reader('GET /authors/:id', {}, ({ db, reader, params }) => authorPage(db, reader.id, params.id))
 
