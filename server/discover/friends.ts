@@ -64,7 +64,7 @@ export async function friendEntries(
     select ${entry} as record from (
       select user_id as friend, work_id, ${lastChanged} as at,
         case when status = 'reading' then 1 when rating is not null then 2 when status = 'read' then 3 else 5 end as place,
-        case when status = 'reading' and progress_page > 0 then progress_page end as page,
+        case when status = 'reading' and progress_page > 0 then least(progress_page, page_count) end as page,
         case when status <> 'reading' then rating end as rating
       from user_books where user_id = any(${theirs}) and work_id = any(${works}) and ${tells}
       union all

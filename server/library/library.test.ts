@@ -33,6 +33,7 @@ test.each([
   ['reading', { status: 'read' }, { finishedOn: localDate, progressPage: 200, percent: 100 }],
   ['reading', { status: 'paused', format: 'audio' }, { progressPage: 50, percent: 25, format: 'audio' }],
   ['reading', { pageCount: 100 }, { progressPage: 50, percent: 50 }],
+  ['reading', { pageCount: 40 }, { progressPage: 40, percent: 100 }],
   ['reading', { startedOn: null, coverColor: '#a1b2c3' }, { startedOn: null, coverColor: '#A1B2C3' }],
   ['reading', { startedOn: '2025-03-11' }, 'invalid_body'],
   ['reading', { finishedOn: localDate }, 'finished_needs_read'],
@@ -80,7 +81,7 @@ test('a finish taken back brings back the page, and takes the book off the lists
 
 test.each([
   ['a page further on', { pageCount: 200 }, { page: 60, minutes: 15 }, { progressPage: 60, percent: 30, minutesTotal: 15 }],
-  ['past the end of another edition', { pageCount: 200 }, { page: 260, minutes: 0 }, { progressPage: 260, percent: 100, status: 'reading' }],
+  ['past the end of another edition', { pageCount: 200 }, { page: 260, minutes: 0 }, { progressPage: 200, percent: 100, status: 'reading' }],
   ['percent of a book without pages', {}, { page: 0, minutes: 5, percent: 42 }, { percent: 42 }],
   ['percent of a book with pages', { pageCount: 200 }, { page: 50, minutes: 5, percent: 42 }, { percent: 25 }],
   ['a book from the pile', { pageCount: 200, status: 'tbr' as const }, { page: 10, minutes: 0 }, { status: 'reading', startedOn: localDate }],

@@ -88,7 +88,8 @@ export function userBookRecord(position: SQLWrapper = nothing) {
     book: bookRecord,
     status: userBooks.status,
     format: userBooks.format,
-    progressPage: userBooks.progressPage,
+    // A copy may turn out to have fewer pages. The page is kept, since that number may be the mistake.
+    progressPage: sql`least(user_books.progress_page, user_books.page_count)`,
     pageCount: userBooks.pageCount,
     percent: userBooks.percent,
     rating: userBooks.rating,
