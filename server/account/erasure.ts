@@ -2,7 +2,7 @@ import { eq, lt, sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
 import { ago, dayLength, now } from '../clock'
 import type { Db } from '../db'
-import { feedback, users } from '../db/schema'
+import { feedback, groupReads, users } from '../db/schema'
 import type { Services } from '../services'
 import { passOnClubs, reopenClubs } from '../social/clubs/succession'
 import { tellCircle } from '../social/updates'
@@ -36,11 +36,18 @@ export async function eraseAccounts({ db }: Services) {
     // Held, since a sign-in at this very moment may bring an account back.
     const due = await tx.select({ id: users.id }).from(users).where(lt(users.erasureAt, ago(grace))).for('update')
     for (const { id } of due) {
+      await rememberFellow(tx, id)
       await tx.update(feedback).set({ email: null }).where(eq(feedback.userId, id))
       await tx.delete(users).where(eq(users.id, id))
     }
     if (due.length) await clearDeserted(tx)
   })
+}
+
+/** Whoever has finished a book with somebody has done so, though nothing will tell with whom. */
+async function rememberFellow(tx: Db, userId: Id) {
+  await tx.update(groupReads).set({ fellowUntil: now() }).where(sql`group_reads.id in (
+    select read_id from read_members where user_id = ${userId} and (status = 'joined' or finished_on is not null))`)
 }
 
 /**

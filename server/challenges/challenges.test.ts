@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { Challenge, ChallengeOverview, SeasonChallenge, SeasonTask } from '@contract/records'
-import { addBook, addBuddyRead, addWork, befriend, setClock, useServer, type TestReader } from '../testing'
+import { runDueJobs } from '../jobs'
+import { addBook, addBuddyRead, addWork, befriend, password, setClock, useServer, type TestReader } from '../testing'
 
 const server = useServer()
 let ada: TestReader
@@ -171,4 +172,16 @@ test('season tasks, by the facts of the season, and friends who take part', asyn
   ])
   expect(friends.map(({ user, done, total }) => [user.username, done, total])).toEqual([['ben', 1, 5]])
   expect(books.map(({ book }) => book.title)).toEqual(['Third', 'Second', 'Together'])
+})
+
+test('a book finished together stays so when the other account is erased', async () => {
+  const ben = await server.reader('ben')
+  const workId = await addWork(server.db, 'Together')
+  await addBuddyRead(server.db, { workId, readers: [ada, ben], joinedAt: '2025-03-05T12:00:00Z' })
+  await addBook(server.db, ada, { workId, finishedOn: '2025-03-06' })
+  await ben.post('/me/delete', { password })
+  setClock('2025-04-20T12:00:00Z')
+  await runDueJobs(server.services)
+  const { tasks } = await ada.get<SeasonChallenge>('/challenges/season?today=2025-04-20')
+  expect(tasks.find(({ key }) => key === 'together')).toMatchObject({ done: true, doneOn: '2025-03-06' })
 })

@@ -3,6 +3,7 @@ import type { Day, Id } from '@contract/records'
 import type { SeasonSpan } from '@contract/seasons'
 import { list, rows, type Db } from '../db'
 import { users } from '../db/schema'
+import { finishedSince } from '../social/reads/sharedReads'
 import { dayMinutes } from '../streak'
 import { isFriend, seesBook, seesProgress } from '../visibility'
 
@@ -26,16 +27,16 @@ export interface SeasonFacts {
   isTogether: boolean
 }
 
-/** Shared reads that a person is in or has finished, with somebody else, to follow `from` in a query with `users`. */
+/** Shared reads that a person is in or has finished, to follow `from` in a query with `users`. */
 const sharedReads = sql`read_members mine join group_reads on group_reads.id = mine.read_id
-  and (mine.status = 'joined' or mine.finished_on is not null)
-  and exists (
-    select from read_members other where other.read_id = mine.read_id and other.user_id <> mine.user_id
-      and (other.status = 'joined' or other.finished_on is not null))`
+  and (mine.status = 'joined' or mine.finished_on is not null)`
 
-/** A reading that ended before its reader joined does not belong to the shared read. */
-const finishedSince = sql`user_books.status = 'read'
-  and user_books.finished_on >= (mine.joined_at at time zone users.time_zone)::date`
+const isWithOthers = sql`exists (
+  select from read_members other where other.read_id = mine.read_id and other.user_id <> mine.user_id
+    and (other.status = 'joined' or other.finished_on is not null))`
+
+/** A reading that ended before its reader was invited or joined does not belong to the shared read. */
+const isOfRead = finishedSince(sql`least(mine.invited_at, mine.joined_at)`)
 
 const inSeason = (day: SQL) => sql`${day} between season.start and season."end"`
 
@@ -72,14 +73,16 @@ function seasonFacts(
         group by day) days) as minutes,
       ${bookDays(sql`user_books.finished_on`, sql`exists (
         select from ${sharedReads}
-        where mine.user_id = users.id and group_reads.work_id = user_books.work_id and ${finishedSince})`)} as together,
+        where mine.user_id = users.id and group_reads.work_id = user_books.work_id and ${isOfRead}
+          and (${isWithOthers} or user_books.finished_on <= (fellow_until at time zone users.time_zone)::date))`)} as together,
       exists (
         select from ${sharedReads}
         where mine.user_id = users.id and mine.finished_on is null and ended_at is null and starts_on <= ${today}
+          and ${isWithOthers}
           and not exists (
             select from user_books
             where user_books.user_id = users.id and user_books.work_id = group_reads.work_id
-              and (${finishedSince} or (user_books.newest and user_books.status = 'dnf')))
+              and (${isOfRead} or (user_books.newest and user_books.status = 'dnf')))
       ) as "isTogether"
     from users join reader_settings on reader_settings.user_id = users.id
       cross join unnest(

@@ -8,6 +8,7 @@ import { challengePicks, homeBooks, readerSettings, readingLog, top5Books, userB
 import { ApiError, found } from '../http/errors'
 import { announce } from '../live'
 import { booksSeenBy, userBookRecord } from '../records/bookRecords'
+import { changeKeptFinish } from '../social/reads/finishes'
 import type { Change, Reading } from './moves'
 
 /**
@@ -50,7 +51,10 @@ export async function saveReading(tx: Db, reading: Reading, change: Change): Pro
   if (!Object.keys(change).length) return false
   await tx.update(userBooks).set({
     ...change,
-    ...(change.status && { gaveUpAt: change.status === 'dnf' ? now() : null }),
+    ...(change.status && {
+      gaveUpAt: change.status === 'dnf' ? now() : null,
+      markedReadAt: change.status === 'read' ? now() : null,
+    }),
     updatedAt: now(),
   }).where(eq(userBooks.id, reading.id))
   if (change.status && change.status !== 'reading') {
@@ -100,26 +104,6 @@ async function leaveYears(tx: Db, id: Id, finishedOn: Day | null) {
   // A winter card spans two years; its board leaves out by itself what lies outside the winter.
   await tx.delete(challengePicks).where(sql`challenge_picks.user_book_id = ${id} and challenge_picks.challenge_id in (
     select id from challenges where year <> ${year} and (${year} = 0 or season is distinct from 'winter'))`)
-}
-
-const readsOfWork = (workId: Id) => sql`(select id from group_reads where work_id = ${workId})`
-
-/** A finish that is taken back or moved to another day is so in the shared reads that its reader has left, too. */
-async function changeKeptFinish(tx: Db, { userId, workId, finishedOn }: Reading, to: Day | null) {
-  if (finishedOn) {
-    await tx.execute(sql`
-      update read_members set finished_on = ${to}
-      where user_id = ${userId} and finished_on = ${finishedOn} and read_id in ${readsOfWork(workId)}`)
-  }
-}
-
-/** Who finished a book with others has done so, though the book leaves the library. */
-export async function keepFinish(tx: Db, { userId, workId, status, finishedOn }: Reading) {
-  if (status !== 'read' || !finishedOn) return
-  await tx.execute(sql`
-    update read_members set finished_on = ${finishedOn} from users
-    where users.id = user_id and user_id = ${userId} and status = 'joined' and finished_on is null
-      and (joined_at at time zone time_zone)::date <= ${finishedOn} and read_id in ${readsOfWork(workId)}`)
 }
 
 /** Whoever reads one of these works together with the reader sees the news at once, and so does the reader. */

@@ -9,9 +9,10 @@ import { userBooks, works } from '../db/schema'
 import type { Reader } from '../http/access'
 import { ApiError, found } from '../http/errors'
 import { booksSeenBy, userBookRecord } from '../records/bookRecords'
+import { keepFinishesSoFar, keepFinishOf } from '../social/reads/finishes'
 import { tellFriends } from '../social/updates'
 import { move, recount, unmoved, type Change, type Reading } from './moves'
-import { checkDates, keepFinish, libraryWrite, ownReading, saveReading, tellFellowReaders, userBook } from './readings'
+import { checkDates, libraryWrite, ownReading, saveReading, tellFellowReaders, userBook } from './readings'
 
 /** Last used first, but no older reading of a work before its newest (`mine`). */
 const lastUsedFirst = sql`least(
@@ -105,7 +106,7 @@ export function changeBook(db: Db, reader: Id, id: Id, input: BookChange): Promi
 export function removeBook(db: Db, reader: Id, id: Id): Promise<void> {
   return libraryWrite(db, reader, async tx => {
     const reading = await ownReading(tx, reader, id)
-    await keepFinish(tx, reading)
+    await keepFinishOf(tx, reading)
     await passOnShelves(tx, reading)
     // Log, review, places on shelves and boards go with it; earned stamps and badges hang on the reader and stay.
     await tx.delete(userBooks).where(eq(userBooks.id, id))
@@ -145,6 +146,7 @@ export function reread(db: Db, reader: Reader, id: Id): Promise<JsonText<UserBoo
     const { status, rereadIndex, format, pageCount, coverColor, private: isPrivate, privateAt } = found(newest)
     if (status !== 'read' && status !== 'dnf') return userBook(tx, reader.id, found(newest).id)
 
+    await keepFinishesSoFar(tx, reader.id, workId)
     const today = dayIn(reader.timeZone)
     const [added] = await tx.insert(userBooks).values({
       userId: reader.id, workId, status: 'reading', startedOn: today, addedOn: today, rereadIndex: rereadIndex + 1,

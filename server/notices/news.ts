@@ -72,7 +72,7 @@ async function talkLines(db: Db, { id, locale, since }: Recipient): Promise<stri
     group_reads.ended_at is null and group_reads.id = any(${list([...topicsOf.keys()], 'uuid')})`)
   const lines: string[] = []
   for (const read of reads) {
-    const topics = talkTopics(read, memberOf(read, id)?.chapter ?? 0, await talkOf(db, id, read.id))
+    const topics = talkTopics(read, memberOf(read, id), await talkOf(db, id, read.id))
     if (!topics.some(({ topic, unread }) => unread && topicsOf.get(read.id)?.includes(topic))) continue
     const unread = topics.reduce((sum, topic) => sum + topic.unread, 0)
     lines.push(fill(inNumber(textsIn(locale).buddyClub.messages, unread, locale), { title: read.book.title }))

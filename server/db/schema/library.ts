@@ -41,6 +41,8 @@ export const userBooks = pgTable('user_books', {
   lastReadAt: instant('last_read_at'),
   /** Null also when it came into the library as one given up. */
   gaveUpAt: instant('gave_up_at'),
+  /** When it was marked as read, whatever day that gave; null also when it came into the library as one read. */
+  markedReadAt: instant('marked_read_at'),
   createdAt: now('created_at'),
   updatedAt: now('updated_at'),
 

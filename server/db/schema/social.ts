@@ -79,6 +79,8 @@ export const groupReads = pgTable('group_reads', {
   startsOn: day('starts_on').notNull(),
   createdAt: now('created_at'),
   endedAt: instant('ended_at'),
+  /** Up to when somebody was in it whose account has been erased. */
+  fellowUntil: instant('fellow_until'),
 }, table => [
   uniqueIndex('group_reads_current').on(table.clubId).where(sql`${table.clubId} is not null and ${table.endedAt} is null`),
 ])
@@ -93,8 +95,10 @@ export const readMembers = pgTable('read_members', {
   invitedAt: now('invited_at'),
   joinedAt: instant('joined_at'),
   leftAt: instant('left_at'),
-  /** When a reader finished it who has since left, or removed the book; for all others their books tell. */
+  /** When a reader finished it who has since left, removed the book or begun anew; for all others their books tell. */
   finishedOn: day('finished_on'),
+  /** That finish has been taken back. Should it have been by mistake, the next one stands for it. */
+  finishTakenBack: boolean('finish_taken_back').notNull().default(false),
 }, table => [primaryKey({ columns: [table.readId, table.userId] }), index('read_members_user').on(table.userId)])
 
 export const messages = pgTable('messages', {

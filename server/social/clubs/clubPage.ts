@@ -39,7 +39,7 @@ export async function clubPage(db: Db, reader: Id, clubId: Id, today: Day): Prom
   const [read] = await sharedReads(db, reader, sql`group_reads.club_id = ${clubId} and group_reads.ended_at is null`)
   const along = read && memberOf(read, reader)
   const isReading = along?.status === 'joined'
-  const topics = read ? talkTopics(read, isReading ? along.chapter : 0, await talkOf(db, reader, read.id)) : []
+  const topics = read ? talkTopics(read, isReading ? along : undefined, await talkOf(db, reader, read.id)) : []
   const [general, ...weeks] = isReading ? topics : topics.map(withoutWords)
 
   return {

@@ -23,10 +23,10 @@ export async function groupRead(db: Db, reader: Id, readId: Id, today: Day): Pro
   }
   if (own.status === 'invited') return { ...page, lockedFrom: null, lockedTo: null, conversations: [], topics: [] }
 
-  const [general, ...topics] = talkTopics(read, own.chapter, await talkOf(db, reader, readId))
+  const [general, ...topics] = talkTopics(read, own, await talkOf(db, reader, readId))
   const open = topics.filter(topic => topic.open)
   const locked = topics.filter(topic => !topic.open)
-  const ownTopic = read.kind === 'club' ? open.at(-1)?.topic : own.chapter
+  const ownTopic = topics.findLast(({ topic, unlockChapter }) => (unlockChapter ?? topic) <= own.chapter)?.topic
   return {
     ...page,
     lockedFrom: locked[0]?.topic ?? null,

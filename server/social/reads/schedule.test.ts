@@ -8,7 +8,8 @@ const plan: Plan = {
   kind: 'buddy', startsOn: '2025-03-03', chapterCount: 30, chaptersPerWeek: 6, paceEnabled: true, lockChapters: true,
 }
 const reading: Reading = {
-  id: 'x', page: 95, percent: 32, pages: 300, finished: false, startedOn: '2025-03-03', finishedOn: null, newest: true,
+  id: 'x', page: 95, percent: 32, pages: 300, finished: false, finishedSinceInvited: false, finishedSinceJoined: false,
+  startedOn: '2025-03-03', finishedOn: null, newest: true,
 }
 
 test.each([
@@ -45,16 +46,18 @@ test.each<[string, Partial<Reading> | null, number, number]>([
 })
 
 describe('the reading that counts', () => {
-  const finished = (finishedOn: string | null, newest = true) => ({ ...reading, finished: true, finishedOn, newest })
+  const finished: Reading = { ...reading, finished: true, finishedOn: '2025-03-02' }
+  const whenInvited: Reading = { ...finished, finishedSinceInvited: true }
+  const together: Reading = { ...whenInvited, finishedSinceJoined: true, newest: false }
   const again = { ...reading, page: 3 }
   it.each<[string, Reading[], Reading | null]>([
     ['the open one', [reading], reading],
-    ['none that was finished before', [finished('2025-03-02')], null],
-    ['none of unknown date', [finished(null)], null],
-    ['a re-reading of a book known before', [finished('2020-01-01', false), again], again],
-    ['the one finished together, whatever follows', [again, finished('2025-03-20', false)], finished('2025-03-20', false)],
+    ['none that was finished before', [finished], null],
+    ['one finished between the invitation and joining', [whenInvited], whenInvited],
+    ['a re-reading of a book known before', [{ ...whenInvited, newest: false }, again], again],
+    ['the one finished together, whatever follows', [again, together], together],
   ])('%s', (_, readings, expected) => {
-    expect(countingReading(readings, '2025-03-03')).toEqual(expected)
+    expect(countingReading(readings)).toEqual(expected)
   })
 })
 

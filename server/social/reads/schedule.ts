@@ -22,6 +22,9 @@ export interface Reading {
   percent: number
   pages: number | null
   finished: boolean
+  /** Finished since the member was invited or joined, and since joining. */
+  finishedSinceInvited: boolean
+  finishedSinceJoined: boolean
   startedOn: Day | null
   finishedOn: Day | null
   newest: boolean
@@ -29,13 +32,14 @@ export interface Reading {
 
 /**
  * The reading that counts for a member: the first one finished since joining, so that a later re-reading undoes
- * nothing, else the newest. One that was finished before counts for nothing until the member begins anew.
+ * nothing, else the newest. One that was finished before the invitation counts for nothing until the member begins
+ * anew.
  */
-export function countingReading<R extends Reading>(readings: readonly R[], joinedOn: Day): R | null {
-  const finished = readings
-    .filter(reading => reading.finished && reading.finishedOn !== null && reading.finishedOn >= joinedOn)
+export function countingReading<R extends Reading>(readings: readonly R[]): R | null {
+  const [finished] = readings.filter(reading => reading.finishedSinceJoined)
     .sort((a, b) => String(a.finishedOn).localeCompare(String(b.finishedOn)))
-  return finished[0] ?? readings.find(reading => reading.newest && !reading.finished) ?? null
+  return finished
+    ?? readings.find(reading => reading.newest && (!reading.finished || reading.finishedSinceInvited)) ?? null
 }
 
 export interface Progress {

@@ -259,13 +259,46 @@ test('what a reader hides stands on no picture of reading together', async () =>
   })
 })
 
-test('a book finished long before counts for nothing until it is read again', async () => {
+test('a book finished long before counts for nothing until it is read again, but its talk is open', async () => {
   const id = await addBook(server.db, bo, { workId: bookId, finishedOn: '2020-05-05' })
   const path = await readTogether()
-  expect((await pageOf(bo, path)).card.readers[0]).toMatchObject({ me: true, chapter: 0, finished: false })
+  await turnTo(ada, 95)
+  await ada.post(`${path}/messages`, { topic: 9, body: 'He lied!' })
+  expect(await pageOf(bo, path)).toMatchObject({
+    card: { readers: [{ me: true, chapter: 0, finished: false }, {}] }, lockedFrom: null, lockedTo: null,
+    conversations: [{ topic: 0 }, { topic: 9, unread: 1 }],
+  })
+  expect(await bo.get(`${path}/messages?topic=9`)).toHaveLength(1)
   await bo.post(`/library/${id}/reread`)
   await turnTo(bo, 30)
-  expect((await pageOf(bo, path)).myChapter).toBe(3)
+  expect(await pageOf(bo, path)).toMatchObject({ myChapter: 3, lockedFrom: null })
+})
+
+describe('a book finished between the invitation and joining', () => {
+  const joinLate = async () => {
+    const { id } = await bo.post<UserBook>('/library', { bookId, status: 'reading', localDate: '2025-03-03' })
+    const path = await startRead(bo)
+    setClock('2025-03-03T13:00:00Z')
+    await finish(bo, '2025-03-03')
+    setClock('2025-03-03T14:00:00Z')
+    await bo.post(`${path}/accept?today=2025-03-03`)
+    return { path, id }
+  }
+
+  it('is finished, and stays so when it is read again after both have finished it', async () => {
+    const { path, id } = await joinLate()
+    await finish(ada, '2025-03-03')
+    expect((await pageOf(ada, path)).card.finished).toBe(true)
+    await bo.post(`/library/${id}/reread`)
+    expect((await pageOf(ada, path)).card).toMatchObject({ finished: true, partners: [{ username: 'bo' }] })
+  })
+
+  it('gives way to reading it again along with the others', async () => {
+    const { path, id } = await joinLate()
+    await bo.post(`/library/${id}/reread`)
+    await turnTo(bo, 30)
+    expect((await pageOf(bo, path)).card.readers[0]).toMatchObject({ me: true, chapter: 3, finished: false })
+  })
 })
 
 test('what two finished together stays so when one leaves or tidies the book away, until the finish is taken back', async () => {
@@ -283,11 +316,11 @@ test('what two finished together stays so when one leaves or tidies the book awa
   await bo.patch(`/library/${own?.id}`, { status: 'reading', localDate: '2025-03-03' })
   expect(await pageOf(ada, path)).toMatchObject({ card: { finished: true, stopped: [{ username: 'bo' }], partners: [] } })
   await bo.patch(`/library/${own?.id}`, { status: 'read', localDate: '2025-03-03' })
-  expect((await pageOf(ada, path)).card.partners, 'finished after leaving').toEqual([])
+  expect(await pageOf(ada, path), 'entered again').toMatchObject(told)
 
   const [removed] = await ada.get<UserBook[]>('/library')
   await ada.delete(`/library/${removed?.id}`)
-  expect((await pageOf(ada, path)).card.readers).toMatchObject([{ me: true, finished: true, chapter: 30 }])
+  expect((await pageOf(ada, path)).card.readers).toMatchObject([{ me: true, finished: true, chapter: 30 }, {}])
 })
 
 test('who gives the book up holds nobody up, and finds the read again with the book', async () => {

@@ -1,4 +1,4 @@
-import { sql, type SQL } from 'drizzle-orm'
+import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Book, Day, Id, Instant, MemberRole, Person } from '@contract/records'
 import { jsonList, type Db } from '../../db'
 import { clubs, groupReads, readMembers, userBooks, users } from '../../db/schema'
@@ -33,6 +33,8 @@ interface StoredMember {
 
 export interface Member extends Omit<StoredMember, 'readings'>, Progress {
   reading: OwnReading | null
+  /** The chapter up to which talk gives nothing away: the last for whoever has ever finished the book. */
+  knownChapter: number
 }
 
 interface StoredRead extends Plan {
@@ -55,6 +57,14 @@ export interface SharedRead extends Omit<StoredRead, 'members'> {
   activeAt: Instant
 }
 
+/**
+ * Whether a reading (`user_books`, with its reader as `users`) was finished at a moment or later: by its day, and on
+ * that very day by when it was marked as read.
+ */
+export const finishedSince = (moment: SQLWrapper) => sql`(user_books.status = 'read' and coalesce(
+  (user_books.finished_on, coalesce(user_books.marked_read_at, user_books.created_at))
+    >= ((${moment} at time zone users.time_zone)::date, ${moment}), false))`
+
 const readings = (viewer: Id) => sql`(
   select coalesce(json_agg(${record<OwnReading>({
     id: userBooks.id,
@@ -62,6 +72,8 @@ const readings = (viewer: Id) => sql`(
     percent: userBooks.percent,
     pages: userBooks.totalPages,
     finished: sql`user_books.status = 'read'`,
+    finishedSinceInvited: finishedSince(sql`least(read_members.invited_at, read_members.joined_at)`),
+    finishedSinceJoined: finishedSince(readMembers.joinedAt),
     startedOn: userBooks.startedOn,
     finishedOn: userBooks.finishedOn,
     newest: userBooks.newest,
@@ -117,16 +129,18 @@ export async function sharedReads(db: Db, viewer: Id, condition: SQL): Promise<S
 function withProgress(read: StoredRead): SharedRead {
   const members = read.members.map(({ readings, ...member }): Member => {
     const { status, joinedOn, keptFinish } = member
-    const reading = joinedOn === null ? null : countingReading(readings, joinedOn)
+    const kept = keptFinish && readings.find(({ finished, finishedOn }) => finished && finishedOn === keptFinish)
+    const reading = joinedOn === null ? null : kept || countingReading(readings)
     const counts = status === 'joined' && !keptFinish
     const progress = counts ? progressOf(reading, read.chapterCount) : progressAfter(keptFinish, read.chapterCount)
-    return { ...member, reading, ...progress }
+    const knownChapter = readings.some(({ finished }) => finished) ? read.chapterCount : progress.chapter
+    return { ...member, reading, ...progress, knownChapter }
   })
   const moments = members.flatMap(({ status, reading }) => status === 'joined' ? reading?.lastReadAt ?? [] : [])
   return { ...read, members, activeAt: [read.talkedAt, ...moments].sort().at(-1) ?? read.talkedAt }
 }
 
-/** What remains of a reader's progress who has left or removed the book. */
+/** What remains of a reader's progress who has left, removed the book or begun anew. */
 const progressAfter = (finishedOn: Day | null, chapterCount: number): Progress => finishedOn
   ? { chapter: chapterCount, fraction: 1, finished: true, finishedOn }
   : progressOf(null, chapterCount)

@@ -11,7 +11,7 @@ import { record } from '../../records/record'
 import { knows } from '../../visibility'
 import { lockRead } from './joining'
 import { topicsOf } from './schedule'
-import { memberOf, sharedReads, type SharedRead } from './sharedReads'
+import { memberOf, sharedReads, type Member, type SharedRead } from './sharedReads'
 
 type Talk = Pick<TalkTopic, 'topic' | 'count' | 'unread' | 'last'>
 
@@ -34,9 +34,9 @@ export async function talkOf(db: Db, reader: Id, readId: Id): Promise<Map<number
 }
 
 /** Of a locked conversation nothing is told, not even that somebody wrote. */
-export function talkTopics(read: SharedRead, chapter: number, talk: Map<number, Talk>): TalkTopic[] {
+export function talkTopics(read: SharedRead, member: Member | undefined, talk: Map<number, Talk>): TalkTopic[] {
   return [{ topic: 0, opensAt: 0 }, ...topicsOf(read)].map(({ topic, opensAt }) => {
-    const open = chapter >= opensAt
+    const open = opensAt <= (member?.knownChapter ?? 0)
     const said = open ? talk.get(topic) : undefined
     const isWeek = read.kind === 'club' && topic > 0
     return {
@@ -58,8 +58,8 @@ async function enter(db: Db, reader: Id, readId: Id, topic: number): Promise<Id[
   if (own.status !== 'joined') throw new ApiError('not_found')
   const opensAt = topic === 0 ? 0 : topicsOf(read)[topic - 1]?.opensAt
   if (opensAt === undefined) throw new ApiError('invalid_topic', 'topic')
-  if (own.chapter < opensAt) throw new ApiError('topic_locked')
-  return read.members.filter(({ status, chapter }) => status === 'joined' && chapter >= opensAt)
+  if (own.knownChapter < opensAt) throw new ApiError('topic_locked')
+  return read.members.filter(({ status, knownChapter }) => status === 'joined' && knownChapter >= opensAt)
     .map(({ person }) => person.id)
 }
 

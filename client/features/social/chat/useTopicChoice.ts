@@ -72,9 +72,14 @@ export function useTopicChoice({ readId, asked, alwaysOne, tell }: TopicChoice) 
   return { read, topic, byPart, begin, select }
 }
 
-/** Where the reader is: a club talks about the latest week that is open, others about the chapter. */
+/**
+ * Where the reader is: a club talks about the latest week that the reader has come to, others about the chapter. To
+ * whoever knows the book from before later weeks are open, too.
+ */
 function ownTopic({ card, myChapter, topics }: GroupRead): number | null {
   const open = topics.filter(topic => topic.open)
-  const own = card.kind === 'buddy' && open.find(({ topic }) => topic === myChapter)
-  return (own || open.at(-1))?.topic ?? null
+  const own = card.kind === 'buddy'
+    ? open.find(({ topic }) => topic === myChapter) ?? open.at(-1)
+    : open.findLast(({ unlockChapter }) => (unlockChapter ?? 0) <= myChapter) ?? open[0]
+  return own?.topic ?? null
 }
