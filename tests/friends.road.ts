@@ -5,6 +5,24 @@ import { road } from './support/road'
 /** What readers write is text, whatever it looks like. */
 const markup = '<img src=x onerror="alert(1)"><b>Bo</b>'
 
+road('whoever signs up by an invitation meets the one who sent it', async ({ page, otherPage }) => {
+  await signUp(otherPage, 'inviting')
+  await page.goto('/v/inviting')
+  await page.getByTestId('welcome-start').click()
+  for (const genre of ['poetry', 'crime', 'fantasy']) await page.getByTestId(`genre-${genre}`).click()
+  await page.getByTestId('genres-next').click()
+  await page.getByTestId('goal-next').click()
+  await page.getByTestId('notify-skip').click()
+  await page.getByTestId('account-username').fill('invited')
+  await page.getByTestId('account-email').fill('invited@reader.example')
+  await page.getByTestId('account-password').fill('long enough')
+  await page.keyboard.press('Enter')
+  await page.getByTestId('import-skip').click()
+  await page.waitForURL('/buddy/u/inviting')
+  await page.getByTestId('profile-add').click()
+  await page.getByRole('main').getByRole('button', { name: 'Request sent' }).waitFor()
+})
+
 road('two readers become friends, see what the other reads, and are strangers after a block', async ({ page, otherPage }) => {
   const ana = await signUp(page, 'ana.reads')
   const bo = await signUp(otherPage, 'bo.reads')

@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import { parseDeepLink, publicCasePath, publicCaseUrls, rememberReturnTo, takeReturnTo } from './shareLinks'
+import {
+  parseDeepLink, publicCasePath, publicCaseUrls, rememberInvitation, rememberReturnTo, takeReturnTo, takeWayOn,
+} from './shareLinks'
 
 const token = 'abcDEF1234567890abcDEF'
 
@@ -20,6 +22,15 @@ test('the way back leads to a shared bookcase only, and once', () => {
   sessionStorage.setItem('ruvo.returnTo', '//elsewhere.example')
   expect(takeReturnTo()).toBeNull()
   expect(sessionStorage).toHaveLength(0)
+})
+
+test('whoever came by an invitation or a shared book is led there, once', () => {
+  for (const path of ['/v/ada', '/book/1', '/home', '/v/ada/more', '//elsewhere.example']) rememberInvitation(path)
+  expect([takeWayOn(), takeWayOn()]).toEqual(['/book/1', null])
+
+  rememberInvitation('/v/ada')
+  rememberReturnTo(publicCasePath(token))
+  expect([takeWayOn(), takeWayOn()], 'the bookcase that they left comes first').toEqual([`/k/${token}`, null])
 })
 
 test('only a public bookcase opens the phone app', () => {

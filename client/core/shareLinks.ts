@@ -26,20 +26,44 @@ const returnKey = 'ruvo.returnTo'
 
 /** A guest leaves a public bookcase to sign up or in, and wants to come back to it. Other paths are not remembered. */
 export function rememberReturnTo(path: string) {
-  if (!isCasePath(path)) return
+  if (isCasePath(path)) keepForTab(returnKey, path)
+}
+
+/** The way back, given once. */
+export function takeReturnTo(): string | null {
+  const path = takeFromTab(returnKey)
+  return path && isCasePath(path) ? path : null
+}
+
+const invitedKey = 'ruvo.invitedTo'
+
+/** What readers send to somebody new: their invitation, or a book. */
+const isInvitation = (path: string) => /^\/(v|book)\/[^/?#]+$/.test(path)
+
+/** These pages are for readers only: a guest sees them after signing up or in. Other paths are not remembered. */
+export function rememberInvitation(path: string) {
+  if (isInvitation(path)) keepForTab(invitedKey, path)
+}
+
+/** Where the link leads by which somebody came here who has just signed up or in, given once. */
+export function takeWayOn(): string | null {
+  const invitation = takeFromTab(invitedKey)
+  return takeReturnTo() ?? (invitation && isInvitation(invitation) ? invitation : null)
+}
+
+function keepForTab(key: string, path: string) {
   try {
-    sessionStorage.setItem(returnKey, path)
+    sessionStorage.setItem(key, path)
   } catch {
     // Without storage the reader arrives at home instead.
   }
 }
 
-/** The way back, given once. */
-export function takeReturnTo(): string | null {
+function takeFromTab(key: string): string | null {
   try {
-    const path = sessionStorage.getItem(returnKey)
-    sessionStorage.removeItem(returnKey)
-    return path && isCasePath(path) ? path : null
+    const path = sessionStorage.getItem(key)
+    sessionStorage.removeItem(key)
+    return path
   } catch {
     return null
   }

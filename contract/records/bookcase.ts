@@ -75,6 +75,8 @@ interface SharedItemBase {
 }
 
 export interface PublicItem extends SharedItemBase {
+  /** With it, a guest who signs up finds the book again. */
+  bookId: Id
   title: string
   author: string | null
   hasCover: boolean

@@ -79,13 +79,14 @@ const listOf = (item: SQL, owner: Id, viewer: Id | null) => sql`(
 const asJson = (value: unknown) => sql`${JSON.stringify(value)}::json`
 const skinOf = (owner: Id) => sql`(select skin from reader_settings where reader_settings.user_id = ${owner})`
 
-/** What a guest gets: no id, and own shelves under names that fit no other call. */
+/** What a guest gets: no id but those of the works, and own shelves under names that fit no other call. */
 export async function publicCase(db: Db, owner: Id): Promise<JsonText<PublicCase>> {
   const shelves = await shelvesWithBooks(db, owner)
   const own = shelves.flatMap(({ id }) => id ?? []).map((id, index) => ({ id, name: `s${index + 1}` }))
   const firstName = await firstNameOf(db, owner)
   const item = record<PublicItem>({
     ...common(own),
+    bookId: works.id,
     title: works.title,
     author: works.byline,
     hasCover: sql`${pictureId} is not null`,

@@ -68,7 +68,7 @@ test('a private shelf hides every reading of its books, also when the first one 
   expect(await shown()).toBe(1)
 })
 
-test('a guest learns titles, months and a first name, and no id', async () => {
+test('a guest learns titles, months and a first name, and no id but those of the works', async () => {
   await server.db.update(users).set({ displayName: 'Ada Vale' }).where(eq(users.id, ada.id))
   await ada.patch('/me/privacy', { shelvesVisibility: 'everyone' })
   const old = await addBook(server.db, ada, { title: 'Old', rating: 4, finishedOn: '2024-02-11' })
@@ -92,9 +92,10 @@ test('a guest learns titles, months and a first name, and no id', async () => {
   ])
   expect(guests.books[3]).toEqual({
     tab: 'read', finishedMonth: '2024-02', addedMonth: '2025-01', coverColor: null, rating: 4, shelves: ['s1'],
-    title: 'Old', author: 'Mara Linden', hasCover: false, coverVersion: null, coverTint: null,
+    bookId: expect.any(String), title: 'Old', author: 'Mara Linden', hasCover: false, coverVersion: null, coverTint: null,
   })
-  expect(JSON.stringify(guests)).not.toMatch(/[0-9a-f]{8}-|Vale|example|"ada"|\d{4}-\d\d-\d\d/)
+  const others = JSON.stringify(guests).replace(/"bookId":".*?"/g, '')
+  expect(others).not.toMatch(/[0-9a-f]{8}-|Vale|example|"ada"|\d{4}-\d\d-\d\d/)
 
   const ben = await server.reader('ben')
   const members = await ben.get<MemberCase>(link)

@@ -1,5 +1,6 @@
 import { START_LOCATION, type RouteMeta } from 'vue-router'
 import { appError } from '@/app/appError'
+import { rememberInvitation } from '@/core/shareLinks'
 import { lastReader, readerKey } from '@/core/signIn'
 import { router } from '@/router'
 import { useAuthStore } from '@/stores/auth'
@@ -24,7 +25,9 @@ export function guards() {
     }
     // The start page shows nothing: the launch layer stays until there is the page that it leads to.
     if (to.path === '/') return { path: auth.signedIn ? '/home' : '/welcome', replace: true }
-    return guardRedirect(to.meta, auth.signedIn) ?? true
+    const redirect = guardRedirect(to.meta, auth.signedIn)
+    if (redirect && !auth.signedIn) rememberInvitation(to.path)
+    return redirect ?? true
   })
 
   router.beforeEach(to => {

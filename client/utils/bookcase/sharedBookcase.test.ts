@@ -5,7 +5,7 @@ import { shelfDateKey } from './shelfPeriods'
 
 const item: PublicItem = {
   tab: 'read', finishedMonth: '2024-05', addedMonth: '2024-03', coverColor: null, rating: 4, shelves: [],
-  title: 'Emma', author: 'Jane Austen', hasCover: true, coverVersion: '3', coverTint: null,
+  bookId: '1', title: 'Emma', author: 'Jane Austen', hasCover: true, coverVersion: '3', coverTint: null,
 }
 
 afterEach(() => { vi.unstubAllEnvs() })

@@ -1,30 +1,23 @@
-import type { Book } from '@contract/records'
-
-interface WantedBook {
-  /** Of the link to the bookcase. */
-  token: string
-  title: string
-}
+import type { Id } from '@contract/records'
 
 const wantedKey = 'ruvo.wantedBook'
 
-/** A guest is promised a book of this bookcase for signing up. */
-export function rememberWanted(wanted: WantedBook) {
+/** A guest is promised a book of a shared bookcase for signing up. */
+export function rememberWanted(bookId: Id) {
   try {
-    sessionStorage.setItem(wantedKey, JSON.stringify(wanted))
+    sessionStorage.setItem(wantedKey, bookId)
   } catch {
     // Without storage the new reader adds it by hand.
   }
 }
 
 /** The book that the reader wanted as a guest, given once. */
-export function takeWanted(token: string, books: readonly Book[]): Book | undefined {
+export function takeWanted(): Id | null {
   try {
-    const wanted = JSON.parse(sessionStorage.getItem(wantedKey) ?? 'null') as WantedBook | null
+    const bookId = sessionStorage.getItem(wantedKey)
     sessionStorage.removeItem(wantedKey)
-    // Guests know a book by its title alone.
-    return wanted?.token === token ? books.find(({ title }) => title === wanted.title) : undefined
+    return bookId
   } catch {
-    return undefined
+    return null
   }
 }

@@ -28,8 +28,6 @@ export function useVisit(token: string) {
       if (auth.signedIn) {
         memberCase.value = await call('GET /k/:token', { params: { token } })
         status.value = 'shared'
-        const wanted = takeWanted(token, memberCase.value.books.map(({ book }) => book))
-        if (wanted && !wanted.myStatus) void addToList(wanted)
       } else {
         publicCase.value = await call('GET /public/k/:token', { params: { token } })
         status.value = 'public'
@@ -38,6 +36,20 @@ export function useVisit(token: string) {
       const isGone = error instanceof ApiError && error.status === 404
       status.value = isGone ? 'gone' : 'error'
       if (!isGone) ui.apiError(error)
+    }
+    if (auth.signedIn && status.value !== 'error') await addWanted()
+  }
+
+  /** The book that was promised for signing up, also when the link has been replaced since. */
+  async function addWanted() {
+    const id = takeWanted()
+    if (!id) return
+    try {
+      const shown = memberCase.value?.books.find(({ book }) => book.id === id)?.book
+      const book = shown ?? await call('GET /books/:id', { params: { id } })
+      if (!book.myStatus) await addToList(book)
+    } catch (error) {
+      ui.apiError(error)
     }
   }
   void load()
