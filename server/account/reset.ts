@@ -14,7 +14,7 @@ import { setPassword } from './security'
 const texts: Record<Locale, { subject: string, text: string }> = {
   en: {
     subject: 'Choose a new password for Ruvo',
-    text: 'Hello {name},\n\nYou can choose a new password here. The link works once, for one hour.\n\n{link}\n\nDid you not ask for this? Then nothing has changed, and you can throw this message away.',
+    text: 'Hello {name},\n\nYou can choose a new password here. The link works once, for one hour.\n\n{link}\n\nIf you didn’t ask for this, nothing has changed and you can delete this message.',
   },
   nl: {
     subject: 'Kies een nieuw wachtwoord voor Ruvo',

@@ -2,11 +2,11 @@ import type { Texts } from './index'
 
 export const en: Texts = {
   greeting: 'Hello {name},',
-  switchOff: 'Rather no mails like this one? Switch them off here:',
+  switchOff: 'Don’t want emails like this one? Switch them off here:',
   offPage: {
-    title: 'Switch off these mails?',
+    title: 'Switch off these emails?',
     button: 'Switch off',
-    done: 'Done. You will get no more mails of this kind.',
+    done: 'Done. You won’t get any more emails of this kind.',
   },
   reminderEnabled: {
     subject: ['Time for a few pages'],

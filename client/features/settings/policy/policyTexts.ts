@@ -19,7 +19,7 @@ export const policies: Record<'en' | 'nl', Policy> = {
           { name: 'Your account', text: 'name, username, email address, a scrambled form of your password from which nobody can read it, what you write in your profile, your settings, your time zone and language, and for each device on which you are signed in what its browser calls itself and when it was last used.' },
           { name: 'Your reading', text: 'your books with their status, dates, pages and minutes, and what follows from them: stamps, streak, goals, challenges, badges and statistics.' },
           { name: 'What you add', text: 'reviews, ratings, moods, trigger warnings, your own shelves, photos for your profile or for a cover, files you import, and books you enter yourself. Books that Ruvo didn’t know before join the catalogue for everybody, without your name.' },
-          { name: 'Your company', text: 'friends and requests, blocked readers, recommendations, buddy reads and clubs with their messages and votes. If you look for friends through your contacts, your device sends scrambled email addresses; only those that match a reader are kept.' },
+          { name: 'People you read with', text: 'friends and requests, blocked readers, recommendations, buddy reads and clubs with their messages and votes. If you look for friends through your contacts, your device sends scrambled email addresses; only those that match a reader are kept.' },
           { name: 'Feedback', text: 'what you write to us, with the screenshots and device details that you add, and your email address for our answer.' },
         ],
       },
@@ -55,7 +55,7 @@ export const policies: Record<'en' | 'nl', Policy> = {
         title: 'Security',
         paragraphs: [
           'Connections to Ruvo are encrypted. In a browser your session is held in a cookie that no other site and no script can read; the phone app holds it in the secure storage of your device. To keep others from guessing passwords, our server counts calls by network address, and forgets them after about a day.',
-          'Your data stands in a database on our server. On your device stay only a reading session until our server has it, your latest searches until you sign out, and a few choices and error notes of the device itself.',
+          'Your data is stored in a database on our server. Your device keeps only a reading session until our server has it, your latest searches until you sign out, and a few choices and error notes of its own.',
         ],
       },
       {
