@@ -23,7 +23,7 @@ test.for([
   ['Buddy read', 'This week: up to chapter 8', '', { targetPage: null, partners: [], readers: [] }],
   ['Buddy read', 'You read freely, without a weekly goal', '', { targetChapter: null, partners: [], readers: [] }],
   ['Read-along: Slow Readers', 'Week 2 of 6: chapters 5 to 8', 'You on track, Club avg. 8', club],
-  ['Read-along: Slow Readers', 'Starts March 7', 'You on track, Club avg. 8', { ...club, week: 0 }],
+  ['Read-along: Slow Readers', 'Starts 7 March', 'You on track, Club avg. 8', { ...club, week: 0 }],
 ] as const)('%s. %s: %s', ([heading, week, rows, fields]) => {
   const read = card(fields)
   const { t, locale } = translator

@@ -46,7 +46,7 @@ test('without one, a day is picked when it is done, and today is the day of the 
   vi.setSystemTime(new Date(2025, 2, 15))
   await sheet.setProps({ open: true })
   await button(sheet, 'Today')?.trigger('click')
-  expect(sheet.text()).toContain('Saturday, March 15, 2025')
+  expect(sheet.text()).toContain('Saturday, 15 March 2025')
   await done()
   expect(said(sheet)).toEqual(['save 2025-03-15', 'close'])
 

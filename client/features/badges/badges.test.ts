@@ -32,7 +32,7 @@ test.each([
   ['large numbers as the language writes them', badge({ progress: 999, target: 5000 }), false, 'Pages', '999 of 5,000'],
   ['a new level', listener, true, 'Listener', 'New · Listener'],
   ['a season that is new', winter, true, 'Winter 2025', 'New · Winter 2025'],
-  ['a season that was earned', winter, false, 'Winter 2025', 'December 20'],
+  ['a season that was earned', winter, false, 'Winter 2025', '20 December'],
 ])('%s', (_, each, fresh, name, status) => {
   const { nameOf, statusOf } = useBadgeWords()
   expect([nameOf(each), statusOf(each, fresh)]).toEqual([name, status])

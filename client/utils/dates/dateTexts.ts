@@ -9,7 +9,9 @@ const formats = new Map<string, Intl.DateTimeFormat>()
 /** Making a format takes far longer than using it. Kept ones know no time zone: the reader's may change meanwhile. */
 function formatFor(locale: string, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
   const key = locale + JSON.stringify(options)
-  const format = formats.get(key) ?? new Intl.DateTimeFormat(locale, { ...options, timeZone: 'UTC' })
+  // The English of the texts is British, and so are the dates in them.
+  const region = locale === 'en' ? 'en-GB' : locale
+  const format = formats.get(key) ?? new Intl.DateTimeFormat(region, { ...options, timeZone: 'UTC' })
   formats.set(key, format)
   return format
 }
@@ -26,14 +28,13 @@ const dateParts = (date: Date, locale: string, options: Intl.DateTimeFormatOptio
 const countedFirst = (text: string, locale: string) => locale === 'fr' ? text.replace(/\b1 (?=\p{L})/u, '1er ') : text
 
 /** In these two languages the weekday stands before the date without a comma: Friday 7 March. */
-const plainDates: Partial<Record<Locale, string>> = { nl: 'nl-NL', en: 'en-GB' }
+const plainDates: readonly Locale[] = ['nl', 'en']
 
 /** Weekday, day and month. */
 export function formatLongDate(date: Date, locale: Locale): string {
   const options = { weekday: 'long', day: 'numeric', month: 'long' } as const
-  const region = plainDates[locale]
-  if (!region) return dateText(date, locale, options)
-  const parts = dateParts(date, region, options)
+  if (!plainDates.includes(locale)) return dateText(date, locale, options)
+  const parts = dateParts(date, locale, options)
   return (['weekday', 'day', 'month'] as const).map(type => parts.find(part => part.type === type)?.value).join(' ')
 }
 

@@ -28,7 +28,7 @@ test.for([
 })
 
 test.for<[Locale, string, string, string]>([
-  ['en', 'Friday 7 March', 'Mar 7', 'Friday, March 7, 2025'],
+  ['en', 'Friday 7 March', '7 Mar', 'Friday, 7 March 2025'],
   ['nl', 'vrijdag 7 maart', '7 mrt', 'Vrijdag 7 maart 2025'],
   ['de', 'Freitag, 7. März', '7. März', 'Freitag, 7. März 2025'],
   ['pt', 'sexta-feira, 7 de março', '7 de mar', 'Sexta-feira, 7 de março de 2025'],

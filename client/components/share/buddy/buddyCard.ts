@@ -4,7 +4,7 @@ import { displayFont, loadFonts, textFont } from '../engine/fonts'
 import { shareFormats, type ShareFormat } from '../engine/formats'
 import { drawLogo } from '../engine/logo'
 import { fittingSize, shortenNames, writeFitting, writeText } from '../engine/text'
-import { recordTexts } from '../engine/textRecording'
+import { textRecordingContext } from '../engine/textRecording'
 import { creamText, defaultSharePalette, type SharePalette } from '../engine/themes'
 import { drawAvatarRow, type CardPerson } from './avatars'
 import type { RichTextSegment } from './richText'
@@ -55,9 +55,9 @@ export async function renderBuddyCard(
   await loadFonts([displayFont(40), textFont(16, 500), textFont(16, 600), textFont(16, 700), textFont(16, 800)])
   const { width: w, height: h } = shareFormats[format]
   const output = createShareCanvas(w, h)
-  const { canvas: layer, ctx } = createShareCanvas(w, h)
+  const layer = createShareCanvas(w, h)
   const boxes: ExclusionBox[] = []
-  recordTexts(ctx, boxes)
+  const ctx = textRecordingContext(layer.ctx, boxes)
   ctx.scale(scale, scale)
   const top = await drawBuddyHeader(ctx, width, label, people, palette, head)
   await draw({ ctx, palette, width, height, top })
@@ -65,7 +65,7 @@ export async function renderBuddyCard(
   paintShareBackground(output.ctx, w, h, palette, boxes)
   // Each star has a smaller one beside it.
   paintSparkles(output.ctx, w, h, palette.accent, boxes, { scale, shift: 0.5 })
-  output.ctx.drawImage(layer, 0, 0)
+  output.ctx.drawImage(layer.canvas, 0, 0)
   return output.canvas
 }
 

@@ -1,10 +1,10 @@
 import { drawStarRow } from '../cards/stars'
 import { displayFont, textFont } from '../engine/fonts'
-import { writeFitting } from '../engine/text'
+import { fitTextLines, writeFitting, writeText } from '../engine/text'
 import { creamText } from '../engine/themes'
 import { drawInitialAvatar, type CardPerson } from './avatars'
 import { buddyCardLayout, drawDivider, renderBuddyCard, writeKicker, type BuddyCard, type BuddyCardModel } from './buddyCard'
-import { drawRichText, fittingTextSize } from './richText'
+import { drawRichText, fittingTextSize, shortenQuote } from './richText'
 import { drawTiltedCover, type CardCover } from './tiltedCover'
 
 export interface CardQuote {
@@ -48,8 +48,11 @@ async function draw(card: BuddyCard, model: ReadTogetherCardModel) {
     return ctx.measureText(title).width
   }
   while (titleWidth() > contentWidth && size > 22) size--
-  writeFitting(ctx, title, margin, y, contentWidth, { font: displayFont(size), colour: accent })
-  y += 0.95 * size + 8
+  for (const part of fitTextLines(ctx, title, 2, contentWidth)) {
+    writeText(ctx, part, margin, y, { font: displayFont(size), colour: accent })
+    y += 0.95 * size
+  }
+  y += 8
 
   y += 8 + drawRichText(ctx, line, margin, y, {
     width: contentWidth, size: fittingTextSize(ctx, line, contentWidth, 11.5), lineHeight: 1.45, boldColour: accent,
@@ -90,8 +93,7 @@ function drawQuote(
   if (quote === null) return
   ctx.save()
   ctx.globalAlpha = 0.92
-  drawRichText(ctx, [{ text: `“${quote}”` }], x, y, {
-    width, size: 9.5, lineHeight: 1.35, boldColour: accent, maxLines: 2,
-  })
+  const text = shortenQuote(ctx, quote, width, 9.5, 2)
+  drawRichText(ctx, [{ text }], x, y, { width, size: 9.5, lineHeight: 1.35, boldColour: accent })
   ctx.restore()
 }

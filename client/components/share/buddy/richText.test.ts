@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Context } from '../engine/canvas'
-import { fittingTextSize, wrapRichText } from './richText'
+import { fittingTextSize, shortenQuote, wrapRichText } from './richText'
 
 /** A canvas whose letters are half as wide as they are high. */
 const ctx = {
@@ -22,4 +22,11 @@ test('a sentence that needs a fifth line is set smaller, down to three quarters'
   expect(fittingTextSize(ctx, sentence(8), 60, 10)).toBe(10)
   expect(fittingTextSize(ctx, sentence(12), 60, 10)).toBe(8.5)
   expect(fittingTextSize(ctx, sentence(99), 60, 10)).toBe(7.5)
+})
+
+test.each([
+  ['Reader, I married him.', '“Reader, I married him.”'],
+  ['It was the best of times, it was the worst of times', '“It was the best of times, it…”'],
+])('of a quote so many whole words stand as there is room for: %s', (quote, shown) => {
+  expect(shortenQuote(ctx, quote, 80, 10, 2)).toBe(shown)
 })

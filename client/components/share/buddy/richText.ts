@@ -74,6 +74,18 @@ export function fittingTextSize(ctx: Context, segments: readonly RichTextSegment
   return size
 }
 
+/** A quote between its marks, with as many whole words as so many lines take. */
+export function shortenQuote(ctx: Context, quote: string, width: number, size: number, maxLines: number): string {
+  const words = wordsAndSpaces(quote)
+  const marked = () => `“${words.join('')}${words.length < total ? '…' : ''}”`
+  const total = words.length
+  while (words.length > 1 && wrapRichText(ctx, [{ text: marked() }], width, size).length > maxLines) {
+    do words.pop()
+    while (words.length > 1 && !/[\p{L}\p{N}]$/u.test(words.at(-1) ?? ''))
+  }
+  return marked()
+}
+
 /** Gives the height that the text takes. */
 export function drawRichText(
   ctx: Context, segments: readonly RichTextSegment[], x: number, y: number,

@@ -26,7 +26,7 @@ export function recordTexts(ctx: Context, boxes: ExclusionBox[]) {
 }
 
 /** From now on the figures of serif titles are set in the text face, whose figures stand on the line. */
-function setFiguresInTextFace(ctx: Context) {
+export function setFiguresInTextFace(ctx: Context) {
   const measure = ctx.measureText.bind(ctx)
   const fill = ctx.fillText.bind(ctx)
 

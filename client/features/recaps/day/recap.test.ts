@@ -37,8 +37,8 @@ test('a book that only its reader sees is not told of', () => {
 
 test('a period is named by its days, unless it begins today', () => {
   const label = (kind: 'week' | 'month', from: string, today: string) => periodLabel({ kind, from, today }, useTranslate())
-  expect(label('week', '2025-03-10', '2025-03-12')).toBe('Mar 10 – Mar 12')
-  expect(label('week', '2025-03-10', '2025-03-10')).toBe('March 10, 2025')
+  expect(label('week', '2025-03-10', '2025-03-12')).toBe('10 Mar – 12 Mar')
+  expect(label('week', '2025-03-10', '2025-03-10')).toBe('10 March 2025')
   expect(label('month', '2025-03-01', '2025-03-01')).toBe('March 2025')
 })
 

@@ -21,8 +21,8 @@ const lettersOf = (told: { invitations?: object[], recommendations?: object[] })
 
 test.each([
   [{ kind: 'club', clubName: 'Night Train', book: null }, 'Club · Night Train'],
-  [{ kind: 'club', clubName: 'Night Train', book, startsOn: '2026-12-28' }, 'Night Train · Os Maias · starts December 28'],
-  [{ kind: 'buddy', book, startsOn: '2026-12-28' }, 'Buddy read · Os Maias · starts December 28'],
+  [{ kind: 'club', clubName: 'Night Train', book, startsOn: '2026-12-28' }, 'Night Train · Os Maias · starts 28 December'],
+  [{ kind: 'buddy', book, startsOn: '2026-12-28' }, 'Buddy read · Os Maias · starts 28 December'],
   [{ kind: 'buddy', book, startsOn: null }, 'Buddy read · Os Maias · starts '],
 ])('an invitation %j says: %s', (invitation, line) => {
   expect(lettersOf({ invitations: [invitation] })).toMatchObject([{ heading: 'Inês invites you', line }])

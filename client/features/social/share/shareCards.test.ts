@@ -18,7 +18,7 @@ test('a read tells its days, chapters and messages, and what both thought of it'
   } as unknown as ReadShare
   const words = readWords(teller(true), read)
   expect(written(words.line))
-    .toBe('In 1 day, 30 chapters and 1,200 messages. Finished together on March 9, 2025.')
+    .toBe('In 1 day, 30 chapters and 1,200 messages. Finished together on 9 March 2025.')
   expect([words.kicker, words.quotes?.map(({ person }) => person.name)]).toEqual(['Mara and Sophie read', ['Mara', 'Sophie']])
   expect(readWords(teller(false), read).quotes).toBeNull()
 })

@@ -4,6 +4,7 @@ import { createShareCanvas, loadImage, type Context } from '@/components/share/e
 import { displayFont, loadFonts, textFont } from '@/components/share/engine/fonts'
 import { shareFormats, type ShareFormat } from '@/components/share/engine/formats'
 import { drawLogoMark } from '@/components/share/engine/logo'
+import { setFiguresInTextFace } from '@/components/share/engine/textRecording'
 import { shareThemes, type ShareThemeId } from '@/components/share/engine/themes'
 import type { CasePage } from '@/utils/bookcase/bookcaseCases'
 import { caseImageUrl } from '@/utils/bookcase/bookcaseGeometry'
@@ -79,6 +80,7 @@ async function drawWith(
     const page = pages[index]
     if (page) await drawCase(ctx, place, page, plates[index] ?? [], { ...card, realCovers, art, walls })
   }
+  setFiguresInTextFace(ctx)
   drawFigures(ctx, width, height, figures, palette.light)
   return canvas
 }
