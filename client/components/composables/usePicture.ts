@@ -2,7 +2,9 @@ import { whenever } from '@vueuse/core'
 import { computed, ref } from 'vue'
 import { useUiStore } from '@/stores/ui'
 
-/** The address of a picture; of its stand-in while it is lost on the way. It comes with the connection. */
+/**
+ * The address of a picture; of its stand-in, if it has one, while it is lost on the way. It comes with the connection.
+ */
 export function usePicture(address: () => string, standIn: () => string) {
   const lost = ref<string>()
   const ui = useUiStore()

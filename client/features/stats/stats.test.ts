@@ -86,8 +86,8 @@ test('figures and months are written as the language does', async () => {
   const { num, genre, monthTitle, monthShort, monthInitials, period, word, list } = useStatsFormat()
   expect([num(1234), num(4, 1), word(3), word(13)]).toEqual(['1,234', '4.0', 'three', '13'])
   expect([genre('scifi'), genre('other'), genre('unheard_of')]).toEqual(['Science fiction', 'Other', 'unheard_of'])
-  expect(period('2025-03-01', '2025-04-02')).toBe('Mar\u00A01 – Apr\u00A02,\u00A02025')
-  expect(period('2024-12-31', '2025-01-02')).toBe('Dec\u00A031,\u00A02024 – Jan\u00A02,\u00A02025')
+  expect(period('2025-03-01', '2025-04-02')).toBe('1\u00A0Mar – 2\u00A0Apr\u00A02025')
+  expect(period('2024-12-31', '2025-01-02')).toBe('31\u00A0Dec\u00A02024 – 2\u00A0Jan\u00A02025')
 
   await translator.setLocale('pt')
   expect([monthTitle('2025-03'), monthShort(3), monthInitials.value.join('')]).toEqual(['Março de 2025', 'mar', 'JFMAMJJASOND'])

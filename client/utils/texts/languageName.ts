@@ -9,7 +9,8 @@ const twoLetters: Record<string, string> = {
 export function languageName(code: string | null, locale: string): string | undefined {
   if (!code) return undefined
   try {
-    const name = new Intl.DisplayNames(locale, { type: 'language' }).of(twoLetters[code] ?? code)
+    // Brazil has other names for many of them than Portugal, whose Portuguese Ruvo speaks.
+    const name = new Intl.DisplayNames(locale === 'pt' ? 'pt-PT' : locale, { type: 'language' }).of(twoLetters[code] ?? code)
     return name && capitalizeFirst(name, locale)
   } catch {
     return undefined
