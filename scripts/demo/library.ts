@@ -101,10 +101,13 @@ async function addReading(tx: Db, book: NewBook, reading: Reading) {
     lastReadAt: closingOf(last),
     updatedAt: closingOf(last),
   })
-  await tx.insert(readingLog).values(sittings.map(({ day, at, seconds, startPage, endPage, timed }) => ({
-    userId: book.userId, userBookId: book.id, day, at, seconds, startPage, endPage, timed,
-    savedPage: timed ? endPage : null, createdAt: closingOf({ at, seconds }),
-  })))
+  await tx.insert(readingLog).values(sittings.map(({ day, at, seconds, startPage, endPage, timed }) => {
+    const closedAt = closingOf({ at, seconds })
+    return {
+      userId: book.userId, userBookId: book.id, day, at, seconds, startPage, timed,
+      savedPage: endPage, placedAt: closedAt, createdAt: closedAt,
+    }
+  }))
 }
 
 const isFinished = ({ finished }: Reading) => finished

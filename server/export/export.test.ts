@@ -24,8 +24,8 @@ test('tables hold what a spreadsheet can take, and nothing that it would run', a
     warnings: [{ topic: 'war', strength: 'light' }],
   })
   await server.db.insert(readingLog).values({
-    userId: ada.id, userBookId: id, timed: true, day: '2025-03-03', seconds: 1500, startPage: 10, endPage: 30,
-    at: new Date('2025-03-03T19:00:00Z'),
+    userId: ada.id, userBookId: id, timed: true, day: '2025-03-03', seconds: 1500, startPage: 10, savedPage: 30,
+    at: new Date('2025-03-03T19:00:00Z'), placedAt: new Date('2025-03-03T19:25:00Z'),
   })
   await server.db.insert(stamps).values([{ userId: ada.id, day: '2025-03-03' }, { userId: ada.id, day: '2025-03-05' }])
   await addBook(server.db, await server.reader('eve'), { title: 'Somebody else’s' })

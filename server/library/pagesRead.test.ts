@@ -92,21 +92,46 @@ test.each([1, 2, 3])('each page counts once, on the day on which it was read: re
   }
 })
 
-test.each([
-  [1, [41, 31]],
-  // Read since, not mistyped.
-  [60, [7, 65]],
-])('a page that is put right %i minutes after a lower one', async (minutes, pages) => {
-  setClock('2025-03-01T20:00:00Z')
+type Step = number | 'finish'
+const evenings: Day[] = ['2025-03-01', '2025-03-02', '2025-03-03', '2025-03-04', '2025-03-05']
+
+/** The pages of each evening, when one thing was told of the book on each. */
+async function pagesOfEvenings(told: Step[], book: Parameters<typeof addBook>[2], inPercent = false) {
   const reader = await server.reader('ada')
-  const userBookId = await addBook(server.db, reader, { status: 'reading', pageCount })
-  const give = (page: number, localDate: Day) =>
-    reader.post(`/library/${userBookId}/progress`, { page, minutes: 0, localDate })
-  const pagesOn = async (date: Day) => (await reader.get<RecapDay>(`/recap?date=${date}&today=${date}`)).pages
-  await give(41, '2025-03-01')
-  setClock('2025-03-02T20:00:00Z')
-  await give(7, '2025-03-02')
-  setClock(new Date(Date.UTC(2025, 2, 2, 20, minutes)))
-  await give(72, '2025-03-02')
-  expect([await pagesOn('2025-03-01'), await pagesOn('2025-03-02')]).toEqual(pages)
+  const userBookId = await addBook(server.db, reader, { status: 'reading', ...book })
+  for (const [index, step] of told.entries()) {
+    const localDate = evenings[index] ?? lastDay
+    setClock(`${localDate}T20:00:00Z`)
+    if (step === 'finish') await reader.patch(`/library/${userBookId}`, { status: 'read', localDate })
+    else {
+      const place = inPercent ? { page: 0, percent: step } : { page: step }
+      await reader.post(`/library/${userBookId}/progress`, { ...place, minutes: 0, localDate })
+    }
+  }
+  setClock(`${lastDay}T20:00:00Z`)
+  if (inPercent) await reader.patch(`/library/${userBookId}`, { pageCount: 100, localDate: lastDay })
+  const recaps = told.map((_, index) => reader.get<RecapDay>(`/recap?date=${evenings[index]}&today=${lastDay}`))
+  return (await Promise.all(recaps)).map(({ pages }) => pages)
+}
+
+test.each<[string, Step[], number[]]>([
+  ['21 for 210, found on the next evening', [100, 200, 21, 240], [100, 100, 0, 40]],
+  ['and as far as before is far enough', [100, 200, 21, 200], [100, 100, 0, 0]],
+  ['a page further on, but not so far: it was no slip', [100, 200, 21, 60], [21, 0, 0, 39]],
+  ['420 for 42', [420, 42, 60], [42, 0, 18]],
+  ['the finish leaves a slip open', [200, 21, 'finish', 240], [200, 0, 0, 40]],
+  ['one slip after the other', [200, 21, 240, 25, 260], [200, 0, 40, 0, 20]],
+])('a page put back: %s', async (_, told, pages) => {
+  expect(await pagesOfEvenings(told, { pageCount: 900 })).toEqual(pages)
+})
+
+test('a percentage put back by mistake gives the pages back as well', async () => {
+  expect(await pagesOfEvenings([50, 6, 70], {}, true)).toEqual([50, 0, 20])
+})
+
+test.each<[string, Parameters<typeof addBook>[2], number[]]>([
+  ['being read', { imported: true }, [0, 12]],
+  ['waiting', { imported: true, status: 'tbr' }, [143, 12]],
+])('where a reader stood when they came is not read that day: a book imported as %s', async (_, book, pages) => {
+  expect(await pagesOfEvenings([143, 155], { pageCount: 300, ...book })).toEqual(pages)
 })

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import type { Id, ProgressResult } from '@contract/records'
 import type { Progress } from '@contract/requests/library'
 import { awardBadges } from '../badges/award'
@@ -7,6 +8,7 @@ import type { Db } from '../db'
 import { readingLog } from '../db/schema'
 import { calendar, earnStamps } from '../streak'
 import { move, moveTo, type Change, type Place, type Reading } from './moves'
+import { isNewPlace, moveToLastPlace, timeOfPlace } from './places'
 import { libraryWrite, ownReading, saveReading, userBook } from './readings'
 
 /** Reading takes a book off the pile, or up again. */
@@ -28,27 +30,24 @@ export function logProgress(db: Db, reader: Id, id: Id, input: Progress): Promis
       page: reading.status === 'read' && page === reading.progressPage ? null : page,
       percent: reading.pageTotal ? null : percent,
     }
-    if (minutes || isFurther(reading, place)) {
-      const [entry] = await tx.insert(readingLog).values({
-        id: ownId, userId: reader, userBookId: id, timed: false, day: localDate, seconds: minutes * 60, at: now(),
-        startPage: reading.progressPage, endPage: place.page, percent: place.percent,
+    const isNew = isNewPlace(reading, place)
+    if (minutes || isNew) {
+      const entry = ownId ?? randomUUID()
+      const [added] = await tx.insert(readingLog).values({
+        id: entry, userId: reader, userBookId: id, timed: false, day: localDate, seconds: minutes * 60, at: now(),
+        startPage: reading.progressPage, savedPage: place.page, savedPercent: place.percent,
+        placedAt: isNew ? await timeOfPlace(tx, reading, entry, place) : null,
       }).onConflictDoNothing().returning({ id: readingLog.id })
-      if (!entry) return progressResult(tx, reader, id, localDate)
+      if (!added) return progressResult(tx, reader, id, localDate)
     }
     await saveReading(tx, reading, {
-      ...takeUp(reading, localDate), ...moveTo(reading, place), lastReadAt: now(),
+      ...takeUp(reading, localDate), ...isNew ? await moveToLastPlace(tx, reading) : moveTo(reading, place),
+      lastReadAt: now(),
     })
     await earnStamps(tx, reader, localDate)
     await awardBadges(tx, reader, { today: localDate, changed: changedByReading(reading), userBookId: id })
     return progressResult(tx, reader, id, localDate)
   })
-}
-
-function isFurther(reading: Reading, { page, percent }: Place): boolean {
-  const [lastPage, lastPercent] = reading.status === 'read'
-    ? [reading.pageBefore, reading.percentBefore]
-    : [reading.progressPage, reading.percent]
-  return (page ?? 0) > (lastPage ?? 0) || (percent ?? 0) > (lastPercent ?? 0)
 }
 
 export async function progressResult(tx: Db, reader: Id, id: Id, today: string): Promise<ProgressResult> {

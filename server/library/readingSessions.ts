@@ -1,4 +1,4 @@
-import { and, eq, gte, max, ne } from 'drizzle-orm'
+import { eq } from 'drizzle-orm'
 import { addDays } from '@contract/days'
 import type { Day, ReadingSession, SessionResult } from '@contract/records'
 import type { SessionInput } from '@contract/requests/library'
@@ -9,7 +9,8 @@ import { readingLog } from '../db/schema'
 import type { Reader } from '../http/access'
 import { ApiError, found } from '../http/errors'
 import { earnStamps } from '../streak'
-import { moveTo, type Change, type Place, type Reading } from './moves'
+import type { Change, Place, Reading } from './moves'
+import { moveToLastPlace, timeOfPlace } from './places'
 import { changedByReading, progressResult, takeUp } from './progress'
 import { libraryWrite, ownReading, saveReading } from './readings'
 
@@ -52,12 +53,12 @@ async function logSession(tx: Db, reading: Reading, input: SessionInput): Promis
   const percent = percentIn(reading, input)
   const [session] = await tx.insert(readingLog).values({
     id, userId: reading.userId, userBookId: reading.id, timed: true, day: localDate, seconds, at: new Date(startedAt),
-    startPage, endPage: endPage === startPage ? null : endPage, percent, savedPage: endPage, savedPercent: percent,
+    startPage, savedPage: endPage, savedPercent: percent,
   }).onConflictDoNothing().returning()
   if (!session) throw new ApiError('not_found')
   await saveReading(tx, reading, {
     ...takeUp(reading, localDate),
-    ...await placeAfter(tx, reading, session, { page: session.endPage, percent }),
+    ...await place(tx, reading, session, { page: endPage === startPage ? null : endPage, percent }),
     lastReadAt: new Date(Math.max(Number(reading.lastReadAt), Number(endOf(session)))),
   })
   await earnStamps(tx, reading.userId, localDate)
@@ -73,11 +74,10 @@ async function savePlace(tx: Db, reading: Reading, earlier: LogEntry, input: Ses
   if (page === null && percent === null) return earlier
 
   const [session] = await tx.update(readingLog).set({
-    ...(page !== null && { startPage, endPage: page === startPage ? null : page, savedPage: page }),
-    ...(percent !== null && { percent, savedPercent: percent }),
-    loweredAt: null,
+    ...(page !== null && { startPage, savedPage: page }),
+    ...(percent !== null && { savedPercent: percent }),
   }).where(eq(readingLog.id, earlier.id)).returning()
-  await saveReading(tx, reading, await placeAfter(tx, reading, found(session), { page, percent }))
+  await saveReading(tx, reading, await place(tx, reading, found(session), { page, percent }))
   await earnStamps(tx, reading.userId, earlier.day)
   return found(session)
 }
@@ -89,24 +89,17 @@ function endOf({ at, seconds, createdAt }: LogEntry): Date {
   return new Date(Math.min(at.getTime() + seconds * 1000, createdAt.getTime()))
 }
 
-/**
- * Where the session leaves its book: at the place that it names, or at one further on that was given since. A place
- * behind it may have been given during a pause, of which a session tells nothing. What was given up stays where it was.
- */
-async function placeAfter(tx: Db, reading: Reading, session: LogEntry, { page, percent }: Place): Promise<Change> {
-  if (reading.status === 'dnf' || (page ?? percent ?? null) === null) return {}
-  const [since] = await tx.select({ page: max(readingLog.endPage), percent: max(readingLog.percent) }).from(readingLog)
-    .where(and(
-      eq(readingLog.userBookId, reading.id), ne(readingLog.id, session.id),
-      gte(readingLog.at, endOf(session)), gte(readingLog.createdAt, endOf(session)),
-    ))
-  const furthest = (own?: number | null, later?: number | null) => own == null ? null : Math.max(own, later ?? 0)
-  return moveTo(reading, { page: furthest(page, since?.page), percent: furthest(percent, since?.percent) })
+/** A book that was given up stays where it was. */
+async function place(tx: Db, reading: Reading, session: LogEntry, place: Place): Promise<Change> {
+  if ((place.page ?? place.percent ?? null) === null) return {}
+  const placedAt = await timeOfPlace(tx, reading, session.id, place, endOf(session))
+  await tx.update(readingLog).set({ placedAt }).where(eq(readingLog.id, session.id))
+  return reading.status === 'dnf' ? {} : moveToLastPlace(tx, reading)
 }
 
-function asSession({ id, userBookId, at, seconds, startPage, endPage, day }: LogEntry): ReadingSession {
+function asSession({ id, userBookId, at, seconds, startPage, savedPage, day }: LogEntry): ReadingSession {
   return {
-    id, userBookId, startedAt: at.toISOString(), durationS: seconds, startPage, endPage: endPage ?? startPage,
+    id, userBookId, startedAt: at.toISOString(), durationS: seconds, startPage, endPage: savedPage ?? startPage,
     localDate: day,
   }
 }

@@ -1,10 +1,9 @@
 import { and, eq, inArray, sql } from 'drizzle-orm'
-import type { AnyPgColumn } from 'drizzle-orm/pg-core'
 import type { Status } from '@contract/keys'
 import type { Day, Id, UserBook } from '@contract/records'
-import { ago, minute, now } from '../clock'
+import { now } from '../clock'
 import { jsonOf, list, rows, type Db, type JsonText } from '../db'
-import { challengePicks, homeBooks, readerSettings, readingLog, top5Books, userBooks, works } from '../db/schema'
+import { challengePicks, homeBooks, readerSettings, top5Books, userBooks, works } from '../db/schema'
 import { ApiError, found } from '../http/errors'
 import { announce } from '../live'
 import { booksSeenBy, userBookRecord } from '../records/bookRecords'
@@ -64,37 +63,9 @@ export async function saveReading(tx: Db, reading: Reading, change: Change): Pro
     await leaveYears(tx, reading.id, change.finishedOn)
     await changeKeptFinish(tx, reading, change.finishedOn)
   }
-  if ((change.status ?? reading.status) !== 'read') await lowerLog(tx, reading.id, change)
   const touchesFellows = change.status ?? change.progressPage ?? change.percent ?? change.pageCount
   if (touchesFellows !== undefined) await tellFellowReaders(tx, reading.userId, [reading.workId])
   return true
-}
-
-/** A page that is put right within this time was mistyped. */
-const slipTime = 10 * minute
-
-/**
- * No entry says that an open book was read further than to where its reader puts it. But 7 that was typed for 72 takes
- * nothing from the days before.
- */
-async function lowerLog(tx: Db, id: Id, { progressPage, percent }: Change) {
-  const page = placeIn(readingLog.endPage, readingLog.pageBefore, progressPage)
-  const share = placeIn(readingLog.percent, readingLog.percentBefore, percent)
-  await tx.update(readingLog).set({
-    endPage: page.after, pageBefore: page.before, percent: share.after, percentBefore: share.before, loweredAt: now(),
-  }).where(and(
-    eq(readingLog.userBookId, id),
-    sql`(reading_log.end_page, reading_log.percent) is distinct from (${page.after}, ${share.after})`,
-  ))
-}
-
-/** How far an entry came before any slip, and how far it may have come now that the book stands at a place. */
-function placeIn(column: AnyPgColumn, kept: AnyPgColumn, place?: number) {
-  if (place === undefined) return { before: sql`${column}`, after: sql`${column}` }
-  const before = sql`case when reading_log.lowered_at > ${ago(slipTime).toISOString()} then ${kept} else ${column} end`
-  const after = sql`case when ${before} <= ${place} then ${before} when ${column} > ${place} then ${place}
-    else ${column} end`
-  return { before, after }
 }
 
 /** Takes a reading off the top 5 and the hand-filled places of every year but the one it was finished in. */

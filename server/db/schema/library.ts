@@ -95,19 +95,16 @@ export const readingLog = pgTable('reading_log', {
   /** When the session began; for plain progress the moment of the call. */
   at: instant('at').notNull(),
   startPage: integer('start_page').notNull().default(0),
-  /** How far it came, in pages or, in a book without any, in percent; null when nobody said. */
-  endPage: integer('end_page'),
-  percent: doublePrecision('percent'),
-  /** What the last save of a session said, whatever has been put right since: a repeat is known by it. */
+  /** Where its reader last said to be: on a page or, in a book without any, at a percentage. */
   savedPage: integer('saved_page'),
   savedPercent: doublePrecision('saved_percent'),
-  /** Where it came before its reader last put the book back: that may have been a slip. */
-  pageBefore: integer('page_before'),
-  percentBefore: doublePrecision('percent_before'),
-  loweredAt: instant('lowered_at'),
+  /** Since when the book stands there. Null when it stayed where it was. */
+  placedAt: instant('placed_at'),
   createdAt: now('created_at'),
 
-  /** Kept by triggers, never written: the pages that nothing had reached before it, ... */
+  /** Kept by triggers, never written: the page that it came to, with all that has been put right since, ... */
+  endPage: integer('end_page'),
+  /** ... the pages that nothing had reached before it, ... */
   pages: integer('pages').notNull().default(0),
   /** ... and whether the book came further with it, be it by a percentage. */
   progressed: boolean('progressed').notNull().default(false),

@@ -189,27 +189,52 @@ begin
 end $$;
 --> statement-breakpoint
 
--- Each page of a reading counts once, on the earliest day that reached it, in whatever order the entries arrive. Whoever
--- finished a book on a day with minutes read it to its end that day. Percentages are those of a book without pages; they
--- become pages when somebody counts them.
+-- Each page of a reading counts once, on the earliest day that reached it, in whatever order the entries arrive.
+--
+-- A place behind the one before puts the book back: nothing was read further than that. But when the very next place is
+-- as far as the book stood before, it was a slip, and counts for nothing. An entry without a place has only its minutes.
+-- Whoever finished a book on a day with minutes read it to its end that day.
+--
+-- The first place in a book that was begun before its reader came here says where they stood, not what they read.
+--
+-- Percentages are those of a book without pages; they become pages when somebody counts them.
 create or replace function count_pages(books uuid[]) returns void language sql as $$
-  update reading_log set pages = counted.pages, progressed = counted.progressed
-  from (
-    select id, coalesce(greatest(0, page - coalesce(max(page) over earlier, 0)), 0) as pages,
-      coalesce(page > coalesce(max(page) over earlier, 0) or percent > coalesce(max(percent) over earlier, 0), false)
-        as progressed
-    from (
-      select log.id, user_book_id, day, at, log.percent,
-        greatest(end_page, round(log.percent * total_pages / 100), case
-          when status = 'read' and finished_on = day and sum(seconds) over (partition by user_book_id, day) >= 30
-          then progress_page end) as page
-      from reading_log log join user_books on user_books.id = user_book_id
-      where user_book_id = any(books)
-    ) entries
-    window earlier as (partition by user_book_id order by day, at, id rows between unbounded preceding and 1 preceding)
-  ) counted
-  where reading_log.id = counted.id
-    and (reading_log.pages, reading_log.progressed) <> (counted.pages, counted.progressed)
+  with said as (
+    select log.id, user_book_id, day, at, placed_at, total_pages is not null or saved_percent is null as in_pages,
+      case when placed_at is null then null
+        when total_pages is null then coalesce(saved_percent, saved_page)
+        else greatest(saved_page, round(saved_percent * total_pages / 100)) end as place,
+      case when status = 'read' and finished_on = day and sum(seconds) over (partition by user_book_id, day) >= 30
+        then progress_page end as last_page,
+      imported and started_from_tbr_on is null and seconds = 0 as may_be_older
+    from reading_log log join user_books on user_books.id = user_book_id
+    where user_book_id = any(books)
+  ),
+  judged as (
+    select *, coalesce(place < lag(place) over given and lead(place) over given >= lag(place) over given, false) as is_slip,
+      may_be_older and place is not null and row_number() over given = 1 as is_older
+    from said
+    window given as (partition by user_book_id, in_pages, place is null order by placed_at, place)
+  ),
+  put_right as (
+    select *, case when not is_slip then min(place) filter (where not is_slip) over (
+      partition by user_book_id, in_pages, place is null order by placed_at, place
+      rows between current row and unbounded following) end as reached
+    from judged
+  ),
+  counted as (
+    select id, case when in_pages then reached end as end_page,
+      case when is_older then 0
+        else greatest(0, greatest(reached, last_page) - coalesce(max(greatest(reached, last_page)) over earlier, 0)) end as grown,
+      in_pages
+    from put_right
+    window earlier as (partition by user_book_id, in_pages order by is_older desc, day, at, id
+      rows between unbounded preceding and 1 preceding)
+  )
+  update reading_log set end_page = counted.end_page, pages = case when in_pages then grown else 0 end, progressed = grown > 0
+  from counted
+  where reading_log.id = counted.id and (reading_log.end_page, reading_log.pages, reading_log.progressed)
+    is distinct from (counted.end_page::int, case when in_pages then grown else 0 end, grown > 0)
 $$;
 --> statement-breakpoint
 
@@ -229,8 +254,10 @@ begin
   return null;
 end $$;
 --> statement-breakpoint
-create or replace trigger pages_changed after update of page_count, status, finished_on, progress_page on user_books
-for each row when (old.page_count is distinct from new.page_count or 'read' in (old.status, new.status)
+create or replace trigger pages_changed
+after update of page_count, status, finished_on, progress_page, started_from_tbr_on on user_books
+for each row when (old.total_pages is distinct from new.total_pages
+  or old.started_from_tbr_on is distinct from new.started_from_tbr_on or 'read' in (old.status, new.status)
   and (old.status, old.finished_on, old.progress_page) is distinct from (new.status, new.finished_on, new.progress_page))
 execute function pages_changed();
 --> statement-breakpoint

@@ -1,0 +1,41 @@
+import { and, desc, eq, isNotNull, max, ne, sql } from 'drizzle-orm'
+import type { Id } from '@contract/records'
+import { now } from '../clock'
+import type { Db } from '../db'
+import { readingLog } from '../db/schema'
+import { moveTo, type Change, type Place, type Reading } from './moves'
+
+/** Whether a book doesn't stand there already. A finished one may have been read further than it was known to be. */
+export function isNewPlace(reading: Reading, { page, percent }: Place): boolean {
+  const { status, progressPage, pageBefore, percentBefore } = reading
+  if (status === 'read') return (page ?? 0) > (pageBefore ?? 0) || (percent ?? 0) > (percentBefore ?? 0)
+  return (page ?? progressPage) !== progressPage || (percent ?? reading.percent) !== reading.percent
+}
+
+/**
+ * Since when a book stands where an entry of the log puts it: from now on. But what arrives late, such as a session
+ * that waited for its connection, takes nothing back: with a place further on given since `saidAt`, it belongs there.
+ */
+export async function timeOfPlace(
+  tx: Db, reading: Reading, entry: Id, place: Place, saidAt?: Date,
+): Promise<Date | null> {
+  const { page = null, percent = null } = place
+  const since = saidAt?.toISOString() ?? null
+  const [others] = await tx.select({
+    latest: max(readingLog.placedAt),
+    areFurther: sql<boolean | null>`bool_or(reading_log.placed_at >= ${since}
+      and (reading_log.saved_page > ${page}::int or reading_log.saved_percent > ${percent}::float))`,
+  }).from(readingLog).where(and(eq(readingLog.userBookId, reading.id), ne(readingLog.id, entry)))
+  if (saidAt && others?.areFurther) return saidAt
+  if (reading.status === 'read' && !isNewPlace(reading, place)) return null
+  // No two places of a book are given at once, whatever the clock says.
+  return new Date(Math.max(Number(now()), Number(others?.latest ?? 0) + 1))
+}
+
+/** Puts a book where the log has it last. */
+export async function moveToLastPlace(tx: Db, reading: Reading): Promise<Change> {
+  const [last] = await tx.select({ page: readingLog.endPage, percent: readingLog.savedPercent }).from(readingLog)
+    .where(and(eq(readingLog.userBookId, reading.id), isNotNull(readingLog.placedAt)))
+    .orderBy(desc(readingLog.placedAt), desc(readingLog.endPage)).limit(1)
+  return last ? moveTo(reading, last) : {}
+}
