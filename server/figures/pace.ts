@@ -28,10 +28,6 @@ function wayOf({ year, joinedOn }: BookGoal) {
   return { start, length: daysBetween(start, last) + 1 }
 }
 
-/** The books a day that lead evenly to the goal, after those that were read `before` the way began. */
-export const paceToGoal = (plan: BookGoal, before: number): number =>
-  Math.max(0, (plan.goal ?? 0) - before) / wayOf(plan).length
-
 /** How many books the reader is ahead of an even way to the goal, with what was read before it; negative: behind. */
 export function booksAhead(plan: BookGoal, today: Day, finishedOn: readonly Day[]): number {
   const { goal } = plan

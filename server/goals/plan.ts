@@ -1,11 +1,11 @@
 import { and, eq, sql } from 'drizzle-orm'
-import { addDays, daysBetween } from '@contract/days'
+import { addDays, daysBetween, daysInYear } from '@contract/days'
 import type { Day, GoalPlan, Id } from '@contract/records'
 import { awardBadges } from '../badges/award'
 import { firstRow, type Db } from '../db'
 import { challenges, yearGoals } from '../db/schema'
 import {
-  countFinished, duringYear, forecast, minutesRead, paceDays, paceToGoal, toHours, type BookGoal, type FigureFilter,
+  countFinished, duringYear, forecast, minutesRead, paceDays, toHours, type BookGoal, type FigureFilter,
 } from '../figures'
 import { found } from '../http/errors'
 import { libraryWrite } from '../library/readings'
@@ -22,15 +22,14 @@ export const joinedOn = sql<Day>`(users.created_at at time zone users.time_zone)
 
 /**
  * What a year will come to at the present pace. How much somebody read before they came here, nobody knows: in a year
- * with a goal, the pace that leads there stands for theirs on those days.
+ * with a goal, they are taken for somebody who reads that many a year.
  */
 export async function bookForecast(db: Db, reader: Id, plan: BookGoal, today: Day): Promise<number> {
   const { year, goal, joinedOn } = plan
   const countIn = (filter: FigureFilter) => countFinished(db, { reader }, filter)
   const first = addDays(today, 1 - paceDays)
   const unknown = goal ? Math.max(0, daysBetween(first, joinedOn)) : 0
-  const before = unknown && await countIn(duringYear({ to: addDays(joinedOn, -1) }, year))
-  const lately = await countIn({ from: addDays(first, unknown), to: today }) + unknown * paceToGoal(plan, before)
+  const lately = await countIn({ from: addDays(first, unknown), to: today }) + unknown * (goal ?? 0) / daysInYear(year)
   return forecast(year, today, await countIn(duringYear({ to: today }, year)), lately)
 }
 

@@ -90,12 +90,16 @@ test('a goal is kept once, for its year, and shows wherever it counts', async ()
   expect(await ada.get<GoalPlan>(`/goals/plan?year=2026&today=${today}`)).toMatchObject({ booksPerYear: null, dailyMinutes: 45 })
 })
 
-test('who joins in the middle of a year is expected to reach the goal that they begin with', async () => {
-  setClock('2025-10-01T12:00:00Z')
+test.each([
+  // Nothing is known of 89 days: 1 + 91 × (89 × 12 ÷ 365) ÷ 90
+  ['2025-10-01', 12, 4],
+  ['2025-12-26', 20, 1],
+])('who joins on %s reads at the pace of a goal of %i books, not as if all of them were still to come', async (day, booksPerYear, forecast) => {
+  setClock(`${day}T12:00:00Z`)
   const late = await server.reader('late')
   await addBook(server.db, late, { finishedOn: '2025-02-01' })
-  await late.put('/me/goals', { year: 2025, booksPerYear: 12, dailyMinutes: 20 })
-  expect(await late.get<GoalPlan>('/goals/plan?today=2025-10-01')).toMatchObject({ forecast: 12 })
+  await late.put('/me/goals', { year: 2025, booksPerYear, dailyMinutes: 20 })
+  expect(await late.get<GoalPlan>(`/goals/plan?today=${day}`)).toMatchObject({ forecast })
 })
 
 test.each([
