@@ -191,6 +191,8 @@ test('a quick rating becomes that of a book that was read without one, and adds 
   const books = await ada.get<{ book: { title: string }, rating: number }[]>('/library')
   expect(Object.fromEntries(books.map(({ book, rating }) => [book.title, rating]))).toEqual({ Read: 4, Rated: 2 })
   expect((await feed()).rate).toEqual([])
+  const added = await ada.post<UserBook>('/library', { bookId: unknown, status: 'read', localDate: '2025-03-05' })
+  expect(added.rating, 'added as read afterwards').toBe(4)
   expect(await ada.refusal('POST', '/discover/rate', { workId: read, rating: 6 })).toBe('invalid_body')
 })
 

@@ -61,6 +61,7 @@ export async function addBook(tx: Db, reader: Id, book: NewBook): Promise<Id | n
     workId: book.workId,
     status: book.status,
     format: book.format,
+    rating: book.status === 'read' ? ratedBefore(reader, book.workId) : null,
     pageCount: pages,
     addedOn: book.localDate,
     scanned: book.scanned ?? false,
@@ -73,6 +74,10 @@ export async function addBook(tx: Db, reader: Id, book: NewBook): Promise<Id | n
   }
   return id
 }
+
+/** The stars that the reader gave the book in passing, before it stood on a shelf. */
+const ratedBefore = (reader: Id, workId: Id) => sql`(
+  select rating from quick_ratings where user_id = ${reader} and work_id = ${workId})`
 
 export function addToLibrary(db: Db, reader: Id, book: NewBook): Promise<JsonText<UserBook>> {
   return libraryWrite(db, reader, async tx => {
