@@ -1,4 +1,4 @@
-import type { Visibility } from './keys'
+import { visibilities, type Visibility } from './keys'
 
 /** Who sees what has a level, besides its owner. */
 export type Audience = 'everybody' | 'friends' | 'nobody'
@@ -16,3 +16,5 @@ export const isForFriends = (level: Visibility) => isForEverybody(level) || audi
 
 /** Whether anybody but the owner sees it. */
 export const isForOthers = (level: Visibility) => audiences[level] !== 'nobody'
+
+export const stricterOf = (a: Visibility, b: Visibility) => visibilities.indexOf(a) > visibilities.indexOf(b) ? a : b

@@ -13,6 +13,7 @@ async function readBook(page: Page, username: string, title: string) {
 
 road('a finished book is celebrated, rated and reviewed', async ({ page }) => {
   const { call, id } = await readBook(page, 'finisher', 'Wuthering Heights')
+  await call('PATCH', '/me/privacy', { reviewsVisibility: 'private' })
   await page.goto(`/reading/${id}/progress`)
   await page.getByText('Finished the book').click()
   await page.getByText(`Your book no. 1 of ${new Date().getFullYear()}.`).waitFor()
@@ -22,6 +23,10 @@ road('a finished book is celebrated, rated and reviewed', async ({ page }) => {
   await page.getByTestId('finished-write').click()
   await page.getByTestId('rating-value').getByText('4.0').waitFor()
   expect(await page.evaluate('document.activeElement.textContent'), 'the page begins at its name').toBe('Review')
+  await page.getByText('Visible to only you').waitFor()
+  await call('PATCH', '/me/privacy', { reviewsVisibility: 'everyone' })
+  await page.reload()
+  await page.getByText('Visible to friends').waitFor()
   await page.getByTestId('review-text').fill('🌙'.repeat(999))
   expect(await page.getByTestId('review-mood').isVisible()).toBe(true)
   await page.getByTestId('review-text').press('Control+Home')

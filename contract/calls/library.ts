@@ -14,6 +14,7 @@ export interface LibraryCalls {
   'POST /library/:id/reread': { answer: told.UserBook }
 
   'GET /library/:id/review': { answer: told.BookReview }
+  'GET /library/:id/review/audience': { answer: told.ReviewAudience }
   'PUT /library/:id/review': { body: In<typeof input.review>, answer: told.BookReview }
 
   'POST /sessions': { body: In<typeof input.session>, answer: told.SessionResult }

@@ -159,3 +159,8 @@ export interface BookReview {
   visibility: Visibility
   warnings: ReviewWarning[]
 }
+
+/** Who can see a review at most, whatever it says itself: reviews in general or its book may be for fewer. */
+export interface ReviewAudience {
+  most: Visibility
+}

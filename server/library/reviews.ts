@@ -1,12 +1,13 @@
 import { eq, sql } from 'drizzle-orm'
-import type { BookReview, Id } from '@contract/records'
+import type { BookReview, Id, ReviewAudience } from '@contract/records'
 import { awardBadges } from '../badges/award'
 import { dayIn, now } from '../clock'
-import { jsonOf, type Db, type JsonText } from '../db'
+import { firstRow, jsonOf, type Db, type JsonText } from '../db'
 import { reviews, userBooks } from '../db/schema'
 import type { Reader } from '../http/access'
 import { found } from '../http/errors'
 import { record } from '../records/record'
+import { shownToOthers } from '../visibility'
 import { libraryWrite, ownReading } from './readings'
 
 const reviewRecord = record<BookReview>({
@@ -23,6 +24,13 @@ const reviewRecord = record<BookReview>({
 export async function ownReview(db: Db, reader: Id, id: Id): Promise<JsonText<BookReview>> {
   return found(await jsonOf<BookReview>(db, sql`
     select ${reviewRecord} from reviews join user_books on user_books.id = reviews.user_book_id
+    where user_books.id = ${id} and user_books.user_id = ${reader}`))
+}
+
+export async function reviewAudience(db: Db, reader: Id, id: Id): Promise<ReviewAudience> {
+  return found(await firstRow<ReviewAudience>(db, sql`
+    select case when ${shownToOthers(userBooks.level)} then reviews_visibility else 'private' end as most
+    from user_books join reader_settings on reader_settings.user_id = user_books.user_id
     where user_books.id = ${id} and user_books.user_id = ${reader}`))
 }
 

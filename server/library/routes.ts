@@ -8,7 +8,7 @@ import { changeStreak, streakStatus } from '../streak/status'
 import { logProgress } from './progress'
 import { userBook } from './readings'
 import { saveSession } from './readingSessions'
-import { ownReview, saveReview } from './reviews'
+import { ownReview, reviewAudience, saveReview } from './reviews'
 import { addToLibrary, changeBook, markPrivate, removeBook, reread, userBookList } from './userBooks'
 
 export const library = new Routes()
@@ -37,6 +37,9 @@ library.reader('POST /library/:id/progress', { body: input.progress.extend({ loc
 library.reader('POST /library/:id/reread', {}, ({ db, reader, params }) => reread(db, reader, params.id))
 
 library.reader('GET /library/:id/review', {}, ({ db, reader, params }) => ownReview(db, reader.id, params.id))
+
+library.reader('GET /library/:id/review/audience', {}, ({ db, reader, params }) =>
+  reviewAudience(db, reader.id, params.id))
 
 library.reader('PUT /library/:id/review', { body: input.review }, ({ db, reader, params, body }) =>
   saveReview(db, reader, params.id, body))

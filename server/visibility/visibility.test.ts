@@ -1,9 +1,10 @@
 import { eq, sql } from 'drizzle-orm'
 import { beforeEach, describe, expect, it } from 'vitest'
 import { visibilities, type Visibility } from '@contract/keys'
-import { isForOthers } from '@contract/visibility'
+import { isForEverybody, isForFriends, isForOthers, stricterOf } from '@contract/visibility'
 import { list, rows } from '../db'
 import { customShelves, readerSettings, reviews, shelfBooks, userBooks, users } from '../db/schema'
+import { reviewAudience } from '../library/reviews'
 import { addBook, befriend, block, useServer, type TestReader } from '../testing'
 import { seesBook, seesProgress, seesReview, seesShelf } from './index'
 
@@ -102,6 +103,10 @@ describe('a review', () => {
     expect(await seen(viewer => sql`
       select from reviews join user_books on user_books.id = user_book_id join reader_settings using (user_id)
       where ${seesReview(viewer)}`)).toEqual([true, ...expected, false])
+    // What the writer is told.
+    const { most } = await reviewAudience(server.db, owner.id, book)
+    const told = stricterOf(own, most)
+    expect([isForFriends(told), isForEverybody(told)]).toEqual(expected)
   })
 })
 

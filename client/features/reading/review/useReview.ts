@@ -1,7 +1,11 @@
 import { computed, ref } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
+import { stricterOf } from '@contract/visibility'
+import { call } from '@/core/call'
+import { ignoreRefusal } from '@/core/faults'
 import { useLibraryStore } from '@/stores/library'
+import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 import { clampReviewText } from '@/utils/reading/reviewDraft'
@@ -15,12 +19,15 @@ export function useReview(userBookId: Id) {
   const { review, draft, waiting } = useReviewDraft(userBookId)
 
   const book = computed(() => library.books.get(userBookId))
+  const audience = serverRecord(() => call('GET /library/:id/review/audience', { params: { id: userBookId } }))
+  const visibleTo = computed(() => stricterOf(draft.value.visibility, audience.value.value?.most ?? 'everyone'))
   const atMax = computed(() => clampReviewText(draft.value.text).atMax)
 
   const opening = ref(false)
   const failed = ref(false)
   async function open() {
     opening.value = true
+    audience.load().catch(ignoreRefusal)
     try {
       await review.load(userBookId, (await library.get(userBookId)).rating)
       failed.value = false
@@ -40,5 +47,5 @@ export function useReview(userBookId: Id) {
     return saved
   }, { done: saved => saved && router.push('/home') })
 
-  return { review, draft, waiting, book, atMax, opening, failed, open, post }
+  return { review, draft, waiting, book, visibleTo, atMax, opening, failed, open, post }
 }
