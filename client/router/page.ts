@@ -11,8 +11,8 @@ declare module 'vue-router' {
     darkTop?: boolean
     /** Guests may see it. */
     public?: boolean
-    /** Whoever is signed in has no business here. */
-    guestOnly?: boolean
+    /** Whoever is signed in has no business here, and is led home or to another page. */
+    guestOnly?: boolean | string
     /** False hides the side navigation; true shows it on a public page to whoever is signed in. */
     menu?: boolean
     /** At the foot of the page two ways on stand above one another: messages stand clear of both. */

@@ -10,6 +10,7 @@ test.for([
   ['/login', '/home', null],
   ['/welcome', '/home', null],
   ['/onboarding/goal', null, null],
+  ['/onboarding/account', '/onboarding/import', null],
   ['/reset-password', null, null],
   ['/k/abc', null, null],
 ] as const)('%s sends a reader to %s and a guest to %s', ([path, reader, guest]) => {

@@ -9,7 +9,8 @@ import { readerChanged } from '@/stores/channel'
 /** Where a page sends somebody who has no business there. */
 export function guardRedirect(flags: Pick<RouteMeta, 'public' | 'guestOnly'>, signedIn: boolean): string | null {
   if (!signedIn && flags.public !== true) return '/welcome'
-  return signedIn && flags.guestOnly === true ? '/home' : null
+  if (!signedIn || !flags.guestOnly) return null
+  return flags.guestOnly === true ? '/home' : flags.guestOnly
 }
 
 /** Lets everybody see only the pages that are theirs. */

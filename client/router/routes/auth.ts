@@ -23,7 +23,7 @@ export const authRoutes = [
     ...anybody, tallFoot: true, next: '/onboarding/account',
   }),
   page('/onboarding/account', () => import('@/features/auth/onboarding/NewAccountPage.vue'), {
-    ...anybody, tallFoot: true, next: '/onboarding/import',
+    ...anybody, guestOnly: '/onboarding/import', tallFoot: true, next: '/onboarding/import',
   }),
   page('/onboarding/import', () => import('@/features/auth/onboarding/ImportPage.vue'), {
     darkTop: true, menu: false, tallFoot: true, next: '/home',

@@ -44,7 +44,7 @@ export function useNewAccount() {
       await register()
       await saveAnswers()
       onboarding.clear()
-      await router.push('/onboarding/import')
+      await router.replace('/onboarding/import')
     } catch (fault) {
       showError(fault)
     } finally {
