@@ -24,16 +24,19 @@ interface Match { place: number, row: ImportedRow, workId: Id }
  * Each step is whole, a repeat goes on where a failure has ended it, and nothing is added twice.
  */
 export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<Committed> {
-  await refuseUnlessMatched(db, reader.id, jobId)
-  await recogniseRetold(db, reader.id, jobId)
-  await partOthers(db, jobId)
-  await makeWorks(db, jobId)
-
+  await libraryWrite(db, reader.id, tx => begin(tx, reader.id, jobId))
   const sum = { added: 0, updated: 0 }
-  for (let step; (step = await libraryWrite(db, reader.id, tx => shelveSome(tx, reader, jobId)));) {
-    sum.added += step.added
-    sum.updated += step.updated
-    await letOthersIn()
+  try {
+    await recogniseRetold(db, reader.id, jobId)
+    await partOthers(db, jobId)
+    await makeWorks(db, jobId)
+    for (let step; (step = await libraryWrite(db, reader.id, tx => shelveSome(tx, reader, jobId)));) {
+      sum.added += step.added
+      sum.updated += step.updated
+      await letOthersIn()
+    }
+  } finally {
+    await db.execute(sql`update import_jobs set committing_at = null where id = ${jobId}`)
   }
   if (sum.added || sum.updated) {
     await countAnew(db)
@@ -51,11 +54,18 @@ async function countAnew(db: Db) {
   }
 }
 
-async function refuseUnlessMatched(db: Db, reader: Id, jobId: Id) {
-  found(await firstRow(db, sql`select from import_jobs where id = ${jobId} and user_id = ${reader}`))
-  if (await firstRow(db, sql`select from import_rows where job_id = ${jobId} and state = 'pending' limit 1`)) {
+/** From now on no other file takes the job's place. */
+async function begin(tx: Db, reader: Id, jobId: Id) {
+  found(await firstRow(tx, sql`select from import_jobs where id = ${jobId} and user_id = ${reader}`))
+  if (await firstRow(tx, sql`select from import_rows where job_id = ${jobId} and state = 'pending' limit 1`)) {
     throw new ApiError('import_running')
   }
+  await noteCommit(tx, jobId)
+}
+
+async function noteCommit(tx: Db, jobId: Id) {
+  const moment = now().toISOString()
+  await tx.execute(sql`update import_jobs set committed_at = ${moment}, committing_at = ${moment} where id = ${jobId}`)
 }
 
 /**
@@ -98,6 +108,7 @@ async function makeWorks(db: Db, jobId: Id) {
         from json_to_recordset(${JSON.stringify(unknown.map(({ place }, at) => ({ place, id: ids[at] })))}::json)
           as made (place int, id uuid)
         where job_id = ${jobId} and import_rows.place = made.place`)
+      await noteCommit(tx, jobId)
       return unknown.length
     })
     await letOthersIn()
@@ -119,7 +130,7 @@ async function shelveSome(tx: Db, reader: Reader, jobId: Id): Promise<Committed 
   const matches = await rows<Match>(tx, sql`
     update import_rows set state = 'added' where ${ofNext} and state in ('found', 'review')
     returning place, "row", work_id as "workId"`)
-  await tx.execute(sql`update import_jobs set committed_at = ${now().toISOString()} where id = ${jobId}`)
+  await noteCommit(tx, jobId)
   const committed = await putOnShelves(
     tx, reader, matches.sort((a, b) => a.place - b.place), new Set(begun.map(work => work.id)))
   await tellFellowReaders(tx, reader.id, next.map(work => work.id))

@@ -2,12 +2,13 @@ import { sql } from 'drizzle-orm'
 import type { ImportSource } from '@contract/keys'
 import type { Id, ImportJob } from '@contract/records'
 import type { Asking } from '../books/outsideCatalogue/client'
+import { ago } from '../clock'
 import { firstRow, jsonList, jsonOf, type Db, type JsonText } from '../db'
 import { importJobs } from '../db/schema'
 import { ApiError, found } from '../http/errors'
 import { libraryWrite } from '../library/readings'
 import { instant, record } from '../records/record'
-import { startMatching } from './matchInBackground'
+import { patience, startMatching } from './matchInBackground'
 import { readExport } from './sources'
 
 /** For a query from `jobsWithCounts`. Rows that were added have left the job. */
@@ -52,7 +53,8 @@ export async function startImport(
   const id = await libraryWrite(asking.db, reader, async tx => {
     const ofSource = sql`user_id = ${reader} and source = ${source}`
     const has = (...states: string[]) => sql`exists (select from import_rows where job_id = id and state in ${states})`
-    if (await firstRow(tx, sql`select from import_jobs where ${ofSource} and ${has('pending')}`)) {
+    const isRunning = sql`(${has('pending')} or committing_at > ${ago(patience).toISOString()})`
+    if (await firstRow(tx, sql`select from import_jobs where ${ofSource} and ${isRunning}`)) {
       throw new ApiError('import_running')
     }
     await tx.execute(sql`

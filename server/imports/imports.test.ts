@@ -1,5 +1,5 @@
 import { sql } from 'drizzle-orm'
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import type { BookReview, ImportJob, UserBook } from '@contract/records'
 import { backgroundDone } from '../background'
 import { addWorks } from '../books/works'
@@ -228,4 +228,21 @@ it('goes on with a job that a server has left, and lets no other of its source b
   await backgroundDone()
   expect(await job(left?.id ?? '')).toMatchObject({ status: 'ready', total: 30, pending: 0, review: 30 })
   expect(await commit(left?.id ?? '')).toEqual({ added: 1, updated: 0 })
+})
+
+it('lets no other file of its service take the place of one whose books are being added', async () => {
+  const titles = Array.from({ length: 600 }, (_, at) => `Tide ${at},Eva Storm`)
+  const { id } = await matched(titles.join('\n'))
+  const adding = commit(id)
+  await vi.waitFor(async () => expect((await job(id)).total).toBeLessThan(600), { interval: 1, timeout: 20_000 })
+  expect(await ada.refusal('POST', '/imports', { source: 'goodreads', csv: head })).toBe('import_running')
+  expect(await adding).toEqual({ added: 600, updated: 0 })
+  expect(await upload('')).toMatchObject({ total: 0 })
+})
+
+it('is done with a file in which no book was found', async () => {
+  const { id } = await matched('Tide,')
+  expect(await ada.get('/imports')).toMatchObject([{ missing: 1 }])
+  expect(await commit(id)).toEqual({ added: 0, updated: 0 })
+  expect(await ada.get('/imports')).toEqual([])
 })

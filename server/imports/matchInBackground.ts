@@ -13,7 +13,7 @@ import { findRows, settleRow, shorterTitles, type Match, type Verdict } from './
 /** Rows between two moments at which everybody sees how far it is, and at which the server may end. */
 const step = 12
 /** A server that has not been heard of for so long is gone, and another goes on with its jobs. */
-const patience = minute
+export const patience = minute
 /** So often the waiting rows are looked for by themselves, at ever longer intervals. */
 const tries = 5
 

@@ -248,6 +248,8 @@ export const importJobs = pgTable('import_jobs', {
   /** The server that works on it renews this; an old one means that it died. */
   workedAt: instant('worked_at'),
   committedAt: instant('committed_at'),
+  /** While its books are put onto the shelves; an old one means that the server died. */
+  committingAt: instant('committing_at'),
   createdAt: now('created_at'),
 }, table => [index('import_jobs_user').on(table.userId)])
 
