@@ -34,3 +34,18 @@ export async function insertMany<Table extends PgTable>(db: Db, table: Table, ro
   await db.execute(sql`
     insert into ${table} (${names}) select ${names} from json_populate_recordset(null::${table}, ${JSON.stringify(given)}::json)`)
 }
+
+/** Changes thousands of rows with one statement: each by its id, in the columns that they name. */
+export async function updateMany<Table extends PgTable>(
+  db: Db, table: Table, rows: (Partial<Table['$inferInsert']> & { id: Id })[],
+) {
+  const [first] = rows
+  if (!first) return
+  const columns = Object.entries(getTableColumns(table)).filter(([key]) => key in first)
+  const given = rows.map(row =>
+    Object.fromEntries(columns.map(([key, column]) => [column.name, row[key as keyof typeof row]])))
+  const names = columns.map(([, column]) => sql.identifier(column.name))
+  await db.execute(sql`
+    update ${table} set ${sql.join(names.map(name => sql`${name} = change.${name}`), sql`, `)}
+    from json_populate_recordset(null::${table}, ${JSON.stringify(given)}::json) as change where ${table}.id = change.id`)
+}

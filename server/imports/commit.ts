@@ -8,15 +8,19 @@ import { addWorks } from '../books/works'
 import { dayIn, now } from '../clock'
 import { firstRow, list, rows, type Db } from '../db'
 import { reviews, userBooks, workRatings, type ImportedRow } from '../db/schema'
-import { insertMany } from '../db/write'
+import { insertMany, updateMany } from '../db/write'
 import type { Reader } from '../http/access'
 import { ApiError, found } from '../http/errors'
+import { move } from '../library/moves'
 import { libraryWrite, tellFellowReaders } from '../library/readings'
 import { factsOf } from './findRows'
 import { addReadings, columnsOf, complete, type Reading } from './mergeReadings'
+import { fillShelves, takeShelves, type OwnShelves } from './ownShelves'
 import { recogniseRetold } from './retold'
 
 interface Committed { added: number, updated: number }
+/** Works that are new on the shelves, and those of which more is known there. */
+interface Shelved { added: Set<Id>, updated: Set<Id> }
 interface Match { place: number, row: ImportedRow, workId: Id }
 
 /**
@@ -30,7 +34,8 @@ export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<C
     await recogniseRetold(db, reader.id, jobId)
     await partOthers(db, jobId)
     await makeWorks(db, jobId)
-    for (let step; (step = await libraryWrite(db, reader.id, tx => shelveSome(tx, reader, jobId)));) {
+    const shelves = await libraryWrite(db, reader.id, tx => takeShelves(tx, reader.id, jobId))
+    for (let step; (step = await libraryWrite(db, reader.id, tx => shelveSome(tx, reader, jobId, shelves)));) {
       sum.added += step.added
       sum.updated += step.updated
       await letOthersIn()
@@ -116,7 +121,7 @@ async function makeWorks(db: Db, jobId: Id) {
 }
 
 /** Null when no rows are left. */
-async function shelveSome(tx: Db, reader: Reader, jobId: Id): Promise<Committed | null> {
+async function shelveSome(tx: Db, reader: Reader, jobId: Id, shelves: OwnShelves): Promise<Committed | null> {
   const next = await rows<{ id: Id }>(tx, sql`
     select id from (
       select work_id as id, sum(sum(greatest(1, jsonb_array_length("row" -> 'readings')))) over (
@@ -131,14 +136,15 @@ async function shelveSome(tx: Db, reader: Reader, jobId: Id): Promise<Committed 
     update import_rows set state = 'added' where ${ofNext} and state in ('found', 'review')
     returning place, "row", work_id as "workId"`)
   await noteCommit(tx, jobId)
-  const committed = await putOnShelves(
-    tx, reader, matches.sort((a, b) => a.place - b.place), new Set(begun.map(work => work.id)))
+  matches.sort((a, b) => a.place - b.place)
+  const { added, updated } = await putInLibrary(tx, reader, matches, new Set(begun.map(work => work.id)))
+  const grouped = await fillShelves(tx, reader.id, shelves, matches)
   await tellFellowReaders(tx, reader.id, next.map(work => work.id))
-  return committed
+  return { added: added.size, updated: new Set([...updated, ...grouped.filter(id => !added.has(id))]).size }
 }
 
 /** `begun`: works that other rows of the file have put there already, while these had to wait. */
-async function putOnShelves(tx: Db, reader: Reader, matches: Match[], begun: Set<Id>): Promise<Committed> {
+async function putInLibrary(tx: Db, reader: Reader, matches: Match[], begun: Set<Id>): Promise<Shelved> {
   const rowsOf = new Map<Id, ImportedRow[]>()
   for (const { workId, row } of matches) rowsOf.set(workId, [...rowsOf.get(workId) ?? [], row])
 
@@ -146,8 +152,8 @@ async function putOnShelves(tx: Db, reader: Reader, matches: Match[], begun: Set
   const added: (typeof userBooks.$inferInsert)[] = []
   const changed: Reading[] = []
   const written: (typeof reviews.$inferInsert)[] = []
-  const committed = { added: 0, updated: 0 }
-  for (const { workId, pages, readings: before } of await onShelves(tx, reader.id, [...rowsOf.keys()])) {
+  const shelved: Shelved = { added: new Set(), updated: new Set() }
+  for (const { workId, pages, readings: before } of await inLibrary(tx, reader.id, [...rowsOf.keys()])) {
     const tell = before.length && !begun.has(workId) ? complete : addReadings
     const after = tell(before, rowsOf.get(workId) ?? [])
     const news = after.filter(reading => !before.some(each => isDeepStrictEqual(each, reading)))
@@ -158,36 +164,60 @@ async function putOnShelves(tx: Db, reader: Reader, matches: Match[], begun: Set
       const isReviewed = before.some(each => each.id === id && each.review !== null)
       if (review !== null && !isReviewed) written.push({ userBookId: id, text: review, spoiler: false, visibility: 'friends' })
     }
-    if (!before.length) committed.added++
-    else if (news.length) committed.updated++
+    if (news.length) shelved[before.length ? 'updated' : 'added'].add(workId)
   }
   await changeReadings(tx, reader.id, changed)
   await insertMany(tx, userBooks, added)
+  if (shelved.updated.size) await hideAll(tx, reader.id, [...shelved.updated])
   await insertMany(tx, reviews, written)
-  return committed
+  return shelved
 }
 
-function onShelves(tx: Db, reader: Id, workIds: Id[]) {
+function inLibrary(tx: Db, reader: Id, workIds: Id[]) {
   return rows<{ workId: Id, pages: number | null, readings: Reading[] }>(tx, sql`
     select works.id as "workId", pages, readings
     from works cross join lateral (
       select coalesce(json_agg(json_build_object('id', id, 'rereadIndex', reread_index, 'status', status,
         'startedOn', started_on, 'finishedOn', finished_on, 'addedOn', added_on, 'rating', rating, 'format', format,
-        'review', text) order by reread_index), '[]') as readings
+        'review', text, 'untouched', imported and last_read_at is null) order by reread_index), '[]') as readings
       from user_books left join reviews on user_book_id = id where user_id = ${reader} and work_id = works.id
     ) stored
     where works.id = any(${list(workIds, 'uuid')})`)
 }
 
+/** A book that is marked private is so in every reading. */
+async function hideAll(tx: Db, reader: Id, workIds: Id[]) {
+  await tx.execute(sql`
+    update user_books set private = true, private_at = marked.private_at from user_books marked
+    where user_books.user_id = ${reader} and not user_books.private and marked.user_id = ${reader} and marked.private
+      and marked.work_id = user_books.work_id and user_books.work_id = any(${list(workIds, 'uuid')})`)
+}
+
 async function changeReadings(tx: Db, reader: Id, changed: Reading[]) {
   if (!changed.length) return
+  const stored = await tx.select().from(userBooks)
+    .where(sql`user_books.id = any(${list(changed.flatMap(({ id }) => id ?? []), 'uuid')})`)
+  const after = stored.map(before => changedColumns(before, found(changed.find(({ id }) => id === before.id))))
   // No two readings of a work may have one index, even for a moment: the new ones are negative until all are there.
-  await tx.execute(sql`
-    update user_books set started_on = change."startedOn", finished_on = change."finishedOn", rating = change.rating,
-      format = change.format, reread_index = -1 - change."rereadIndex", updated_at = ${now().toISOString()}
-    from json_to_recordset(${JSON.stringify(changed)}::json) as change (id uuid, "startedOn" date, "finishedOn" date,
-      rating real, format text, "rereadIndex" int)
-    where user_books.id = change.id`)
+  await updateMany(tx, userBooks, after.map(each => ({ ...each, rereadIndex: -1 - each.rereadIndex })))
   await tx.execute(sql`
     update user_books set reread_index = -1 - reread_index where user_id = ${reader} and reread_index < 0`)
+  await tx.execute(sql`
+    delete from home_books using user_books
+    where user_book_id = user_books.id and user_books.user_id = ${reader} and status <> 'reading'`)
+}
+
+/** What was read, begun or given up elsewhere is moved as by hand, but on the days of the file. */
+function changedColumns(before: typeof userBooks.$inferSelect, reading: Reading) {
+  const { status, startedOn, finishedOn, rating, format, rereadIndex } = reading
+  const { progressPage, percent, pageBefore, percentBefore, startedFromTbrOn, gaveUpAt } = {
+    ...before,
+    ...move({ ...before, pageTotal: before.totalPages }, status, before.addedOn),
+    ...status !== before.status && { gaveUpAt: status === 'dnf' ? now() : null },
+    ...before.status === 'tbr' && { startedFromTbrOn: startedOn },
+  }
+  return {
+    id: before.id, status, startedOn, finishedOn, rating, format, rereadIndex, progressPage, percent, pageBefore,
+    percentBefore, startedFromTbrOn, gaveUpAt, updatedAt: now(),
+  }
 }

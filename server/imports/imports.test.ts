@@ -1,9 +1,9 @@
 import { sql } from 'drizzle-orm'
 import { beforeEach, expect, it, vi } from 'vitest'
-import type { BookReview, ImportJob, UserBook } from '@contract/records'
+import type { BookReview, CustomShelf, ImportJob, UserBook } from '@contract/records'
 import { backgroundDone } from '../background'
 import { addWorks } from '../books/works'
-import { importJobs, importRows, type ImportedRow } from '../db/schema'
+import { homeBooks, importJobs, importRows, type ImportedRow } from '../db/schema'
 import { addBook, addWork, setClock, useServer, type TestReader } from '../testing'
 import { useStandIn } from '../testing/outsideCatalogue'
 import { resumeImports } from './matchInBackground'
@@ -65,7 +65,7 @@ it('adds a history in one piece, completes what stands there, and adds nothing t
   const book = (title: string) => books.find(each => each.book.title === title)
   expect(books).toHaveLength(4)
   expect(book('Here already')).toMatchObject({
-    status: 'reading', startedOn: '2025-02-02', finishedOn: null, rating: 4, format: 'audio', hasReview: true,
+    status: 'read', startedOn: '2025-02-02', finishedOn: '2025-03-01', rating: 4, format: 'audio', hasReview: true,
   })
   expect(book('Tide')).toMatchObject({
     status: 'read', percent: 100, startedOn: null, finishedOn: '2025-02-28', rating: 5, format: 'paper',
@@ -78,6 +78,50 @@ it('adds a history in one piece, completes what stands there, and adds nothing t
 
   const again = await matched('Tide,Eva Storm,,1,2025/02/01,2025/01/02,read,Worse')
   expect(await commit(again.id)).toEqual({ added: 0, updated: 0 })
+})
+
+it('goes on with a book that was read elsewhere since, as if its reader had said so here', async () => {
+  const workId = await addWork(server.db, 'Tide', { pages: 300 })
+  const other = await addWork(server.db, 'Ebb')
+  const id = await addBook(server.db, ada, {
+    workId, status: 'reading', startedOn: '2025-01-05', progressPage: 40, private: true, privateAt: new Date(),
+  })
+  await addBook(server.db, ada, { workId: other, status: 'tbr' })
+  await server.db.insert(homeBooks).values({ userId: ada.id, place: 0, userBookId: id })
+  const file = 'Title,Authors,Read Status,Dates Read,Star Rating\n'
+    + 'Tide,Mara Linden,read,"2024/02/01, 2025/02/01",4\nEbb,Mara Linden,currently-reading,2025/03/02-,'
+  for (const updated of [2, 0]) {
+    const { id: jobId } = await ada.post<ImportJob>('/imports', { source: 'storygraph', csv: file })
+    await backgroundDone()
+    expect(await commit(jobId)).toEqual({ added: 0, updated })
+  }
+  const books = await ada.get<UserBook[]>('/library')
+  expect(books.sort((a, b) => (a.finishedOn ?? '9').localeCompare(b.finishedOn ?? '9'))).toMatchObject([
+    { status: 'read', finishedOn: '2024-02-01', rating: null, private: true },
+    { id, status: 'read', startedOn: '2025-01-05', finishedOn: '2025-02-01', rating: 4, progressPage: 300, percent: 100, private: true },
+    { status: 'reading', startedOn: '2025-03-02' },
+  ])
+  expect(await server.db.select().from(homeBooks)).toEqual([])
+})
+
+it('takes own shelves over by their names and fills up those that are there', async () => {
+  const book = await addBook(server.db, ada, { workId: await addWork(server.db, 'Tide') })
+  const { id: holidays } = await ada.post<CustomShelf>('/shelves', { name: 'Holidays', userBookIds: [book] })
+  const shelved = (title: string, ...names: string[]) => `${title},Mara Linden,read,"${['read', ...names].join(', ')}"`
+  const many = Array.from({ length: 60 }, (_, at) => `shelf ${at}`)
+  const csv = ['Title,Author,Exclusive Shelf,Bookshelves',
+    shelved('Tide', 'holidays', 'sci-fi'), shelved('Ebb', 'HOLIDAYS', 'sci-fi'), shelved('Flood', 'Sci-Fi', ...many),
+  ].join('\n')
+  const shelves = () => ada.get<CustomShelf[]>('/shelves')
+  for (const counts of [{ added: 2, updated: 1 }, { added: 0, updated: 0 }]) {
+    const { id } = await ada.post<ImportJob>('/imports', { source: 'goodreads', csv })
+    await backgroundDone()
+    expect(await shelves()).toHaveLength(counts.added ? 1 : 50)
+    expect(await commit(id)).toEqual(counts)
+    expect((await shelves()).slice(0, 3)).toMatchObject([
+      { id: holidays, name: 'Holidays', count: 2 }, { name: 'sci-fi', count: 3 }, { name: 'shelf 0', count: 1 },
+    ])
+  }
 })
 
 it('lets the planner know at once how many books a history has brought', async () => {

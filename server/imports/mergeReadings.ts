@@ -11,20 +11,54 @@ export interface Reading extends Told, Pick<Columns, 'status' | 'rereadIndex'> {
   /** Left out until it stands on the shelves. */
   id?: Id
   addedOn: Day | null
+  /** An import brought it, and nothing has been read in it since. */
+  untouched?: boolean
 }
 
-/** A work that stood on the shelves before: its newest reading keeps its status and all that it has. */
+/**
+ * A work that stood on the shelves before: what it has stays, and what is empty is filled. A book that waited or was
+ * being read goes on when the rows know more of it.
+ */
 export function complete(known: Reading[], rows: ImportedRow[]): Reading[] {
-  const earlier = known.slice(0, -1)
-  return [...earlier, ...known.slice(-1).map(reading => rows.reduce((newest, row) => {
-    const readings = readingsOf(row)
-    const told = readings.findLast(each => isSame(newest, each))
-    // The stars of an earlier reading are not those of the newest.
-    if (!told && earlier.some(other => readings.some(each => isSame(other, each)))) return newest
-    const { startedOn = null, finishedOn = null } = told ?? {}
-    return filled(newest, { ...row, startedOn, finishedOn })
-  }, reading))]
+  const told = addReadings([], rows)
+  const { completed, news } = fill(known, told)
+  const newest = completed.pop()
+  const latest = told.at(-1)
+  if (!newest || !latest) return known
+
+  // Two services may have noted other days for one reading.
+  const isToldOtherwise = isOver(newest) && news.length === told.length
+  if (isToldOtherwise) return [...completed, filled(newest, { ...latest, startedOn: null, finishedOn: null })]
+  const isTakenUp = newest.status === 'tbr' && (latest.status !== 'read' || !completed.length)
+  const goesOn = news.includes(latest) && (isTakenUp || isEndOf(newest, latest))
+  const others = news.filter(each => each.status === 'read' && !(goesOn && each === latest))
+  return join([...completed, goesOn ? moved(newest, latest) : newest], others)
 }
+
+/** Fills each reading from the one that tells of it, and answers those that tell of none. */
+function fill(known: Reading[], told: Reading[]) {
+  const completed = [...known]
+  const untold = new Set(known.keys())
+  const news = told.toReversed().filter(each => {
+    const alike = [...untold].filter(at => isSame(known[at]!, each))
+    const at = alike.findLast(place => known[place]?.finishedOn === each.finishedOn) ?? alike.at(-1)
+    if (at === undefined) return true
+    untold.delete(at)
+    completed[at] = filled(known[at]!, each)
+    return false
+  })
+  return { completed, news }
+}
+
+/** Whether a finish belongs to the book that is being read, and not to a time before it came onto the shelf. */
+function isEndOf({ status, addedOn, startedOn, untouched }: Reading, { status: told, finishedOn }: Reading): boolean {
+  if (told !== 'read' || isOver({ status })) return false
+  return finishedOn ? finishedOn >= (addedOn ?? '') && finishedOn >= (startedOn ?? '') : Boolean(untouched)
+}
+
+/** What a book on the pile has of an earlier start is past. */
+const moved = (reading: Reading, to: Reading): Reading =>
+  filled({ ...reading, status: to.status, ...reading.status === 'tbr' && { startedOn: null } }, to)
 
 /** More often than anybody reads a book. A file that tells of thousands would hold up everybody else. */
 const mostReadings = 100
@@ -45,8 +79,13 @@ export function addReadings(known: Reading[], rows: ImportedRow[]): Reading[] {
       else if (readings.length < mostReadings) readings.push(told)
     }
   }
-  if (readings.length === known.length) return readings
-  return readings.sort((a, b) => order(a).localeCompare(order(b)))
+  return join(readings.slice(0, known.length), readings.slice(known.length))
+}
+
+/** Puts more readings among those of a work, the earliest first. */
+function join(readings: Reading[], more: Reading[]): Reading[] {
+  if (!more.length) return readings
+  return [...readings, ...more].sort((a, b) => order(a).localeCompare(order(b)))
     .map((reading, rereadIndex) => ({ ...reading, rereadIndex }))
 }
 
@@ -60,15 +99,20 @@ function readingsOf({ status, readings, addedOn, format, rating, review }: Impor
     ...finished.map(range => ({ ...range, status: 'read' as const })),
     ...status !== 'read' || !finished.length ? [{ status, startedOn, finishedOn: null }] : [],
   ]
+  // Stars and review belong to the last one that came to an end, and to no book that still waits.
+  const reviewed = told.findLast(isOver) ?? told.findLast(reading => reading.status !== 'tbr')
   return told.map((reading, rereadIndex) => ({
     ...reading, rereadIndex, addedOn, format,
-    // They belong to the newest.
-    ...rereadIndex === told.length - 1 ? { rating, review: review || null } : { rating: null, review: null },
+    ...reading === reviewed ? { rating, review: review || null } : { rating: null, review: null },
   }))
 }
 
+const isOver = ({ status }: Pick<Reading, 'status'>) => status === 'read' || status === 'dnf'
+
 const isSame = (a: Reading, b: Reading) =>
-  a.status === b.status && (!a.finishedOn || !b.finishedOn || a.finishedOn === b.finishedOn)
+  shelfOf(a) === shelfOf(b) && (!a.finishedOn || !b.finishedOn || a.finishedOn === b.finishedOn)
+
+const shelfOf = ({ status }: Reading) => status === 'paused' ? 'reading' : status
 
 /** What is empty gets its value, and nothing is overwritten. */
 function filled(known: Reading, { startedOn, finishedOn, rating, format, review }: Told): Reading {

@@ -20,7 +20,7 @@ it('reads the export of Goodreads as spreadsheets leave it', async () => {
     {
       title: 'The Quiet Harbour', series: 'Harbour Nights, #1', authors: ['Mara Linden', 'Jo Berg'], isbn: '9780306406157', status: 'read', rating: 4,
       readings: [{ startedOn: null, finishedOn: '2025-03-08' }], addedOn: '2025-01-02', format: 'ebook',
-      review: 'He said "no",\nand left.\r\nFine & well <3.', pages: 301, year: undefined,
+      review: 'He said "no",\nand left.\r\nFine & well <3.', shelves: [], pages: 301, year: undefined,
     },
     expect.objectContaining({ title: 'Tide', isbn: null, rating: null, status: 'tbr', readings: [], review: '' }),
   ])
@@ -32,6 +32,16 @@ it.each([
   ['niedokończone', '', 'dnf'], ['favourites', '2024/05/01', 'read'], ['favourites', '', 'tbr'],
 ])('takes the shelf %s with the read date "%s" for %s', async (shelf, read, status) => {
   expect((await only('goodreads', goodreads, `1,Tide,Jo Berg,,,,0,Hardcover,,${read},,${shelf},`))?.status).toBe(status)
+})
+
+it('reads the names of own shelves, without those that every reader has', async () => {
+  const named = async (exclusive: string, ...names: string[]) =>
+    (await only('goodreads', 'Title,Author,Exclusive Shelf,Bookshelves', `Tide,Jo Berg,${exclusive},"${names.join(', ')}"`))?.shelves
+  expect(await named('to-read', 'to-read', 'sci-fi', `${'a'.repeat(59)}🌊`)).toEqual(['sci-fi', 'a'.repeat(59)])
+  expect(await named('dnf', 'dnf', 'holidays')).toEqual(['holidays'])
+  expect(await named('read', 'dnf')).toEqual(['dnf'])
+  expect((await only('storygraph', `${storygraph},Tags`, 'Tide,Jo Berg,,,read,,,,,,"cosy, book club"'))?.shelves)
+    .toEqual(['cosy', 'book club'])
 })
 
 it.each([

@@ -3,6 +3,7 @@ import { decodeHTMLStrict } from 'entities'
 import { isbnForms, isValidIsbn } from '@contract/isbn'
 import type { Format, ImportSource, Status } from '@contract/keys'
 import type { Day } from '@contract/records'
+import { newShelf } from '@contract/requests/bookcase'
 import { day } from '@contract/requests/shared'
 import { cutName } from '../books/works'
 import { dayLength, now } from '../clock'
@@ -61,6 +62,8 @@ const readers: Record<ImportSource, (line: Line) => ImportedRow> = {
       readings: finishedOn ? [{ startedOn: null, finishedOn }] : [],
       format: formatOf(line('binding')),
       review: reviewText(line('my review')),
+      shelves: shelfNames(line('bookshelves')).filter(name =>
+        name !== line('exclusive shelf') || shelfStatus(name.toLowerCase(), null) !== 'dnf'),
       pages: numberOf(line('number of pages'), 1, 100_000),
       year: numberOf(line('original publication year'), -10_000, 2100),
     }
@@ -78,6 +81,7 @@ const readers: Record<ImportSource, (line: Line) => ImportedRow> = {
       readings: ranges.length || !last ? ranges : [{ startedOn: null, finishedOn: last }],
       format: formatOf(line('format')),
       review: reviewText(line('review')),
+      shelves: shelfNames(line('tags')),
     }
   },
 }
@@ -121,6 +125,18 @@ const mostNames = 50
 function names(text: string): string[] {
   const all = text.split(',', mostNames).map(cutName)
   return [...new Set(all.filter(Boolean))]
+}
+
+const builtIn = ['read', 'currently-reading', 'to-read']
+const longestShelfName = 60
+
+/** Own shelves, by names that they may have here, too. */
+function shelfNames(text: string): string[] {
+  return names(text).flatMap(name => {
+    // Half an emoji at the cut is none.
+    const { data } = newShelf.shape.name.safeParse(name.slice(0, longestShelfName).replace(/[\uD800-\uDBFF]$/, ''))
+    return data === undefined || builtIn.includes(data.toLowerCase()) ? [] : data
+  })
 }
 
 function firstIsbn(...numbers: string[]): string | null {

@@ -234,6 +234,8 @@ export interface ImportedRow {
   addedOn: string | null
   format: Format
   review: string
+  /** Names of own shelves. */
+  shelves?: string[]
   /** Of the copy and its first edition; for a work that nobody else knows. */
   pages?: number
   year?: number

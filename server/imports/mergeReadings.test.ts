@@ -1,0 +1,50 @@
+import { expect, it } from 'vitest'
+import type { Status } from '@contract/keys'
+import type { ImportedRow } from '../db/schema'
+import { complete, type Reading } from './mergeReadings'
+
+type Told = [status: Status, ...finished: (string | null)[]]
+
+/** With four stars, as a file of a service tells it. */
+const row = ([status, ...finished]: Told): ImportedRow => ({
+  title: 'Tide', authors: [], isbn: null, status, rating: 4, addedOn: '2020-01-01', format: 'paper', review: '',
+  readings: finished.map(finishedOn => ({ startedOn: null, finishedOn })),
+})
+
+/** On the shelves since January. */
+const reading = ([status, finishedOn = null]: Told, rereadIndex: number, more: Partial<Reading> = {}): Reading => ({
+  id: `reading ${rereadIndex}`, rereadIndex, status, startedOn: null, finishedOn, addedOn: '2025-01-01', rating: null,
+  format: null, review: null, ...more,
+})
+
+const untouched = { untouched: true }
+const begunInMarch = { startedOn: '2025-03-01' }
+
+it.each<[string, Told[], Partial<Reading>, Told, string[]]>([
+  ['waited and was read', [['tbr']], {}, ['read', '2019-05-01'], ['read 2019-05-01 ****']],
+  ['waited and is being read', [['tbr']], {}, ['reading'], ['reading ****']],
+  ['waited and was given up', [['tbr']], {}, ['dnf'], ['dnf ****']],
+  ['waits to be read once more', [['tbr']], {}, ['tbr', '2019-05-01'], ['read 2019-05-01 ****', 'tbr']],
+  ['waits again after it was read', [['read', '2024-05-01'], ['tbr']], {}, ['read', '2019-05-01'],
+    ['read 2019-05-01 ****', 'read 2024-05-01', 'tbr']],
+  ['was finished since', [['reading']], {}, ['read', '2025-02-01'], ['read 2025-02-01 ****']],
+  ['was paused and finished since', [['paused']], {}, ['read', '2025-02-01'], ['read 2025-02-01 ****']],
+  ['was read before it came', [['reading']], {}, ['read', '2024-02-01'], ['read 2024-02-01 ****', 'reading']],
+  ['was read before it was begun', [['reading']], begunInMarch, ['read', '2025-02-01'], ['read 2025-02-01 ****', 'reading']],
+  ['was read twice since', [['reading']], {}, ['read', '2024-02-01', '2025-02-01'], ['read 2024-02-01', 'read 2025-02-01 ****']],
+  ['was read, and is read again', [['reading']], {}, ['reading', '2025-02-01'], ['read 2025-02-01 ****', 'reading']],
+  ['was read some day', [['reading']], {}, ['read'], ['read ****', 'reading']],
+  ['came from a file, and was read some day', [['reading']], untouched, ['read'], ['read ****']],
+  ['was finished here', [['read', '2025-02-01']], {}, ['read', '2025-02-02'], ['read 2025-02-01 ****']],
+  ['was finished here, and again elsewhere', [['read', '2024-02-01']], {}, ['read', '2024-02-01', '2025-02-01'],
+    ['read 2024-02-01', 'read 2025-02-01 ****']],
+  ['was given up here', [['dnf']], {}, ['read', '2025-02-01'], ['dnf ****']],
+  ['was given up here and there', [['dnf']], {}, ['dnf'], ['dnf ****']],
+])('knows that a book %s', (_, before, more, told, after) => {
+  const known = before.map((each, at) => reading(each, at, more))
+  const readings = complete(known, [row(told)])
+  expect(readings.map(({ status, finishedOn, rating }) => [status, finishedOn, rating && '****'].filter(Boolean).join(' ')))
+    .toEqual(after)
+  expect(readings.map(each => each.rereadIndex)).toEqual([...readings.keys()])
+  expect(complete(readings, [row(told)])).toEqual(readings)
+})
