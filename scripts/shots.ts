@@ -32,7 +32,7 @@ if (paths.length === 0) {
   process.exit(1)
 }
 
-/** A browser has six connections to a server, of which every open page keeps one for live events. */
+/** A browser has six connections to a server, of which home and every page of friends keeps one for live events. */
 const atOnce = 3
 
 const folder = join('shots', folderName())

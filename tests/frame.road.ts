@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { dayKey } from '@/utils/dates/days'
 import { addBook, signUp } from './support/reader'
@@ -27,15 +28,22 @@ road('what changes on one device shows on the other, and takes nothing that is b
   const login = { login: 'twodevices', password: 'reads a lot' }
   await otherPage.request.post('/api/auth/login', { data: login, headers: { 'X-Ruvo': '1' } })
 
+  // Home hears of it at once.
+  await otherPage.goto('/home')
+  await otherPage.getByTestId('home-today').getByText('20 min').waitFor()
+  await call('PATCH', '/me/settings', { dailyGoalMinutes: 45 })
+  await otherPage.getByTestId('home-today').getByText('45 min').waitFor()
+
+  // Elsewhere it shows when somebody looks again.
   await otherPage.goto('/shelf/list')
   await otherPage.getByText('Reading 1', { exact: true }).waitFor()
-  await call('PATCH', `/library/${emma.id}`, { status: 'read', localDate: dayKey() })
+  await whileNobodyLooks(otherPage, () => call('PATCH', `/library/${emma.id}`, { status: 'read', localDate: dayKey() }))
   await otherPage.getByText('Reading 0', { exact: true }).waitFor()
   await otherPage.getByText('Read 1', { exact: true }).waitFor()
 
   await otherPage.goto('/settings/profile')
   await otherPage.getByTestId('profile-bio').fill('I read wh')
-  await call('PATCH', '/me', { displayName: 'Two Devices', bio: 'Reads.' })
+  await whileNobodyLooks(otherPage, () => call('PATCH', '/me', { displayName: 'Two Devices', bio: 'Reads.' }))
   await expect.poll(() => otherPage.getByTestId('profile-name').inputValue()).toBe('Two Devices')
   expect(await otherPage.getByTestId('profile-bio').inputValue()).toBe('I read wh')
 
@@ -43,8 +51,39 @@ road('what changes on one device shows on the other, and takes nothing that is b
   await otherPage.goto(`/book/${emma.book.id}`)
   const others = otherPage.getByTestId('book-more-by')
   await others.getByText('Persuasion').first().waitFor()
-  await addBook(call, 'Persuasion', { status: 'tbr' })
+  await whileNobodyLooks(otherPage, () => addBook(call, 'Persuasion', { status: 'tbr' }))
   await others.getByText('TBR').waitFor()
+})
+
+async function whileNobodyLooks(page: Page, change: () => Promise<unknown>) {
+  const turn = (state: DocumentVisibilityState) => page.evaluate(state => {
+    Object.defineProperties(document, {
+      hidden: { value: state === 'hidden', configurable: true },
+      visibilityState: { value: state, configurable: true },
+    })
+    document.dispatchEvent(new Event('visibilitychange'))
+  }, state)
+  await turn('hidden')
+  await change()
+  await turn('visible')
+}
+
+road('eight windows open side by side, and follow one another without the server', async ({ page }) => {
+  await signUp(page, 'eightwindows')
+  const windows = [page, ...await Promise.all(Array.from({ length: 7 }, () => page.context().newPage()))]
+  for (const window of windows) {
+    await window.goto('/home')
+    await window.getByTestId('home-today').getByText('20 min').waitFor()
+  }
+
+  const [one, other] = windows as [Page, Page]
+  const pageTurn = (window: Page) => window.getByTestId('settings-page-turn')
+  for (const window of [one, other]) await window.goto('/settings')
+  const streams: string[] = []
+  for (const window of [one, other]) window.on('request', request => { if (request.url().endsWith('/stream')) streams.push(request.url()) })
+  await pageTurn(one).click()
+  await expect.poll(() => pageTurn(other).getAttribute('aria-checked')).toBe('false')
+  expect(streams).toEqual([])
 })
 
 road('letters twice as large leave every button whole and in reach', async ({ page }) => {

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
 import { parseEventStream } from '@/utils/browser/eventStream'
-import { onStreamRefresh, useLiveStream, type StreamHandlers } from './liveStream'
+import { onStreamChanged, onStreamRefresh, useLiveStream, type StreamHandlers } from './liveStream'
 
 interface Connection {
   send: (text: string) => Promise<unknown>
@@ -98,13 +98,15 @@ test('a lost connection comes back, ever more patiently', async () => {
 
 test('changes on other devices are told, also after a break in which there may have been some', async () => {
   const changed = vi.fn()
-  listen({ changed })
+  const { off } = onStreamChanged(changed)
+  listen()
   await connections[0]?.send('event: ready\ndata: {}\n\nevent: changed\ndata: {}\n\n')
   expect(changed).toHaveBeenCalledTimes(1)
   await connections[0]?.end()
   await vi.advanceTimersByTimeAsync(1000)
   await connections[1]?.send('event: ready\ndata: {}\n\n')
   expect(changed).toHaveBeenCalledTimes(2)
+  off()
 })
 
 test('a connection that has gone silent is given up', async () => {

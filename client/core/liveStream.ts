@@ -4,7 +4,8 @@ import type { ChatMessage, Id, LiveUpdate } from '@contract/records'
 import { parseEventStream } from '@/utils/browser/eventStream'
 import { authHeaders, credentialsMode, getApiBase, serverAnswered } from './api'
 
-// What friends do reaches the app over one long answer of the server, as long as a page listens.
+// What friends do reaches the app over one long answer of the server, as long as a page listens: home, and those of
+// friends. No other does, since a browser has only six connections to a server for all its windows together.
 
 export interface StreamHandlers {
   /** Events flow from now on; whatever happened before was missed. */
@@ -12,16 +13,17 @@ export interface StreamHandlers {
   message?: (message: ChatMessage) => void
   /** Something changed, in one shared read or (null) elsewhere; after a break, something may have. */
   update?: (groupReadId: Id | null) => void
-  /** The reader has changed something on another device, or may have while the connection was lost. */
-  changed?: () => void
 }
 
+/** So many windows may hold one. The others ask now and then, and find a connection free when they do. */
+const streamsOfBrowser = 4
 const longestWait = 15_000
 /** The server says something every 20 seconds, if only that it is there. A connection may die without a word. */
 const longestSilence = 45_000
 
 const subscribers = new Set<StreamHandlers>()
 const refresh = createEventHook<void>()
+const changed = createEventHook<void>()
 const live = ref(false)
 let connection: AbortController | null = null
 let attempt = 0
@@ -34,30 +36,23 @@ let retry: ReturnType<typeof setTimeout> | undefined
 /** Calls whenever something may have changed that the app shows on every page. */
 export const onStreamRefresh = refresh.on
 
+/** Calls when the reader has changed something on another device, or may have while the connection was lost. */
+export const onStreamChanged = changed.on
+
 /** Lets a component hear of live events while it is mounted. */
 export function useLiveStream(handlers: StreamHandlers) {
-  let leave = () => {}
-  onMounted(() => { leave = listen(handlers) })
-  onUnmounted(() => leave())
-  useWakeUps()
-
-  return { live: readonly(live) }
-}
-
-/** Hears of live events until the function is called that it yields. */
-export function listen(handlers: StreamHandlers): () => void {
-  subscribers.add(handlers)
-  void connectStream()
-  return () => {
+  onMounted(() => {
+    subscribers.add(handlers)
+    void connectStream()
+  })
+  onUnmounted(() => {
     subscribers.delete(handlers)
     if (subscribers.size === 0) closeStream()
-  }
-}
-
-/** Lets the connection rest while nobody looks, and come back at once with the reader or the network. */
-export function useWakeUps() {
+  })
   useEventListener(window, 'online', connectAnew)
   useEventListener(document, 'visibilitychange', () => document.hidden ? rest() : connectAnew())
+
+  return { live: readonly(live) }
 }
 
 /** The device or its reader is back: no reason to wait any longer. */
@@ -66,7 +61,7 @@ function connectAnew() {
   void connectStream()
 }
 
-/** A browser has only a few connections for all its windows together: one that nobody sees does without. */
+/** Whoever looks again has the connection back at once. */
 function rest() {
   closeStream()
   interrupted = true
@@ -78,7 +73,9 @@ export async function connectStream() {
   clearTimeout(retry)
   const own = connection = new AbortController()
   try {
-    for await (const { event, data } of receiveEvents(own)) dispatchStreamEvent(event, data)
+    await whileOthersCanLoad(async () => {
+      for await (const { event, data } of receiveEvents(own)) dispatchStreamEvent(event, data)
+    })
   } finally {
     if (connection === own) {
       closeStream()
@@ -94,6 +91,19 @@ export function closeStream() {
   connection = null
   interrupted = lost = false
   live.value = false
+}
+
+/** Listens unless enough windows do. Whoever is left out tries again, as after a lost connection. */
+async function whileOthersCanLoad(listen: () => Promise<void>) {
+  const locks = navigator.locks as LockManager | null | undefined // Browsers have them only at safe addresses.
+  if (!locks) return listen()
+  for (let place = 0; place < streamsOfBrowser; place++) {
+    const listened = await locks.request(`ruvo.stream.${place}`, { ifAvailable: true }, async free => {
+      if (free) await listen()
+      return free !== null
+    })
+    if (listened) return
+  }
 }
 
 /** The events of one connection, until it ends in whichever way. */
@@ -125,11 +135,11 @@ function dispatchStreamEvent(event: string, data: string) {
   if (event === 'ready') {
     live.value = true
     attempt = 0
-    for (const { ready, update, changed } of subscribers) {
+    for (const { ready, update } of subscribers) {
       ready?.()
       if (interrupted) update?.(null)
-      if (lost) changed?.()
     }
+    if (lost) void changed.trigger()
     interrupted = lost = false
     void refresh.trigger()
     return
@@ -144,7 +154,7 @@ function dispatchStreamEvent(event: string, data: string) {
     for (const { update } of subscribers) update?.(groupReadId)
     void refresh.trigger()
   } else if (event === 'changed') {
-    for (const { changed } of subscribers) changed?.()
+    void changed.trigger()
   }
 }
 

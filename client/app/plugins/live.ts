@@ -1,7 +1,7 @@
 import { useEventListener, useTimeoutFn } from '@vueuse/core'
 import { watch } from 'vue'
 import { changeTaken } from '@/core/api'
-import { closeStream, listen, onStreamRefresh, useWakeUps } from '@/core/liveStream'
+import { closeStream, connectStream, onStreamChanged, onStreamRefresh } from '@/core/liveStream'
 import { router } from '@/router'
 import { navTabOf } from '@/router/tabs'
 import { useAuthStore } from '@/stores/auth'
@@ -14,20 +14,18 @@ const togetherWithin = 1000
 /** So long they are left to it: told all the time, slow ones would never come to an end, and busy ones be refused. */
 const pause = 5000
 
-/** Keeps one live connection for whoever is signed in, and fresh what the app shows on every page. */
+/** Keeps fresh what the app shows on every page, and lets pages know of changes made elsewhere. */
 export function live() {
   const auth = useAuthStore()
   const social = useSocialStore()
   const readerId = () => auth.me?.id
-  const changed = useChangesElsewhere()
+  useChangesElsewhere()
 
-  let leave = () => {}
-  watch(readerId, id => {
-    leave()
-    closeStream()
-    leave = id ? listen({ changed }) : () => {}
+  // Nobody hears what the former reader's friends do.
+  watch(readerId, (id, former) => {
+    if (former) closeStream()
+    if (id) void connectStream()
   })
-  useWakeUps()
 
   const refreshInvites = () => { if (auth.signedIn) void social.loadInvites() }
   watch([readerId, () => navTabOf(router.currentRoute.value.path)], refreshInvites, { immediate: true })
@@ -35,7 +33,7 @@ export function live() {
   useEventListener(document, 'visibilitychange', () => { if (!document.hidden) refreshInvites() })
 }
 
-/** The server tells other devices of a change, and windows of one browser tell one another. */
+/** Windows of one browser tell one another of a change; other devices hear it from the server, where they listen. */
 function useChangesElsewhere() {
   const auth = useAuthStore()
   const ui = useUiStore()
@@ -53,5 +51,5 @@ function useChangesElsewhere() {
   const windows = new BroadcastChannel('ruvo.changes')
   windows.onmessage = tell
   changeTaken.on(() => windows.postMessage(null))
-  return tell
+  onStreamChanged(tell)
 }

@@ -1,7 +1,6 @@
 import { storeToRefs } from 'pinia'
 import { computed, onMounted } from 'vue'
 import { ignoreRefusal } from '@/core/faults'
-import { useLiveStream } from '@/core/liveStream'
 import { useTranslate } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
 import { useKeptFresh } from '@/stores/keptFresh'
@@ -35,6 +34,5 @@ export function useFriendsCount() {
   const load = () => { social.load().catch(ignoreRefusal) }
   onMounted(load)
   useKeptFresh(load)
-  useLiveStream({ update: load })
   return computed(() => social.overview?.friendsCount ?? null)
 }
