@@ -62,7 +62,7 @@ export function useCaseSwipe({ track, width, count, index, locked, turn }: CaseS
     else jump()
   }, { flush: 'post' })
   watch(width, jump, { flush: 'post' })
-  watch(locked, isLocked => { if (isLocked) jump() })
+  watch(locked, jump)
   onBeforeUnmount(release)
 
   function start({ pointerId: id, isPrimary, clientX: x, clientY: y, timeStamp: time }: PointerEvent) {

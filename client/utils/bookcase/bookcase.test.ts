@@ -61,10 +61,19 @@ test('cases fill up, and the oldest case can come first', () => {
 
 test('a bookcase arranged by hand keeps its gaps and every book of the tab', () => {
   const books = [book('a', { position: 13 }), book('b', { position: 4 }), book('c')]
-  const cases = buildCases(books, [], 'roman', true, 'oldest', 'manual')
+  const cases = buildCases(books, books, 'roman', true, 'oldest', 'manual')
   expect(cases.map(({ shelves }) => shelves.map(ids))).toEqual([['', 'b', ''], ['a c', '', '']])
   expect(cases[0]?.books[0]?.slot).toBe(6)
   expect(ids(casesToLayout(cases, [...books, book('d'), book('e')], 'roman', true))).toBe('d e – – b – – – – – – – – a c')
+})
+
+test('arranged by hand, cases keep their numbers, and those without a visible book are left out', () => {
+  const books = [0, 1, 20, 40, 41].map(position => book(`${position}`, { position }))
+  const shown = (visible: UserBook[]) =>
+    buildCases(books, visible, 'basis', true, 'newest', 'manual').map(({ index, books }) => [index, books.length])
+  expect(shown(books)).toEqual([[0, 2], [1, 1], [2, 2]])
+  expect(shown([books[0], books[4]] as UserBook[])).toEqual([[0, 2], [2, 2]])
+  expect(shown([])).toEqual([[0, 0]])
 })
 
 test('the plate tells the months of its shelf', () => {

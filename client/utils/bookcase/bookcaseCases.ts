@@ -22,14 +22,18 @@ export interface CasePage {
   shelves: UserBook[][]
 }
 
-/** The books of a tab as the cases that the reader pages through; an empty tab is one empty case. */
+/**
+ * The cases that the reader pages through; with nothing to show, one empty case. Arranged by hand, every book keeps its
+ * place, and cases are left out in which no visible one stands.
+ */
 export function buildCases(
   all: readonly UserBook[], visible: readonly UserBook[], skin: SkinId, showDecor: boolean,
   caseOrder: CaseOrder, sort: ShelfSort,
 ): CasePage[] {
-  return sort === 'manual'
-    ? manualCases(manualSlotOrder(all), skin, showDecor)
-    : splitIntoCases(visible, skin, showDecor, caseOrder, sort)
+  if (sort !== 'manual' || !visible.length) return splitIntoCases(visible, skin, showDecor, caseOrder, sort)
+  const shown = visible.length < all.length ? new Set(visible.map(({ id }) => id)) : null
+  return manualCases(manualSlotOrder(all), skin, showDecor)
+    .filter(({ books }) => books.some(({ book }) => !shown || shown.has(book.id)))
 }
 
 /** With the oldest first, dates run the other way; in any other order only the cases do. */

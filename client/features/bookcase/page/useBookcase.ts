@@ -1,5 +1,5 @@
 import { storeToRefs } from 'pinia'
-import { computed, onMounted, ref, toRaw, watch } from 'vue'
+import { computed, onMounted, ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { useShelfStore } from '@/stores/bookcase'
 import { firstQueryValue } from '@/utils/browser/query'
@@ -17,17 +17,13 @@ export function useBookcase() {
     get: () => shelf.tab === 'dnf' ? 'read' : shelf.tab,
     set: key => { shelf.tab = key },
   })
+  /** The number of the case on show. Cases without a book of the period are left out, so that some may be missing. */
   const caseIndex = ref(0)
   const cases = useShelfCases(tab, period)
   const loads = useShelfLoads(tab)
   const placing = usePlacing(tab, cases, caseIndex)
 
-  /** Arranged by hand, the first cases may hold nothing of the chosen period. */
-  function toFirstCase() {
-    const { pages, dim } = cases
-    const first = pages.value.findIndex(({ books }) => books.some(({ book }) => !dim.value?.has(toRaw(book).id)))
-    caseIndex.value = Math.max(0, first)
-  }
+  const toFirstCase = () => { caseIndex.value = cases.pages.value[0]?.index ?? 0 }
   watch([tab, period, loads.loading], toFirstCase, { immediate: true })
   watch([() => current.value.sort, () => current.value.caseOrder], () => {
     if (!placing.placing.value) toFirstCase()

@@ -59,7 +59,8 @@ export function useHandledBooks({ page, bookcase, receive }: HandledBooks) {
 
   /** On wide screens a column always shows a book: until one is picked, the first of the case. */
   const columnBook = computed(() => picked.value ?? (isWide.value
-    ? pages.value[restingIndex.value]?.books.find(({ book }) => !dim.value?.has(book.id))?.book ?? null
+    ? pages.value.find(({ index }) => index === restingIndex.value)
+      ?.books.find(({ book }) => !dim.value?.has(book.id))?.book ?? null
     : null))
 
   async function pick({ book }: PlacedBook) {

@@ -29,10 +29,8 @@ export function useShelfCases(tab: Readonly<Ref<string>>, period: Readonly<Ref<S
     return new Set(all.value.map(book => toRaw(book).id).filter(id => !shown.has(id)))
   })
 
-  // With nothing to show, there are no cases to turn to either.
-  const placed = computed(() => visible.value.length ? all.value : [])
   const pages = computed(() =>
-    buildCases(placed.value, visible.value, skin.value, showDecor.value, caseOrder.value, sort.value))
+    buildCases(all.value, visible.value, skin.value, showDecor.value, caseOrder.value, sort.value))
   const plates = computed(() =>
     platesOf(pages.value, { tab: tab.value, sort: sort.value, locale: locale.value, t, dim: dim.value }))
   const sum = computed(() => shelfTotals(visible.value.map(toRaw)))

@@ -20,7 +20,8 @@ export function useShownCase({ page, pages, caseIndex, skin }: ShownCase) {
   const pageRect = () => pageElement()?.getBoundingClientRect()
   const caseRect = () => pager()?.getBoundingClientRect()
 
-  const slotOf = (id: Id) => pages.value[caseIndex.value]?.books.find(({ book }) => book.id === id)?.slot ?? null
+  const slotOf = (id: Id) =>
+    pages.value.find(({ index }) => index === caseIndex.value)?.books.find(({ book }) => book.id === id)?.slot ?? null
 
   /** The place of a book in the shown case, where it comes to rest when the case is still gliding in. */
   function placeOf(id: Id): DOMRect | null {

@@ -50,6 +50,14 @@ test('an arranged bookcase keeps the places of other periods free, or closes up'
   expect(sizes(choose('manual', true))).toEqual([15, 5])
 })
 
+test('a picture has no cases without a book of the period, and shows the one that follows instead', () => {
+  const thisQuarter = books.filter(({ position }) => position === 0 || Number(position) >= 30)
+    .map(book => ({ ...book, finishedOn: '2026-04-02' }))
+  const { pages, placeOf } = casesToShare(thisQuarter, choose('manual', false))
+  expect(pages.map(({ index, books }) => [index, books.length])).toEqual([[0, 1], [2, 10]])
+  expect([0, 1, 2, 3].map(placeOf)).toEqual([0, 1, 1, 1])
+})
+
 test('packed, the reader still sees the case that holds the books they came from, in their own order', () => {
   const { pages, placeOf } = casesToShare(books, choose('manual', true, 'oldest'))
   expect([0, 1, 2, 7].map(placeOf)).toEqual([0, 0, 1, 0])
@@ -64,6 +72,6 @@ test('a case that the picture does not have is its last', () => {
 test.each([false, true])('a private book stands in no picture, closed up: %s', packed => {
   const [, secret, ...others] = books
   const shown = casesToShare([{ ...secret, private: true } as UserBook, ...others], choose('manual', packed))
-  expect(shown.books).toHaveLength(19)
-  expect(shown.pages.flatMap(page => page.books).map(({ book }) => book.id)).not.toContain('b1')
+  const ids = shown.pages.flatMap(page => page.books).map(({ book }) => book.id)
+  expect([ids.length, ids.includes('b1')]).toEqual([19, false])
 })

@@ -20,8 +20,6 @@ export interface CaseChoice {
 }
 
 interface SharedCases {
-  /** Those of the period. */
-  books: UserBook[]
   pages: CasePage[]
   /** Where the case that the reader came from has gone. */
   placeOf: (caseIndex: number) => number
@@ -34,7 +32,7 @@ export function casesToShare(all: UserBook[], choice: CaseChoice): SharedCases {
   const books = sortShelfBooks(filterByPeriod(shown, tab, period), sort, tab, skin, locale)
   if (sort !== 'manual') {
     const pages = splitIntoCases(books, skin, showDecor, caseOrder, sort)
-    return { books, pages, placeOf: caseIndex => within(pages, caseIndex) }
+    return { pages, placeOf: caseIndex => placeIn(pages, caseIndex) }
   }
 
   const ids = new Set(books.map(({ id }) => id))
@@ -43,16 +41,20 @@ export function casesToShare(all: UserBook[], choice: CaseChoice): SharedCases {
     books: page.books.filter(({ book }) => ids.has(book.id)),
     shelves: page.shelves.map(shelf => shelf.filter(({ id }) => ids.has(id))),
   }))
-  if (!packed) return { books, pages: arranged, placeOf: caseIndex => within(arranged, caseIndex) }
+  if (!packed) return { pages: arranged, placeOf: caseIndex => placeIn(arranged, caseIndex) }
 
   // Neither order of the cases applies to what the reader has arranged.
   const pages = splitIntoCases(books, skin, showDecor, 'newest', 'manual')
   const placeOf = (caseIndex: number) => {
-    const first = arranged[caseIndex]?.books[0]?.book.id
+    const first = arranged.find(({ index }) => index === caseIndex)?.books[0]?.book.id
     const place = books.findIndex(({ id }) => id === first)
-    return within(pages, Math.floor(Math.max(0, place) / caseSlots(skin, showDecor).length))
+    return placeIn(pages, Math.floor(Math.max(0, place) / caseSlots(skin, showDecor).length))
   }
-  return { books, pages, placeOf }
+  return { pages, placeOf }
 }
 
-const within = (pages: readonly CasePage[], index: number) => Math.min(index, pages.length - 1)
+/** A case without a book to show is left out: the next one stands for it, or else the last. */
+function placeIn(pages: readonly CasePage[], caseIndex: number): number {
+  const place = pages.findIndex(({ index }) => index >= caseIndex)
+  return place < 0 ? pages.length - 1 : place
+}

@@ -53,8 +53,15 @@ export function useBookcaseImage() {
     return period.value === 'year' ? year ?? '' : t('kast.shareScreen.quarter', { q: Math.ceil(Number(month) / 3), year })
   })
 
+  const drawn = computed(() => {
+    const { pages, placeOf } = cases.value
+    const place = placeOf(caseIndex)
+    return which.value === 'all' ? pages : pages.slice(place, place + 1)
+  })
+
+  /** Whoever sees the picture may count along. */
   const figures = computed(() => {
-    const { books, pages, hours } = shelfTotals(cases.value.books)
+    const { books, pages, hours } = shelfTotals(drawn.value.flatMap(page => page.books.map(({ book }) => book)))
     return [
       { value: formatCount(books, locale.value), label: t('kast.shareScreen.statBooks', books) },
       { value: formatCount(pages, locale.value), label: t('kast.shareScreen.statPages', pages) },
@@ -64,15 +71,12 @@ export function useBookcaseImage() {
 
   const card = computed<BookcaseCard | null>(() => {
     if (!ready.value) return null
-    const { pages: all, placeOf } = cases.value
-    const place = placeOf(caseIndex)
-    const pages = which.value === 'all' ? all : all.slice(place, place + 1)
     return {
       skin: skin.value,
       decor: current.value.showDecor,
       display: current.value.display,
-      pages,
-      plates: platesOf(pages, { tab, sort: current.value.sort, locale: locale.value, t }),
+      pages: drawn.value,
+      plates: platesOf(drawn.value, { tab, sort: current.value.sort, locale: locale.value, t }),
       label: label.value,
       figures: figures.value,
     }
