@@ -5,6 +5,8 @@ import { readerChanged } from '@/stores/channel'
 interface Place {
   /** The first class of what was scrolled; any other may tell of a state. */
   part: string
+  /** What a list held, as it says in `data-list`: at the same height of another one stands another thing. */
+  list?: string
   top: number
 }
 
@@ -48,7 +50,9 @@ const historyEntry = () => `${(history.state as { position?: number } | null)?.p
 /** Sheets are gone when the reader comes back, and a page that turns away is only a picture. */
 const isOnPage = (element: Element) => element.isConnected && !element.closest('[role="dialog"], [inert]')
 
-const placeOf = ({ classList, scrollTop }: Element): Place => ({ part: classList[0] ?? '', top: scrollTop })
+const listIn = (element: Element) => element.getAttribute('data-list') ?? undefined
+const placeOf = (element: Element): Place =>
+  ({ part: element.classList[0] ?? '', list: listIn(element), top: element.scrollTop })
 
 /** Goes on until the page has all it had, or the reader does something else. */
 function scrollTo(places: Place[], signal: AbortSignal) {
@@ -60,8 +64,9 @@ function scrollTo(places: Place[], signal: AbortSignal) {
 
   function scroll() {
     if (touched || signal.aborted) return
-    const missing = places.filter(({ part, top }) => {
+    const missing = places.filter(({ part, list, top }) => {
       const element = [...document.getElementsByClassName(part)].find(isOnPage)
+      if (element && listIn(element) !== list) return false
       element?.scrollTo({ top, behavior: 'instant' })
       return top - (element?.scrollTop ?? 0) > 1
     })
