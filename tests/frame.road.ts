@@ -29,7 +29,9 @@ road('what changes on one device shows on the other, and takes nothing that is b
   await otherPage.request.post('/api/auth/login', { data: login, headers: { 'X-Ruvo': '1' } })
 
   // Home hears of it at once.
+  const listening = otherPage.waitForResponse('**/api/social/stream')
   await otherPage.goto('/home')
+  await listening
   await otherPage.getByTestId('home-today').getByText('20 min').waitFor()
   await call('PATCH', '/me/settings', { dailyGoalMinutes: 45 })
   await otherPage.getByTestId('home-today').getByText('45 min').waitFor()
@@ -78,9 +80,11 @@ road('eight windows open side by side, and follow one another without the server
 
   const [one, other] = windows as [Page, Page]
   const pageTurn = (window: Page) => window.getByTestId('settings-page-turn')
-  for (const window of [one, other]) await window.goto('/settings')
   const streams: string[] = []
-  for (const window of [one, other]) window.on('request', request => { if (request.url().endsWith('/stream')) streams.push(request.url()) })
+  for (const window of [one, other]) {
+    window.on('request', request => { if (request.url().endsWith('/stream')) streams.push(request.url()) })
+    await window.goto('/settings')
+  }
   await pageTurn(one).click()
   await expect.poll(() => pageTurn(other).getAttribute('aria-checked')).toBe('false')
   expect(streams).toEqual([])
