@@ -34,20 +34,20 @@ export async function stampDay(db: Db, reader: Reader, day: Day): Promise<StampD
   const card = await calendar(db, reader.id, day)
   const { minutes, userBookId } = card.readingOn(day)
   const today = dayIn(reader.timeZone)
+  const isStamped = card.days.isStamped(day)
   return {
     // A device may be a day ahead of the stored time zone, and its stamp is earned all the same.
     kind: card.stamp(day, day > today ? day : today).kind,
     minutes,
     goalMet: card.goalMet(day),
     userBookId,
-    candidates: await candidates(db, reader.id, day, { userBookId, isStamped: card.days.isStamped(day) }),
+    // Without a stamp there is nothing to choose a book for.
+    candidates: isStamped ? await candidates(db, reader.id, day, userBookId) : [],
   }
 }
 
-interface BookOfDay { userBookId: Id | null, isStamped: boolean }
-
-/** The books that a day can stand for: its own, then those read on it, then those that lay open. Each is told once. */
-function candidates(db: Db, reader: Id, day: Day, { userBookId, isStamped }: BookOfDay): Promise<StampCandidate[]> {
+/** The books that a stamp can stand for: its own, then those read that day, then those that lay open. Each once. */
+function candidates(db: Db, reader: Id, day: Day, userBookId: Id | null): Promise<StampCandidate[]> {
   const isOfDay = sql`user_books.id is not distinct from ${userBookId}::uuid`
   // An import may bring a book that is being read without its first day.
   const begun = sql`coalesce(user_books.started_on, case user_books.status when 'reading' then user_books.added_on end)`
@@ -66,7 +66,7 @@ function candidates(db: Db, reader: Id, day: Day, { userBookId, isStamped }: Boo
       select distinct on (user_books.work_id)
         user_books.id as "userBookId", works.title, ${coverUrl} as "coverUrl", ${coverTint} as "coverTint",
         user_books.started_on::text as "startedOn", seconds, pages_read, ${isOfDay} as is_of_day,
-        case when ${isOfDay} and ${isStamped} then 'stamped' when seconds is not null then 'session'
+        case when ${isOfDay} then 'stamped' when seconds is not null then 'session'
           else 'reading' end as reason
       from ${booksSeenBy(reader)} left join (
         select user_book_id, sum(seconds) as seconds, sum(pages) as pages_read from ${readThen} group by user_book_id

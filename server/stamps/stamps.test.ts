@@ -102,7 +102,7 @@ test('the reader chooses the book of a day among those that lay open', async () 
   expect(await ada.refusal('PATCH', '/stamps/2025-03-03', { userBookId: closed })).toBe('not_found')
   expect(await ada.refusal('GET', '/stamps/2025-02-30')).toBe('not_found')
 
-  const { kind, candidates } = await ada.get<StampDay>('/stamps/2025-02-28')
-  expect([kind, ...candidates.map(({ title, reason }) => [title, reason])])
-    .toEqual([null, ['Dropped', 'session'], ['Open', 'reading']])
+  // Five minutes earned no stamp: there is nothing to choose a book for.
+  expect(await ada.get<StampDay>('/stamps/2025-02-28')).toMatchObject({ kind: null, minutes: 5, candidates: [] })
+  expect(await ada.refusal('PATCH', '/stamps/2025-02-28', { userBookId: open })).toBe('not_found')
 })

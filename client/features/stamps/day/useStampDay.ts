@@ -1,4 +1,4 @@
-import { ref, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import type { Day, Id, StampDay } from '@contract/records'
 import { isGone } from '@/core/api'
 import { serverRecord } from '@/stores/serverRecord'
@@ -11,6 +11,8 @@ export function useStampDay(date: Day, leave: () => void) {
   const stamps = useStampsStore()
   const ui = useUiStore()
   const { value: day, load: ask } = serverRecord(() => stamps.day(date))
+  /** A free day, or one with too little reading, has no stamp that could stand for a book. */
+  const hasStamp = computed(() => !day.value || (day.value.kind !== null && day.value.kind !== 'freeze'))
   const chosen = ref<Id | null>(null)
 
   const bookOf = (told: StampDay | null) => told?.userBookId ?? told?.candidates[0]?.userBookId ?? null
@@ -32,5 +34,5 @@ export function useStampDay(date: Day, leave: () => void) {
     explain: error => { if (isGone(error)) void load() },
   })
 
-  return { day, chosen, busy, save }
+  return { day, hasStamp, chosen, busy, save }
 }
