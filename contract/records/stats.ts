@@ -50,6 +50,8 @@ export interface AllTimeStats {
   perYear: { year: number, books: number }[]
   ratings: { stars: number, books: number }[]
   topAuthor: TopAuthor | null
+  /** The same without what only the reader sees: for pictures. */
+  sharedAuthor: TopAuthor | null
   thickest: BookBrief | null
   thinnest: BookBrief | null
 }
@@ -90,6 +92,8 @@ export interface YearReview {
   fastest: BookBrief | null
   thickest: BookBrief | null
   topAuthor: TopAuthor | null
-  badges: EarnedBadge[]
+  /** The same without what only the reader sees: for pictures. */
+  sharedAuthor: TopAuthor | null
+  badges: (EarnedBadge & { shareable: boolean })[]
   top5: BookBrief[]
 }

@@ -64,12 +64,15 @@ function single<Key extends string>(key: Key, icon: string, guard: Guard | null 
   return ladder(key, icon, guard, { [key]: 1 })
 }
 
-/** Whether others may be told of a badge, for a query with `badge_levels` and the `reader_settings` of their reader. */
-export function mayBeTold(): SQL {
+/** Whether a badge may be shared, for a query with `badge_levels` and the `reader_settings` of their reader. */
+export function mayBeShared(): SQL {
   const guarded = badges.flatMap(({ key, guard }) =>
     guard ? [sql`when badge_levels.family = ${key} then ${shownToOthers(readerSettings[guard])}`] : [])
-  return sql`(not badge_levels.from_private and case ${sql.join(guarded, sql` `)} else true end)`
+  return sql`case ${sql.join(guarded, sql` `)} else true end`
 }
+
+/** Whether others are told of it, too: likewise. */
+export const mayBeTold = (): SQL => sql`(not badge_levels.from_private and ${mayBeShared()})`
 
 export const seasonIcon = 'trophy'
 

@@ -3,7 +3,7 @@ import type { Format, MainGenre } from '@contract/keys'
 import type { BookBrief, Day, Id } from '@contract/records'
 import { firstRow, jsonList, list, type Db } from '../db'
 import { userBooks } from '../db/schema'
-import { bookBrief, bookFormat, booksSeenBy, daysTaken, mainGenre } from '../records/bookRecords'
+import { bookBrief, bookFormat, booksSeenBy, daysTaken, isShareable, mainGenre } from '../records/bookRecords'
 import { record } from '../records/record'
 import { finished, piled, type FigureFilter, type Whose } from './filter'
 
@@ -19,6 +19,8 @@ export interface FinishedBook {
   genre: MainGenre
   /** The first author. */
   author: string | null
+  /** Whether others may hear of it. */
+  shareable: boolean
 }
 
 /** The finished books that fit, latest finish first, undated ones last. */
@@ -40,6 +42,7 @@ const factsRecord = record<FinishedBook>({
   format: bookFormat,
   genre: mainGenre,
   author: sql`works.author_refs -> 0 ->> 'name'`,
+  shareable: isShareable,
 })
 
 /** Thousands of books: as JSON they come in a quarter of the time that rows take. */

@@ -44,6 +44,23 @@ test('pictures to share are told which books only their reader sees', async () =
   expect(told(books).sort()).toEqual(marked)
 })
 
+test('pictures tell of the author and the badges that others may hear of', async () => {
+  const book = (title: string, author: string, isPrivate = false) =>
+    addBook(server.db, ada, { title, finishedOn: '2025-02-01', private: isPrivate, work: { authors: [author] } })
+  for (const title of ['One', 'Two', 'Three']) await book(title, 'Ann Secret', true)
+  for (const title of ['Four', 'Five']) await book(title, 'Mara Linden')
+  await server.db.insert(badgeLevels).values([
+    { userId: ada.id, key: 'first_review', family: 'reviews' }, { userId: ada.id, key: 'night_owl', family: 'night_owl' },
+  ])
+  await ada.patch('/me/privacy', { progressVisibility: 'private' })
+  const authors = { topAuthor: { name: 'Ann Secret', books: 3 }, sharedAuthor: { name: 'Mara Linden', books: 2 } }
+  expect(await ada.get('/stats/all')).toMatchObject(authors)
+  const review = await ada.get<YearReview>('/stats/year-review?year=2025&today=2025-03-03')
+  expect(review).toMatchObject(authors)
+  expect(Object.fromEntries(review.badges.map(({ key, shareable }) => [key, shareable])))
+    .toEqual({ first_review: true, night_owl: false })
+})
+
 test('a recap adds up a day or a period', async () => {
   const id = await addBook(server.db, ada, { status: 'reading', title: 'Harbour', pageCount: 100 })
   await ada.post(`/library/${id}/progress`, { page: 10, minutes: 25, localDate: '2025-03-03' })

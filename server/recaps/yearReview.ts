@@ -1,10 +1,10 @@
 import { sql } from 'drizzle-orm'
-import type { BookBrief, Id, YearReview } from '@contract/records'
-import { earnedBadge } from '../badges/catalogue'
+import type { BookBrief, Id, TopAuthor, YearReview } from '@contract/records'
+import { earnedBadge, mayBeShared } from '../badges/catalogue'
 import { jsonList, rows, type Db } from '../db'
 import {
   brief, countFinished, duringYear, fastest, finished, finishedBooks, genreShares, minutesRead, perMonth, sumOfPages,
-  thickest, toHours, topAuthor, topMonths,
+  thickest, toHours, topAuthor, topMonths, type FinishedBook,
 } from '../figures'
 import type { Reader } from '../http/access'
 import { bookBrief, booksSeenBy, coverUrl } from '../records/bookRecords'
@@ -15,7 +15,6 @@ export async function yearReview(db: Db, { id: reader, timeZone }: Reader, year:
   const period = duringYear({}, year)
   const books = await finishedBooks(db, { reader }, period)
   const months = perMonth(books)
-  const author = topAuthor(books)
   return {
     year,
     totals: {
@@ -31,10 +30,17 @@ export async function yearReview(db: Db, { id: reader, timeZone }: Reader, year:
     longestStreak: (await readingDays(db, reader)).longestStreak(period.from, period.to),
     fastest: await brief(db, reader, fastest(books)),
     thickest: await brief(db, reader, thickest(books)),
-    topAuthor: author && author.books > 1 ? author : null,
+    topAuthor: favouriteAuthor(books),
+    sharedAuthor: favouriteAuthor(books.filter(book => book.shareable)),
     badges: await badgesOfYear(db, reader, year, timeZone),
     top5: await top5Of(db, reader, year),
   }
+}
+
+/** One of whom more than one book was read. */
+function favouriteAuthor(books: readonly FinishedBook[]): TopAuthor | null {
+  const author = topAuthor(books)
+  return author && author.books > 1 ? author : null
 }
 
 /** Books to show the year by: those with a picture first. */
@@ -45,11 +51,12 @@ async function covers(db: Db, reader: Id, year: number): Promise<BookBrief[]> {
   return books.parse()
 }
 
-async function badgesOfYear(db: Db, reader: Id, year: number, timeZone: string) {
-  const levels = await rows<{ key: string }>(db, sql`
-    select key from badge_levels
+async function badgesOfYear(db: Db, reader: Id, year: number, timeZone: string): Promise<YearReview['badges']> {
+  const levels = await rows<{ key: string, shareable: boolean }>(db, sql`
+    select key, ${mayBeShared()} as shareable
+    from badge_levels join reader_settings on reader_settings.user_id = badge_levels.user_id
     where badge_levels.user_id = ${reader} and extract(year from earned_at at time zone ${timeZone}) = ${year}
       and not from_import
     order by earned_at desc, key`)
-  return levels.map(({ key }) => earnedBadge(key))
+  return levels.map(({ key, shareable }) => ({ ...earnedBadge(key), shareable }))
 }

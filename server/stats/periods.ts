@@ -32,7 +32,7 @@ export async function monthStats(
     books: await briefs(db, reader, books.map(book => book.id)),
     weeks,
     avgHoursPerWeek: weeks.length ? Math.round(minutes / weeks.length / 6) / 10 : 0,
-    ...await streak(db, reader, today),
+    ...await streak(db, reader, month, today),
     hasPrev: await hasReadBefore(db, reader, first),
     hasNext: month < today.slice(0, 7),
   }
@@ -45,10 +45,17 @@ function weeksBetween(from: Day, to: Day): Day[] {
   return weeks
 }
 
-async function streak(db: Db, reader: Id, today: Day): Promise<Pick<MonthStats, 'streak' | 'streakKind'>> {
+/** The one that runs, or the longest that a past month had by itself. */
+async function streak(
+  db: Db, reader: Id, month: Month, today: Day,
+): Promise<Pick<MonthStats, 'streak' | 'streakKind'>> {
   const { streakKind } = found(await firstRow<Pick<MonthStats, 'streakKind'>>(db, sql`
     select streak_kind as "streakKind" from reader_settings where reader_settings.user_id = ${reader}`))
-  return { streak: (await readingDays(db, reader)).streakBy(streakKind, today), streakKind }
+  const days = await readingDays(db, reader)
+  const streak = month < today.slice(0, 7)
+    ? days.longestBy(streakKind, `${month}-01`, `${month}-${daysInMonth(month)}`)
+    : days.streakBy(streakKind, today)
+  return { streak, streakKind }
 }
 
 async function hasReadBefore(db: Db, reader: Id, day: Day): Promise<boolean> {
@@ -93,6 +100,7 @@ export async function allTimeStats(db: Db, reader: Id, filter: FigureFilter): Pr
     perYear: perYear(books),
     ratings: ratings.length ? [1, 2, 3, 4, 5].map(star => ({ stars: star, books: stars.get(star) ?? 0 })) : [],
     topAuthor: topAuthor(books),
+    sharedAuthor: topAuthor(books.filter(book => book.shareable)),
     thickest: await brief(db, reader, thick),
     thinnest: thin === thick ? null : await brief(db, reader, thin),
   }

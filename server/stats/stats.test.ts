@@ -47,6 +47,9 @@ test('a month adds up its books, its weeks and their hours', async () => {
     weeks: [{ week: 9, minutes: 45 }, { week: 10, minutes: 0 }, { week: 11, minutes: 60 }],
     avgHoursPerWeek: 0.6, streak: 1, streakKind: 'daily', hasPrev: true, hasNext: false,
   })
+  expect(await ada.get(`/stats/month?month=2025-03&today=2025-05-20`), 'a past month tells of its own days')
+    .toMatchObject({ streak: 1 })
+  expect(await ada.get(`/stats/month?month=2025-01&today=${today}`)).toMatchObject({ streak: 0 })
   expect(await ada.get(`/stats/month?month=2025-03&today=${today}&formats=paper,ebook`))
     .toMatchObject({ totals: { books: 1, pages: 300, hours: 0 } })
   expect(await ada.get(`/stats/month?month=2025-04&today=${today}`))
@@ -68,8 +71,8 @@ test('a year and all time', async () => {
   })
   expect(await ada.get('/stats/all?genre=poetry')).toMatchObject({ thickest: { title: 'Undated' }, thinnest: null })
   expect(await ada.get('/stats/all?genre=romance')).toEqual({
-    totals: { books: 0, pages: 0, hours: 0, rated: 0, avgRating: null }, perYear: [], ratings: [], topAuthor: null,
-    thickest: null, thinnest: null,
+    totals: { books: 0, pages: 0, hours: 0, rated: 0, avgRating: null }, perYear: [], ratings: [],
+    topAuthor: null, sharedAuthor: null, thickest: null, thinnest: null,
   })
 })
 

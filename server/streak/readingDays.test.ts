@@ -36,6 +36,7 @@ test('a streak in weeks needs one stamp a week, and the running week may still b
   const days = new ReadingDays(['2025-02-20', ...march(9, 10, 22)], [rule])
   expect(march(9, 16, 23, 30, 31).map(day => days.weekStreak(day))).toEqual([1, 2, 3, 3, 0])
   expect(days.longestWeekStreak()).toBe(3)
+  expect(days.longestWeekStreak('2025-02-01', '2025-02-28')).toBe(1)
 })
 
 test('part of a streak counts for the time it lies in', () => {

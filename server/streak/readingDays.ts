@@ -128,13 +128,16 @@ export class ReadingDays {
     return run && run.end >= week - 1 ? run.end - run.start + 1 : 0
   }
 
-  longestWeekStreak(): number {
-    return Math.max(0, ...this.weekRuns(Infinity).map(run => run.end - run.start + 1))
+  /** The most weeks in a row that have a stamp, or have one between two days. */
+  longestWeekStreak(from?: Day, to?: Day): number {
+    const runs = this.weekRuns(to ? toNumber(to) : Infinity, from ? toNumber(from) : -Infinity)
+    return Math.max(0, ...runs.map(run => run.end - run.start + 1))
   }
 
-  private weekRuns(last: number): { start: number, end: number }[] {
+  private weekRuns(last: number, first = -Infinity): { start: number, end: number }[] {
     const runs: { start: number, end: number }[] = []
     for (const stamp of this.stamps) {
+      if (stamp < first) continue
       if (stamp > last) break
       const week = toWeek(stamp)
       const run = runs.at(-1)
@@ -149,7 +152,7 @@ export class ReadingDays {
     return kind === 'weekly' ? this.weekStreak(today) : this.streak(today)
   }
 
-  longestBy(kind: StreakKind): number {
-    return kind === 'weekly' ? this.longestWeekStreak() : this.longestStreak()
+  longestBy(kind: StreakKind, from?: Day, to?: Day): number {
+    return kind === 'weekly' ? this.longestWeekStreak(from, to) : this.longestStreak(from, to)
   }
 }

@@ -5,6 +5,12 @@ export { dragTargetIndex, moveListItem } from '../lists'
 
 const places = 5
 
+/** A favourite with its place, from 1: the others keep theirs where one isn't shown. */
+export type RankedBook = BookBrief & { place: number }
+
+export const ranked = (books: readonly BookBrief[]): RankedBook[] =>
+  books.map((book, index) => ({ ...book, place: index + 1 }))
+
 type Listed = Pick<BookBrief, 'userBookId'>
 
 /** Puts a book in a place, or with none at the end. A book that was listed already changes places with the other. */

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import type { BookBrief } from '@contract/records'
-import { boldMark, hasContent, peakMonths, slideForOthers, splitBold, yearOverYear } from './yearReview'
+import { boldMark, peakMonths, splitBold, yearOverYear } from './yearReview'
 
 test.for([[5, 0, 'none', 0], [5, 5, 'same', 0], [8, 5, 'more', 3], [4, 5, 'fewer', 1]] as const)(
   '%i books after %i', ([now, before, key, n]) => expect(yearOverYear(now, before)).toEqual({ key, n }),
@@ -9,14 +8,6 @@ test.for([[5, 0, 'none', 0], [5, 5, 'same', 0], [8, 5, 'more', 3], [4, 5, 'fewer
 test('months of equal height stand out together', () => {
   expect(peakMonths([0, 3, 1, 3])).toEqual([2, 4])
   expect(peakMonths([0, 0, 0])).toEqual([])
-})
-
-test('a slide that is shared leaves out what only its reader sees', () => {
-  const [open, secret] = [true, false].map(shareable => ({ title: 'Emma', shareable }) as BookBrief)
-  const favourites = (...books: (BookBrief | undefined)[]) =>
-    slideForOthers({ key: 'top5', kicker: '', books: books.filter(book => !!book) })
-  expect(favourites(secret, open)).toMatchObject({ books: [open] })
-  expect(hasContent(favourites(secret)), 'an empty picture is not offered').toBe(false)
 })
 
 test('bold words keep their place in any language', () => {

@@ -1,5 +1,5 @@
 import type { BookBrief, EarnedBadge, YearReview } from '@contract/records'
-import { isShareable } from '../books/shownBook'
+import type { RankedBook } from './top5'
 
 export const recapSlideOrder = ['intro', 'totals', 'genres', 'months', 'records', 'badges', 'top5'] as const
 export type RecapSlideKey = typeof recapSlideOrder[number]
@@ -31,6 +31,7 @@ interface MonthsSlide {
   letters: string[]
   chartLabel: string
   streakKicker: string
+  /** Empty when there was none, or nobody knows. */
   streak: string
 }
 
@@ -42,7 +43,7 @@ export type RecapSlideView =
   | MonthsSlide
   | { key: 'records', kicker: string, items: RecapRecord[] }
   | { key: 'badges', kicker: string, number: string, unit: string, levels: string, items: RecapBadge[] }
-  | { key: 'top5', kicker: string, books: BookBrief[] }
+  | { key: 'top5', kicker: string, books: RankedBook[] }
 
 export type RecapSlide<Key extends RecapSlideKey> = Extract<RecapSlideView, { key: Key }>
 
@@ -53,16 +54,6 @@ export function hasContent(slide: RecapSlideView): boolean {
     case 'records': case 'badges': return slide.items.length > 0
     case 'top5': return slide.books.length > 0
     default: return true
-  }
-}
-
-/** A slide without the books that only their reader sees, as it is drawn to be shared. */
-export function slideForOthers(slide: RecapSlideView): RecapSlideView {
-  switch (slide.key) {
-    case 'totals': return { ...slide, covers: slide.covers.filter(isShareable) }
-    case 'records': return { ...slide, items: slide.items.filter(({ book }) => !book || isShareable(book)) }
-    case 'top5': return { ...slide, books: slide.books.filter(isShareable) }
-    default: return slide
   }
 }
 

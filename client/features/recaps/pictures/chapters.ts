@@ -77,6 +77,7 @@ export function drawMonths(card: CardDrawContext, slide: RecapSlide<'months'>) {
     writeText(ctx, slide.letters[month] ?? '', x + 13, foot + 20, { font: textFont(12, 600), colour: light })
   })
   ctx.textAlign = 'left'
+  if (!slide.streak) return
   writeText(ctx, slide.streakKicker, 24, 500 + moved, { font: textFont(13, 600), colour: accent })
   const streak = displayFont(fittingSize(ctx, [slide.streak], 312, 40, displayFont))
   writeText(ctx, slide.streak, 24, 542 + moved, { font: streak, colour: light })

@@ -1,33 +1,33 @@
-import type { BookBrief } from '@contract/records'
 import { centre } from '@/components/share/cards/layout'
 import { drawBookCover } from '@/components/share/engine/covers'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
 import { writeFitting, writeText } from '@/components/share/engine/text'
+import type { RankedBook } from '@/utils/recaps/top5'
 
-export type RankedBook = Pick<BookBrief, 'title' | 'author' | 'coverUrl'>
+export type DrawnBook = Pick<RankedBook, 'place' | 'title' | 'author' | 'coverUrl'>
 
-/** Where a ranking stands on its picture: heights of the first place, then those within each row. */
+/** Where a ranking stands on its picture: heights of the best place, then those within each row. */
 interface RankingPlaces {
   cover: number
   title: number
   rows: { top: number, step: number, cover: number, number: number, title: number }
 }
 
-/** The first place in large, and up to four more below one another. */
+/** The best place in large, and up to four more below one another. */
 export async function drawRanking(
-  { ctx, palette: { light } }: CardDrawContext, books: readonly RankedBook[], { cover, title, rows }: RankingPlaces,
+  { ctx, palette: { light } }: CardDrawContext, books: readonly DrawnBook[], { cover, title, rows }: RankingPlaces,
 ) {
   const [best, ...others] = books.slice(0, 5)
   if (!best) return
   await drawBookCover(ctx, best, centre - 60, cover, 120, { shadow: true })
   ctx.textAlign = 'center'
-  writeFitting(ctx, `1. ${best.title}`, centre, title, 312, { font: displayFont(28), colour: light })
+  writeFitting(ctx, `${best.place}. ${best.title}`, centre, title, 312, { font: displayFont(28), colour: light })
 
   for (const [row, book] of others.entries()) {
     const y = rows.top + rows.step * row
     ctx.textAlign = 'center'
-    writeText(ctx, String(row + 2), 72 - rows.cover, y + rows.number, { font: displayFont(30), colour: light })
+    writeText(ctx, String(book.place), 72 - rows.cover, y + rows.number, { font: displayFont(30), colour: light })
     ctx.textAlign = 'left'
     await drawBookCover(ctx, book, 56, y, rows.cover)
     writeFitting(ctx, book.title, 70 + rows.cover, y + rows.title, 230, { font: textFont(15, 600), colour: light })

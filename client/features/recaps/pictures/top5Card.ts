@@ -6,12 +6,12 @@ import type { ShareFormat } from '@/components/share/engine/formats'
 import { renderShareCard, type CardDrawContext } from '@/components/share/engine/renderShareCard'
 import { fitTextLines, wrapTextLines, writeFitting, writeText } from '@/components/share/engine/text'
 import type { ShareThemeColors, ShareThemeId } from '@/components/share/engine/themes'
-import { drawRanking, type RankedBook } from './ranking'
+import { drawRanking, type DrawnBook } from './ranking'
 
 export interface Top5CardModel {
   title: string
-  /** The first place first. */
-  books: readonly RankedBook[]
+  /** The best place first. */
+  books: readonly DrawnBook[]
 }
 
 export const drawTop5Card = (
@@ -58,7 +58,7 @@ async function drawSideBySide({ ctx, palette }: CardDrawContext, { title, books 
     const x = 22 + 164 * (index % 2)
     const y = top + 1.5 * cover + grid.gap + grid.row * Math.floor(index / 2)
     ctx.textAlign = 'center'
-    writeText(ctx, String(index + 2), x + 9, y + 0.95 * grid.cover, {
+    writeText(ctx, String(book.place), x + 9, y + 0.95 * grid.cover, {
       font: displayFont(grid.place), colour: palette.light,
     })
     await drawBookCover(ctx, book, x + 22, y, grid.cover)
@@ -75,16 +75,16 @@ function writeSmallTitle(ctx: Context, title: string, x: number, y: number, widt
   lines.forEach((line, row) => writeText(ctx, line, x, y + 16 * (row - (lines.length - 1) / 2), { font, colour }))
 }
 
-/** Title and author of the first place, beside the middle of its cover. */
+/** Title and author of the best place, beside the middle of its cover. */
 function writeFirst(
-  ctx: Context, { title, author }: RankedBook, { top, cover, words }: Sizes, { accent, light }: ShareThemeColors,
+  ctx: Context, { place, title, author }: DrawnBook, { top, cover, words }: Sizes, { accent, light }: ShareThemeColors,
 ) {
   const left = 44 + cover
   const width = 332 - left
   const font = displayFont(words.size)
   ctx.textAlign = 'left'
   ctx.font = font
-  const lines = wrapTextLines(ctx, `1. ${title}`, width).slice(0, 3)
+  const lines = wrapTextLines(ctx, `${place}. ${title}`, width).slice(0, 3)
   const y = top + 0.75 * cover - (lines.length - 1) * words.line / 2 + 8
   lines.forEach((line, row) => writeFitting(ctx, line, left, y + words.line * row, width, { font, colour: light }))
   if (!author) return

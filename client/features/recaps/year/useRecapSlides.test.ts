@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { ref } from 'vue'
-import type { BookBrief, EarnedBadge, YearReview } from '@contract/records'
+import type { BookBrief, YearReview } from '@contract/records'
 import { loadFallbackTexts } from '@/i18n'
 import type { RecapSlideKey, RecapSlideView } from '@/utils/recaps/yearReview'
 import { useRecapSlides } from './useRecapSlides'
@@ -9,18 +9,18 @@ beforeAll(loadFallbackTexts)
 
 const emma = { userBookId: 'emma', title: 'Emma', days: 2, pages: 1200 } as BookBrief
 const badge = (family: string, level: number) =>
-  ({ key: `${family}_${level}`, family, level, levels: 3, target: level, icon: 'book' }) as EarnedBadge
+  ({ key: `${family}_${level}`, family, level, levels: 3, target: level, icon: 'book', shareable: true }) as YearReview['badges'][number]
 
 const review: YearReview = {
   year: 2025, totals: { books: 15, pages: 4200, hours: 90 }, prevBooks: 12, covers: [emma],
   genres: [{ genre: 'other', percent: 60 }, { genre: 'crime', percent: 40 }],
   topMonths: [], perMonth: [0, 4, 1, 4, 0, 0, 0, 0, 0, 0, 0, 6], longestStreak: 1,
-  fastest: emma, thickest: emma, topAuthor: { name: 'Jane Austen', books: 3 },
+  fastest: emma, thickest: emma, topAuthor: { name: 'Jane Austen', books: 3 }, sharedAuthor: null,
   badges: [badge('books', 1), badge('books', 2)], top5: [],
 }
 
-function slidesOf(fields: Partial<YearReview> | null) {
-  const { slides } = useRecapSlides(ref(fields && { ...review, ...fields }), ref(2025))
+function slidesOf(fields: Partial<YearReview> | null, forOthers = false) {
+  const { slides } = useRecapSlides(ref(fields && { ...review, ...fields }), ref(2025), { forOthers })
   return slides.value
 }
 
@@ -46,6 +46,25 @@ test.for([
   const totals = slide('totals', { prevBooks })
   expect(totals?.sentence.map(({ text }) => text).join('')).toBe(sentence)
   expect(totals?.sentence.filter(({ bold }) => bold).map(({ text }) => text)).toEqual(['4,200 pages', '90 hours'])
+})
+
+test('of a year that was brought from elsewhere nobody knows hours or a streak', () => {
+  const brought = { totals: { books: 15, pages: 4200, hours: 0 }, prevBooks: 15, longestStreak: 0 }
+  expect(slide('totals', brought)?.sentence.map(({ text }) => text).join('')).toBe('4,200 pages. As many books as in 2024.')
+  expect(slide('months', brought)?.streak).toBe('')
+})
+
+test('others are told nothing of what only the reader sees', () => {
+  const secret = { ...emma, title: 'Secret', shareable: false }
+  const year = {
+    covers: [secret, emma], fastest: secret, sharedAuthor: { name: 'George Eliot', books: 2 }, top5: [secret, emma],
+    badges: [{ ...badge('hours', 2), shareable: false }, badge('books', 1)],
+  }
+  expect(slidesOf(year, true).slice(1)).toMatchObject([
+    { covers: [{ title: 'Emma' }] }, {}, {}, { items: [{ title: 'Emma' }, { title: 'George Eliot' }] },
+    { number: '1', items: [{ badge: { family: 'books' } }] }, { books: [{ title: 'Emma', place: 2 }] },
+  ])
+  expect(slidesOf({ top5: [secret] }, true).map(({ key }) => key), 'an empty picture').not.toContain('top5')
 })
 
 test('the slides name what stands out', () => {

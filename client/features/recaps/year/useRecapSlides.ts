@@ -3,7 +3,9 @@ import type { EarnedBadge, YearReview } from '@contract/records'
 import { useTranslate } from '@/i18n'
 import { topLevelPerFamily } from '@/utils/badges/badges'
 import { badgeFamilyTitle, badgeTitle } from '@/utils/badges/badgeTexts'
+import { isShareable } from '@/utils/books/shownBook'
 import { monthNames } from '@/utils/dates/dateTexts'
+import { ranked } from '@/utils/recaps/top5'
 import {
   boldMark, hasContent, peakMonths, recapSlideKeys, splitBold, yearOverYear, type RecapBadge, type RecapRecord,
   type RecapSlide, type RecapSlideKey, type RecapSlideView,
@@ -12,10 +14,14 @@ import { capitalizeFirst } from '@/utils/texts/capitals'
 import { formatCount, formatPercent } from '@/utils/texts/numbers'
 import { translateSeasonLabel } from '@/utils/texts/textLabels'
 
-/** The year in review, told slide by slide in the reader's language. */
-export function useRecapSlides(review: Ref<YearReview | null>, year: Ref<number>) {
+/** The year in review, told slide by slide in the reader's language; for others without what only the reader sees. */
+export function useRecapSlides(
+  review: Readonly<Ref<YearReview | null>>, year: Readonly<Ref<number>>, { forOthers = false } = {},
+) {
   const { t, te, locale } = useTranslate()
   const number = (n: number) => formatCount(n, locale.value)
+  const told = <Item extends { shareable?: boolean }>(items: readonly (Item | null)[]): Item[] =>
+    items.filter(item => item !== null).filter(item => !forOthers || isShareable(item))
 
   function genreLabel(genre: string): string {
     if (genre === 'other') return t('wrapped.genres.other')
@@ -43,10 +49,13 @@ export function useRecapSlides(review: Ref<YearReview | null>, year: Ref<number>
 
   function totals(review: YearReview, withYearLine = true): RecapSlide<'totals'> {
     const { books, pages, hours } = review.totals
-    const sentence = t('wrapped.totals.sentence', {
-      pages: boldMark(t('wrapped.totals.pages', { n: number(pages) }, pages)),
-      hours: boldMark(t('wrapped.totals.hours', { n: number(hours) }, hours)),
-    })
+    const pageCount = boldMark(t('wrapped.totals.pages', { n: number(pages) }, pages))
+    // Whoever brought the year from elsewhere has no hours of it.
+    const sentence = hours
+      ? t('wrapped.totals.sentence', {
+          pages: pageCount, hours: boldMark(t('wrapped.totals.hours', { n: number(hours) }, hours)),
+        })
+      : `${pageCount}.`
     const line = withYearLine && yearLine(review)
     return {
       key: 'totals',
@@ -54,7 +63,7 @@ export function useRecapSlides(review: Ref<YearReview | null>, year: Ref<number>
       number: number(books),
       unit: t('wrapped.totals.books', books),
       sentence: splitBold(line ? `${sentence} ${line}` : sentence),
-      covers: review.covers,
+      covers: told(review.covers),
     }
   }
 
@@ -86,11 +95,13 @@ export function useRecapSlides(review: Ref<YearReview | null>, year: Ref<number>
       letters: monthNames(locale.value, 'narrow'),
       chartLabel: t('wrapped.months.chart'),
       streakKicker: t('wrapped.months.streak'),
-      streak: t('wrapped.months.streakDays', { n: number(longestStreak) }, longestStreak),
+      streak: longestStreak ? t('wrapped.months.streakDays', { n: number(longestStreak) }, longestStreak) : '',
     }
   }
 
-  function records({ fastest, thickest, topAuthor }: YearReview): RecapSlide<'records'> {
+  function records({ topAuthor, sharedAuthor, ...books }: YearReview): RecapSlide<'records'> {
+    const [[fastest], [thickest]] = [told([books.fastest]), told([books.thickest])]
+    const author = forOthers ? sharedAuthor : topAuthor
     const items: RecapRecord[] = []
     const add = (key: 'fastest' | 'thickest' | 'author', n: number, record: Omit<RecapRecord, 'label' | 'value'>) => {
       const value = t(`wrapped.records.${key}Value`, { n: number(n) }, n)
@@ -98,10 +109,7 @@ export function useRecapSlides(review: Ref<YearReview | null>, year: Ref<number>
     }
     if (fastest?.days) add('fastest', fastest.days, { title: fastest.title, book: fastest })
     if (thickest?.pages) add('thickest', thickest.pages, { title: thickest.title, book: thickest })
-    if (topAuthor) {
-      const { name, books } = topAuthor
-      add('author', books, { title: name, book: null, figure: number(books) })
-    }
+    if (author) add('author', author.books, { title: author.name, book: null, figure: number(author.books) })
     return { key: 'records', kicker: t('wrapped.records.kicker'), items }
   }
 
@@ -113,7 +121,8 @@ export function useRecapSlides(review: Ref<YearReview | null>, year: Ref<number>
     return { badge, name, level: name === title ? '' : title }
   }
 
-  function badges({ badges: levels }: YearReview): RecapSlide<'badges'> {
+  function badges(review: YearReview): RecapSlide<'badges'> {
+    const levels = told(review.badges)
     const earned = topLevelPerFamily(levels)
     return {
       key: 'badges',
@@ -128,15 +137,15 @@ export function useRecapSlides(review: Ref<YearReview | null>, year: Ref<number>
   }
 
   const top5 = ({ top5 }: YearReview): RecapSlide<'top5'> =>
-    ({ key: 'top5', kicker: t('wrapped.top5.kicker'), books: top5 })
+    ({ key: 'top5', kicker: t('wrapped.top5.kicker'), books: told(ranked(top5)) })
 
   const builders: Record<RecapSlideKey, (review: YearReview) => RecapSlideView> = {
     intro, totals, genres, months, records, badges, top5,
   }
 
   const slides = computed<RecapSlideView[]>(() => {
-    const told = review.value
-    return told ? recapSlideKeys(told).map(key => builders[key](told)).filter(hasContent) : [intro()]
+    const known = review.value
+    return known ? recapSlideKeys(known).map(key => builders[key](known)).filter(hasContent) : [intro()]
   })
 
   return { slides, totals, genreLabel }

@@ -62,7 +62,7 @@ export function useShareStats() {
     }
   }
 
-  function allTimeModel({ totals, perYear, topAuthor, thickest }: AllTimeStats): AllTimeShareModel {
+  function allTimeModel({ totals, perYear, sharedAuthor, thickest }: AllTimeStats): AllTimeShareModel {
     return {
       label: perYear[0] && t('stats.share.allLabel', { year: perYear[0].year }),
       title: t('stats.share.allTitle'),
@@ -72,11 +72,11 @@ export function useShareStats() {
       ],
       years: perYear.map(({ year, books }) => ({ label: String(year), value: books })),
       rows: [
-        ...topAuthor ? [{
-          initials: initialsOf(topAuthor.name),
+        ...sharedAuthor ? [{
+          initials: initialsOf(sharedAuthor.name),
           title: t('stats.share.author'),
-          name: topAuthor.name,
-          rest: t('stats.authorSub', { name: '', n: num(topAuthor.books) }, topAuthor.books),
+          name: sharedAuthor.name,
+          rest: t('stats.authorSub', { name: '', n: num(sharedAuthor.books) }, sharedAuthor.books),
         }] : [],
         ...thickest && isShareable(thickest) ? [{
           cover: coverOf(thickest),
