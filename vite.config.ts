@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url'
 import vueI18n from '@intlify/unplugin-vue-i18n/vite'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
+import { compression } from './scripts/build/compression.ts'
 import { pageCopies } from './scripts/build/pageCopies.ts'
 import { preloads } from './scripts/build/preloads.ts'
 import { runtimeConfig } from './scripts/build/runtimeConfig.ts'
@@ -25,7 +26,7 @@ export default defineConfig(({ mode }) => ({
     vueI18n({ include: path('client/locales/**/*.json'), dropMessageCompiler: true }),
     startPage(runtimeConfig(mode === 'native' ? 'native' : 'web')),
     preloads(),
-    mode !== 'native' && pageCopies(),
+    mode !== 'native' && [pageCopies(), compression()],
   ],
   build: {
     outDir: path(mode === 'native' ? 'dist/native' : 'dist/client'),

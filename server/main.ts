@@ -32,7 +32,7 @@ async function start(config: Config) {
   const services = { db: database.db, config, mail: openMailer(config), live: await openLive(database) }
 
   const site = new Hono().use(keepToOurselves(config)).route('/', makeApp(services))
-  if (existsSync(join(clientFolder, 'assets'))) site.all('*', await clientFiles(clientFolder, config.dataDir))
+  if (existsSync(join(clientFolder, 'assets'))) site.route('/', await clientFiles(clientFolder, config.dataDir))
 
   const server = serverFor(getRequestListener(site.fetch))
   // Longer than proxies and browsers keep theirs, so that none is cut just as a call leaves.

@@ -5,21 +5,21 @@ import { Hono } from 'hono'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { clientFiles } from './static'
 
-const site = new Hono()
+let site = new Hono()
 let folder = ''
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'ruvo-static-'))
   const files = {
     'client/index.html': '<!doctype html>', 'client/shelf/list.html': '<!doctype html><link>',
-    'client/assets/app.js': 'let a', 'client/sounds/page.mp3': '0123456789',
+    'client/assets/app.js': 'let a', 'client/assets/app.js.gz': 'packed', 'client/sounds/rain.m4a': '0123456789',
     'client/img/winter.jpg': 'snow', 'client/favicon.svg': '<svg/>', 'secret.txt': 'secret',
   }
   for (const [name, text] of Object.entries(files)) {
     await mkdir(dirname(join(folder, name)), { recursive: true })
     await writeFile(join(folder, name), text)
   }
-  site.all('*', await clientFiles(join(folder, 'client'), folder))
+  site = await clientFiles(join(folder, 'client'), folder)
 })
 afterAll(() => rm(folder, { recursive: true }))
 
@@ -58,8 +58,13 @@ it('sends a file again only when it has changed', async () => {
   expect([again.status, await again.text()]).toEqual([304, ''])
 })
 
+it('sends what the build has compressed to browsers that can read it', async () => {
+  const { headers } = await site.request('/assets/app.js', { headers: { 'Accept-Encoding': 'gzip, br' } })
+  expect([headers.get('Content-Encoding'), headers.get('Content-Length')]).toEqual(['gzip', '6'])
+})
+
 it.each([['bytes=2-4', '234'], ['bytes=7-', '789'], ['bytes=-2', '89'], ['bytes=5-99', '56789']])(
   'plays a sound in parts: %s', async (range, text) => {
-    const answer = await site.request('/sounds/page.mp3', { headers: { Range: range, 'Accept-Encoding': 'br' } })
-    expect([answer.status, await answer.text()]).toEqual([206, text])
+    const answer = await site.request('/sounds/rain.m4a', { headers: { Range: range, 'Accept-Encoding': 'br' } })
+    expect([answer.status, await answer.text(), answer.headers.get('Content-Type')]).toEqual([206, text, 'audio/mp4'])
   })

@@ -1,0 +1,27 @@
+import { readFile, readdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { brotliCompress, gzip } from 'node:zlib'
+import type { Plugin } from 'vite'
+
+const compressible = /\.(html|js|css|json|svg)$/
+const compressors = { br: promisify(brotliCompress), gz: promisify(gzip) }
+
+/** Puts compressed copies beside each file, of which the server sends the one that the browser can read. */
+export function compression(): Plugin {
+  return {
+    name: 'ruvo:compression',
+    apply: 'build',
+    async writeBundle({ dir = '' }) {
+      const files = (await readdir(dir, { recursive: true })).filter(file => compressible.test(file))
+      await Promise.all(files.map(file => compress(join(dir, file))))
+    },
+  }
+}
+
+async function compress(file: string) {
+  const content = await readFile(file)
+  for (const [ending, compressed] of Object.entries(compressors)) {
+    await writeFile(`${file}.${ending}`, await compressed(content))
+  }
+}
