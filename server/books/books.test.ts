@@ -76,6 +76,27 @@ it('takes a book that a reader describes, once', async () => {
 })
 
 it.each([
+  ['JK Linden', 'Linden, J.K.', true],
+  ['Linden, J. K.', 'JK Linden', true],
+  ['Mara Linden', 'Linden, Mara', true],
+  ['Mara Linden', 'Jo Linden', false],
+])('knows %s and %s for one author: %s', async (one, other, isSame) => {
+  const first = await ada.post<UserBook>('/books/manual', { ...manual, author: one })
+  const second = await ada.post<UserBook>('/books/manual', { ...manual, author: other, title: 'Tide', isbn: '9783161484100' })
+  expect(first.book.authors[0]?.id === second.book.authors[0]?.id).toBe(isSame)
+})
+
+it.each([
+  ['Mara Linden', 'M. Linden', true],
+  ['Mara Linden', 'Linden', true],
+  ['Mara Linden', 'Jo Linden', false],
+])('takes a book of one title and year by %s and one by %s for the same: %s', async (one, other, isSame) => {
+  const first = await ada.post<UserBook>('/books/manual', { ...manual, author: one })
+  const second = await bob.post<UserBook>('/books/manual', { ...manual, author: other, isbn: '9783161484100' })
+  expect(first.book.id === second.book.id).toBe(isSame)
+})
+
+it.each([
   ['🦄', ['🦄']],
   ['❤️ 🐝', ['❤️ 🐝']],
   ['村上春樹', ['村上春樹']],

@@ -50,9 +50,10 @@ export class KnownWorks {
     return known ?? titled[0] ?? this.numbered(book)
   }
 
-  /** The only work of its title and year by an author of one of its names. */
+  /** The only work of its title and year by somebody of one name who may be the same person. */
   findLoosely(book: Described): KnownWork | undefined {
-    const [work, another] = this.having(bySurname(book.title, book))
+    const [work, another] = this.having(bySurname(book.title, book)).filter(({ authors }) =>
+      book.authors.some(name => authors.some(other => mayBeSame(name, other))))
     return another || this.having(byAuthor(book.title, book)).length ? undefined : work
   }
 
@@ -97,6 +98,12 @@ export function sameName(name: string): string {
 }
 
 const surname = (name: string) => name.slice(name.lastIndexOf(' ') + 1)
+
+/** M. Linden may be Mara Linden, but Jo Linden is somebody else. */
+function mayBeSame(name: string, other: string): boolean {
+  const [first = '', otherFirst = ''] = [name, other].map(each => each.slice(0, -surname(each).length).split(' ')[0])
+  return surname(name) === surname(other) && (first.startsWith(otherFirst) || otherFirst.startsWith(first))
+}
 
 /** Sapiens: A Graphic History. Outside, books that share a beginning are often one work, ... */
 function goesOn(title: string, { titles }: KnownWork): boolean {

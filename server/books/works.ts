@@ -7,6 +7,7 @@ import type { Id } from '@contract/records'
 import { now } from '../clock'
 import { firstRow, type Db } from '../db'
 import { found } from '../http/errors'
+import { creditAuthors } from './credits'
 import { compare } from './recognise'
 
 interface AuthorFacts {
@@ -121,24 +122,7 @@ async function insertWorks(tx: Db, works: (WorkFacts & { id: Id })[]) {
       description, genres, tags, languages, outside_key, ${now().toISOString()}
     from json_to_recordset(${given}::json) as facts (id uuid, title text, titles text[],
       authors text[], ${columnTypes})`)
-  await creditAuthors(tx, works)
-}
-
-async function creditAuthors(tx: Db, works: (WorkFacts & { id: Id })[]) {
-  const credits = JSON.stringify(works.flatMap(work => work.authors.map(({ name }, place) => ({
-    work_id: work.id, place, name,
-  }))))
-  await tx.execute(sql`
-    insert into authors (name, key)
-    select distinct on (author_key(name)) name, author_key(name)
-    from json_to_recordset(${credits}::json) as credits (name text) where author_key(name) <> ''
-    on conflict (key) do nothing`)
-  await tx.execute(sql`
-    insert into work_authors (work_id, author_id, place)
-    select distinct on (work_id, authors.id) work_id, authors.id, place
-    from json_to_recordset(${credits}::json) as credits (work_id uuid, place int, name text)
-      join authors on key = author_key(credits.name)
-    order by work_id, authors.id, place`)
+  await creditAuthors(tx, works.map(({ id, authors }) => ({ workId: id, names: authors.map(({ name }) => name) })))
 }
 
 /** Keeps under which keys the outside catalogue has the authors. */
