@@ -11,7 +11,7 @@ export async function whyNot(error: unknown, config: Config | undefined): Promis
   if (code === 'EADDRINUSE') return `Port ${config?.port} is taken. Another one: PORT=${(config?.port ?? 0) + 1} npm start`
   if (code === 'EACCES' || code === 'EPERM') return `Ruvo may not do this: ${message}`
   // On a read-only disk Node.js finds that a folder to be made isn't there.
-  if (code === 'EROFS' || (code === 'ENOENT' && syscall === 'mkdir')) return `Ruvo can't write ${path}: its disk is read-only.`
+  if (code === 'EROFS' || (code === 'ENOENT' && syscall === 'mkdir')) return `Ruvo can't write ${path}. Is its disk read-only?`
   if (config?.databaseUrl) return `The database at ${new URL(config.databaseUrl).host} can't be used: ${message || code}`
   if (code === 'ENOSPC' || (config && await isFull(config.dataDir))) return `The disk with the folder ${config?.dataDir} is full.`
   // A file in it has other contents than were written.
