@@ -13,6 +13,7 @@ import { pageCode } from './pageCode'
 import { pageFocus } from './pageFocus'
 import { pageTurn } from './pageTurn'
 import { returningReader } from './returningReader'
+import { scrollKeys } from './scrollKeys'
 import { scrollPlaces } from './scrollPlaces'
 import { theme } from './theme'
 import { timeZone } from './timeZone'
@@ -23,7 +24,7 @@ export type StartPlugin = (app: App) => void | Promise<void>
 /** The order matters: each has finished before the next begins, so that the phone's sign-in is there for the launch. */
 const startPlugins: StartPlugin[] = [
   doublePress, overlaysFirst, guards, pageCode, init, errors, locale, native, launch, pageTurn, pageFocus, scrollPlaces,
-  theme, timeZone, live, endedSession, returningReader, unsentSessions,
+  scrollKeys, theme, timeZone, live, endedSession, returningReader, unsentSessions,
 ]
 
 export async function installStartPlugins(app: App) {
