@@ -8,12 +8,16 @@ interface SharedLink {
 
 type Shared = 'shared' | 'cancelled'
 
-/** Hands a link to the device's share sheet; `unavailable` in a browser that has none. */
+/** Hands a link to the device's share sheet; `unavailable` in a browser that has none, or refuses to open it. */
 export function shareLink(link: SharedLink): Promise<Shared | 'unavailable'> {
   if (isNative()) return openShareSheet(link)
   if (!navigator.share) return Promise.resolve('unavailable')
-  return outcome(() => navigator.share(link))
+  return navigator.share(link).then(() => 'shared', fault => isSheetLeft(fault) ? 'cancelled' : 'unavailable')
 }
+
+/** Closed by the reader, or still open from the last time: nothing takes its place. */
+export const isSheetLeft = (fault: unknown) =>
+  fault instanceof Error && ['AbortError', 'InvalidStateError'].includes(fault.name)
 
 /** Hands a picture to the phone's share sheet. Null in a browser, which has ways of its own. */
 export async function nativeShareFile(image: Blob, fileName: string, title: string): Promise<Shared | null> {
@@ -28,13 +32,12 @@ export async function nativeShareFile(image: Blob, fileName: string, title: stri
   return openShareSheet({ title, files: [uri] })
 }
 
-const openShareSheet = (content: { title: string, text?: string, url?: string, files?: string[] }) =>
-  outcome(async () => {
-    const { Share } = await import('@capacitor/share')
-    await Share.share({ ...content, dialogTitle: content.title })
-  })
-
-const outcome = (share: () => Promise<void>) => share().then(() => 'shared' as const, () => 'cancelled' as const)
+async function openShareSheet(
+  content: { title: string, text?: string, url?: string, files?: string[] },
+): Promise<Shared> {
+  const { Share } = await import('@capacitor/share')
+  return Share.share({ ...content, dialogTitle: content.title }).then(() => 'shared', () => 'cancelled')
+}
 
 /** The bytes alone, without the `data:` in front of them. */
 export function blobToBase64(blob: Blob): Promise<string> {

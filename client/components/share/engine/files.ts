@@ -1,4 +1,4 @@
-import { nativeShareFile } from '@/core/phone/sharing'
+import { isSheetLeft, nativeShareFile } from '@/core/phone/sharing'
 
 /** Hands a picture to the share sheet of the phone or browser. A browser without one downloads it. */
 export async function shareImageFile(
@@ -17,9 +17,6 @@ export async function saveImageFile(file: Blob, name: string): Promise<boolean> 
   return true
 }
 
-/** Closed by the reader, or still open from the last time: nothing takes its place. */
-const sheetFaults = ['AbortError', 'InvalidStateError']
-
 async function shareInBrowser(png: Blob, name: string, title: string): Promise<'shared' | 'cancelled' | null> {
   const files = [new File([png], name, { type: 'image/png' })]
   if (!navigator.share || !navigator.canShare?.({ files })) return null
@@ -27,9 +24,12 @@ async function shareInBrowser(png: Blob, name: string, title: string): Promise<'
     await navigator.share({ files, title })
     return 'shared'
   } catch (fault) {
-    return fault instanceof Error && sheetFaults.includes(fault.name) ? 'cancelled' : null
+    return isSheetLeft(fault) ? 'cancelled' : null
   }
 }
+
+/** Some browsers ask first where to put the file, and only then fetch it. */
+const timeToAsk = 40_000
 
 function download(file: Blob, name: string) {
   const url = URL.createObjectURL(file)
@@ -39,5 +39,5 @@ function download(file: Blob, name: string) {
   document.body.append(link)
   link.click()
   link.remove()
-  setTimeout(() => URL.revokeObjectURL(url), 1000)
+  setTimeout(() => URL.revokeObjectURL(url), timeToAsk)
 }
