@@ -17,6 +17,7 @@ export function useNewPassword() {
 
   const state = computed(() => {
     if (done.value) return 'done'
+    if (error.value === 'errors.invalid_token') return 'expired'
     return token ? 'form' : 'noToken'
   })
 

@@ -72,6 +72,14 @@ export const formatFullDate = (day: Day, locale: Locale): string =>
 export const monthName = (day: Day | Month, locale: Locale, month: 'long' | 'short'): string =>
   dateText(parseDayKey(day), locale, { month }).replace('.', '')
 
+/** A year as it is told: those before Christ are negative numbers. */
+export function yearText(year: number | null, locale: Locale): string {
+  if (!year || year > 0) return String(year ?? '')
+  const date = new Date(0)
+  date.setUTCFullYear(year + 1) // There was no year 0, but for a computer there is.
+  return formatFor(locale, { year: 'numeric', era: 'short' }).format(date)
+}
+
 /** The names of the twelve months, January first. */
 export function monthNames(locale: string, style: 'long' | 'short' | 'narrow'): string[] {
   const format = new Intl.DateTimeFormat(locale, { month: style, timeZone: 'UTC' })

@@ -2,6 +2,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { Locale } from '@contract/keys'
 import type { Book, BookDetail } from '@contract/records'
 import { loadFallbackTexts, translator } from '@/i18n'
 import { useLibraryStore } from '@/stores/library'
@@ -28,11 +29,12 @@ test.for([
 })
 
 test('the line below a title names what is known', () => {
-  const line = (averageRating: number | null, pages: number | null, firstPublished: number | null, locale = 'en') =>
+  const line = (averageRating: number | null, pages: number | null, firstPublished: number | null, locale: Locale = 'en') =>
     bookMetaLine({ averageRating, pages, firstPublished }, translator.t, locale)
   expect(line(4, 342, 1847)).toBe('★ 4.0 · 342 pp. · 1847')
   expect(line(4.26, 0, null, 'nl')).toBe('★ 4,3')
   expect(line(null, null, null)).toBe('')
+  expect([line(null, null, -750), line(null, null, -750, 'de')]).toEqual(['750 BC', '750 v. Chr.'])
 })
 
 const detail = (fields: Partial<BookDetail>) => ({

@@ -1,4 +1,6 @@
+import type { Locale } from '@contract/keys'
 import type { BookDetail, Colour } from '@contract/records'
+import { yearText } from '@/utils/dates/dateTexts'
 import { byName } from '@/utils/social/avatarColors'
 import { formatCount, oneDecimal } from '@/utils/texts/numbers'
 import type { TranslateText } from '@/utils/texts/textLabels'
@@ -16,12 +18,12 @@ export const pageColour = (title: string, coverColor: Colour | null = null): str
 export function bookMetaLine(
   { averageRating, pages, firstPublished }: Pick<BookDetail, 'averageRating' | 'pages' | 'firstPublished'>,
   translate: TranslateText,
-  locale: string,
+  locale: Locale,
 ): string {
   return [
     averageRating && translate('book.meta', { rating: oneDecimal(averageRating, locale) }),
     pages && translate('book.pages', { n: formatCount(pages, locale) }),
-    firstPublished,
+    yearText(firstPublished, locale),
   ].filter(Boolean).join(' · ')
 }
 

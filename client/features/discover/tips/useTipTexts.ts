@@ -2,6 +2,7 @@ import type { Genre, Season } from '@contract/keys'
 import type { BestsellerTip, Book, FriendEntry, Reason } from '@contract/records'
 import { useTranslate } from '@/i18n'
 import { authorNames } from '@/utils/books/shownBook'
+import { yearText } from '@/utils/dates/dateTexts'
 import { capitalizeFirst } from '@/utils/texts/capitals'
 import { joinNames } from '@/utils/texts/joinNames'
 import { formatCount, oneDecimal } from '@/utils/texts/numbers'
@@ -70,7 +71,7 @@ export function useTipTexts() {
   const ratingFactsLine = ({ averageRating, pages, firstPublished }: Book) => [
     averageRating && `★ ${oneDecimal(averageRating, locale.value)}`,
     pagesText(pages),
-    firstPublished,
+    yearText(firstPublished, locale.value),
   ].filter(Boolean).join(' · ')
 
   /** What is worth telling of a book in a list of bestsellers. */
