@@ -4,6 +4,7 @@ import vueI18n from '@intlify/unplugin-vue-i18n/vite'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
 import { compression } from './scripts/build/compression.ts'
+import { lettersInRem } from './scripts/build/lettersInRem.ts'
 import { pageCopies } from './scripts/build/pageCopies.ts'
 import { preloads } from './scripts/build/preloads.ts'
 import { runtimeConfig } from './scripts/build/runtimeConfig.ts'
@@ -25,6 +26,7 @@ export default defineConfig(({ mode }) => ({
     vue({ features: { optionsAPI: false } }),
     vueI18n({ include: path('client/locales/**/*.json'), dropMessageCompiler: true }),
     startPage(runtimeConfig(mode === 'native' ? 'native' : 'web')),
+    lettersInRem(),
     preloads(),
     mode !== 'native' && [pageCopies(), compression()],
   ],

@@ -4,7 +4,7 @@ import App from '@/app/App.vue'
 import { appError } from '@/app/appError'
 import { installStartPlugins } from '@/app/plugins'
 import { isMissingCode } from '@/core/missingCode'
-import '@/app/styles/index.css'
+import '@/app/styles'
 import { i18n, languageSettled } from '@/i18n'
 import { router } from '@/router'
 

@@ -1,4 +1,4 @@
-import '@/app/styles/index.css'
+import '@/app/styles'
 import { createApp } from 'vue'
 import { createRouter, createWebHistory } from 'vue-router'
 import ListPage from './ListPage.vue'
