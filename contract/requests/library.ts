@@ -42,6 +42,8 @@ export const progress = z.object({
   minutes: z.int().min(0).max(1440),
   percent,
   localDate: day,
+  /** When it was given, if that is long ago: it waits for a connection like a session. */
+  at: instant.optional(),
 })
 export type Progress = z.infer<typeof progress>
 
@@ -69,6 +71,8 @@ export const session = z.object({
   endPage: page,
   percent,
   localDate: day,
+  /** Counts up on the device with each save, so that one that was held up takes back no newer one. */
+  save: z.int().min(0).max(1e9).optional(),
 })
 export type SessionInput = z.infer<typeof session>
 

@@ -44,10 +44,14 @@ async function readFor2Weeks(seed: number) {
     const save = (endPage: number) => reader.post('/sessions', {
       ...session, userBookId, durationS: minutes * 60, startPage, endPage, localDate,
     })
-    const give = (page: number, minutes = 0) =>
-      reader.post(`/library/${userBookId}/progress`, { page, minutes, localDate })
+    const give = (page: number, minutes = 0, at?: string) =>
+      reader.post(`/library/${userBookId}/progress`, { page, minutes, localDate, at })
 
     const typed = happens(30) ? endPage + upTo(500) : endPage
+    if (happens(20)) {
+      unsent.push(() => give(endPage, minutes, now.toISOString()))
+      return
+    }
     if (!minutes || happens(30)) {
       await give(typed, minutes)
       if (typed !== endPage) await give(endPage)

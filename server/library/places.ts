@@ -14,7 +14,7 @@ export function isNewPlace(reading: Reading, { page, percent }: Place): boolean 
 
 /**
  * Since when a book stands where an entry of the log puts it: from now on. But what arrives late, such as a session
- * that waited for its connection, takes nothing back: with a place further on given since `saidAt`, it belongs there.
+ * that waited for its connection, belongs to `saidAt`. It takes nothing back that has been given since further on.
  */
 export async function timeOfPlace(
   tx: Db, reading: Reading, entry: Id, place: Place, saidAt?: Date,
@@ -28,8 +28,10 @@ export async function timeOfPlace(
   }).from(readingLog).where(and(eq(readingLog.userBookId, reading.id), ne(readingLog.id, entry)))
   if (saidAt && others?.areFurther) return saidAt
   if (reading.status === 'read' && !isNewPlace(reading, place)) return null
+  const latest = Number(others?.latest ?? 0)
+  const isLast = saidAt !== undefined && Number(saidAt) > latest
   // No two places of a book are given at once, whatever the clock says.
-  return new Date(Math.max(Number(now()), Number(others?.latest ?? 0) + 1))
+  return new Date(Math.max(Number(isLast ? saidAt : now()), latest + 1))
 }
 
 /** Puts a book where the log has it last. */

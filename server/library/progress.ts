@@ -1,11 +1,13 @@
 import { randomUUID } from 'node:crypto'
-import type { Id, ProgressResult } from '@contract/records'
+import { addDays } from '@contract/days'
+import type { Day, Id, ProgressResult } from '@contract/records'
 import type { Progress } from '@contract/requests/library'
 import { awardBadges } from '../badges/award'
 import type { Changed } from '../badges/badgeFigures'
-import { now } from '../clock'
+import { dayIn, now, utcDay } from '../clock'
 import type { Db } from '../db'
 import { readingLog } from '../db/schema'
+import type { Reader } from '../http/access'
 import { calendar, earnStamps } from '../streak'
 import { move, moveTo, type Change, type Place, type Reading } from './moves'
 import { isNewPlace, moveToLastPlace, timeOfPlace } from './places'
@@ -21,32 +23,42 @@ export function changedByReading({ status }: Reading): Changed[] {
   return status === 'read' ? ['log', 'books'] : ['log']
 }
 
-export function logProgress(db: Db, reader: Id, id: Id, input: Progress): Promise<ProgressResult> {
-  const { id: ownId, page, minutes, percent, localDate } = input
-  return libraryWrite(db, reader, async tx => {
-    const reading = await ownReading(tx, reader, id)
+/** However long ago that was: reading waits for its connection. A clock that runs days ahead gets today. */
+export function dayOfReading({ timeZone }: Reader, localDate: Day): Day {
+  return localDate > addDays(utcDay(), 1) ? dayIn(timeZone) : localDate
+}
+
+export function logProgress(db: Db, reader: Reader, id: Id, input: Progress): Promise<ProgressResult> {
+  const { id: ownId, page, minutes, percent } = input
+  const day = dayOfReading(reader, input.localDate)
+  return libraryWrite(db, reader.id, async tx => {
+    const reading = await ownReading(tx, reader.id, id)
+    const saidAt = input.at ? new Date(Math.min(Date.parse(input.at), Number(now()))) : undefined
+    const at = saidAt ?? now()
+    const lastReadAt = new Date(Math.max(Number(reading.lastReadAt), Number(at)))
     const place: Place = {
       // Minutes with a finished book say nothing of its page as long as that is its last.
       page: reading.status === 'read' && page === reading.progressPage ? null : page,
       percent: reading.pageTotal ? null : percent,
     }
-    const isNew = isNewPlace(reading, place)
+    // What arrives after later reading may have been the first to reach its page.
+    const isNew = isNewPlace(reading, place) || (lastReadAt > at && place.page !== null)
     if (minutes || isNew) {
       const entry = ownId ?? randomUUID()
       const [added] = await tx.insert(readingLog).values({
-        id: entry, userId: reader, userBookId: id, timed: false, day: localDate, seconds: minutes * 60, at: now(),
+        id: entry, userId: reader.id, userBookId: id, timed: false, day, seconds: minutes * 60, at,
         startPage: reading.progressPage, savedPage: place.page, savedPercent: place.percent,
-        placedAt: isNew ? await timeOfPlace(tx, reading, entry, place) : null,
+        placedAt: isNew ? await timeOfPlace(tx, reading, entry, place, saidAt) : null,
       }).onConflictDoNothing().returning({ id: readingLog.id })
-      if (!added) return progressResult(tx, reader, id, localDate)
+      if (!added) return progressResult(tx, reader.id, id, day)
     }
     await saveReading(tx, reading, {
-      ...takeUp(reading, localDate), ...isNew ? await moveToLastPlace(tx, reading) : moveTo(reading, place),
-      lastReadAt: now(),
+      ...takeUp(reading, day), ...isNew ? await moveToLastPlace(tx, reading) : moveTo(reading, place),
+      lastReadAt,
     })
-    await earnStamps(tx, reader, localDate)
-    await awardBadges(tx, reader, { today: localDate, changed: changedByReading(reading), userBookId: id })
-    return progressResult(tx, reader, id, localDate)
+    await earnStamps(tx, reader.id, day)
+    await awardBadges(tx, reader.id, { today: day, changed: changedByReading(reading), userBookId: id })
+    return progressResult(tx, reader.id, id, day)
   })
 }
 

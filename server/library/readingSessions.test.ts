@@ -23,7 +23,7 @@ const newBook = (status: Status = 'reading') =>
 
 const minutesOn = async (date: string) => (await ada.get<HomeData>(`/home?date=${date}`)).today.minutes
 
-type Save = Partial<typeof stopped>
+type Save = Partial<typeof stopped> & { save?: number }
 
 test.each<[string, Save[], { page: number, monday?: number, tuesday?: number }]>([
   ['stopped, no page given yet', [{}], { page: 40 }],
@@ -31,6 +31,7 @@ test.each<[string, Save[], { page: number, monday?: number, tuesday?: number }]>
   ['the answer was lost', [{ endPage: 56 }, { endPage: 56 }], { page: 56 }],
   ['the page changed twice, and back', [{}, { endPage: 56 }, { endPage: 40 }], { page: 40 }],
   ['the summary opened a second time', [{}, { endPage: 56 }, {}], { page: 40 }],
+  ['the stop is held up until the page has come', [{ endPage: 56, save: 3 }, { save: 1 }], { page: 56 }],
   ['the page given after midnight', [{}, { endPage: 56, localDate: '2025-03-11' }], { page: 56 }],
   ['stopped after midnight', [{ localDate: '2025-03-11' }, {}], { page: 40, monday: 0, tuesday: 12 }],
   ['two sessions', [{ endPage: 50 }, { id: otherId, startPage: 50, endPage: 60, startedAt: '2025-03-10T21:00:00.000Z' }], { page: 60, monday: 24 }],

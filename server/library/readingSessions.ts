@@ -1,9 +1,8 @@
 import { eq } from 'drizzle-orm'
-import { addDays } from '@contract/days'
-import type { Day, ReadingSession, SessionResult } from '@contract/records'
+import type { ReadingSession, SessionResult } from '@contract/records'
 import type { SessionInput } from '@contract/requests/library'
 import { awardBadges, badgesOfSession } from '../badges/award'
-import { dayIn, dayLength, utcDay } from '../clock'
+import { dayLength } from '../clock'
 import type { Db } from '../db'
 import { readingLog } from '../db/schema'
 import type { Reader } from '../http/access'
@@ -11,7 +10,7 @@ import { ApiError, found } from '../http/errors'
 import { earnStamps } from '../streak'
 import type { Change, Place, Reading } from './moves'
 import { moveToLastPlace, timeOfPlace } from './places'
-import { changedByReading, progressResult, takeUp } from './progress'
+import { changedByReading, dayOfReading, progressResult, takeUp } from './progress'
 import { libraryWrite, ownReading, saveReading } from './readings'
 
 const longestSession = dayLength / 1000
@@ -23,7 +22,7 @@ type LogEntry = typeof readingLog.$inferSelect
  * page that the reader has given since, replaces only how far it came.
  */
 export function saveSession(db: Db, reader: Reader, input: SessionInput): Promise<SessionResult> {
-  const today = dayOfStop(reader, input.localDate)
+  const today = dayOfReading(reader, input.localDate)
   return libraryWrite(db, reader.id, async tx => {
     const reading = await ownReading(tx, reader.id, input.userBookId)
     const [earlier] = await tx.select().from(readingLog).where(eq(readingLog.id, input.id))
@@ -42,18 +41,13 @@ export function saveSession(db: Db, reader: Reader, input: SessionInput): Promis
   })
 }
 
-/** However long ago that was: a session waits for its connection. A clock that runs days ahead gets today. */
-function dayOfStop({ timeZone }: Reader, localDate: Day): Day {
-  return localDate > addDays(utcDay(), 1) ? dayIn(timeZone) : localDate
-}
-
 async function logSession(tx: Db, reading: Reading, input: SessionInput): Promise<LogEntry> {
-  const { id, startedAt, startPage, endPage, localDate } = input
+  const { id, startedAt, startPage, endPage, localDate, save } = input
   const seconds = Math.min(input.durationS, longestSession)
   const percent = percentIn(reading, input)
   const [session] = await tx.insert(readingLog).values({
     id, userId: reading.userId, userBookId: reading.id, timed: true, day: localDate, seconds, at: new Date(startedAt),
-    startPage, savedPage: endPage, savedPercent: percent,
+    startPage, savedPage: endPage, savedPercent: percent, savedAs: save,
   }).onConflictDoNothing().returning()
   if (!session) throw new ApiError('not_found')
   await saveReading(tx, reading, {
@@ -67,16 +61,20 @@ async function logSession(tx: Db, reading: Reading, input: SessionInput): Promis
 
 async function savePlace(tx: Db, reading: Reading, earlier: LogEntry, input: SessionInput): Promise<LogEntry> {
   if (earlier.userBookId !== reading.id || !earlier.timed) throw new ApiError('not_found')
-  const { startPage, endPage } = input
+  const { startPage, endPage, save = null } = input
+  // A newer one has overtaken it, be it from another window.
+  if (save !== null && save < (earlier.savedAs ?? 0)) return earlier
   const said = percentIn(reading, input)
   const page = endPage === earlier.savedPage ? null : endPage
   const percent = said === earlier.savedPercent ? null : said
-  if (page === null && percent === null) return earlier
 
   const [session] = await tx.update(readingLog).set({
     ...(page !== null && { startPage, savedPage: page }),
     ...(percent !== null && { savedPercent: percent }),
+    savedAs: save ?? earlier.savedAs,
   }).where(eq(readingLog.id, earlier.id)).returning()
+  if (page === null && percent === null) return found(session)
+
   await saveReading(tx, reading, await place(tx, reading, found(session), { page, percent }))
   await earnStamps(tx, reading.userId, earlier.day)
   return found(session)

@@ -31,8 +31,8 @@ library.reader('DELETE /library/:id', {}, ({ db, reader, params }) => removeBook
 library.reader('PUT /library/:id/private', { body: input.privateMark }, ({ db, reader, params, body }) =>
   markPrivate(db, reader.id, params.id, body.private))
 
-library.reader('POST /library/:id/progress', { body: input.progress.extend({ localDate }) },
-  ({ db, reader, params, body }) => logProgress(db, reader.id, params.id, body))
+library.reader('POST /library/:id/progress', { body: input.progress }, ({ db, reader, params, body }) =>
+  logProgress(db, reader, params.id, body))
 
 library.reader('POST /library/:id/reread', {}, ({ db, reader, params }) => reread(db, reader, params.id))
 

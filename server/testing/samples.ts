@@ -57,14 +57,16 @@ export const samples: Record<string, object | ((own: OwnRecords) => object)> = {
     coverColor: '#AABBCC',
   },
   'PUT /library/:id/private': { private: true },
-  'POST /library/:id/progress': { page: 20, minutes: 10, percent: 5, localDate: today },
+  'POST /library/:id/progress': {
+    page: 20, minutes: 10, percent: 5, localDate: today, at: `${today}T00:00:00.000Z`,
+  },
   'PUT /library/:id/review': {
     rating: 4, text: 'x', spoiler: false, moods: ['sad'], pace: 'slow', drivenBy: 'both', visibility: 'friends',
     warnings: [{ topic: 'war', strength: 'light' }],
   },
   'POST /sessions': ({ userBookId }) => ({
     id: randomUUID(), userBookId, startedAt: `${today}T00:00:00.000Z`, durationS: 60, startPage: 0, endPage: 5,
-    localDate: today,
+    localDate: today, save: 1,
   }),
   'PUT /home/books': ({ userBookId }) => ({ chosen: [userBookId] }),
   'PUT /goals/plan': { year: 2025, booksPerYear: 12, dailyMinutes: 20, pagesPerWeek: 100, today },

@@ -98,6 +98,8 @@ export const readingLog = pgTable('reading_log', {
   /** Where its reader last said to be: on a page or, in a book without any, at a percentage. */
   savedPage: integer('saved_page'),
   savedPercent: doublePrecision('saved_percent'),
+  /** Which save of a session said so, by the device's own count. */
+  savedAs: integer('saved_as'),
   /** Since when the book stands there. Null when it stayed where it was. */
   placedAt: instant('placed_at'),
   createdAt: now('created_at'),

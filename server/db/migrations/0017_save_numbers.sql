@@ -1,0 +1,1 @@
+ALTER TABLE "reading_log" ADD COLUMN "saved_as" integer;
