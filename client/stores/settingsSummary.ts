@@ -4,7 +4,7 @@ import type { NotificationPrefs } from '@contract/records'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import { freshAnswers } from '@/core/latest'
-import { readerChanged } from './channel'
+import { changedElsewhere, readerChanged } from './channel'
 
 export { notificationSwitches as notificationSwitchKeys }
 
@@ -15,11 +15,18 @@ interface SettingsSummary {
   notifCount: number | null
   shelvesLevel: Visibility | null
   warnDisplay: WarningDisplay | null
+  warnOnAdd: boolean | null
+  markInSearch: boolean | null
 }
 
-const unknown: SettingsSummary = { notifCount: null, shelvesLevel: null, warnDisplay: null }
+const unknown: SettingsSummary = {
+  notifCount: null, shelvesLevel: null, warnDisplay: null, warnOnAdd: null, markInSearch: null,
+}
 
-/** What the settings list says beside its rows; null until it is known. The pages behind them keep it current. */
+/**
+ * What other pages need to know of the settings, such as the list of them; null until it is known. The pages on which
+ * they are made keep it current.
+ */
 export const settingsSummary = reactive<SettingsSummary>({ ...unknown })
 
 const { ask, outdate } = freshAnswers()
@@ -38,6 +45,21 @@ export function loadSettingsSummary() {
     .then(prefs => { settingsSummary.notifCount = countEnabledNotifications(prefs) }).catch(ignoreRefusal)
   ask(() => call('GET /me/privacy'))
     .then(privacy => { settingsSummary.shelvesLevel = privacy.shelvesVisibility }).catch(ignoreRefusal)
-  ask(() => call('GET /me/warning-prefs'))
-    .then(prefs => { settingsSummary.warnDisplay = prefs.display }).catch(ignoreRefusal)
+  void loadWarningWishes()
 }
+
+function loadWarningWishes() {
+  return ask(() => call('GET /me/warning-prefs')).then(({ display, warnOnAdd, markInSearch }) => {
+    Object.assign(settingsSummary, { warnDisplay: display, warnOnAdd, markInSearch })
+  }).catch(ignoreRefusal)
+}
+
+let asking = false
+
+/** Every book on a page may ask how its reader wants to be warned: the server is asked once. */
+export function needWarningWishes() {
+  if (asking || settingsSummary.warnDisplay) return
+  asking = true
+  void loadWarningWishes().finally(() => { asking = false })
+}
+changedElsewhere.on(() => { if (settingsSummary.warnDisplay) void loadWarningWishes() })

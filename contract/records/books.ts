@@ -25,6 +25,8 @@ export interface Book extends CoverView {
   averageRating: number | null
   myStatus: Status | null
   myUserBookId: Id | null
+  /** What readers warn of and this one would rather avoid; told where books are found and added. */
+  avoid?: WarningTopic[]
 }
 
 /** One reading of one work by one reader; a re-reading is a UserBook of its own. */

@@ -2,7 +2,7 @@ import { eq } from 'drizzle-orm'
 import sharp from 'sharp'
 import { beforeEach, expect, it } from 'vitest'
 import type {
-  Author, AuthorRef, BookCover, BookDetail, CoverChoice, HomeData, SearchResponse, UserBook,
+  Author, AuthorRef, BookCover, BookDetail, CoverChoice, DiscoverWhy, HomeData, SearchResponse, UserBook,
 } from '@contract/records'
 import { editions, works } from '../db/schema'
 import { decode } from '../pictures/decode'
@@ -54,6 +54,18 @@ it('tells what readers say of a book, but nothing that only its owner may see', 
 
   await ada.patch('/me/warning-prefs', { display: 'never' })
   expect(await ada.get(`/books/${workId}`)).toMatchObject({ commonWarnings: [], warningsCount: 0 })
+
+  const avoided = async () => {
+    const { results } = await ada.get<SearchResponse>('/books/search?q=harbour')
+    const opened = await ada.get<BookDetail>(`/books/${workId}`)
+    const recommended = await ada.get<DiscoverWhy>(`/discover/why/${workId}`)
+    return [results[0], opened, recommended.book].map(book => book?.avoid)
+  }
+  expect(await avoided()).toEqual([undefined, undefined, undefined])
+  await ada.patch('/me/warning-prefs', { avoidTopics: ['illness', 'war'] })
+  expect(await avoided()).toEqual([['war'], ['war'], ['war']])
+  await ada.patch('/me/warning-prefs', { warnOnAdd: false, markInSearch: false })
+  expect(await avoided()).toEqual([undefined, undefined, undefined])
 })
 
 const manual = {

@@ -2,11 +2,11 @@ import { sql } from 'drizzle-orm'
 import { moods, paces, warningTopics } from '@contract/keys'
 import type { Book, BookDetail, Id, LatestReview } from '@contract/records'
 import { firstRow, list, type Db } from '../db'
-import { readerSettings, reviews, userBooks } from '../db/schema'
 import { found } from '../http/errors'
 import { bookRecord, booksSeenBy, seenBy, userBookRecord } from '../records/bookRecords'
 import { record } from '../records/record'
-import { seesReview, shownToOthers, stricter } from '../visibility'
+import { seesReview } from '../visibility'
+import { reviewCounts, withAvoided } from './warnings'
 
 const latestReviews = 4
 
@@ -15,8 +15,7 @@ export async function bookDetail(db: Db, reader: Id, workId: Id): Promise<BookDe
   const { book, ...details } = found(await firstRow<{ book: Book } & Omit<BookDetail, keyof Book>>(db, sql`
     with reviewed as materialized (
       select reviews.*, user_books.rating, user_books.user_id, users.display_name, ${seesReview(reader)} as visible,
-        ${shownToOthers(userBooks.level)} and users.erasure_at is null
-          and ${shownToOthers(stricter(reviews.visibility, readerSettings.reviewsVisibility))} as counts
+        ${reviewCounts} as counts
       from reviews join user_books on user_books.id = reviews.user_book_id
         join users on users.id = user_books.user_id join reader_settings on reader_settings.user_id = users.id
       where user_books.work_id = ${workId}
@@ -25,7 +24,7 @@ export async function bookDetail(db: Db, reader: Id, workId: Id): Promise<BookDe
       where counts and 'never' <> (select warning_display from reader_settings where user_id = ${reader})
       group by topic order by count(*) desc, array_position(${list(warningTopics, 'text')}, topic)
     )
-    select ${bookRecord} as book, works.description as description,
+    select ${withAvoided(bookRecord, reader)} as book, works.description as description,
       (select ${userBookRecord()} from ${booksSeenBy(reader)}
         where user_books.user_id = ${reader} and user_books.work_id = ${workId} and user_books.newest) as "myBook",
       array(select mood from reviewed cross join unnest(moods) as mood where counts

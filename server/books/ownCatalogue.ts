@@ -5,6 +5,7 @@ import type { SearchQuery } from '@contract/requests/books'
 import { firstRow, jsonList, JsonText, list, rows, type Db } from '../db'
 import { bookRecord, readerCount, seenBy, type Viewer } from '../records/bookRecords'
 import { resemblance, type Tolerance } from './alike'
+import { withAvoided } from './warnings'
 
 interface Findings {
   ids: Id[]
@@ -114,7 +115,7 @@ export async function searchResponse(
   db: Db, reader: Viewer, { ids, suggestion }: Findings, pending: boolean,
 ): Promise<JsonText<SearchResponse>> {
   const results = await jsonList<Book>(db, sql`
-    select ${bookRecord} as record from works ${seenBy(reader)}
+    select ${withAvoided(bookRecord, reader)} as record from works ${seenBy(reader)}
     where works.id = any(${list(ids, 'uuid')})
     order by array_position(${list(ids, 'uuid')}, works.id)`)
   return new JsonText(`{"results":${results.text},"suggestion":${JSON.stringify(suggestion)},"pending":${pending}}`)

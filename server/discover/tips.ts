@@ -1,5 +1,6 @@
 import { sql } from 'drizzle-orm'
 import type { Book, DiscoverTip, Id, Reason } from '@contract/records'
+import { withAvoided } from '../books/warnings'
 import { jsonList, list, type Db } from '../db'
 import { bookRecord, seenBy } from '../records/bookRecords'
 import { friendEntries, type Friends } from './friends'
@@ -13,7 +14,8 @@ export async function describeTips(
 ): Promise<TipOf> {
   const shown = [...new Set([...ids, ...alone])]
   const records = await jsonList<Book>(db, sql`
-    select ${bookRecord} as record from works ${seenBy(reader)} where works.id = any(${list(shown, 'uuid')})`)
+    select ${withAvoided(bookRecord, reader)} as record from works ${seenBy(reader)}
+    where works.id = any(${list(shown, 'uuid')})`)
   const books = new Map(records.parse().map(book => [book.id, book]))
   const entries = await friendEntries(db, reader, friends, ids)
   return (workId, reason) => {

@@ -1,6 +1,7 @@
 import { sql } from 'drizzle-orm'
 import type { Genre } from '@contract/keys'
 import type { Book, DiscoverWhy, Id } from '@contract/records'
+import { withAvoided } from '../books/warnings'
 import { firstRow, type Db } from '../db'
 import { found } from '../http/errors'
 import { bookRecord, seenBy } from '../records/bookRecords'
@@ -18,7 +19,7 @@ interface Facts extends Pick<DiscoverWhy, 'readersLikeYou'> {
 /** Why a work may suit a reader, by the same taste as the tips: the sheet names the book that the card names. */
 export async function whyThisBook(db: Db, reader: Id, workId: Id): Promise<DiscoverWhy> {
   const { book, genres, tags, readersLikeYou } = found(await firstRow<Facts>(db, sql`
-    select ${bookRecord} as book, works.genres as genres, works.tags as tags, (
+    select ${withAvoided(bookRecord, reader)} as book, works.genres as genres, works.tags as tags, (
       select json_build_object('rating', round(avg(rating)::numeric, 1), 'readers', count(*)) from work_ratings
       where work_id = works.id and counts and user_id in (${readersAlike(reader)}) having count(*) > 0
     ) as "readersLikeYou"

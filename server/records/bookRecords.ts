@@ -57,7 +57,7 @@ export function readerCount(workId: SQLWrapper) {
 }
 
 /** For a query with `works` and `seenBy`. */
-export const bookRecord = record<Book>({
+export const bookRecord = record<Omit<Book, 'avoid'>>({
   id: works.id,
   title: works.title,
   authors: works.authorRefs,

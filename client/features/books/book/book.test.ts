@@ -6,6 +6,7 @@ import type { Locale } from '@contract/keys'
 import type { Book, BookDetail } from '@contract/records'
 import { loadFallbackTexts, translator } from '@/i18n'
 import { useLibraryStore } from '@/stores/library'
+import { noteSettings } from '@/stores/settingsSummary'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer } from '@/testing/fakeServer'
 import { useAddToShelf } from '../sheets/useAddToShelf'
@@ -54,6 +55,12 @@ test('three moods, the pace and the warnings', async () => {
   expect(body.emitted('warnings')).toHaveLength(1)
 
   expect(show({}).find('.chips').exists()).toBe(false)
+
+  noteSettings({ warnDisplay: 'always' })
+  const open = show({ warningsCount: 2, commonWarnings: ['war', 'future' as 'war'] })
+  expect(open.get('[data-testid="warning-topics"]').text()).toBe('Trigger warningsWarfuture')
+  expect(open.find('.warnings').exists()).toBe(false)
+  noteSettings({ warnDisplay: 'tap' })
 })
 
 test('a review that gives the story away waits until it is asked for', async () => {

@@ -2,7 +2,9 @@
 import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { Book } from '@contract/records'
 import { loadFallbackTexts } from '@/i18n'
+import { noteSettings } from '@/stores/settingsSummary'
 import AddToShelfSheet from './AddToShelfSheet.vue'
 
 enableAutoUnmount(afterEach)
@@ -13,14 +15,16 @@ beforeEach(() => {
   return () => vi.useRealTimers()
 })
 
+const emma = { id: 'w1', title: 'Emma', avoid: ['war', 'illness'] } as unknown as Book
+
 test('a book goes on the shelf with its format, and a read one with its dates', async () => {
-  const sheet = mount(AddToShelfSheet, { props: { open: true, title: 'Emma' } })
+  const sheet = mount(AddToShelfSheet, { props: { book: emma } })
   const press = (testid: string) => sheet.get(`[data-testid="${testid}"]`).trigger('click')
   await sheet.findAll('[role="tab"]')[1]?.trigger('click')
   await press('add-tbr')
 
-  await sheet.setProps({ open: false })
-  await sheet.setProps({ open: true })
+  await sheet.setProps({ book: null })
+  await sheet.setProps({ book: emma })
   await press('add-read')
   await press('add-read-done')
 
@@ -39,4 +43,12 @@ test('a book goes on the shelf with its format, and a read one with its dates', 
     ['read', { finishedOn: '2025-03-14', format: 'paper' }],
     ['read', { startedOn: '2025-03-07', finishedOn: '2025-03-08', format: 'paper' }],
   ])
+})
+
+test('before a book is added, the sheet names what its reader would rather avoid', async () => {
+  const sheet = mount(AddToShelfSheet, { props: { book: emma } })
+  expect(sheet.get('[data-testid="warning-topics"]').text()).toBe('Trigger warningsWarIllness')
+  noteSettings({ warnOnAdd: false })
+  await sheet.setProps({ book: { ...emma } })
+  expect(sheet.find('[data-testid="warning-topics"]').exists()).toBe(false)
 })

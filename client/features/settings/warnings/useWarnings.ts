@@ -30,7 +30,7 @@ export function useWarnings() {
 
   const { busy, run } = useAction(async (prefs: WarningPrefs) => {
     await call('PATCH /me/warning-prefs', { body: prefs })
-    noteSettings({ warnDisplay: prefs.display })
+    noteSettings({ warnDisplay: prefs.display, warnOnAdd: prefs.warnOnAdd, markInSearch: prefs.markInSearch })
   }, { done: useAfterSaving() })
 
   const save = () => edited.value && run({ ...edited.value })
