@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import type { Book } from '@contract/records'
+import { useTopicWarnings } from '@/components/composables/useTopicWarnings'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import { useLibraryStore } from '@/stores/library'
@@ -10,6 +11,7 @@ import { useAction } from '@/stores/useAction'
 export function useAddToList() {
   const library = useLibraryStore()
   const ui = useUiStore()
+  const { warnOfAdded } = useTopicWarnings()
 
   return async (book: Book) => {
     try {
@@ -17,6 +19,7 @@ export function useAddToList() {
       // Picked again, it says so at once.
       Object.assign(book, { myStatus: added.status, myUserBookId: added.id })
       ui.toast('sharecase.book.added', 'info')
+      warnOfAdded(book)
     } catch (error) {
       ui.apiError(error)
     }
@@ -29,7 +32,10 @@ export function useVisitedBook(book: Book) {
 
   const description = ref<string | null>()
   call('GET /books/:id', { params: { id: book.id } })
-    .then(detail => { description.value = detail.description }).catch(ignoreRefusal)
+    .then(detail => {
+      description.value = detail.description
+      book.avoid = detail.avoid
+    }).catch(ignoreRefusal)
 
   const status = ref(book.myStatus)
   const { busy: adding, run: add } = useAction(async () => {
