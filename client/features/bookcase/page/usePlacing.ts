@@ -98,10 +98,13 @@ export function usePlacing(
     if (target === null) return
     const before = layout.value
     void place(book.id, target, swapIntoSlot(before, book.id, target), before)
-    moveStatus.value = t('kast.move.place', {
-      title: book.book.title, ...slotPosition(skin.value, showDecor.value, target),
-    })
     caseIndex.value = Math.floor(target / placesPerCase.value)
+    moveStatus.value = t('kast.move.place', {
+      title: book.book.title,
+      ...slotPosition(skin.value, showDecor.value, target),
+      // As the bookcase counts them, without those that hold nothing of the period.
+      c: pages.value.findIndex(({ index }) => index === caseIndex.value) + 1,
+    })
   }
 
   return { layout, placing, place, stepsOf, step, moveStatus }
