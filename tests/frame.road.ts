@@ -9,17 +9,15 @@ road('whoever turns back finds the page where they left it', async ({ page }) =>
   await page.setViewportSize({ width: 390, height: 500 })
   await page.goto('/home')
   await page.locator('#l0').waitFor({ state: 'detached' })
-  const lastCard = page.getByText('Month', { exact: true })
-  const height = async () => Math.round((await lastCard.boundingBox())?.y ?? 0)
-  const unscrolled = await height()
-  await lastCard.scrollIntoViewIfNeeded()
-  const scrolled = await height()
-  expect(scrolled).toBeLessThan(unscrolled)
+  const scrolledBy = () => page.locator('.panel').evaluate(panel => Math.round(panel.scrollTop))
+  await page.getByText('Month', { exact: true }).scrollIntoViewIfNeeded()
+  const left = await scrolledBy()
+  expect(left).toBeGreaterThan(0)
 
   await page.getByTestId('nav-search').click()
   await page.waitForURL('/search')
   await page.goBack()
-  await expect.poll(height).toBe(scrolled)
+  await expect.poll(scrolledBy).toBe(left)
 })
 
 road('what changes on one device shows on the other, and takes nothing that is being written there', async ({ page, otherPage }) => {
