@@ -149,6 +149,8 @@ export interface TalkTopic {
 
 export interface GroupRead {
   card: ReadCard
+  /** A club has gone on to its next book, or nobody reads any more: what was said stays, and nothing is added. */
+  ended: boolean
   members: ReadMember[]
   myStatus: MemberStatus
   myChapter: number

@@ -15,6 +15,7 @@ export async function groupRead(db: Db, reader: Id, readId: Id, today: Day): Pro
   if (!own || own.status === 'left' || isOver) throw new ApiError('not_found')
   const page = {
     card: readCard(read, reader, today),
+    ended: read.ended,
     members: read.members.filter(member => member.status !== 'left' && !member.hidden)
       .map(member => readMember(member, read, today)),
     myStatus: own.status,
