@@ -153,9 +153,9 @@ async function putInLibrary(tx: Db, reader: Reader, matches: Match[], begun: Set
   const changed: Reading[] = []
   const written: (typeof reviews.$inferInsert)[] = []
   const shelved: Shelved = { added: new Set(), updated: new Set() }
-  for (const { workId, pages, readings: before } of await inLibrary(tx, reader.id, [...rowsOf.keys()])) {
+  for (const { workId, pages, stars, readings: before } of await inLibrary(tx, reader.id, [...rowsOf.keys()])) {
     const tell = before.length && !begun.has(workId) ? complete : addReadings
-    const after = tell(before, rowsOf.get(workId) ?? [])
+    const after = tell(before, (rowsOf.get(workId) ?? []).map(row => ({ ...row, rating: row.rating ?? stars })))
     const news = after.filter(reading => !before.some(each => isDeepStrictEqual(each, reading)))
     for (const reading of news) {
       const { id = randomUUID(), review } = reading
@@ -174,8 +174,16 @@ async function putInLibrary(tx: Db, reader: Reader, matches: Match[], begun: Set
 }
 
 function inLibrary(tx: Db, reader: Id, workIds: Id[]) {
-  return rows<{ workId: Id, pages: number | null, readings: Reading[] }>(tx, sql`
-    select works.id as "workId", pages, readings
+  interface Stored {
+    workId: Id
+    pages: number | null
+    /** Given in passing, before it stood on a shelf. */
+    stars: number | null
+    readings: Reading[]
+  }
+  return rows<Stored>(tx, sql`
+    select works.id as "workId", pages, readings,
+      (select rating from quick_ratings where user_id = ${reader} and work_id = works.id) as stars
     from works cross join lateral (
       select coalesce(json_agg(json_build_object('id', id, 'rereadIndex', reread_index, 'status', status,
         'startedOn', started_on, 'finishedOn', finished_on, 'addedOn', added_on, 'rating', rating, 'format', format,

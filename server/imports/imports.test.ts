@@ -3,7 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import type { BookReview, CustomShelf, ImportJob, UserBook } from '@contract/records'
 import { backgroundDone } from '../background'
 import { addWorks } from '../books/works'
-import { homeBooks, importJobs, importRows, type ImportedRow } from '../db/schema'
+import { homeBooks, importJobs, importRows, quickRatings, type ImportedRow } from '../db/schema'
 import { addBook, addWork, setClock, useServer, type TestReader } from '../testing'
 import { useStandIn } from '../testing/outsideCatalogue'
 import { resumeImports } from './matchInBackground'
@@ -122,6 +122,15 @@ it('takes own shelves over by their names and fills up those that are there', as
       { id: holidays, name: 'Holidays', count: 2 }, { name: 'sci-fi', count: 3 }, { name: 'shelf 0', count: 1 },
     ])
   }
+})
+
+it('gives a book that was read the stars that its reader gave it in passing', async () => {
+  const [rated, waiting] = [await addWork(server.db, 'Tide'), await addWork(server.db, 'Ebb')]
+  await server.db.insert(quickRatings).values([rated, waiting].map(workId => ({ userId: ada.id, workId, rating: 3.5 })))
+  const { id } = await matched('Tide,Mara Linden,,0,,,read,\nEbb,Mara Linden,,0,,,to-read,')
+  await commit(id)
+  const books = await ada.get<UserBook[]>('/library')
+  expect(books.map(({ status, rating }) => [status, rating]).sort()).toEqual([['read', 3.5], ['tbr', null]])
 })
 
 it('lets the planner know at once how many books a history has brought', async () => {
