@@ -100,6 +100,7 @@ it.each([
 
 it.each([
   ['Mara Linden', 'M. Linden', true],
+  ['Linden, J. K.', 'JK Linden', true],
   ['Mara Linden', 'Linden', true],
   ['Mara Linden', 'Jo Linden', false],
 ])('takes a book of one title and year by %s and one by %s for the same: %s', async (one, other, isSame) => {

@@ -4,7 +4,7 @@ import type { Id } from '@contract/records'
 import { list, rows, type Db } from '../db'
 import { authors, workAuthors } from '../db/schema'
 import { insertMany } from '../db/write'
-import { sameName } from './sameBook'
+import { lastWords, sameName } from './sameBook'
 
 /** Notes who has written works; names stand in credit order. */
 export async function creditAuthors(tx: Db, works: { workId: Id, names: string[] }[]) {
@@ -39,9 +39,7 @@ interface Known { id: Id, key: string }
 
 /** Authors whose names may have the same words, by the one form of all ways to write a name. */
 async function writtenAlike(tx: Db, keys: string[]): Promise<Map<string, Id>> {
-  // The last word of the other form is one of these, or the last of several initials.
-  const words = keys.flatMap(key => `${key} ${sameName(key)}`.split(' ')).flatMap(word => [word, word.slice(-1)])
   const near = await rows<Known>(tx, sql`
-    select id, key from authors where regexp_replace(key, '^.* ', '') = any(${list([...new Set(words)], 'text')})`)
+    select id, key from authors where regexp_replace(key, '^.* ', '') = any(${list([...new Set(keys.flatMap(lastWords))], 'text')})`)
   return new Map(near.map(({ id, key }) => [sameName(key), id]))
 }

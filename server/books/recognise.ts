@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { isbnForms, isValidIsbn } from '@contract/isbn'
 import { list, rows, type Db } from '../db'
-import { KnownWorks, sameName, type Described, type KnownWork } from './sameBook'
+import { KnownWorks, lastWords, type Described, type KnownWork } from './sameBook'
 import type { WorkFacts } from './works'
 
 /**
@@ -42,7 +42,7 @@ const hasLongerOrShorter = sql`first_published = any(years) and exists (
 function near(db: Db, books: Described[], longerOrShorter: boolean): Promise<KnownWork[]> {
   const isbns = list(books.flatMap(book => book.isbns), 'text')
   const given = books.map(({ title, year, authors }) => ({
-    title, year, names: [...new Set(authors.flatMap(name => [...name.split(' '), ...sameName(name).split(' ')]))],
+    title, year, names: [...new Set(authors.flatMap(lastWords))],
   }))
   // Looking for a title among all works, and not only among those of an author, takes much longer. A file may tell of
   // thousands by one author, so each of the author's works is looked at once, and not for every book.

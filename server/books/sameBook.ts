@@ -97,6 +97,10 @@ export function sameName(name: string): string {
   return name.replace(/(?<!\S)(\S) (?=\S(?!\S))/g, '$1').split(' ').sort().join(' ')
 }
 
+/** With which a name may end, in whatever way it is written: J.K. Linden; Linden, JK */
+export const lastWords = (name: string) =>
+  [...new Set(`${name} ${sameName(name)}`.split(' ').flatMap(word => [word, ...[...word].slice(-1)]))]
+
 const surname = (name: string) => name.slice(name.lastIndexOf(' ') + 1)
 
 /** M. Linden may be Mara Linden, but Jo Linden is somebody else. */
