@@ -53,6 +53,50 @@ road('a page count that was only typed is saved with the rest', async ({ page })
   await expect.poll(async () => (await call('GET', `/library/${id}`)).pageCount).toBe(400)
 })
 
+road('a copy with more pages than Ruvo knew of is asked for them, and no typed page is lost', async ({ page }) => {
+  const call = await signUp(page, 'thick')
+  const { id } = await addBook(call, 'Emma', { status: 'reading' })
+  const stored = async () => {
+    const { progressPage, pageCount } = await call('GET', `/library/${id}`)
+    return [progressPage, pageCount]
+  }
+  await call('PATCH', `/library/${id}`, { pageCount: 470, localDate: today })
+  await page.goto(`/reading/${id}/progress`)
+  await page.getByTestId('page-input').fill('520')
+  await page.getByTestId('page-input').press('Enter')
+  await page.getByTestId('page-count').waitFor()
+  await page.getByTestId('save-progress').click()
+  expect(await page.getByTestId('page-count').evaluate(input => input === document.activeElement)).toBe(true)
+  expect(await stored()).toEqual([0, 470])
+  await page.getByTestId('page-count').fill('610')
+  await page.getByTestId('save-progress').click()
+  await page.waitForURL('/home')
+  await expect.poll(stored).toEqual([520, 610])
+
+  await page.goto(`/reading/${id}/session`)
+  await page.getByText('Started on p. 520').waitFor()
+  await page.getByTestId('session-stop').click()
+  await page.getByTestId('change-page-count').click()
+  await page.keyboard.type('620')
+  await page.keyboard.press('Enter')
+  await page.getByText('of 620 pages').waitFor()
+  await page.getByTestId('end-page').fill('530')
+  await page.getByTestId('session-done').click()
+  await page.waitForURL('/home')
+  await expect.poll(stored).toEqual([530, 620])
+})
+
+road('the sheet of a finished book begins its next reading', async ({ page }) => {
+  const call = await signUp(page, 'again')
+  const { id } = await addBook(call, 'Emma', { status: 'read' })
+  await page.goto(`/reading/${id}/progress`)
+  await page.getByTestId('read-again').click()
+  await page.getByTestId('page-input').fill('30')
+  await page.getByTestId('save-progress').click()
+  await page.waitForURL('/home')
+  await expect.poll(() => call('GET', '/library?status=reading')).toMatchObject([{ rereadIndex: 1, progressPage: 30 }])
+})
+
 road('a session with an audiobook ends at a percentage, and counts at once without a connection', async ({ page }) => {
   const { call, id } = await openAudiobook(page, 'listener')
   const begin = page.getByTestId('home-book').locator(`[href="/reading/${id}/session"]`)

@@ -5,6 +5,7 @@ import { useWayBack } from '@/components/layout/useWayBack'
 import { useKeptFresh } from '@/stores/keptFresh'
 import { useLibraryStore, type BookChanges } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
+import { useAction } from '@/stores/useAction'
 import { setProgressUnit } from '@/utils/reading/progress'
 import { usePlaceInBook } from './usePlaceInBook'
 
@@ -67,5 +68,10 @@ export function useProgress(userBookId: Id) {
     }
   }
 
-  return { book, ...place, minutes, busy, open, close, change, changeUnit, save, finish }
+  /** A finished book has no place to change. Its next reading has. */
+  const { run: readAgain } = useAction(() => library.reread(userBookId), {
+    done: next => router.replace(`/reading/${next.id}/progress`),
+  })
+
+  return { book, ...place, minutes, busy, open, close, change, changeUnit, save, finish, readAgain }
 }

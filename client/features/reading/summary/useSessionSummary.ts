@@ -106,7 +106,11 @@ export function useSessionSummary(userBookId: Id) {
     },
   })
 
-  return { book, minutes, saved, today, ...place, open, busy, done: () => run(false), finish: () => run(true) }
+  const setPageCount = (pageCount: number) => library.patch(userBookId, { pageCount }).catch(ui.apiError)
+
+  return {
+    book, minutes, saved, today, ...place, open, busy, setPageCount, done: () => run(false), finish: () => run(true),
+  }
 }
 
 /** The session just stopped. One that runs on ends here, too: whoever asks for its sum has stopped reading. */
