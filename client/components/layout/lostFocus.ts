@@ -46,3 +46,21 @@ export function useFocusAfter(panel: Readonly<Ref<HTMLElement | null>>) {
   onBeforeUnmount(() => { hadFocus = !!panel.value?.contains(document.activeElement) })
   onUnmounted(() => { if (hadFocus) void focusPageName() })
 }
+
+/**
+ * For an item that may be taken off its list: the keyboard goes on at its neighbour, or at the page's name after the
+ * last one. It begins there with the first link: a key that is held down must not take off one after the other.
+ */
+export function useFocusOnNeighbour(item: Readonly<Ref<HTMLElement | null>>) {
+  let hadFocus = false
+  let neighbour: Element | null = null
+  onBeforeUnmount(() => {
+    hadFocus = !!item.value?.contains(document.activeElement)
+    neighbour = item.value?.nextElementSibling ?? item.value?.previousElementSibling ?? null
+  })
+  onUnmounted(() => {
+    if (!hadFocus) return
+    if (neighbour?.isConnected) takeLostFocus(neighbour.querySelector<HTMLElement>('a:not([tabindex="-1"])'))
+    else void focusPageName()
+  })
+}
