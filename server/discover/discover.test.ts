@@ -122,6 +122,7 @@ describe('tips', () => {
     await work('With a cover', ['scifi'], 'C', { coverId: picture?.id })
     const { forYou } = await newcomer.get<DiscoverPage>('/discover?season=winter&lang=en')
     expect(titles(forYou)[0]).toBe('With a cover')
+    expect(forYou.filter(({ reason }) => reason), 'the season would be one for all').toEqual([])
     expect(new Set(titles(forYou).slice(1).map(title => title.split(' ')[0])).size).toBeGreaterThan(1)
   })
 
@@ -207,6 +208,9 @@ test('bestsellers are what most readers have put on their pile, and know what is
   const lists = () => ada.get<BestsellerLists>('/discover/bestsellers?lang=en')
   const [general] = (await lists()).lists
   expect(general).toMatchObject({ genre: null, books: [{ rank: 1, new: false, genre: 'crime', book: { title: 'C' } }, {}, {}, {}] })
+  const poet = await server.reader('poet')
+  await addBook(server.db, poet, { workId: await work('Poems', ['poetry']) })
+  expect((await poet.get<BestsellerLists>('/discover/bestsellers?lang=en')).lists, 'none of her genre').toEqual([general])
 
   setClock('2025-03-12T00:10:00Z')
   for (const reader of readers) await pile(reader, books[4] ?? '', '2025-03-11')

@@ -31,7 +31,7 @@ export async function discover(db: Db, reader: Id, query: FeedQuery): Promise<Di
   const inviting = (works: readonly Candidate[]) => newReader ? coversFirst(works) : works
 
   return {
-    forYou: tips(inviting(lists.forYou)),
+    forYou: tips(inviting(lists.forYou), taste.isUnknown ? () => null : anyReason),
     fromShelf: tips(inviting(lists.fromShelf)),
     friends: tips(lists.friends),
     similar: readersAlike.length >= fewestAlike

@@ -9,7 +9,7 @@ import type { Taste } from './taste'
 const length = { forYou: 10, anAuthor: 2, fromShelf: 60, friends: 60, similar: 10, season: 12, rate: 10 }
 
 export const inMood = (works: readonly Candidate[], { mood }: FeedQuery) =>
-  works.filter(work => !mood || fitsMood(mood, work.moods, work.genres))
+  works.filter(work => !mood || fitsMood(mood, work))
 
 /** The works that can come to stand on the page, also when some fall away. `ranked` has the best first. */
 export const inSight = (ranked: readonly Candidate[], taste: Taste, { season }: FeedQuery) =>
@@ -17,9 +17,10 @@ export const inSight = (ranked: readonly Candidate[], taste: Taste, { season }: 
 
 /** What stands in which block of the page. */
 export function arrange(pool: readonly Candidate[], ranked: readonly Candidate[], taste: Taste, query: FeedQuery) {
-  // The season alone is a reason only when taste gives too few.
+  // The season alone is a reason only when taste gives too few; to whoever has told nothing yet it would speak for all.
   const isPersonal = (work: Candidate) => taste.hasLike(work) || !!byAlike(work) || share(work.genres, taste.favourites)
-  const explained = inFront(isPersonal, ranked.filter(work => isPersonal(work) || fitsSeason(work, query.season)))
+  const explained = taste.isUnknown
+    ? [] : inFront(isPersonal, ranked.filter(work => isPersonal(work) || fitsSeason(work, query.season)))
   const fitting = inMood(pool, query)
   const forYou = fewAnAuthor(explained.length ? explained : ranked, length.anAuthor).slice(0, length.forYou)
   // The page shows these lists together: what stands at its top comes last further down.

@@ -50,9 +50,13 @@ export class Taste {
     this.genres.add(favourites, 3)
     for (const work of works) this.weigh(work)
     const liked = works.filter(({ rating }) => rating === null || rating > 2)
-      .sort((a, b) => (b.rating ?? 0) - (a.rating ?? 0))
     this.read = new Likeness(liked.filter(isRead))
     this.pile = new Likeness(liked.filter(({ status }) => status === 'tbr'))
+  }
+
+  /** Neither genres nor books: nobody can say yet what suits the reader. */
+  get isUnknown(): boolean {
+    return !this.favourites.length && !this.works.length
   }
 
   private weigh({ genres, authors, tags, status, rating, lessLike }: KnownWork) {
@@ -96,12 +100,12 @@ export class Taste {
   hasLike = (work: Omit<Traits, 'tags'>): boolean => this.read.has(work) || this.pile.has(work)
 
   /** The own book that speaks for a work: one that was read, else one on the pile; never one that was no pleasure. */
-  mostLike(work: Traits): KnownWork | null {
+  mostLike(work: Traits & { id: Id }): KnownWork | null {
     return this.read.mostLike(work) ?? this.pile.mostLike(work)
   }
 
   /** The reason that an own book gives. */
-  reason(work: Traits): Reason | null {
+  reason(work: Traits & { id: Id }): Reason | null {
     const book = this.mostLike(work)
     return book && { kind: book.status === 'tbr' ? 'like_tbr' : 'because_read', work: { title: book.title } }
   }
