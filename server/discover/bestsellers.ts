@@ -52,15 +52,16 @@ export interface RankedWorks extends Pick<BestsellerLists, 'updatedOn'> {
   works: RankedWork[]
 }
 
-/** A list for each genre the reader likes; for a reader without books the general one. Null without any list. */
+/** A list for each genre the reader likes; as long as none of these exists, the general one. Null without any list. */
 export async function rankedWorks(
   db: Db, reader: Id, lang: Locale, liked: readonly Genre[],
 ): Promise<RankedWorks | null> {
   const latest = await firstRow<{ day: Day, genres: (Genre | null)[] }>(db, sql`
     select day::text as day, array_agg(distinct genre) as genres from bestsellers
     group by bestsellers.day order by bestsellers.day desc limit 1`)
-  const wanted = liked.length ? liked : [null]
-  const genres = wanted.filter(genre => latest?.genres.includes(genre)).slice(0, listsShown)
+  const existing = (genres: readonly (Genre | null)[]) => genres.filter(genre => latest?.genres.includes(genre))
+  const ofTheirs = existing(liked).slice(0, listsShown)
+  const genres = ofTheirs.length ? ofTheirs : existing([null])
   if (!latest || !genres.length) return null
 
   const earlier = sql`select from bestsellers earlier where earlier.day = ${addDays(latest.day, -rememberedDays)}`
