@@ -2,13 +2,28 @@ import { seasons, type DiscoverMood, type Genre, type Mood, type Season } from '
 import { seasonWords } from '../challenges/titles'
 import type { Candidate } from './pool'
 
-export const moodsOf: Record<DiscoverMood, { moods: Mood[], genres: Genre[] }> = {
-  cozy: { moods: ['relaxing', 'hopeful'], genres: ['cozy_fantasy', 'feelgood'] },
-  tense: { moods: ['tense', 'dark'], genres: ['thriller', 'horror'] },
-  tearjerker: { moods: ['sad', 'emotional'], genres: ['literary'] },
-  romantic: { moods: ['romantic'], genres: ['romance', 'romantasy', 'dark_romance'] },
-  mysterious: { moods: ['mysterious'], genres: ['crime'] },
-  light: { moods: ['lighthearted', 'funny'], genres: ['feelgood', 'graphic_novel'] },
+const sad = ['grief', 'illness', 'loss', 'suicide']
+const dark = [...sad, 'war', 'holocaust', 'thriller', 'horror', 'dark_romance']
+
+interface MoodTraits {
+  /** Those that readers name. */
+  moods: Mood[]
+  /** What speaks for the mood where nobody has named any, ... */
+  genres: Genre[]
+  tags: string[]
+  /** ... and the genres and tags that speak against it. */
+  never: string[]
+}
+
+export const moodsOf: Record<DiscoverMood, MoodTraits> = {
+  cozy: { moods: ['relaxing', 'hopeful'], genres: ['cozy_fantasy', 'feelgood'], tags: [], never: [...dark, 'satire'] },
+  tense: { moods: ['tense', 'dark'], genres: ['thriller', 'horror'], tags: [], never: [] },
+  tearjerker: { moods: ['sad', 'emotional'], genres: [], tags: sad, never: ['horror', 'nonfiction', 'humour'] },
+  romantic: {
+    moods: ['romantic'], genres: ['romance', 'romantasy', 'dark_romance'], tags: [], never: ['thriller', 'horror'],
+  },
+  mysterious: { moods: ['mysterious'], genres: ['crime'], tags: [], never: ['nonfiction', 'biography'] },
+  light: { moods: ['lighthearted', 'funny'], genres: ['feelgood'], tags: ['humour', 'comedy'], never: dark },
 }
 
 export const seasonGenres: Record<Season, Genre[]> = {
@@ -33,10 +48,14 @@ const seasonTags: Record<Season, string[]> = {
 
 export const share = <T>(a: readonly T[], b: readonly T[]) => a.some(item => b.includes(item))
 
-/** By what readers named; where nobody has named a mood, by genre. */
-export function fitsMood(mood: DiscoverMood, named: readonly Mood[], genres: readonly Genre[]): boolean {
-  return named.length ? share(named, moodsOf[mood].moods) : share(genres, moodsOf[mood].genres)
+/** By what readers named; where nobody has named a mood, by what the work is like. */
+export function fitsMood(mood: DiscoverMood, { moods: named, genres, tags }: MoodFacts): boolean {
+  const wanted = moodsOf[mood]
+  if (named.length) return share(named, wanted.moods)
+  return (share(genres, wanted.genres) || share(tags, wanted.tags)) && !share([...genres, ...tags], wanted.never)
 }
+
+type MoodFacts = Pick<Candidate, 'moods' | 'genres' | 'tags'>
 
 /** By what names the season; else by genre, unless its subjects are those of another season. */
 export function fitsSeason(work: Pick<Candidate, 'seasons' | 'genres' | 'tags'>, season: Season): boolean {

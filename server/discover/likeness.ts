@@ -1,3 +1,4 @@
+import { fnv1a32 } from '@contract/colours'
 import type { Genre } from '@contract/keys'
 import type { Id } from '@contract/records'
 
@@ -24,61 +25,71 @@ function areAlike({ genres: a }: Pick<Traits, 'genres'>, { genres: b }: Pick<Tra
 /** What more books than these have in common tells little. */
 const fewBooks = 30
 
-/** Finds the book that a work is most like, among any number of them. The best rated book comes first. */
-export class Likeness<Book extends Traits> {
-  private readonly placesByAuthor = new Map<Id, number[]>()
-  private readonly placesByTag = new Map<string, number[]>()
-  /** Of books with the same genres only the first is looked at, besides those that share a tag with the work. */
-  private readonly firstByGenres = new Map<string, Book>()
-  private readonly foundByGenres = new Map<string, Book | null>()
+type Rated = Traits & { rating: number | null }
 
-  constructor(private readonly books: readonly Book[]) {
-    books.forEach((book, place) => {
-      for (const author of book.authors) note(this.placesByAuthor, author, place)
-      for (const tag of book.tags) note(this.placesByTag, tag, place)
-      const genres = book.genres.join()
-      if (!this.firstByGenres.has(genres)) this.firstByGenres.set(genres, book)
-    })
+/**
+ * Finds the book that a work is most like, among any number of them. Often many are as good. Then each work has its
+ * own, so that no book speaks for everything, and has the same one each time.
+ */
+export class Likeness<Book extends Rated> {
+  private readonly byAuthor = new Map<Id, Book[]>()
+  private readonly byTag = new Map<string, Book[]>()
+  private readonly byGenres = new Map<string, Book[]>()
+  /** The books nearest to a set of genres, in groups with the same ones. */
+  private readonly nearest = new Map<string, Book[][]>()
+
+  constructor(books: readonly Book[]) {
+    for (const book of books) {
+      for (const author of book.authors) note(this.byAuthor, author, book)
+      for (const tag of book.tags) note(this.byTag, tag, book)
+      note(this.byGenres, book.genres.join(), book)
+    }
   }
 
   /** Whether any book is like a work: far quicker than to find the one that is most like it. */
   has(work: Omit<Traits, 'tags'>): boolean {
-    return work.authors.some(author => this.placesByAuthor.has(author)) || !!this.mostLikeByGenres(work)
+    return work.authors.some(author => this.byAuthor.has(author)) || this.nearestTo(work).length > 0
   }
 
-  /** By the same author first, then with most genres in common, then with most tags, then the best rated. */
-  mostLike(work: Traits): Book | null {
-    const byAuthor = this.booksAt(work.authors.flatMap(author => this.placesByAuthor.get(author) ?? []))
-    if (byAuthor.length) return closest(work, byAuthor)
-
-    const byGenres = this.mostLikeByGenres(work)
-    if (!byGenres) return null
-    const places = work.tags.map(tag => this.placesByTag.get(tag) ?? []).filter(({ length }) => length <= fewBooks)
-    return closest(work, [...this.booksAt(places.flat()).filter(book => areAlike(book, work)), byGenres])
-  }
-
-  private mostLikeByGenres(work: Omit<Traits, 'tags'>): Book | null {
-    const genres = work.genres.join()
-    if (!this.foundByGenres.has(genres)) {
-      const alike = [...this.firstByGenres.values()].filter(book => areAlike(book, work))
-      this.foundByGenres.set(genres, closest({ ...work, tags: [] }, alike))
+  /** By the same author first, then with most genres in common, then with most tags, then a well rated one. */
+  mostLike(work: Traits & { id: Id }): Book | null {
+    const byAuthor = work.authors.flatMap(author => this.byAuthor.get(author) ?? [])
+    if (byAuthor.length) {
+      const nearest = withMost(byAuthor, book => inCommon(book.genres, work.genres))
+      return chosenBy(work.id, withMost(nearest, book => inCommon(book.tags, work.tags)))
     }
-    return this.foundByGenres.get(genres) ?? null
+    const nearest = this.nearestTo(work)
+    const tagged = work.tags.map(tag => this.byTag.get(tag) ?? []).filter(({ length }) => length <= fewBooks).flat()
+      .filter(({ genres }) => nearest.includes(this.byGenres.get(genres.join()) ?? []))
+    return chosenBy(work.id, tagged.length ? withMost(tagged, book => inCommon(book.tags, work.tags)) : nearest.flat())
   }
 
-  private booksAt(places: number[]): Book[] {
-    return places.sort((a, b) => a - b).flatMap(place => this.books[place] ?? [])
+  private nearestTo({ genres }: Pick<Traits, 'genres'>): Book[][] {
+    const key = genres.join()
+    const known = this.nearest.get(key)
+    if (known) return known
+    const alike = [...this.byGenres.values()].filter(([book]) => book && areAlike(book, { genres }))
+    const found = withMost(alike, ([book]) => inCommon(book?.genres ?? [], genres))
+    this.nearest.set(key, found)
+    return found
   }
 }
 
-function note<Key>(places: Map<Key, number[]>, key: Key, place: number) {
-  const known = places.get(key)
-  if (known) known.push(place)
-  else places.set(key, [place])
+function note<Key, Book>(books: Map<Key, Book[]>, key: Key, book: Book) {
+  const known = books.get(key)
+  if (known) known.push(book)
+  else books.set(key, [book])
 }
 
-/** The first of those that have most in common with a work. */
-function closest<Book extends Traits>(work: Traits, books: readonly Book[]): Book | null {
-  const likeness = books.map(book => 1000 * inCommon(book.genres, work.genres) + inCommon(book.tags, work.tags))
-  return books[likeness.indexOf(Math.max(...likeness))] ?? null
+/** Those for which a figure is highest. */
+function withMost<Thing>(things: readonly Thing[], figure: (thing: Thing) => number): Thing[] {
+  const figures = things.map(figure)
+  const most = Math.max(...figures)
+  return things.filter((_, place) => figures[place] === most)
+}
+
+function chosenBy<Book extends Rated>(id: Id, books: readonly Book[]): Book | null {
+  const liked = books.filter(({ rating }) => (rating ?? 0) >= 4)
+  const best = liked.length ? liked : books
+  return best[fnv1a32(id) % best.length] ?? null
 }

@@ -44,7 +44,7 @@ interface Wanted {
 /** As many as the longest list shows, and some for those that a filter takes away. */
 const most = {
   aSet: 30, bySets: 150, bySeasonSets: 50, authors: 60, byAuthors: 200, tags: 30, byTags: 40, read: 60, bySeason: 30,
-  byMood: 120, byFriends: 100, byAlike: 40,
+  byMood: 120, byMoodTags: 120, byFriends: 100, byAlike: 40,
 }
 /** Of a large catalogue only some works of each set of genres are looked at. */
 const looked = 400
@@ -94,7 +94,10 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
       union (select work_id from friends)
       ${mood ? sql`union (
         select work_id from reviews join user_books on user_books.id = user_book_id
-        where moods && ${list(moodsOf[mood].moods, 'text')} and ${shownToOthers(sql`level`)} order by work_id limit ${most.byMood})` : sql``}
+        where moods && ${list(moodsOf[mood].moods, 'text')} and ${shownToOthers(sql`level`)} order by work_id limit ${most.byMood})
+      union (
+        select id from works where works.tags && ${list(moodsOf[mood].tags, 'text')}
+        order by ${fitsLanguage} desc, cardinality(languages) desc, id limit ${most.byMoodTags})` : sql``}
     )
     select ${record<Found>({
       id: sql`gathered.id`,

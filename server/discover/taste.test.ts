@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Genre, Status } from '@contract/keys'
+import type { DiscoverMood, Genre, Mood, Status } from '@contract/keys'
 import { fitsMood } from './fitting'
 import { Taste, type KnownWork } from './taste'
 
@@ -46,7 +46,7 @@ test('the own book that speaks for a tip: by its author, else most like it, else
     work('Old poems', 'read', ['classics', 'poetry']),
   ])
   const named = (genres: Genre[], ...authors: string[]) => {
-    const { kind, work } = taste.reason({ genres, authors, tags: ['sea'] }) ?? {}
+    const { kind, work } = taste.reason({ id: 'x', genres, authors, tags: ['sea'] }) ?? {}
     return kind ? `${kind} ${work?.title}` : null
   }
   expect(named(['historical', 'crime'])).toBe('because_read Better')
@@ -61,8 +61,23 @@ test('the own book that speaks for a tip: by its author, else most like it, else
   expect(named(['romance', 'horror'])).toBe('because_read Rated elsewhere')
 })
 
-test('a mood is what readers named, and else the genre', () => {
-  expect(fitsMood('tense', ['dark'], ['poetry'])).toBe(true)
-  expect(fitsMood('tense', ['funny'], ['thriller'])).toBe(false)
-  expect(fitsMood('tense', [], ['thriller'])).toBe(true)
+test('of many books that are as good none speaks for all', () => {
+  const own = Array.from({ length: 20 }, (_, number) => work(`Own ${number}`, 'read', ['crime'], { rating: 4 }))
+  const taste = new Taste([], [...own, work('Poor', 'read', ['crime'], { rating: 3 })])
+  const named = Array.from({ length: 60 }, (_, number) => taste.mostLike(work(`Tip ${number}`, null, ['crime']))?.title)
+  expect(new Set(named).size).toBeGreaterThan(10)
+  expect(named).not.toContain('Poor')
+})
+
+test.each<[DiscoverMood, Mood[], Genre[], string[], boolean]>([
+  ['tense', ['dark'], ['poetry'], [], true],
+  ['tense', ['funny'], ['thriller'], [], false],
+  ['tense', [], ['thriller'], [], true],
+  ['light', [], ['scifi'], ['humour'], true],
+  ['light', [], ['graphic_novel'], ['humour', 'holocaust'], false],
+  ['light', ['funny'], ['horror'], [], true],
+  ['tearjerker', [], ['literary'], [], false],
+  ['tearjerker', [], ['literary'], ['grief'], true],
+])('for %s, called %j by readers, of %j about %j: %s', (mood, moods, genres, tags, fits) => {
+  expect(fitsMood(mood, { moods, genres, tags })).toBe(fits)
 })

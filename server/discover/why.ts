@@ -25,7 +25,7 @@ export async function whyThisBook(db: Db, reader: Id, workId: Id): Promise<Disco
     ) as "readersLikeYou"
     from works ${seenBy(reader)} where works.id = ${workId}`))
   const taste = await tasteOf(db, reader, workId)
-  const traits = { genres, tags, authors: book.authors.map(({ id }) => id) }
+  const traits = { id: workId, genres, tags, authors: book.authors.map(({ id }) => id) }
   const own = taste.mostLike(traits)
   return {
     book,

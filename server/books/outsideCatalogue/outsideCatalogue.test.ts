@@ -152,6 +152,8 @@ it.each([
   [['Fiction, romance, general', 'Vampires'], ['romance'], ['fiction_romance_general', 'vampires']],
   [['Science fiction', 'American Short stories'], ['scifi'], ['short_stories', 'science_fiction', 'american_short_stories']],
   [['Authors, biography', 'Fiction'], [], ['authors_biography', 'fiction']],
+  [['Black humor', 'Star Wars fiction', 'Terminally ill'], [], ['grief', 'black_humor', 'star_wars_fiction', 'terminally_ill']],
+  [['Humorous stories', 'World War, 1939-1945'], ['feelgood'], ['humour', 'war', 'humorous_stories', 'world_war_1939_1945']],
   [['Biography', 'Physics'], ['biography'], ['biography', 'physics']],
   [['Comics & graphic novels, manga', 'Young adult fiction'], ['young_adult', 'graphic_novel'], ['comics_graphic_novels_manga', 'young_adult_fiction']],
 ])('makes genres and tags of %o', (subjects, genres, tags) => {

@@ -32,15 +32,23 @@ export function genresOf(subjects: string[]): Genre[] {
   return genres.filter(genre => texts.some(text => words[genre].test(text)) && !(isFiction && factual.includes(genre)))
 }
 
+/** Tags that others ask for, whatever the outside catalogue calls them. */
+const plainTags = [
+  { tag: 'short_stories', words: /\bshort stories\b/i },
+  { tag: 'humour', words: /(?<!\bblack )\bhumou?r(ous)?\b|\bcomed(y|ies)\b/i },
+  { tag: 'grief', words: /\b(grief|bereavement|terminally ill)\b/i },
+  { tag: 'war', words: /(?<!\bstar )\bwars?\b|\bholocaust\b/i },
+]
+
 const mostTags = 20
 
-/** Subjects in the form of tags; a collection of stories always has the tag `short_stories`. */
+/** Subjects in the form of tags, the plain ones first. */
 export function tagsOf(subjects: string[]): string[] {
-  const isCollection = subjects.some(subject => /\bshort stories\b/i.test(subject))
+  const plain = plainTags.filter(({ words }) => subjects.some(subject => words.test(subject))).map(({ tag }) => tag)
   const tags = subjects
     // Marks such as `nyt:fiction=2011-05-08` are meant for machines.
     .filter(subject => !/[:=]/.test(subject) && subject.length <= 40)
     .map(subject => subject.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '_').replace(/^_|_$/g, ''))
     .filter(Boolean)
-  return [...new Set([...(isCollection ? ['short_stories'] : []), ...tags])].slice(0, mostTags)
+  return [...new Set([...plain, ...tags])].slice(0, mostTags)
 }
