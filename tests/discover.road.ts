@@ -24,6 +24,7 @@ road('a tip says why it is there, goes on the pile and off it, or away for good'
   await sheet.getByRole('button', { name: 'Less like this' }).click()
   await page.getByText('You will see fewer books like this.').waitFor()
   await tips.getByText(title, { exact: true }).waitFor({ state: 'detached' })
+  await tips.first().locator('a:focus').waitFor({ state: 'attached' })
 
   // By the second press of two the next tip has moved up.
   const before = await tips.count()
@@ -33,7 +34,7 @@ road('a tip says why it is there, goes on the pile and off it, or away for good'
   const next = await tips.nth(1).getByRole('link').getAttribute('href')
   await tips.first().getByRole('button', { name: 'Not for me' }).press('Enter')
   const focused = () => page.evaluate('document.activeElement.getAttribute("href")')
-  await expect.poll(focused, 'the keyboard goes on').toBe(next)
+  await expect.poll(focused, { message: 'the keyboard goes on' }).toBe(next)
   await page.reload()
   await tips.first().waitFor()
   expect(await page.getByText(title, { exact: true }).count()).toBe(0)
