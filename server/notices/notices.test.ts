@@ -4,7 +4,7 @@ import type { Created } from '@contract/errors'
 import { locales } from '@contract/keys'
 import type { NotificationPrefs } from '@contract/records'
 import { hour } from '../clock'
-import { authors, badgeLevels, dayRules, stamps, users } from '../db/schema'
+import { authors, badgeLevels, dayRules, notices, stamps, users } from '../db/schema'
 import { addBook, addBuddyRead, addWork, befriend, setClock, useServer, type TestReader } from '../testing'
 import { sendNews } from './news'
 import { sendReminders } from './reminders'
@@ -60,6 +60,14 @@ describe('reminders', () => {
     const ada = await server.reader('ada', { settings })
     await stamp(ada, ...days)
     expect(await passTime('2025-03-05T18:50:00Z', '2025-03-05T23:59:00Z')).toEqual(expected)
+  })
+
+  it('a reminder at bedtime is the last mail of a day that has had two', async () => {
+    const ada = await server.reader('ada', { settings: { reminderEnabled: true, reminderTime: '22:30' } })
+    await stamp(ada, '2025-03-04')
+    await server.db.insert(notices).values(['friendRequests', 'achievements'].map(kind =>
+      ({ userId: ada.id, kind, key: '2025-03-05', sentAt: new Date('2025-03-05T10:00:00Z') })))
+    expect(await passTime('2025-03-05T20:55:00Z', '2025-03-05T23:55:00Z')).toEqual(['ada: Time for a few pages'])
   })
 
   const lastWeek = ['2025-02-26']
@@ -213,7 +221,7 @@ describe('news', () => {
     await passTime('2025-03-05T10:15:00Z', '2025-03-05T10:15:00Z')
     const link = /<https:\/\/ruvo\.test\/api(.+)>/.exec(server.mails[0]?.headers?.['List-Unsubscribe'] ?? '')?.[1] ?? ''
     const page = await server.guest.send('GET', link)
-    expect(await page.text()).toContain('Switch off these mails?')
+    expect(await page.text()).toContain('Switch off these emails?')
     const wanted = async () => (await ada.get<NotificationPrefs>('/me/notifications')).friendRequests
     expect(await wanted()).toBe(true)
     const forged = link.replace('friendRequests', 'achievements')

@@ -59,7 +59,7 @@ export async function* recipients(db: Db, kind: NotificationSwitch, isDue: SQL):
   const due = await rows<Recipient>(db, sql`
     select reader as id, email, name, locale, day, sent, instant(since) as since from (
       select users.id as reader, email, display_name as name, ${mailLocale} as locale, clock.day, clock.time,
-        reminder_time, quiet_from, quiet_to, ${minutesNeeded} as needed,
+        reminder_enabled, reminder_time, quiet_from, quiet_to, ${minutesNeeded} as needed,
         (select count(*)::int from notices where user_id = users.id and key = clock.day) as sent,
         greatest(${ago(longestMemory).toISOString()}::timestamptz, (
           select max(sent_at) from notices where user_id = users.id and kind = ${kind})) as since

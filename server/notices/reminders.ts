@@ -5,7 +5,7 @@ import { firstRow, type Db } from '../db'
 import { found } from '../http/errors'
 import type { Services } from '../services'
 import { calendar } from '../streak'
-import { isQuiet, recipients, type Recipient } from './recipients'
+import { dailyLimit, isQuiet, recipients, type Recipient } from './recipients'
 import { sendNotice } from './send'
 import { inNumber, textsIn } from './texts'
 
@@ -29,13 +29,16 @@ const isUnread = sql`not exists (select from stamps where user_id = reader and s
 const mayHaveStreak = sql`exists (
   select from stamps where user_id = reader and stamps.day between readers.day::date - 14 and readers.day::date - 1)`
 
+/** The last mail of the day belongs to a reminder that is still to come. */
+const leavesOne = sql`(sent < ${dailyLimit - 1} or not (reminder_enabled and readers.reminder_time > time))`
+
 /** Reminds of reading at the reader's time, and later of a streak that would end with the day. */
 export async function sendReminders(services: Services) {
   const { db } = services
   for await (const reader of recipients(db, 'reminderEnabled', sql`${isTime(reminded)} and ${isUnread}`)) {
     await sendNotice(services, reader, { kind: 'reminderEnabled', count: 1, path: '/home' })
   }
-  const isDue = sql`${isTime(warned)} and ${isUnread} and ${mayHaveStreak}`
+  const isDue = sql`${isTime(warned)} and ${isUnread} and ${mayHaveStreak} and ${leavesOne}`
   for await (const reader of recipients(db, 'streakRisk', isDue)) {
     const text = await streakWarning(db, reader)
     if (text) await sendNotice(services, reader, { kind: 'streakRisk', count: 1, text, path: '/home' })

@@ -16,7 +16,10 @@ import { shareBookLink } from './shareBookLink'
 import { useBook } from './useBook'
 
 beforeAll(loadFallbackTexts)
-beforeEach(() => { setActivePinia(createPinia()) })
+beforeEach(() => {
+  setActivePinia(createPinia())
+  noteSettings({ warnDisplay: 'tap' })
+})
 
 test.for([
   [null, ''],
@@ -60,7 +63,6 @@ test('three moods, the pace and the warnings', async () => {
   const open = show({ warningsCount: 2, commonWarnings: ['war', 'future' as 'war'] })
   expect(open.get('[data-testid="warning-topics"]').text()).toBe('Trigger warningsWarfuture')
   expect(open.find('.warnings').exists()).toBe(false)
-  noteSettings({ warnDisplay: 'tap' })
 })
 
 test('a review that gives the story away waits until it is asked for', async () => {

@@ -11,6 +11,7 @@ enableAutoUnmount(afterEach)
 beforeAll(loadFallbackTexts)
 beforeEach(() => {
   setActivePinia(createPinia())
+  noteSettings({ warnDisplay: 'tap' })
   vi.useFakeTimers({ now: new Date(2025, 2, 14), toFake: ['Date', 'setTimeout', 'clearTimeout'] })
   return () => vi.useRealTimers()
 })
