@@ -43,6 +43,27 @@ road('an audiobook goes on by percent, becomes a book of pages, and is finished 
   expect(await progress()).toEqual([1250, 100, 42, 'read'])
 })
 
+road('progress typed on a dead line outlives the app, and home hears of it', async ({ page }) => {
+  const call = await signUp(page, 'deadline')
+  const { id } = await addBook(call, 'Dracula', { status: 'reading' })
+  const path = `**/api/library/${id}/progress`
+  await page.route(path, route => route.abort('internetdisconnected'))
+  await page.goto(`/reading/${id}/progress`)
+  await page.getByTestId('page-input').fill('33')
+  await page.getByTestId('minutes-input').fill('12')
+  await page.getByTestId('save-progress').click()
+  await page.waitForURL('/home')
+  await page.getByTestId('offline-banner').waitFor()
+  await page.getByTestId('home-book').getByText('33').waitFor()
+  expect(await page.getByTestId('toast').count()).toBe(0)
+
+  await page.unroute(path)
+  await page.reload()
+  await page.getByText('8 minutes to your stamp').waitFor()
+  await page.getByTestId('home-book').getByText('33').waitFor()
+  expect(await call('GET', `/library/${id}`)).toMatchObject({ progressPage: 33, minutesTotal: 12 })
+})
+
 road('a page count that was only typed is saved with the rest', async ({ page }) => {
   const { call, id } = await openAudiobook(page, 'counter')
   await call('PATCH', `/library/${id}`, { format: 'paper', localDate: today })

@@ -17,14 +17,14 @@ import { scrollKeys } from './scrollKeys'
 import { scrollPlaces } from './scrollPlaces'
 import { theme } from './theme'
 import { timeZone } from './timeZone'
-import { unsentSessions } from './unsentSessions'
+import { unsentReadings } from './unsentReadings'
 
 export type StartPlugin = (app: App) => void | Promise<void>
 
 /** The order matters: each has finished before the next begins, so that the phone's sign-in is there for the launch. */
 const startPlugins: StartPlugin[] = [
   doublePress, overlaysFirst, guards, pageCode, init, errors, locale, native, launch, pageTurn, pageFocus, scrollPlaces,
-  scrollKeys, theme, timeZone, live, endedSession, returningReader, unsentSessions,
+  scrollKeys, theme, timeZone, live, endedSession, returningReader, unsentReadings,
 ]
 
 export async function installStartPlugins(app: App) {

@@ -2,7 +2,7 @@ import { shallowRef, triggerRef, type Ref } from 'vue'
 import type { Id, UserBook } from '@contract/records'
 import { oneByOne } from '@/core/oneByOne'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
-import type { SentSession } from '@/core/sendSession'
+import type { SentReading } from '@/core/outbox'
 import { bookMoved, workMarked, type MovedBook } from '../channel'
 import { withUnsentPlaces } from './unsent'
 
@@ -10,7 +10,7 @@ import { withUnsentPlaces } from './unsent'
  * Every book of the reader seen so far, with changes that show before the server has answered. A record is replaced,
  * never changed in place.
  */
-export function useCachedBooks(unsent: Readonly<Ref<readonly SentSession[]>>) {
+export function useCachedBooks(unsent: Readonly<Ref<readonly SentReading[]>>) {
   const books = shallowRef(new Map<Id, UserBook>())
   const newChanges = () => ({ sequencer: new OptimisticSequencer<UserBook>(), inOrder: oneByOne() })
   let changes = new Map<Id, ReturnType<typeof newChanges>>()
@@ -98,7 +98,8 @@ export function useCachedBooks(unsent: Readonly<Ref<readonly SentSession[]>>) {
       return answer
     } catch (error) {
       const current = books.value.get(id)
-      if (current) setBooks([sequencer.reject(turn, current, before)])
+      // It may be kept, and sent later.
+      if (current) setBooks([asLeftHere(sequencer.reject(turn, current, before))])
       throw error
     }
   }

@@ -3,14 +3,14 @@ import type { HomeBooks, HomeData, Id, TodayStatus, UserBook } from '@contract/r
 import { call } from '@/core/call'
 import { answersInOrder, type FreshAnswers } from '@/core/latest'
 import { dedupeDuringLaunch } from '@/core/launchLoads'
-import type { SentSession } from '@/core/sendSession'
+import type { SentReading } from '@/core/outbox'
 import { dayKey } from '@/utils/dates/days'
 import { bookMoved, booksChanged, personBlocked, type MovedBook } from '../channel'
 import { serverRecord } from '../serverRecord'
 import { withToday, withUnsentMinutes } from './unsent'
 
 interface Library {
-  unsent: Ref<SentSession[]>
+  unsent: Ref<SentReading[]>
   books: Ref<ReadonlyMap<Id, UserBook>>
   keepBooks: (told: readonly UserBook[]) => unknown
   movesUnderWay: () => MovedBook[]

@@ -3,19 +3,19 @@ import { ref, shallowRef } from 'vue'
 import type { Calls } from '@contract/calls'
 import type { Format, Status } from '@contract/keys'
 import type {
-  BookCover, ChangedUserBook, Day, EarnedBadge, Id, ProgressResult, UserBook,
+  BookCover, ChangedUserBook, Day, EarnedBadge, Id, UserBook,
 } from '@contract/records'
 import { ApiError, isGone } from '@/core/api'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import { freshAnswers } from '@/core/latest'
-import type { SentSession } from '@/core/sendSession'
+import type { SentReading } from '@/core/outbox'
 import { dayKey } from '@/utils/dates/days'
 import { bookRemoved, booksChanged, readerChanged } from '../channel'
 import { sendAgain, sendOnce } from '../sendOnce'
 import { useCachedBooks } from './cachedBooks'
 import { useHome } from './home'
-import { useSessions } from './readingSessions'
+import { useReadings } from './readings'
 
 /** What the reader says about a book while adding it. */
 export interface NewBookDetails {
@@ -33,13 +33,15 @@ export const useLibraryStore = defineStore('library', () => {
   /** Others hear of it when the server has dealt with a change. */
   const changing = <Answer>(change: Promise<Answer>) => change.finally(() => { void booksChanged.trigger() })
 
-  /** The reader's sessions of which the server may not know. */
-  const unsent = shallowRef<SentSession[]>([])
+  /** What was read and the server may not know of. */
+  const unsent = shallowRef<SentReading[]>([])
   const {
     books, readingsOf, setBooks, keepBooks, dropBook, changeBook, movesUnderWay, markMovesUnderWay, emptyBooks,
   } = useCachedBooks(unsent)
   const { emptyHome, ...home } = useHome({ unsent, books, keepBooks, movesUnderWay, ask })
-  const { emptySessions, ...sessions } = useSessions({ unsent, books, setBooks, keepBooks, setToday: home.setToday })
+  const { emptyReadings, ...readings } = useReadings({
+    unsent, books, setBooks, keepBooks, changeBook, setToday: home.setToday,
+  })
   /** Awards for books just finished; the page that celebrates takes its entry. */
   const finishBadges = ref<Record<Id, EarnedBadge[]>>({})
 
@@ -47,7 +49,7 @@ export const useLibraryStore = defineStore('library', () => {
     emptyBooks()
     emptyHome()
     finishBadges.value = {}
-    emptySessions()
+    emptyReadings()
   })
 
   /** Takes in a book that was made or changed elsewhere than here; one that nobody knew is new. */
@@ -127,24 +129,12 @@ export const useLibraryStore = defineStore('library', () => {
     dropBook(id, workId)
   }
 
-  const logProgress = sendOnce((id, userBookId: Id, body: Omit<Calls['POST /library/:id/progress']['body'], 'id'>) =>
-    call('POST /library/:id/progress', { params: { id: userBookId }, body: { id, ...body } }))
-
-  /** A percentage counts only for a book without any page total. */
-  async function progress(id: Id, page: number, minutes: number, percent?: number): Promise<ProgressResult> {
-    const send = () => changing(logProgress(id, { page, minutes, percent, localDate: dayKey() }))
-    const place = { progressPage: page, ...(percent !== undefined && { percent }) }
-    const result = await changeBook(id, place, send, answer => answer.userBook)
-    home.setToday(result.today, result.userBook)
-    return result
-  }
-
   const reread = async (id: Id) =>
     remember(await changing(call('POST /library/:id/reread', { params: { id } })))
 
   return {
-    books, finishBadges, ...sessions, ...home, readingsOf, movesUnderWay, markMovesUnderWay,
-    remember, keepBooks, get, list, add, patch, startReading, setPrivate, showCover, remove, progress, reread,
+    books, finishBadges, ...readings, ...home, readingsOf, movesUnderWay, markMovesUnderWay,
+    remember, keepBooks, get, list, add, patch, startReading, setPrivate, showCover, remove, reread,
   }
 })
 

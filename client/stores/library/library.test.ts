@@ -129,21 +129,6 @@ test('a home that a change has overtaken is asked for anew', async () => {
   expect([library.home?.today.minutes, library.reading[0]?.progressPage]).toEqual([20, 30])
 })
 
-test('progress whose answer gets lost goes out again, and counts once', async () => {
-  const { server, library } = await openLibrary()
-  const reading = library.progress('emma', 30, 20)
-  await settled()
-  const lost = server.call('POST /library/emma/progress')
-  lost.cut()
-  await settled()
-  const repeated = server.call('POST /library/emma/progress')
-  expect(repeated.body).toEqual({ id: expect.any(String), page: 30, minutes: 20, localDate: today })
-  expect(repeated.body).toEqual(lost.body)
-  repeated.answer({ userBook: userBook('emma', { progressPage: 30 }), today: { ...home().today, minutes: 20 } })
-  await reading
-  expect([library.books.get('emma')?.progressPage, library.home?.today.minutes]).toEqual([30, 20])
-})
-
 test('a book leaves only when the server agrees', async () => {
   const { server, library } = await openLibrary()
   const removed = vi.fn()

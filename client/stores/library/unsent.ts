@@ -1,33 +1,36 @@
 import type { HomeData, TodayStatus, UserBook } from '@contract/records'
-import type { SentSession } from '@/core/sendSession'
+import { isSession, type SentReading } from '@/core/outbox'
 import { pageTotal, pageToPercent } from '@/utils/reading/progress'
 import { homeSinceMidnight, sinceMidnight, withMinutes } from '@/utils/reading/today'
 
 // What was read counts on this device at once, whether or not the server has heard of it.
 
-/** When a session was over, as the server notes it with the book. */
-const endOf = ({ startedAt, durationS }: SentSession) =>
-  new Date(Date.parse(startedAt) + durationS * 1000).toISOString()
+/** When it was read, for how long and up to where, in whichever way it was told. */
+function factsOf(reading: SentReading) {
+  if (!isSession(reading)) return { ...reading, begin: reading.at, end: reading.at, seconds: reading.minutes * 60 }
+  const { startedAt: begin, durationS: seconds, startPage, endPage } = reading
+  const end = new Date(Date.parse(begin) + seconds * 1000).toISOString()
+  return { ...reading, begin, end, seconds, page: endPage === startPage ? undefined : endPage }
+}
 
-/** A book on the page where unsent sessions have left it, unless it has been read since. */
-export function withUnsentPlaces(told: UserBook, unsent: readonly SentSession[]): UserBook {
-  return unsent.filter(({ userBookId }) => userBookId === told.id).reduce((book, session) => {
-    const lastReadAt = endOf(session)
-    if (lastReadAt < (book.lastReadAt ?? '')) return book
-    const progressPage = session.endPage === session.startPage ? book.progressPage : session.endPage
-    const percent = pageToPercent(progressPage, pageTotal(book)) ?? session.percent ?? book.percent
-    return { ...book, lastReadAt, progressPage, percent }
+/** A book on the page where unsent reading has left it, unless it has been read since. */
+export function withUnsentPlaces(told: UserBook, unsent: readonly SentReading[]): UserBook {
+  return unsent.filter(({ userBookId }) => userBookId === told.id).map(factsOf).reduce((book, read) => {
+    if (read.end < (book.lastReadAt ?? '')) return book
+    const progressPage = read.page ?? book.progressPage
+    const percent = pageToPercent(progressPage, pageTotal(book)) ?? read.percent ?? book.percent
+    return { ...book, lastReadAt: read.end, progressPage, percent }
   }, told)
 }
 
-/** Home with the minutes that unsent sessions add to today. */
-export function withUnsentMinutes(told: HomeData, unsent: readonly SentSession[]): HomeData {
+/** Home with the minutes that unsent reading adds to today. */
+export function withUnsentMinutes(told: HomeData, unsent: readonly SentReading[]): HomeData {
   const today = sinceMidnight(told.today)
   // One that only got another page, or whose answer got lost, is in the sum already.
-  const isTold = ({ userBookId, startedAt }: SentSession) =>
-    told.reading.some(({ id, lastReadAt }) => id === userBookId && (lastReadAt ?? '') > startedAt)
-  const seconds = unsent.filter(session => session.localDate === today.date && !isTold(session))
-    .reduce((sum, { durationS }) => sum + durationS, 0)
+  const isTold = ({ userBookId, begin }: ReturnType<typeof factsOf>) =>
+    told.reading.some(({ id, lastReadAt }) => id === userBookId && (lastReadAt ?? '') >= begin)
+  const seconds = unsent.map(factsOf).filter(read => read.localDate === today.date && !isTold(read))
+    .reduce((sum, { seconds }) => sum + seconds, 0)
   // The told minutes are rounded. Rounded up once more, they might promise a stamp that the server doesn't give.
   const minutes = today.minutes ? Math.floor(seconds / 60) : Math.round(seconds / 60)
   return seconds ? withToday(told, withMinutes(today, minutes)) : told

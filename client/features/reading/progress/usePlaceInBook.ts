@@ -3,7 +3,7 @@ import type { UserBook } from '@contract/records'
 import { pageTotal, pageToPercent, percentToPage, progressUnitOf } from '@/utils/reading/progress'
 
 /** Where the reader says they are in a book, in pages or in percent: where it stands, until they turn it. */
-export function usePlaceInBook(book: () => UserBook | undefined, startPage?: number) {
+export function usePlaceInBook(book: () => UserBook | undefined, knownPage?: () => number | undefined) {
   /** A percentage is kept as it was turned: in a thin book several stand for one page. */
   const given = ref<{ page?: number, percent?: number }>({})
   const turned = computed(() => Object.keys(given.value).length > 0)
@@ -21,7 +21,7 @@ export function usePlaceInBook(book: () => UserBook | undefined, startPage?: num
     get() {
       const { page, percent } = given.value
       const counted = percent === undefined ? null : percentToPage(percent, total.value)
-      return counted ?? page ?? startPage ?? book()?.progressPage ?? 0
+      return counted ?? page ?? knownPage?.() ?? book()?.progressPage ?? 0
     },
     set: page => { given.value = { page } },
   })

@@ -2,6 +2,7 @@ import { getCurrentScope, ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id, UserBook } from '@contract/records'
 import { useWayBack } from '@/components/layout/useWayBack'
+import { isKept } from '@/core/outbox'
 import { useKeptFresh } from '@/stores/keptFresh'
 import { useLibraryStore, type BookChanges } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
@@ -46,7 +47,8 @@ export function useProgress(userBookId: Id) {
     if (!book.value) return
     busy.value = true
     send().catch(error => {
-      ui.apiError(error)
+      if (isKept(error)) ui.refreshError(error) // The banner says enough.
+      else ui.apiError(error)
       busy.value = false
     })
     close()
@@ -57,7 +59,7 @@ export function useProgress(userBookId: Id) {
     busy.value = true
     try {
       // The last minutes of a book count like all others.
-      if (minutes.value) await send()
+      if (minutes.value) await send().catch(error => { if (!isKept(error)) throw error })
       minutes.value = 0
       await library.patch(userBookId, { status: 'read' })
       if (page?.active) await router.replace(`/reading/${userBookId}/finished`)

@@ -3,7 +3,7 @@ import { useRouter } from 'vue-router'
 import type { Id, TodayStatus } from '@contract/records'
 import { useWayBack } from '@/components/layout/useWayBack'
 import { isGone, isUnanswered } from '@/core/api'
-import { isRefused } from '@/core/sendSession'
+import { isKept } from '@/core/outbox'
 import { loadSessionState, saveSessionState } from '@/core/sessionTimerStorage'
 import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
@@ -38,7 +38,7 @@ export function useSessionSummary(userBookId: Id) {
   onScopeDispose(() => { delete library.stopped[userBookId] })
 
   const book = computed(() => library.books.get(userBookId))
-  const place = usePlaceInBook(() => book.value, session?.startPage)
+  const place = usePlaceInBook(() => book.value, () => saved.value?.session.endPage ?? session?.startPage)
   /** Only what the reader has turned: the book may have been heard further elsewhere. */
   const percent = () => place.turned.value ? place.loosePercent.value : undefined
 
@@ -92,7 +92,7 @@ export function useSessionSummary(userBookId: Id) {
   const { busy, run } = useAction(async (bookFinished: boolean) => {
     await savePlace().catch(error => {
       // A book can't be finished without a connection. But its session is kept, and sent as soon as there is one.
-      if (bookFinished || !counted || isGone(error) || isRefused(error)) throw error
+      if (bookFinished || !isKept(error)) throw error
       ui.toast('session.kept', 'info')
     })
     forget()

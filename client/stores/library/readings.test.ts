@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { HomeData, UserBook } from '@contract/records'
+import type { CurrentUser, HomeData, UserBook } from '@contract/records'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { newSessionState, stopSession } from '@/utils/reading/readingSession'
+import { useAuthStore } from '../auth'
 import { useLibraryStore } from '.'
 
 const userBook = (fields: Partial<UserBook> = {}) => ({
@@ -37,16 +38,19 @@ const readFor = (minutes: number) => stopSession(
   newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 10 }, Date.now() - minutes * 60_000))
 
 /** The server has counted the session. */
-const counted = (progressPage: number) => ({
+const counted = (progressPage: number, id?: string) => ({
   userBook: userBook({ progressPage, lastReadAt: new Date(Date.now() - 300).toISOString() }),
   today: { ...today, minutes: 20, minutesLeft: 0, stamped: true, currentStreak: 4 },
-  session: {},
+  session: { id },
   newBadges: [],
 })
+
+const kept = () => Object.keys(localStorage).filter(key => key.startsWith('ruvo.unsent.'))
 
 beforeEach(() => {
   localStorage.clear()
   setActivePinia(createPinia())
+  useAuthStore().me = { id: 'mara' } as CurrentUser
   vi.useFakeTimers({ now: evening, toFake: ['Date'] })
 })
 afterEach(() => { vi.useRealTimers() })
@@ -56,22 +60,22 @@ test('a session without an answer is sent again under its id, by its own reader 
   const session = readFor(12)
   const first = library.saveSession(session, 10)
   const second = library.saveSession(session, 25)
-  server.call('POST /sessions').answer(counted(10))
+  server.call('POST /sessions').answer(counted(10, session.sessionId))
   await first
   await settled()
   const lost = server.call('POST /sessions')
   lost.cut()
   await expect(second).rejects.toMatchObject({ code: 'offline' })
 
-  await library.sendUnsentSessions('jonas')
+  await library.sendUnsent('jonas')
   expect(posts().at(-1)).toBe(lost)
 
-  const sending = library.sendUnsentSessions('mara')
+  const sending = library.sendUnsent('mara')
   expect(posts().at(-1)).not.toBe(lost)
   expect(posts().at(-1)?.body).toEqual(lost.body)
-  posts().at(-1)?.answer(counted(25))
+  posts().at(-1)?.answer(counted(25, session.sessionId))
   expect(await sending).toEqual([])
-  expect(localStorage).toHaveLength(0)
+  expect(kept()).toEqual([])
 })
 
 test('what the device keeps counts on the device, and once', async () => {
@@ -88,8 +92,8 @@ test('what the device keeps counts on the device, and once', async () => {
   await library.loadHome()
   expect(shown(), 'only the answer was lost').toEqual([20, true, 25])
 
-  const again = library.sendUnsentSessions('mara')
-  server.call('POST /sessions').answer(counted(25))
+  const again = library.sendUnsent('mara')
+  server.call('POST /sessions').answer(counted(25, session.sessionId))
   await again
   void library.saveSession(session, 30)
   expect(shown(), 'another page of it').toEqual([20, true, 30])
@@ -114,7 +118,7 @@ test('a save that never gets an answer is given up in time, and the next one goe
   vi.useFakeTimers({ now: evening })
   const first = expect(library.saveSession(readFor(12), 10)).rejects.toMatchObject({ code: 'offline' })
   for (let seconds = 0; seconds < 9; seconds += 3) {
-    library.sendUnsentSessions('mara').catch(() => {})
+    library.sendUnsent('mara').catch(() => {})
     await vi.advanceTimersByTimeAsync(3000)
   }
   expect(posts(), 'one is under way').toHaveLength(1)
@@ -131,7 +135,7 @@ test('a session that is refused isn\'t sent again as it is', async () => {
   const saving = library.saveSession(session, 10)
   server.call('POST /sessions').refuse('invalid_body')
   await expect(saving).rejects.toMatchObject({ code: 'invalid_body' })
-  await library.sendUnsentSessions('mara')
+  await library.sendUnsent('mara')
   expect(posts()).toHaveLength(1)
   library.saveSession(session, 25).catch(() => {})
   expect(posts()).toHaveLength(2)
@@ -144,9 +148,38 @@ test('a session of a book that is gone is given up and named', async () => {
   server.call('POST /sessions').cut()
   await expect(saving).rejects.toThrow()
 
-  const sending = library.sendUnsentSessions('mara')
+  const sending = library.sendUnsent('mara')
   server.call('POST /sessions').refuse('not_found', 404)
-  expect(await sending).toMatchObject([{ id: session.sessionId }])
+  expect(await sending).toMatchObject([{ code: 'not_found' }])
   expect(shown()).toEqual([8, false, 10])
-  expect(localStorage).toHaveLength(0)
+  expect(kept()).toEqual([])
+})
+
+test('progress typed on a dead line stands, and is sent later with its moment', async () => {
+  const { server, library, shown } = await openLibrary()
+  const post = () => server.call('POST /library/emma/progress')
+  const typed = library.progress('emma', 30, 12)
+  post().cut()
+  await expect(typed).rejects.toMatchObject({ code: 'offline' })
+  expect(shown()).toEqual([20, true, 30])
+
+  vi.setSystemTime(new Date(2025, 2, 3, 22))
+  const throughHotspot = library.sendUnsent('mara')
+  expect(post().body).toMatchObject({ page: 30, minutes: 12, localDate: today.date, at: evening.toISOString() })
+  post().answer(null)
+  await throughHotspot
+  expect(kept(), 'its login page has taken nothing').toHaveLength(1)
+
+  const sending = library.sendUnsent('mara')
+  post().answer(counted(30))
+  expect(await sending).toEqual([])
+  expect([shown(), kept()]).toEqual([[20, true, 30], []])
+})
+
+test('progress that is refused goes back to what it was', async () => {
+  const { server, library, shown } = await openLibrary()
+  const typed = library.progress('emma', 30, 12)
+  server.call('POST /library/emma/progress').refuse('invalid_body')
+  await expect(typed).rejects.toMatchObject({ code: 'invalid_body' })
+  expect([shown(), kept()]).toEqual([[8, false, 10], []])
 })

@@ -1,0 +1,124 @@
+import { promiseTimeout } from '@vueuse/core'
+import type { Calls } from '@contract/calls'
+import type { Id, Instant, ProgressResult, SessionResult } from '@contract/records'
+import { readStored, readText, storedKeys, writeStored } from '@/utils/browser/storage'
+import { ApiError, isGone } from './api'
+import { call } from './call'
+import { oneByOne } from './oneByOne'
+
+// What was read stays on the device until the server has confirmed it. A session does so apart from the timer's own
+// state: so the next one of the same book can begin before this one has arrived.
+
+/** A session as the server is told of it. */
+export type SentSession = Calls['POST /sessions']['body']
+
+/** Progress typed by hand, and when that was. */
+export type SentProgress = Calls['POST /library/:id/progress']['body'] & { id: Id, userBookId: Id, at: Instant }
+
+export type SentReading = SentSession | SentProgress
+
+export const isSession = (reading: SentReading): reading is SentSession => 'startedAt' in reading
+
+interface KeptReading {
+  /** Only the app of this reader sends it. */
+  readerId: Id
+  reading: SentReading
+}
+
+const keyPrefix = 'ruvo.unsent.'
+
+/** How long an answer may take, in milliseconds. */
+const patience = 10_000
+
+export function keepReading(readerId: Id, reading: SentReading) {
+  writeStored(keyPrefix + reading.id, { readerId, reading } satisfies KeptReading)
+}
+
+/** What the server may not know yet of a reader, oldest first. */
+export function unsentReadings(readerId: Id): SentReading[] {
+  const begin = (reading: SentReading) => isSession(reading) ? reading.startedAt : reading.at
+  return storedKeys(keyPrefix)
+    .map(key => readStored<Partial<KeptReading>>(key))
+    .flatMap(kept => kept?.readerId === readerId ? kept.reading ?? [] : [])
+    .sort((a, b) => begin(a) < begin(b) ? -1 : 1)
+}
+
+const savesKey = 'ruvo.saves'
+
+/** Tells the server which of two saves of a session is the newer one, whatever window made it. */
+export function nextSave(): number {
+  const save = (Number(readText(savesKey)) || 0) + 1
+  writeStored(savesKey, save)
+  return save
+}
+
+/**
+ * Makes the function that sends what was read, in the order in which it was given. `take` gets every answer, also one
+ * for which the reader no longer waits.
+ */
+export function outbox(take: (result: ProgressResult | SessionResult, readerId: Id) => void) {
+  const inOrder = oneByOne()
+  /** The last sending of each, while it has no answer or when it was refused: it isn't sent once more. */
+  const sent = new Map<Id, { body: string, answer: Promise<ProgressResult> }>()
+
+  function send(readerId: Id, reading: SentReading): Promise<ProgressResult> {
+    const body = JSON.stringify(reading)
+    const last = sent.get(reading.id)
+    if (last?.body === body) return last.answer
+
+    const answer = inOrder(() => post(reading))
+    const sending = { body, answer }
+    sent.set(reading.id, sending)
+    const settle = () => { if (sent.get(reading.id) === sending) sent.delete(reading.id) }
+    const forget = () => {
+      // The reader may have given another end page since.
+      const key = keyPrefix + reading.id
+      if (JSON.stringify(readStored<KeptReading>(key)?.reading) === body) writeStored(key, null)
+    }
+    answer.then(result => {
+      settle()
+      forget()
+      take(result, readerId)
+    }, error => {
+      if (!isRefused(error)) settle()
+      // A session that is refused may get another end page. Progress goes back to what it was.
+      if (isGone(error) || (isRefused(error) && !isSession(reading))) forget()
+    })
+    return answer
+  }
+
+  return async function sendReading(readerId: Id, reading: SentReading): Promise<ProgressResult> {
+    keepReading(readerId, reading)
+    // Others may be on their way before it, and the reader waits no longer for that.
+    const tooLate = promiseTimeout(patience, true).catch(() => { throw new ApiError(0, 'offline') })
+    return Promise.race([send(readerId, reading), tooLate as Promise<never>])
+  }
+}
+
+/** The device's clock may be wrong: what was given so recently, in milliseconds, counts as given now. */
+const justNow = 60_000
+const momentOf = ({ at }: SentProgress) => Date.now() - Date.parse(at) < justNow ? undefined : at
+
+/** The server counts each id once, so what is given up can be sent again. */
+async function post(reading: SentReading): Promise<ProgressResult> {
+  const limit = new AbortController()
+  const timer = setTimeout(() => limit.abort(), patience)
+  const { signal } = limit
+  const answer: Partial<SessionResult> | null = await (isSession(reading)
+    ? call('POST /sessions', { body: reading, signal })
+    : call('POST /library/:id/progress', {
+        params: { id: reading.userBookId }, body: { ...reading, at: momentOf(reading) }, signal,
+      })
+  ).finally(() => clearTimeout(timer))
+
+  // The login page of a hotspot answers everything, too.
+  const isMeant = isSession(reading) ? answer?.session?.id === reading.id : answer?.userBook?.id === reading.userBookId
+  if (!isMeant) throw new ApiError(0, 'offline')
+  return answer as ProgressResult
+}
+
+/** The server can't take it as it is: sent again, it would be refused again. */
+const isRefused = (error: unknown) => error instanceof ApiError && error.status === 400
+
+/** It couldn't be saved for now, and is sent again by itself. */
+export const isKept = (error: unknown) => !isRefused(error) && !isGone(error)

@@ -1,0 +1,96 @@
+import { ref, type Ref } from 'vue'
+import type { Id, ProgressResult, SessionResult, TodayStatus, UserBook } from '@contract/records'
+import {
+  isKept, keepReading, nextSave, outbox, unsentReadings, type SentProgress, type SentReading,
+} from '@/core/outbox'
+import { dayKey } from '@/utils/dates/days'
+import { randomUuid } from '@/utils/randomUuid'
+import { sessionRecord, type StoppedSession } from '@/utils/reading/readingSession'
+import { useAuthStore } from '../auth'
+import { booksChanged, changedElsewhere } from '../channel'
+import type { useCachedBooks } from './cachedBooks'
+import { withUnsentPlaces } from './unsent'
+
+interface Library extends Pick<ReturnType<typeof useCachedBooks>, 'books' | 'setBooks' | 'keepBooks' | 'changeBook'> {
+  unsent: Ref<SentReading[]>
+  setToday: (today: TodayStatus, read: UserBook) => void
+}
+
+/** What the reader has read: it counts on the device at once, and is sent until the server has confirmed it. */
+export function useReadings({ unsent, books, setBooks, keepBooks, changeBook, setToday }: Library) {
+  const auth = useAuthStore()
+  /** The latest answer to a session with each book; the summary takes its entry. */
+  const stopped = ref<Record<Id, SessionResult>>({})
+  let sendReading = outbox(take)
+
+  function emptyReadings() {
+    stopped.value = {}
+    unsent.value = []
+    sendReading = outbox(take)
+  }
+
+  function take(result: ProgressResult | SessionResult, readerId: Id) {
+    unsent.value = unsentReadings(readerId)
+    void booksChanged.trigger()
+    if ('session' in result) stopped.value[result.userBook.id] = result
+    keepBooks([result.userBook])
+    setToday(result.today, result.userBook)
+  }
+
+  async function send(readerId: Id, reading: SentReading): Promise<ProgressResult> {
+    const answer = sendReading(readerId, reading)
+    unsent.value = unsentReadings(readerId)
+    try {
+      return await answer
+    } catch (error) {
+      if (!isKept(error)) unsent.value = unsentReadings(readerId)
+      throw error
+    }
+  }
+
+  function showPlace(userBookId: Id) {
+    const book = books.value.get(userBookId)
+    if (book) setBooks([withUnsentPlaces(book, unsent.value)])
+  }
+
+  /** Saves a stopped session, or another place where it ended. Without an answer the device keeps it. */
+  function saveSession(state: StoppedSession, endPage: number, percent?: number) {
+    const answer = send(state.readerId, { ...sessionRecord(state, endPage, percent), save: nextSave() })
+    showPlace(state.userBookId)
+    return answer
+  }
+
+  /**
+   * Saves how far a book has been read without a clock. Without an answer the device keeps it, too. A percentage counts
+   * only for a book without any page total.
+   */
+  function progress(userBookId: Id, page: number, minutes: number, percent?: number): Promise<ProgressResult> {
+    const readerId = auth.me?.id ?? ''
+    const reading: SentProgress = {
+      id: randomUuid(), userBookId, page, minutes, percent, localDate: dayKey(), at: new Date().toISOString(),
+    }
+    // Other changes of the book go first, and may never be answered.
+    keepReading(readerId, reading)
+    const place = { progressPage: page, ...(percent !== undefined && { percent }) }
+    return changeBook(userBookId, place, () => send(readerId, reading), answer => answer.userBook)
+  }
+
+  /** Sends what the device still keeps of a reader. Yields why some of it will never be saved. */
+  async function sendUnsent(readerId: Id): Promise<unknown[]> {
+    const refusals: unknown[] = []
+    const kept = unsentReadings(readerId)
+    for (const { id, userBookId } of kept) {
+      // Meanwhile it may have arrived, or been given another end page.
+      const reading = unsentReadings(readerId).find(unsent => unsent.id === id)
+      if (!reading) continue
+      const answer = send(readerId, reading)
+      showPlace(userBookId)
+      await answer.catch(error => { if (!unsent.value.some(other => other.id === id)) refusals.push(error) })
+    }
+    // What is on the screen may have been asked for before.
+    if (unsentReadings(readerId).length < kept.length) void changedElsewhere.trigger()
+    return refusals
+  }
+
+  return { stopped, saveSession, progress, sendUnsent, emptyReadings }
+}
