@@ -112,6 +112,28 @@ road.for(cases)('minutes count once: $name', async ({ name, from, evening, minut
   }).toEqual([minutes, minutes, progressPage, []])
 })
 
+road('a clock that was forgotten overnight counts the minutes that its reader names', async ({ page }) => {
+  const { call, id } = await openBook(page, 'sleeper')
+  await page.clock.install({ time: lastEvening(22) })
+  await page.goto(`/reading/${id}/session`)
+  await read(page, 12)
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.getByTestId('home-book').getByText(/^12:\d\d$/).waitFor()
+  await page.clock.fastForward(9 * 3_600_000)
+  await page.getByRole('link', { name: 'Your reading session for Wuthering Heights' }).click()
+  await stop(page)
+  await page.getByText('552 minutes read').waitFor()
+
+  await page.goto(`/reading/${id}/session`)
+  await page.getByTestId('minutes-input').fill('25')
+  await page.getByTestId('minutes-input').blur()
+  await page.getByText('25 minutes read').waitFor()
+  expect(await call('GET', `/library/${id}`), 'nothing was sent').toMatchObject({ minutesTotal: 0 })
+  await done(page)
+  await page.waitForURL('/home')
+  expect(await call('GET', `/library/${id}`)).toMatchObject({ minutesTotal: 25 })
+})
+
 road('with home open, a book is read and its minutes are kept though the connection has gone', async ({ page }) => {
   const { id } = await openBook(page, 'tunnel')
   await page.clock.install()

@@ -1,8 +1,17 @@
-import { page } from '../page'
+import { loadSessionState } from '@/core/sessionTimerStorage'
+import { lastReader } from '@/core/signIn'
+import { isDoubtful, isStopped } from '@/utils/reading/readingSession'
+import { page, type RouteMiddleware } from '../page'
+
+/** Until its reader has said how long a forgotten clock counts, a new session would take its place. */
+const oldSessionFirst: RouteMiddleware = ({ params: { id } }) => {
+  const session = loadSessionState(String(id), lastReader() ?? '')
+  return session && isStopped(session) && isDoubtful(session) ? `/reading/${id}/session-done` : undefined
+}
 
 export const readingRoutes = [
   page('/reading/:id()/session', () => import('@/features/reading/session/SessionPage.vue'), {
-    darkTop: true, menu: false, next: '/reading/id/session-done',
+    darkTop: true, menu: false, next: '/reading/id/session-done', middleware: [oldSessionFirst],
   }),
   page('/reading/:id()/session-done', () => import('@/features/reading/summary/SummaryPage.vue'), {
     darkTop: true, menu: false, tallFoot: true,

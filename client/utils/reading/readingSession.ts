@@ -50,6 +50,15 @@ export function withElapsed(state: SessionTimerState, elapsedMs: number, now = D
 /** One that is over before a second has passed was begun by mistake. */
 export const sessionCounts = (state: SessionTimerState) => sessionElapsedMs(state) >= 1000
 
+const longestBelieved = 3 * 3_600_000
+
+/** A clock that ran so long was most likely forgotten: only its reader knows for how many minutes they read. */
+export const isDoubtful = (session: StoppedSession) => sessionElapsedMs(session) > longestBelieved
+
+/** The same session, as long as its reader says. */
+export const withMinutesRead = (session: StoppedSession, minutes: number): StoppedSession =>
+  ({ ...session, accumulatedMs: minutes * 60_000 })
+
 export function pauseSession(state: SessionTimerState, now = Date.now()): SessionTimerState {
   return isRunning(state) ? { ...state, accumulatedMs: sessionElapsedMs(state, now), runningSince: null } : state
 }

@@ -10,7 +10,7 @@ import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { dayKey } from '@/utils/dates/days'
-import { sessionCounts, sessionGoalFraction } from '@/utils/reading/readingSession'
+import { isDoubtful, sessionCounts, sessionGoalFraction } from '@/utils/reading/readingSession'
 import { sinceMidnight } from '@/utils/reading/today'
 import { useSessionTimer } from './useSessionTimer'
 
@@ -58,7 +58,8 @@ export function useReadingSession(userBookId: Id) {
     beginNoMore()
     const session = stop()
     // Without an answer the device keeps the session, and the summary sends it again.
-    if (session && sessionCounts(session)) await library.saveSession(session, session.startPage).catch(ignoreRefusal)
+    const isCertain = session && sessionCounts(session) && !isDoubtful(session)
+    if (isCertain) await library.saveSession(session, session.startPage).catch(ignoreRefusal)
     // Whoever goes back from the summary mustn't begin a new session by it.
     if (!page?.active) return
     // Without a connection its code may be missing. The reader is told, and can try again.

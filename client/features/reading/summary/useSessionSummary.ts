@@ -1,16 +1,20 @@
-import { computed, onScopeDispose } from 'vue'
+import { computed, onScopeDispose, ref } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id, TodayStatus } from '@contract/records'
 import { useWayBack } from '@/components/layout/useWayBack'
 import { isGone, isUnanswered } from '@/core/api'
+import { call } from '@/core/call'
 import { isKept } from '@/core/outbox'
 import { loadSessionState, saveSessionState } from '@/core/sessionTimerStorage'
 import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
+import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 import { dayKey } from '@/utils/dates/days'
-import { isStopped, sessionCounts, sessionElapsedMs, stopSession, type StoppedSession } from '@/utils/reading/readingSession'
+import {
+  isDoubtful, isStopped, sessionCounts, sessionElapsedMs, stopSession, withMinutesRead, type StoppedSession,
+} from '@/utils/reading/readingSession'
 import { sinceMidnight, withMinutes } from '@/utils/reading/today'
 import { usePlaceInBook } from '../progress/usePlaceInBook'
 
@@ -18,6 +22,8 @@ import { usePlaceInBook } from '../progress/usePlaceInBook'
 const unknownDay: TodayStatus = {
   date: '', minutes: 0, goalMinutes: 20, minutesLeft: 20, stampMinutes: 20, stamped: false, currentStreak: 0,
 }
+
+const minutesOfDay = 1440
 
 /** What a session was worth, and where in the book it ended. */
 export function useSessionSummary(userBookId: Id) {
@@ -28,12 +34,20 @@ export function useSessionSummary(userBookId: Id) {
 
   const readerId = useAuthStore().me?.id ?? ''
   const session = stoppedSession(userBookId, readerId)
-  const counted = session && sessionCounts(session) ? session : null
+  const clockMinutes = session ? Math.round(sessionElapsedMs(session) / 60_000) : 0
+
+  /** Of a forgotten clock the server hears nothing until the reader has said how long they read. */
+  const asksMinutes = session !== null && isDoubtful(session)
+  const minutesRead = ref(Math.min(minutesOfDay, clockMinutes))
+  const counted = computed(() => {
+    const read = session && asksMinutes ? withMinutesRead(session, minutesRead.value) : session
+    return read && sessionCounts(read) ? read : null
+  })
 
   /** The server's answer, also when the device has sent the session by itself as soon as it was online again. */
   const saved = computed(() => {
     const answer = library.stopped[userBookId]
-    return answer && answer.session.id === counted?.sessionId ? answer : null
+    return answer && answer.session.id === session?.sessionId ? answer : null
   })
   onScopeDispose(() => { delete library.stopped[userBookId] })
 
@@ -42,24 +56,32 @@ export function useSessionSummary(userBookId: Id) {
   /** Only what the reader has turned: the book may have been heard further elsewhere. */
   const percent = () => place.turned.value ? place.loosePercent.value : undefined
 
-  const minutes = computed(() => Math.round(
-    saved.value ? saved.value.session.durationS / 60 : session ? sessionElapsedMs(session) / 60_000 : 0))
+  const minutes = computed(() => {
+    if (saved.value) return Math.round(saved.value.session.durationS / 60)
+    return asksMinutes ? minutesRead.value : clockMinutes
+  })
+  /** The day on which a forgotten clock was stopped, which may have been days ago. */
+  const dayOfStop = serverRecord(() =>
+    call('GET /home', { query: { date: dayKey(new Date(session?.stoppedAt ?? Date.now())) } }))
   /** With this session, be it saved or not. */
   const today = computed(() => {
     if (saved.value) return saved.value.today
+    if (asksMinutes) return withMinutes((dayOfStop.value.value ?? library.home)?.today ?? unknownDay, minutes.value)
     return library.home ? sinceMidnight(library.home.today) : withMinutes(unknownDay, minutes.value)
   })
+
+  const saveAtOnce = () => counted.value && !saved.value && library.saveSession(counted.value, place.page.value)
 
   async function open() {
     try {
       // The session is kept even if nothing else can be had.
       await Promise.all([
-        counted && !saved.value && library.saveSession(counted, place.page.value),
+        asksMinutes ? dayOfStop.load() : saveAtOnce(),
         library.get(userBookId),
         library.home?.today.date !== dayKey() && library.loadHome(),
       ])
     } catch (error) {
-      if (counted && isGone(error)) giveUp()
+      if (counted.value && isGone(error)) giveUp()
       else if (isUnanswered(error)) ui.refreshError(error) // The banner says enough.
       else ui.apiError(error)
     }
@@ -80,10 +102,12 @@ export function useSessionSummary(userBookId: Id) {
 
   async function savePlace() {
     const [endPage, endPercent] = [place.page.value, percent()]
-    if (counted) {
+    if (counted.value) {
+      // Now that its minutes are known, it is a session like any other.
+      if (asksMinutes) saveSessionState(counted.value, userBookId)
       const isSaved = saved.value?.session.endPage === endPage
         && (endPercent === undefined || endPercent === saved.value.userBook.percent)
-      if (!isSaved) await library.saveSession(counted, endPage, endPercent)
+      if (!isSaved) await library.saveSession(counted.value, endPage, endPercent)
     } else if (book.value && (endPage !== book.value.progressPage || endPercent !== undefined)) {
       await library.progress(userBookId, endPage, 0, endPercent)
     }
@@ -109,7 +133,8 @@ export function useSessionSummary(userBookId: Id) {
   const setPageCount = (pageCount: number) => library.patch(userBookId, { pageCount }).catch(ui.apiError)
 
   return {
-    book, minutes, saved, today, ...place, open, busy, setPageCount, done: () => run(false), finish: () => run(true),
+    book, minutes, saved, today, ...place, asksMinutes, minutesRead, open, busy, setPageCount,
+    done: () => run(false), finish: () => run(true),
   }
 }
 
