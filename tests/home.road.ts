@@ -16,6 +16,8 @@ road('one tap from home leads on in the book, and two books share the place', as
   await page.goto('/home')
   await page.getByRole('link', { name: 'Start reading session' }).click()
   await page.waitForURL(`/reading/${emma.id}/session`)
+  // While a clock runs, its book stands first.
+  await page.evaluate(`localStorage.removeItem('ruvo.session.${emma.id}')`)
 
   await addBook(call, 'Dracula', { status: 'reading' })
   await page.goto('/home')

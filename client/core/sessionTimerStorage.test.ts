@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import { newSessionState, pauseSession, stopSession } from '@/utils/reading/readingSession'
-import { findRunningSession, saveSessionState } from './sessionTimerStorage'
+import { runningSessions, saveSessionState } from './sessionTimerStorage'
 
-test('of the reader\'s own sessions, the one that runs since last is found', () => {
+test('of the reader\'s own sessions those that run are found, the latest first', () => {
   const begin = (userBookId: string, now: number, readerId = 'mara') =>
     newSessionState({ readerId, userBookId, startPage: 1 }, now)
   const sessions = [
@@ -12,6 +12,5 @@ test('of the reader\'s own sessions, the one that runs since last is found', () 
   ]
   for (const session of sessions) saveSessionState(session, session.userBookId)
 
-  expect(findRunningSession('mara')?.userBookId).toBe('persuasion')
-  expect(findRunningSession('lena')).toBeNull()
+  expect(runningSessions('mara').map(({ userBookId }) => userBookId)).toEqual(['persuasion', 'emma'])
 })

@@ -1,6 +1,6 @@
 import type { Id } from '@contract/records'
-import { readStored, readText, storedKeys, writeStored } from '@/utils/browser/storage'
-import { isStopped, type SessionTimerState } from '@/utils/reading/readingSession'
+import { readStored, storedKeys, writeStored } from '@/utils/browser/storage'
+import { isRunning, type SessionTimerState } from '@/utils/reading/readingSession'
 
 /** Each book has one running, paused or just stopped session. It is the reader's and stays there, also signed out. */
 const keyPrefix = 'ruvo.session.'
@@ -15,17 +15,10 @@ export function saveSessionState(state: SessionTimerState | null, userBookId: Id
   writeStored(sessionStateKey(userBookId), state)
 }
 
-/** The reader's session that runs; of several, the one begun or resumed last. */
-export function findRunningSession(readerId: Id): SessionTimerState | null {
-  let latest: SessionTimerState | null = null
-  try {
-    for (const key of storedKeys(keyPrefix)) {
-      const state = JSON.parse(readText(key) ?? 'null') as SessionTimerState | null
-      if (state?.readerId !== readerId || isStopped(state)) continue
-      if ((state.runningSince ?? 0) > (latest?.runningSince ?? 0)) latest = state
-    }
-  } catch {
-    // The search ends at an entry that can't be read. What was found before it counts.
-  }
-  return latest
+/** The reader's sessions that run, the one begun or resumed last first. */
+export function runningSessions(readerId: Id): SessionTimerState[] {
+  return storedKeys(keyPrefix)
+    .flatMap(key => readStored<SessionTimerState>(key) ?? [])
+    .filter(state => state.readerId === readerId && isRunning(state))
+    .sort((a, b) => (b.runningSince ?? 0) - (a.runningSince ?? 0))
 }

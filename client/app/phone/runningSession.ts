@@ -1,5 +1,5 @@
 import { cancelReadingReminders, onReminderTap, scheduleReadingReminders } from '@/core/phone/reminders'
-import { findRunningSession } from '@/core/sessionTimerStorage'
+import { runningSessions } from '@/core/sessionTimerStorage'
 import { translator } from '@/i18n'
 import { router } from '@/router'
 import { useAuthStore } from '@/stores/auth'
@@ -17,7 +17,7 @@ export async function remindOfRunningSession() {
 
 async function remindLater() {
   const { me } = useAuthStore()
-  const session = me && findRunningSession(me.id)
+  const [session] = me ? runningSessions(me.id) : []
   if (!session) return
 
   const { t } = translator
