@@ -187,7 +187,7 @@ function inLibrary(tx: Db, reader: Id, workIds: Id[]) {
     from works cross join lateral (
       select coalesce(json_agg(json_build_object('id', id, 'rereadIndex', reread_index, 'status', status,
         'startedOn', started_on, 'finishedOn', finished_on, 'addedOn', added_on, 'rating', rating, 'format', format,
-        'review', text, 'untouched', imported and last_read_at is null) order by reread_index), '[]') as readings
+        'pageCount', page_count, 'review', text, 'untouched', imported and last_read_at is null) order by reread_index), '[]') as readings
       from user_books left join reviews on user_book_id = id where user_id = ${reader} and work_id = works.id
     ) stored
     where works.id = any(${list(workIds, 'uuid')})`)
@@ -217,15 +217,15 @@ async function changeReadings(tx: Db, reader: Id, changed: Reading[]) {
 
 /** What was read, begun or given up elsewhere is moved as by hand, but on the days of the file. */
 function changedColumns(before: typeof userBooks.$inferSelect, reading: Reading) {
-  const { status, startedOn, finishedOn, rating, format, rereadIndex } = reading
+  const { status, startedOn, finishedOn, rating, format, pageCount, rereadIndex } = reading
   const { progressPage, percent, pageBefore, percentBefore, startedFromTbrOn, gaveUpAt } = {
     ...before,
-    ...move({ ...before, pageTotal: before.totalPages }, status, before.addedOn),
+    ...move({ ...before, pageTotal: pageCount ?? before.totalPages }, status, before.addedOn),
     ...status !== before.status && { gaveUpAt: status === 'dnf' ? now() : null },
     ...before.status === 'tbr' && { startedFromTbrOn: startedOn },
   }
   return {
-    id: before.id, status, startedOn, finishedOn, rating, format, rereadIndex, progressPage, percent, pageBefore,
-    percentBefore, startedFromTbrOn, gaveUpAt, updatedAt: now(),
+    id: before.id, status, startedOn, finishedOn, rating, format, pageCount, rereadIndex, progressPage, percent,
+    pageBefore, percentBefore, startedFromTbrOn, gaveUpAt, updatedAt: now(),
   }
 }

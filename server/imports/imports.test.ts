@@ -133,6 +133,17 @@ it('gives a book that was read the stars that its reader gave it in passing', as
   expect(books.map(({ status, rating }) => [status, rating]).sort()).toEqual([['read', 3.5], ['tbr', null]])
 })
 
+it('keeps the pages of the reader’s copy', async () => {
+  await addWork(server.db, 'Tide', { authors: ['Eva Storm'], pages: 200 })
+  const csv = 'Title,Author,Number of Pages,Exclusive Shelf\nTide,Eva Storm,470,read\nTide,Eva Storm,,currently-reading'
+  const { id } = await ada.post<ImportJob>('/imports', { source: 'goodreads', csv })
+  await backgroundDone()
+  await commit(id)
+  const books = await ada.get<UserBook[]>('/library')
+  expect(books.map(({ status, pageCount, progressPage }) => [status, pageCount, progressPage]))
+    .toEqual([['reading', 200, 0], ['read', 470, 470]])
+})
+
 it('lets the planner know at once how many books a history has brought', async () => {
   const { id } = await matched('Tide,Eva Storm\nEbb,Eva Storm\nFlood,Eva Storm')
   await commit(id)

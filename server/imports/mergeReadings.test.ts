@@ -14,7 +14,7 @@ const row = ([status, ...finished]: Told): ImportedRow => ({
 /** On the shelves since January. */
 const reading = ([status, finishedOn = null]: Told, rereadIndex: number, more: Partial<Reading> = {}): Reading => ({
   id: `reading ${rereadIndex}`, rereadIndex, status, startedOn: null, finishedOn, addedOn: '2025-01-01', rating: null,
-  format: null, review: null, ...more,
+  format: null, pageCount: null, review: null, ...more,
 })
 
 const untouched = { untouched: true }

@@ -4,7 +4,7 @@ import type { ImportedRow, userBooks } from '../db/schema'
 import { move, unmoved } from '../library/moves'
 
 type Columns = typeof userBooks.$inferSelect
-type Told = Pick<Columns, 'startedOn' | 'finishedOn' | 'rating' | 'format'> & { review: string | null }
+type Told = Pick<Columns, 'startedOn' | 'finishedOn' | 'rating' | 'format' | 'pageCount'> & { review: string | null }
 
 /** A reading with all that a row can say of it. */
 export interface Reading extends Told, Pick<Columns, 'status' | 'rereadIndex'> {
@@ -90,7 +90,7 @@ function join(readings: Reading[], more: Reading[]): Reading[] {
 }
 
 /** The readings that a row tells of, the earliest first: a book may have been read, and be read once more. */
-function readingsOf({ status, readings, addedOn, format, rating, review }: ImportedRow): Reading[] {
+function readingsOf({ status, readings, addedOn, format, pages, rating, review }: ImportedRow): Reading[] {
   const finished = readings.filter(range => range.finishedOn)
   const begun = readings.find(range => !range.finishedOn)?.startedOn ?? null
   // The last days of a book that was given up are those of giving up.
@@ -102,7 +102,7 @@ function readingsOf({ status, readings, addedOn, format, rating, review }: Impor
   // Stars and review belong to the last one that came to an end, and to no book that still waits.
   const reviewed = told.findLast(isOver) ?? told.findLast(reading => reading.status !== 'tbr')
   return told.map((reading, rereadIndex) => ({
-    ...reading, rereadIndex, addedOn, format,
+    ...reading, rereadIndex, addedOn, format, pageCount: pages ?? null,
     ...reading === reviewed ? { rating, review: review || null } : { rating: null, review: null },
   }))
 }
@@ -115,12 +115,13 @@ const isSame = (a: Reading, b: Reading) =>
 const shelfOf = ({ status }: Reading) => status === 'paused' ? 'reading' : status
 
 /** What is empty gets its value, and nothing is overwritten. */
-function filled(known: Reading, { startedOn, finishedOn, rating, format, review }: Told): Reading {
+function filled(known: Reading, { startedOn, finishedOn, rating, format, pageCount, review }: Told): Reading {
   const days = { startedOn: known.startedOn ?? startedOn, finishedOn: known.finishedOn ?? finishedOn }
   const isPossible = !days.startedOn || !days.finishedOn || days.startedOn <= days.finishedOn
   return {
     ...known, ...isPossible && days,
-    rating: known.rating ?? rating, format: known.format ?? format, review: known.review ?? (review || null),
+    rating: known.rating ?? rating, format: known.format ?? format, pageCount: known.pageCount ?? pageCount,
+    review: known.review ?? (review || null),
   }
 }
 
@@ -130,16 +131,17 @@ function order({ status, startedOn, finishedOn }: Reading): string {
   return status === 'dnf' && startedOn ? startedOn : 'now'
 }
 
-/** A new reading as it is stored. */
+/** A new reading as it is stored. The reader's copy may have other pages than the work. */
 export function columnsOf(reading: Reading, pages: number | null, today: Day) {
+  const pageCount = reading.pageCount ?? pages
   const addedOn = reading.addedOn ?? today
   const addedAt = reading.addedOn ? new Date(`${addedOn}T12:00:00Z`) : now()
   return {
-    ...move({ ...unmoved, pageTotal: pages }, reading.status, addedOn),
+    ...move({ ...unmoved, pageTotal: pageCount }, reading.status, addedOn),
     // What the file doesn't say stays open: a day that is made up would stand in every statistic.
     ...reading,
     addedOn,
-    pageCount: pages,
+    pageCount,
     imported: true,
     createdAt: addedAt,
     updatedAt: addedAt,
