@@ -10,7 +10,7 @@ import { readingLog } from '../db/schema'
 import type { Reader } from '../http/access'
 import { calendar, earnStamps } from '../streak'
 import { move, moveTo, type Change, type Place, type Reading } from './moves'
-import { isNewPlace, moveToLastPlace, timeOfPlace } from './places'
+import { isNewPlace, moveToLastPlace, percentIn, timeOfPlace } from './places'
 import { libraryWrite, ownReading, saveReading, userBook } from './readings'
 
 /** Reading takes a book off the pile, or up again. */
@@ -36,11 +36,10 @@ export function logProgress(db: Db, reader: Reader, id: Id, input: Progress): Pr
     const saidAt = input.at ? new Date(Math.min(Date.parse(input.at), Number(now()))) : undefined
     const at = saidAt ?? now()
     const lastReadAt = new Date(Math.max(Number(reading.lastReadAt), Number(at)))
-    const place: Place = {
-      // Minutes with a finished book say nothing of its page as long as that is its last.
-      page: reading.status === 'read' && page === reading.progressPage ? null : page,
-      percent: reading.pageTotal ? null : percent,
-    }
+    const share = percentIn(reading, page, percent)
+    // Minutes with a finished book say nothing of its page as long as that is its last.
+    const isAtEnd = reading.status === 'read' && page === reading.progressPage
+    const place: Place = { page: isAtEnd || (!page && share !== null) ? null : page, percent: share }
     // What arrives after later reading may have been the first to reach its page.
     const isNew = isNewPlace(reading, place) || (lastReadAt > at && place.page !== null)
     if (minutes || isNew) {

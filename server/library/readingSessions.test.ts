@@ -1,7 +1,9 @@
+import { eq } from 'drizzle-orm'
 import { beforeEach, expect, test } from 'vitest'
 import type { Status } from '@contract/keys'
 import type { HomeData, SessionResult, UserBook } from '@contract/records'
-import { addBook, setClock, useServer, type TestReader } from '../testing'
+import { works } from '../db/schema'
+import { addBook, addWork, setClock, useServer, type TestReader } from '../testing'
 
 const server = useServer()
 let ada: TestReader
@@ -118,6 +120,24 @@ test('a book without pages takes its percentage from the session, however late t
   await give(40)
   expect(await save(38, { id: otherId }), 'heard further since').toBe(40)
   expect((await ada.get<HomeData>('/home?date=2025-03-11')).today, 'a grown percentage is progress').toMatchObject({ minutes: 0, stamped: true })
+})
+
+test('a book counted in percent stands on its page when the catalogue learns of them, also for devices that have not', async () => {
+  const workId = await addWork(server.db, 'The Long Listen', { pages: null })
+  const userBookId = await addBook(server.db, ada, { workId, status: 'reading', format: 'audio' })
+  const listen = async (percent: number, minutes: number) => {
+    const sent = { page: 0, percent, minutes, localDate: '2025-03-11' }
+    return (await ada.post<SessionResult>(`/library/${userBookId}/progress`, sent)).userBook.progressPage
+  }
+  await listen(40, 30)
+  await server.db.update(works).set({ pages: 200 }).where(eq(works.id, workId))
+  expect(await ada.get(`/library/${userBookId}`)).toMatchObject({ progressPage: 80, percent: 40 })
+  expect([await listen(40, 10), await listen(45, 0)]).toEqual([80, 90])
+  const { userBook } = await ada.post<SessionResult>('/sessions', {
+    ...stopped, startPage: 0, endPage: 0, percent: 50, userBookId, localDate: '2025-03-11',
+  })
+  expect(userBook).toMatchObject({ progressPage: 100, percent: 50 })
+  expect(await ada.get('/recap?date=2025-03-11&today=2025-03-11')).toMatchObject({ pages: 100 })
 })
 
 test('a session belongs to one reader and one book', async () => {

@@ -9,7 +9,7 @@ import type { Reader } from '../http/access'
 import { ApiError, found } from '../http/errors'
 import { earnStamps } from '../streak'
 import type { Change, Place, Reading } from './moves'
-import { moveToLastPlace, timeOfPlace } from './places'
+import { moveToLastPlace, percentIn, timeOfPlace } from './places'
 import { changedByReading, dayOfReading, progressResult, takeUp } from './progress'
 import { libraryWrite, ownReading, saveReading } from './readings'
 
@@ -44,7 +44,7 @@ export function saveSession(db: Db, reader: Reader, input: SessionInput): Promis
 async function logSession(tx: Db, reading: Reading, input: SessionInput): Promise<LogEntry> {
   const { id, startedAt, startPage, endPage, localDate, save } = input
   const seconds = Math.min(input.durationS, longestSession)
-  const percent = percentIn(reading, input)
+  const percent = percentIn(reading, endPage, input.percent)
   const [session] = await tx.insert(readingLog).values({
     id, userId: reading.userId, userBookId: reading.id, timed: true, day: localDate, seconds, at: new Date(startedAt),
     startPage, savedPage: endPage, savedPercent: percent, savedAs: save,
@@ -64,7 +64,7 @@ async function savePlace(tx: Db, reading: Reading, earlier: LogEntry, input: Ses
   const { startPage, endPage, save = null } = input
   // A newer one has overtaken it, be it from another window.
   if (save !== null && save < (earlier.savedAs ?? 0)) return earlier
-  const said = percentIn(reading, input)
+  const said = percentIn(reading, endPage, input.percent)
   const page = endPage === earlier.savedPage ? null : endPage
   const percent = said === earlier.savedPercent ? null : said
 
@@ -79,8 +79,6 @@ async function savePlace(tx: Db, reading: Reading, earlier: LogEntry, input: Ses
   await earnStamps(tx, reading.userId, earlier.day)
   return found(session)
 }
-
-const percentIn = ({ pageTotal }: Reading, { percent }: SessionInput) => pageTotal ? null : percent ?? null
 
 /** A device's clock may run ahead: no session ended after it had been sent. */
 function endOf({ at, seconds, createdAt }: LogEntry): Date {

@@ -65,6 +65,13 @@ create or replace function set_work_facts() returns trigger language plpgsql as 
 begin
   select coalesce(new.page_count, pages), genres[1], author_refs -> 0 ->> 'id'
   into new.total_pages, new.main_genre, new.first_author from works where id = new.work_id for share;
+  -- A book without pages was counted in percent: now they give it its page.
+  if new.progress_page = 0 and new.percent > 0 then
+    new.progress_page := coalesce(round(new.total_pages * new.percent / 100), 0);
+  end if;
+  if new.page_before = 0 and new.percent_before > 0 then
+    new.page_before := coalesce(round(new.total_pages * new.percent_before / 100), 0);
+  end if;
   return new;
 end $$;
 --> statement-breakpoint
