@@ -18,7 +18,8 @@ export function pageTurn() {
   const auth = useAuthStore()
   const currentTab = useCurrentTab()
   const screenClass = useScreenClass()
-  const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)')
+  // In low windows a page is longer than the screen, so that it can't turn as one leaf.
+  const isCalm = matchMedia('(prefers-reduced-motion: reduce), (max-width: 1099px) and (max-height: 400px)')
 
   // Guests, and the first moments of the app, go by what the last reader wanted.
   let wanted = storedPageTurn()
@@ -44,7 +45,7 @@ export function pageTurn() {
       to,
       currentTab: currentTab.value,
       screenClass: screenClass.value,
-      wanted: wanted && !reducedMotion.matches,
+      wanted: wanted && !isCalm.matches,
       steps: stepsFrom(position),
     })
     document.documentElement.dataset.turn = mode

@@ -48,9 +48,9 @@ function scrollsAround(element: Element | null): boolean {
   return !!element && (scrolls(element) || scrollsAround(element.parentElement))
 }
 
-/** The largest that scrolls on the page: a list may stand beside it. */
+/** The largest that scrolls on the page: a list may stand beside it. In low windows the page itself does. */
 function pageBox(): Element | undefined {
   const area = ({ clientWidth, clientHeight }: Element) => clientWidth * clientHeight
-  return [...document.querySelectorAll('main:not([inert] *), main:not([inert] *) *')].filter(scrolls)
+  return [...document.querySelectorAll('.frame > .stage, main:not([inert] *), main:not([inert] *) *')].filter(scrolls)
     .sort((a, b) => area(b) - area(a))[0]
 }

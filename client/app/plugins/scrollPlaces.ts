@@ -41,6 +41,8 @@ export function scrollPlaces() {
     returning = new AbortController()
     const { signal } = returning
     await nextTick()
+    // In low windows it is what scrolls, and stays from page to page.
+    document.querySelector('.frame > .stage')?.scrollTo({ top: 0, behavior: 'instant' })
     if (places) scrollTo(places, signal)
   })
 }

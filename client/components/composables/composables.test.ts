@@ -52,6 +52,17 @@ test('a long list shows the rows in sight, and never runs out when it gets short
   expect(range.value.start).toBeLessThan(110)
 })
 
+test('where the page scrolls in place of a long list, its rows still follow', () => {
+  vi.useFakeTimers()
+  const { result: { range }, element } = using(() => useVirtualList(500, 50))
+  vi.spyOn(element, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, -5000, 300, 25_000))
+  document.body.append(element)
+  document.body.dispatchEvent(new Event('scroll'))
+  vi.advanceTimersByTime(20)
+  expect(range.value.start).toBe(94)
+  element.remove()
+})
+
 test('a long list in a sheet begins at its top whenever the sheet opens', async () => {
   const open = ref(true)
   let list: ReturnType<typeof useVirtualList> | undefined

@@ -14,9 +14,18 @@ export function useVirtualList(count: MaybeRefOrGetter<number>, rowHeight: numbe
   const height = ref(usualHeight)
   let frame = 0
 
-  const readOffset = () => { scrolled.value = scroller.value?.scrollTop ?? 0 }
-  const measure = () => { height.value = scroller.value?.clientHeight || usualHeight }
+  /** In low windows the list lies there at its whole length, and the page scrolls. */
+  const readOffset = () => {
+    const list = scroller.value
+    scrolled.value = list ? list.scrollTop + Math.max(0, -list.getBoundingClientRect().top) : 0
+  }
+  const measure = () => {
+    height.value = Math.min(scroller.value?.clientHeight || usualHeight, window.innerHeight || usualHeight)
+  }
   useEventListener(window, 'resize', measure)
+  useEventListener(document, 'scroll', ({ target }) => {
+    if (target instanceof Element && target !== scroller.value && target.contains(scroller.value)) onScroll()
+  }, { capture: true, passive: true })
   // In a sheet the list is there only while it is open, and begins at its top each time.
   watch(scroller, () => {
     measure()

@@ -19,6 +19,8 @@ export function useThreadPlace(list: Readonly<Ref<HTMLElement | null>>) {
   async function toEnd(smooth: boolean) {
     await nextTick()
     below = 0
+    // In low windows the list isn't what scrolls, but the page around it.
+    list.value?.parentElement?.scrollIntoView({ block: 'end' })
     if (smooth && motion.value) list.value?.scrollTo({ top: list.value.scrollHeight, behavior: 'smooth' })
     else restore()
   }
