@@ -2,7 +2,7 @@ import { z } from 'zod'
 import {
   drivers, formats, moods, paces, statuses, streakKinds, thresholds, visibilities, warningStrengths, warningTopics,
 } from '../keys'
-import { code, colour, day, distinct, id, instant, ownId, rating, wholeNumber } from './shared'
+import { code, colour, day, distinct, id, instant, line, ownId, rating, wholeNumber } from './shared'
 
 export const libraryQuery = z.object({ status: z.enum(statuses).optional() })
 
@@ -12,6 +12,8 @@ export const newBook = z.object({
   status: z.enum(statuses),
   localDate: day,
   scanned: z.boolean().nullish(),
+  /** Under which the reader saw the work. */
+  title: line(500).nullish(),
   format: z.enum(formats).nullish(),
   startedOn: day.nullish(),
   finishedOn: day.nullish(),

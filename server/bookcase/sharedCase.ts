@@ -87,7 +87,7 @@ export async function publicCase(db: Db, owner: Id): Promise<JsonText<PublicCase
   const item = record<PublicItem>({
     ...common(own),
     bookId: works.id,
-    title: works.title,
+    title: userBooks.title,
     author: works.byline,
     hasCover: sql`${pictureId} is not null`,
     coverVersion,

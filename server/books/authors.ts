@@ -4,14 +4,14 @@ import type { AuthorFollow } from '@contract/requests/books'
 import { firstRow, jsonOf, type Db, type JsonText } from '../db'
 import { authorFollows, works } from '../db/schema'
 import { found } from '../http/errors'
-import { coverTint, coverUrl, readerCount, seenBy } from '../records/bookRecords'
+import { coverTint, coverUrl, readerCount, seenBy, title } from '../records/bookRecords'
 import { record } from '../records/record'
 
 /** An author with all works, most readers first. */
 export async function authorPage(db: Db, reader: Id, authorId: Id): Promise<JsonText<Author>> {
   const book = record<AuthorBook>({
     id: works.id,
-    title: works.title,
+    title,
     authors: works.authorRefs,
     coverUrl,
     coverTint,

@@ -83,8 +83,10 @@ it('takes a book that a reader describes, once', async () => {
   expect(own.book.coverUrl).toMatch(/^\/api\/cover-photos\//)
 
   expect(await ada.refusal('POST', '/books/manual', { ...manual, isbn: '9780306406157' })).toBe('already_in_library')
-  const hers = await bob.post<UserBook>('/books/manual', { ...manual, title: 'The number decides', pages: 320 })
-  expect(hers).toMatchObject({ pageCount: 320, book: { id: own.book.id, title: 'Harbour', pages: 300, coverUrl: null } })
+  const his = await bob.post<UserBook>('/books/manual', { ...manual, title: 'HARBOUR', pages: 320 })
+  expect(his).toMatchObject({ pageCount: 320, book: { id: own.book.id, title: 'Harbour', pages: 300, coverUrl: null } })
+  const other = await bob.post<UserBook>('/books/manual', { ...manual, title: 'With the same number' })
+  expect(other.book).toMatchObject({ title: 'With the same number', isbn: null })
 })
 
 it.each([

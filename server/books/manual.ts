@@ -18,11 +18,11 @@ export async function addManualBook(db: Db, reader: Id, book: ManualBook): Promi
       authors: [{ name: book.author }],
       firstPublished: book.year ?? undefined,
       pages: book.pages ?? undefined,
-      editions: [{ isbn: book.isbn, pages: book.pages ?? undefined }],
+      editions: [{ isbn: book.isbn, typed: true, pages: book.pages ?? undefined }],
     }])
-    const { id: ownId, status, format, localDate } = book
+    const { id: ownId, title, status, format, localDate } = book
     if (photo) await choosePhoto(tx, reader, workId, photo)
-    const id = await addBook(tx, reader, { id: ownId, workId, status, format, localDate, pageCount: book.pages })
+    const id = await addBook(tx, reader, { id: ownId, workId, title, status, format, localDate, pageCount: book.pages })
     if (!id) throw new ApiError('already_in_library')
     return userBook(tx, reader, id)
   })

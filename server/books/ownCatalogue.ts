@@ -3,8 +3,9 @@ import { isbnForms, isValidIsbn } from '@contract/isbn'
 import type { Book, Id, SearchResponse } from '@contract/records'
 import type { SearchQuery } from '@contract/requests/books'
 import { firstRow, jsonList, JsonText, list, rows, type Db } from '../db'
-import { bookRecord, readerCount, seenBy, type Viewer } from '../records/bookRecords'
+import { bookCalled, readerCount, seenBy, type Viewer } from '../records/bookRecords'
 import { resemblance, type Tolerance } from './alike'
+import { titleFor } from './shownTitle'
 import { withAvoided } from './warnings'
 
 interface Findings {
@@ -19,7 +20,7 @@ export const nothing: Findings = { ids: [], areMeant: false, suggestion: null }
 
 /** Looks through the own catalogue: by number, by words, and when nothing has them, by what sounds alike. */
 export async function findWorks(db: Db, query: SearchQuery): Promise<Findings> {
-  if (isValidIsbn(query.q)) return found(await byIsbn(db, query.q))
+  if (isValidIsbn(query.q)) return byIsbn(db, query.q)
 
   // The database knows how a text is compared.
   const key = (await firstRow<{ key: string }>(db, sql`select search_key(${query.q}) as key`))?.key
@@ -30,10 +31,11 @@ export async function findWorks(db: Db, query: SearchQuery): Promise<Findings> {
 
 const found = (ids: Id[]): Findings => ({ ...nothing, ids, areMeant: ids.length > 0 })
 
-async function byIsbn(db: Db, isbn: string): Promise<Id[]> {
-  const works = await rows<{ id: Id }>(db, sql`
-    select work_id as id from editions where isbn13 = ${isbnForms(isbn).isbn13} limit 1`)
-  return works.map(work => work.id)
+/** A number that only a reader has typed may be another book's. */
+async function byIsbn(db: Db, isbn: string): Promise<Findings> {
+  const edition = await firstRow<{ id: Id, typed: boolean }>(db, sql`
+    select work_id as id, typed from editions where isbn13 = ${isbnForms(isbn).isbn13}`)
+  return edition ? { ...nothing, ids: [edition.id], areMeant: !edition.typed } : nothing
 }
 
 // Among works that fit equally well, more readers come first. Counting them for every title with "the" would take long.
@@ -110,12 +112,12 @@ function mayHave(word: string): SQL {
   return sql`(${word} <% search_text or ${like})`
 }
 
-/** The works with these ids, in their order, as the reader sees them. */
+/** The works that a text has found, in their order, as the reader sees them. */
 export async function searchResponse(
-  db: Db, reader: Viewer, { ids, suggestion }: Findings, pending: boolean,
+  db: Db, reader: Viewer, text: string, { ids, suggestion }: Findings, pending: boolean,
 ): Promise<JsonText<SearchResponse>> {
   const results = await jsonList<Book>(db, sql`
-    select ${withAvoided(bookRecord, reader)} as record from works ${seenBy(reader)}
+    select ${withAvoided(bookCalled(titleFor(text, ids)), reader)} as record from works ${seenBy(reader)}
     where works.id = any(${list(ids, 'uuid')})
     order by array_position(${list(ids, 'uuid')}, works.id)`)
   return new JsonText(`{"results":${results.text},"suggestion":${JSON.stringify(suggestion)},"pending":${pending}}`)

@@ -18,7 +18,7 @@ export async function compare(
 function describe(db: Db, facts: WorkFacts[]): Promise<Described[]> {
   const given = facts.map(({ title, authors, firstPublished, editions = [], series, outsideKey }, place) => ({
     place, title, authors: authors.map(author => author.name), year: firstPublished, series, outside_key: outsideKey,
-    isbns: editions.flatMap(({ isbn = '' }) => isValidIsbn(isbn) ? isbnForms(isbn).isbn13 : []),
+    isbns: editions.flatMap(({ isbn = '', typed }) => !typed && isValidIsbn(isbn) ? isbnForms(isbn).isbn13 : []),
   }))
   return rows<Described>(db, sql`
     select search_key(title) as title, year, isbns, search_key(series) as series, outside_key as "outsideKey", array(
@@ -51,9 +51,9 @@ function near(db: Db, books: Described[], longerOrShorter: boolean): Promise<Kno
       first_published as year, outside_key as "outsideKey",
       array(select key from work_authors join authors on authors.id = author_id where work_id = works.id
         order by place) as authors,
-      array(select isbn13 from editions where work_id = works.id and isbn13 = any(${isbns})) as isbns
+      array(select isbn13 from editions where work_id = works.id and isbn13 = any(${isbns}) and not typed) as isbns
     from works where id in (
-      select work_id from editions where isbn13 = any(${isbns})
+      select work_id from editions where isbn13 = any(${isbns}) and not typed
       union select id from works where outside_key = any(${list(books.flatMap(book => book.outsideKey ?? []), 'text')})
       union select works.id
         from (

@@ -70,7 +70,7 @@ export class KnownWorks {
     // The outside catalogue has the numbers of boxes and volumes at any work of a series.
     if (book.outsideKey) return undefined
     return this.having(numbersOf(book)).find(work =>
-      !goesOn(book.title, work) && !isSeriesOf(book, work) && !isAdapted(book, work))
+      isLike(book, work) && !goesOn(book.title, work) && !isSeriesOf(book, work) && !isAdapted(book, work))
   }
 }
 
@@ -107,6 +107,12 @@ const surname = (name: string) => name.slice(name.lastIndexOf(' ') + 1)
 function mayBeSame(name: string, other: string): boolean {
   const [first = '', otherFirst = ''] = [name, other].map(each => each.slice(0, -surname(each).length).split(' ')[0])
   return surname(name) === surname(other) && (first.startsWith(otherFirst) || otherFirst.startsWith(first))
+}
+
+/** The title or an author is the same: a number alone may be mistyped. */
+function isLike({ title, authors }: Described, work: KnownWork): boolean {
+  return work.titles.includes(title)
+    || authors.some(name => work.authors.some(other => sameName(name) === sameName(other) || mayBeSame(name, other)))
 }
 
 /** Sapiens: A Graphic History. Outside, books that share a beginning are often one work, ... */

@@ -62,18 +62,19 @@ it('puts the work with more readers first among equals', async () => {
 })
 
 it('knows a work again by its number, or by title and one author, and completes it', async () => {
-  const [first, second, third, other] = await server.db.transaction(tx => addWorks(tx, [
+  const [first, second, third, other, mistyped] = await server.db.transaction(tx => addWorks(tx, [
     { title: 'Harbour', authors: [{ name: 'JO  BERG' }], pages: 200, editions: [{ isbn: '9780000000002' }] },
-    { title: 'Something else', authors: [{ name: 'Jo Berg' }], pages: 300, editions: [{ isbn: '9780306406157' }] },
+    { title: 'Something else', authors: [{ name: 'M. Linden' }], pages: 300, editions: [{ isbn: '9780306406157' }] },
     { title: 'De stille haven', authors: [{ name: 'Mara Linden' }] },
     { title: 'Harbour', authors: [{ name: 'Eva Berg' }] },
+    { title: 'Harbour', authors: [{ name: 'Ann Storm' }], editions: [{ isbn: '9780306406157' }] },
   ]))
   const { results } = await ada.get<SearchResponse>('/books/search?q=harbour')
   const known = (title: string) => results.find(book => book.title === title)?.id
   expect(first).toBe(known('Harbour'))
   expect([second, third]).toEqual([known('The Quiet Harbour'), known('The Quiet Harbour')])
   expect(results.find(book => book.id === first)).toMatchObject({ pages: 200, isbn: '9780000000002' })
-  expect(results.some(book => book.id === other)).toBe(true)
+  expect(results.filter(book => [other, mistyped].includes(book.id))).toHaveLength(2)
   // What a reader writes makes no known work answer to another name.
   expect(await find('q=something%20else')).toEqual([])
 })

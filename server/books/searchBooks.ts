@@ -24,19 +24,20 @@ export async function search(
   const hasMore = query.q !== '' && isConfigured(asking)
   if (!query.defer && !own.areMeant && hasMore) {
     const isWanted = isValidIsbn(query.q) || await staysLast(reader.sessionId)
-    return isWanted ? searchBeyond(asking, reader, query, own) : searchResponse(asking.db, reader.id, own, false)
+    if (isWanted) return searchBeyond(asking, reader, query, own)
+    return searchResponse(asking.db, reader.id, query.q, own, false)
   }
   const pending = query.defer && own.ids.length < query.limit && hasMore && !await isAway(asking.db)
-  return searchResponse(asking.db, reader.id, own, pending)
+  return searchResponse(asking.db, reader.id, query.q, own, pending)
 }
 
 /** The second pass of a search, for callers that have shown what the own catalogue knows. */
 export async function searchRemote(asking: Asking, reader: Reader, query: SearchQuery) {
   const { db } = asking
-  if (!query.q || !isConfigured(asking)) return searchResponse(db, reader.id, nothing, false)
+  if (!query.q || !isConfigured(asking)) return searchResponse(db, reader.id, query.q, nothing, false)
   if (await staysLast(reader.sessionId)) return searchBeyond(asking, reader, query)
   await forgiveCall(asking, 'remoteSearch', reader.id)
-  return searchResponse(db, reader.id, nothing, false)
+  return searchResponse(db, reader.id, query.q, nothing, false)
 }
 
 const patience = 5000
@@ -48,12 +49,14 @@ async function searchBeyond(asking: Asking, reader: Reader, query: SearchQuery, 
   try {
     const { ids, covers } = await searchOutside(asking, questionOf(query.q), query.limit)
     await fetchCovers(asking, covers, patience - (performance.now() - began))
-    const all = [...new Set([...own.ids, ...await fitting(db, ids, query)])].slice(0, query.limit)
+    // Whose number it is, the outside catalogue knows better than a reader who has typed it.
+    const known = isValidIsbn(query.q) && ids.length ? [] : own.ids
+    const all = [...new Set([...known, ...await fitting(db, ids, query)])].slice(0, query.limit)
     const { suggestion } = all.length ? nothing : await findWorks(db, query)
-    return await searchResponse(db, reader.id, { ...nothing, ids: all, suggestion }, false)
+    return await searchResponse(db, reader.id, query.q, { ...nothing, ids: all, suggestion }, false)
   } catch (error) {
     if (!(error instanceof OutsideAway)) throw error
-    if (own.ids.length) return searchResponse(db, reader.id, own, false)
+    if (own.ids.length) return searchResponse(db, reader.id, query.q, own, false)
     throw new ApiError('provider_unavailable')
   }
 }

@@ -40,9 +40,9 @@ it('is there after the first start, with covers, and is not loaded twice', async
   }))
   expect(writtenElsewhere.filter((_, at) => !books[at] || !works.find(books[at]))).toEqual([])
   const ada = await server.reader('ada')
-  for (const title of ['wuthering%20heights', 'De%20woeste%20hoogte', 'Les%20Hauts%20de%20Hurlevent']) {
-    const { results } = await ada.get<SearchResponse>(`/books/search?q=${title}`)
-    expect(results).toMatchObject([{ title: 'Wuthering Heights', authors: [{ name: 'Emily Brontë' }] }])
+  for (const title of ['Wuthering Heights', 'De woeste hoogte', 'Les Hauts de Hurlevent']) {
+    const { results } = await ada.get<SearchResponse>(`/books/search?q=${encodeURIComponent(title.toLowerCase())}`)
+    expect(results).toMatchObject([{ title, authors: [{ name: 'Emily Brontë' }] }])
     expect((await server.guest.send('GET', results[0]?.coverUrl?.replace('/api', '') ?? '')).status).toBe(200)
   }
 }, 60_000)

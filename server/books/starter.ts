@@ -1,10 +1,12 @@
 import { createHash } from 'node:crypto'
 import { readFile, readdir } from 'node:fs/promises'
 import { sql } from 'drizzle-orm'
-import { coverWidths, genres as allGenres } from '@contract/keys'
+import { coverWidths, genres as allGenres, locales } from '@contract/keys'
 import type { Id } from '@contract/records'
 import { firstRow, list, rows, type Db } from '../db'
+import type { Titles } from '../db/schema'
 import { storePicture } from '../pictures/store'
+import { titleIn } from '../records/bookRecords'
 import { addWorks, type WorkFacts } from './works'
 
 const folder = new URL('starter/', import.meta.url)
@@ -12,6 +14,15 @@ const folder = new URL('starter/', import.meta.url)
 interface StarterWork extends WorkFacts {
   /** The name of its cover in `starter/covers/`. */
   cover?: string
+}
+
+const withLanguage = new RegExp(`^(${locales.join('|')}):(.+)$`)
+
+function titlesByLanguage(texts: string[]): Titles {
+  return Object.fromEntries(texts.flatMap(text => {
+    const [, language = '', title = ''] = withLanguage.exec(text) ?? []
+    return title ? [[language, title]] : []
+  }))
 }
 
 /** The works of one file: a line each, its columns named in the first line. */
@@ -22,9 +33,12 @@ export function readStarterFile(text: string): StarterWork[] {
     const values = line.split('\t')
     const value = (column: string) => values[columns.indexOf(column)] ?? ''
     const list = (column: string, separator = ',') => value(column).split(separator).filter(Boolean)
+    const [title, original, also] = [value('title'), value('original_title'), list('also', ' / ')]
+    const language = value('original_language')
     return {
-      title: value('title'),
-      otherTitles: [...list('original_title', '\n'), ...list('also', ' / ')],
+      title,
+      titles: titlesByLanguage([...original ? [`${language}:${original}`, `en:${title}`] : [`${language}:${title}`], ...also]),
+      otherTitles: [...original ? [original] : [], ...also.filter(text => !withLanguage.test(text))],
       authors: list('authors', '; ').map(name => ({ name })),
       firstPublished: Number(value('year')),
       pages: Number(value('pages')),
@@ -49,10 +63,27 @@ export async function loadStarterCatalogue(db: Db) {
     await tx.execute(sql`select pg_advisory_xact_lock(hashtext('ruvo catalogue'))`)
     if (await isLoaded(tx, hash)) return
     const ids = await addWorks(tx, works)
+    await correctTitles(tx, works.map(({ titles }, at) => ({ id: ids[at], titles })))
+    await nameCopies(tx)
     await addCovers(tx, works.flatMap(({ cover }, at) => cover ? [{ cover, workId: ids[at] ?? '' }] : []))
     await tx.execute(sql`insert into applied_scripts (name, hash) values ('starter catalogue', ${hash})
       on conflict (name) do update set hash = excluded.hash`)
   })
+}
+
+/** These files know better than what readers and the outside catalogue have told. */
+async function correctTitles(tx: Db, works: { id?: Id, titles?: Titles }[]) {
+  await tx.execute(sql`
+    update works set titles = works.titles || facts.titles
+    from json_to_recordset(${JSON.stringify(works)}::json) as facts (id uuid, titles jsonb)
+    where works.id = facts.id and not works.titles @> facts.titles`)
+}
+
+/** Books that came onto a shelf before copies had titles of their own get that of their reader's language. */
+async function nameCopies(tx: Db) {
+  await tx.execute(sql`
+    update user_books set title = ${titleIn(sql`locale_of(user_books.user_id)`)}
+    from works where works.id = work_id and user_books.title is null`)
 }
 
 async function isLoaded(db: Db, hash: string): Promise<boolean> {

@@ -6,6 +6,7 @@ import { oneLine } from '@contract/oneLine'
 import type { Id } from '@contract/records'
 import { now } from '../clock'
 import { firstRow, type Db } from '../db'
+import type { Titles } from '../db/schema'
 import { found } from '../http/errors'
 import { creditAuthors } from './credits'
 import { compare } from './recognise'
@@ -18,6 +19,8 @@ interface AuthorFacts {
 export interface EditionFacts {
   /** Any of its forms; a number that is none is left out. */
   isbn?: string
+  /** A reader has typed the number: until somebody else tells of it, it says nothing of which book this is. */
+  typed?: boolean
   publisher?: string
   language?: string
   year?: number
@@ -30,7 +33,9 @@ export interface WorkFacts {
   /** Set when it is known which work of the catalogue they tell of. */
   id?: Id
   title: string
-  /** Titles under which it shall be found, in any language. What readers write adds none to a known work. */
+  /** Under which readers of a language know it. */
+  titles?: Titles
+  /** More titles under which it shall be found. What readers write adds none to a known work. */
   otherTitles?: string[]
   /** In credit order. */
   authors: AuthorFacts[]
@@ -88,8 +93,12 @@ export async function addWorks(tx: Db, facts: WorkFacts[]): Promise<Id[]> {
   return ids
 }
 
+/** All titles but the main one. */
+const otherTitles = ({ titles = {}, otherTitles: others = [] }: WorkFacts) => [...Object.values(titles), ...others]
+
 /** The columns that a work has from the first and gains later, as JSON for the database. */
 const columnsOf = (work: WorkFacts) => ({
+  titles: work.titles ?? {},
   first_published: work.firstPublished,
   pages: work.pages,
   description: work.description,
@@ -98,12 +107,12 @@ const columnsOf = (work: WorkFacts) => ({
   languages: work.languages ?? [],
   outside_key: work.outsideKey,
 })
-const columnTypes = sql`first_published int, pages int, description text, genres text[], tags text[], languages text[],
+const columnTypes = sql`titles jsonb, first_published int, pages int, description text, genres text[], tags text[], languages text[],
   outside_key text`
 
 /** Titles that the work is not yet found by, to stand before its `search_text`. */
 const newTitles = sql`(select coalesce(string_agg(distinct '| ' || key || ' ', ''), '')
-  from unnest(titles) as title cross join search_key(title) as key
+  from unnest(found_by) as title cross join search_key(title) as key
   where key <> '' and search_text not like '%| ' || key || ' |%')`
 
 async function insertWorks(tx: Db, works: (WorkFacts & { id: Id })[]) {
@@ -111,16 +120,16 @@ async function insertWorks(tx: Db, works: (WorkFacts & { id: Id })[]) {
   const given = JSON.stringify(works.map(work => ({
     id: work.id,
     title: work.title,
-    titles: [work.title, ...work.otherTitles ?? []],
+    found_by: [work.title, ...otherTitles(work)],
     authors: work.authors.map(author => author.name),
     ...columnsOf(work),
   })))
   await tx.execute(sql`
-    insert into works (id, title, title_key, search_text, first_published, pages, description, genres, tags, languages,
-      outside_key, created_at)
-    select id, title, search_key(title), search_text(titles, authors), first_published, pages,
+    insert into works (id, title, title_key, search_text, titles, first_published, pages, description, genres, tags,
+      languages, outside_key, created_at)
+    select id, title, search_key(title), search_text(found_by, authors), titles, first_published, pages,
       description, genres, tags, languages, outside_key, ${now().toISOString()}
-    from json_to_recordset(${given}::json) as facts (id uuid, title text, titles text[],
+    from json_to_recordset(${given}::json) as facts (id uuid, title text, found_by text[],
       authors text[], ${columnTypes})`)
   await creditAuthors(tx, works.map(({ id, authors }) => ({ workId: id, names: authors.map(({ name }) => name) })))
 }
@@ -140,12 +149,13 @@ async function completeWorks(tx: Db, works: (WorkFacts & { id?: Id })[]) {
   if (!works.length) return
   const given = JSON.stringify(works.map(work => ({
     id: work.id,
-    titles: work.otherTitles ?? [],
+    found_by: otherTitles(work),
     ...columnsOf(work),
   })))
   await tx.execute(sql`
     update works set
       search_text = ${newTitles} || search_text,
+      titles = facts.titles || works.titles,
       first_published = coalesce(works.first_published, facts.first_published),
       pages = coalesce(works.pages, facts.pages),
       description = coalesce(works.description, facts.description),
@@ -155,29 +165,34 @@ async function completeWorks(tx: Db, works: (WorkFacts & { id?: Id })[]) {
       outside_key = coalesce(works.outside_key, (select facts.outside_key
         where not exists (select from works other where other.outside_key = facts.outside_key)))
     from (
-      select distinct on (id) * from json_to_recordset(${given}::json) as facts (id uuid, titles text[],
+      select distinct on (id) * from json_to_recordset(${given}::json) as facts (id uuid, found_by text[],
         ${columnTypes})
       order by id
     ) facts
     where works.id = facts.id`)
 }
 
-/** A number belongs to one work: the first that had it. */
+/** A number belongs to one work: the first that had it, unless only a reader had typed it. */
 async function addEditions(tx: Db, works: { workId: Id, editions: EditionFacts[] }[]) {
   const given = works.flatMap(({ workId, editions }) => editions.flatMap(edition => {
     const isbn = edition.isbn !== undefined && isValidIsbn(edition.isbn) ? isbnForms(edition.isbn) : null
-    return isbn ? [{ ...edition, ...isbn, work_id: workId, outside_key: edition.outsideKey ?? null }] : []
+    return isbn ? [{ typed: false, ...edition, ...isbn, work_id: workId, outside_key: edition.outsideKey ?? null }] : []
   }))
   if (!given.length) return
+  const facts = sql`json_to_recordset(${JSON.stringify(given)}::json) as facts (work_id uuid, isbn13 text, isbn10 text,
+    typed bool, publisher text, language text, year int, pages int, outside_key text)`
   await tx.execute(sql`
-    insert into editions (work_id, isbn13, isbn10, publisher, language, year, pages, outside_key)
-    select distinct on (isbn13) work_id, isbn13, isbn10, publisher, language, year, pages, outside_key
-    from json_to_recordset(${JSON.stringify(given)}::json) as facts (work_id uuid, isbn13 text, isbn10 text,
-      publisher text, language text, year int, pages int, outside_key text)
+    delete from editions using ${facts}
+    where editions.isbn13 = facts.isbn13 and editions.work_id <> facts.work_id and editions.typed and not facts.typed`)
+  await tx.execute(sql`
+    insert into editions (work_id, isbn13, isbn10, typed, publisher, language, year, pages, outside_key)
+    select distinct on (isbn13) work_id, isbn13, isbn10, typed, publisher, language, year, pages, outside_key from ${facts}
     on conflict (isbn13) where isbn13 is not null do update set
+      typed = editions.typed and excluded.typed,
       publisher = coalesce(editions.publisher, excluded.publisher),
       language = coalesce(editions.language, excluded.language),
       year = coalesce(editions.year, excluded.year),
       pages = coalesce(editions.pages, excluded.pages),
-      outside_key = coalesce(editions.outside_key, excluded.outside_key)`)
+      outside_key = coalesce(editions.outside_key, excluded.outside_key)
+    where editions.work_id = excluded.work_id`)
 }

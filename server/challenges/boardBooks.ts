@@ -74,7 +74,7 @@ export async function boardBooks(
   const onCard = (fact: SQL) => sql`case when ${finishedIn(ofCards)} then ${fact} else false end`
   const book = record<StoredBook>({
     id: userBooks.id,
-    title: works.title,
+    title: userBooks.title,
     finishedOn: userBooks.finishedOn,
     days: daysTaken,
     pages: sql`coalesce(user_books.total_pages, 0)`,

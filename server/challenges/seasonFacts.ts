@@ -56,8 +56,8 @@ function seasonFacts(
   db: Db, whom: SQL, shown: SQL, seasons: readonly SeasonSpan[], today: Day,
 ): Promise<SeasonFacts[]> {
   const bookDays = (day: SQL, condition: SQL) => sql`(
-    select coalesce(json_agg(json_build_object('day', ${day}, 'title', works.title) order by ${day}, user_books.id), '[]')
-    from user_books join works on works.id = user_books.work_id
+    select coalesce(json_agg(json_build_object('day', ${day}, 'title', user_books.title) order by ${day}, user_books.id), '[]')
+    from user_books
     where user_books.user_id = users.id and ${inSeason(day)}
       and ${condition} and ${shown})`
   return rows(db, sql`

@@ -3,6 +3,7 @@ import type { Genre } from '@contract/keys'
 import type { Id } from '@contract/records'
 import { firstRow, type Db } from '../db'
 import { found } from '../http/errors'
+import { title, titleSeenBy } from '../records/bookRecords'
 import { record } from '../records/record'
 import { shownToOthers } from '../visibility'
 import { Taste, type KnownWork } from './taste'
@@ -13,7 +14,7 @@ const latestWorks = (reader: Id) => sql`
   select work_id from user_books where user_id = ${reader} and newest
   order by coalesce(finished_on, added_on) desc, work_id limit 1000`
 
-type Known = Pick<KnownWork, 'id' | 'status' | 'rating' | 'lessLike'>
+type Known = Pick<KnownWork, 'id' | 'title' | 'status' | 'rating' | 'lessLike'>
 
 /** The taste of a reader, by what they have, rated and turned down. A work `asked` about can't speak for itself. */
 export async function tasteOf(db: Db, reader: Id, asked: Id | null = null): Promise<Taste> {
@@ -21,6 +22,9 @@ export async function tasteOf(db: Db, reader: Id, asked: Id | null = null): Prom
     select favourite_genres as favourites, (
       select coalesce(json_agg(${record<Known>({
         id: sql`telling.work_id`,
+        // Of their own copy; only a book on no shelf needs a look at the work.
+        title: sql`coalesce(own.title, (
+          select ${title} from works ${titleSeenBy(reader)} where works.id = telling.work_id))`,
         status: sql`own.status`,
         rating: sql`rated.rating`,
         lessLike: sql`coalesce(dismissed.kind = 'less_like_this', false)`,

@@ -12,7 +12,6 @@ import type { Traits } from './likeness'
 /** What tells of a work whom it suits, whoever asks. */
 export interface WorkTraits extends Traits {
   id: Id
-  title: string
   firstPublished: number | null
   languages: readonly Locale[]
   hasCover: boolean
@@ -55,7 +54,6 @@ async function lookUp(db: Db, ids: Id[]): Promise<WorkTraits[]> {
   const stored = await jsonList<Stored>(db, sql`
     select ${record<Stored>({
       id: works.id,
-      title: works.title,
       genres: works.genres,
       authors: works.authorRefs,
       tags: works.tags,

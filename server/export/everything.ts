@@ -11,6 +11,7 @@ import {
   userBooks, users, works, yearGoals,
 } from '../db/schema'
 import { found } from '../http/errors'
+import { title, titleSeenBy } from '../records/bookRecords'
 import { instant, record } from '../records/record'
 import { settingsPage } from '../settings/preferences'
 import { isFindable } from '../social/people/findPeople'
@@ -25,14 +26,13 @@ function whole(table: PgTable, others: Record<string, SQLWrapper> = {}): SQL {
   return record<Record<string, unknown>>({ ...Object.fromEntries(own), ...others })
 }
 
-const titleOf = (workId: SQLWrapper) => sql`(select title from works where id = ${workId})`
-const titleOfBook = (bookId: SQLWrapper) => sql`(
-  select title from user_books join works on works.id = work_id where user_books.id = ${bookId})`
+const titleOf = (reader: Id, workId: SQLWrapper) => sql`(
+  select ${title} from works ${titleSeenBy(reader)} where works.id = ${workId})`
+const titleOfBook = (bookId: SQLWrapper) => sql`(select title from user_books where user_books.id = ${bookId})`
 
 const fields = (values: Record<string, SQLWrapper>) => record<Record<string, unknown>>(values)
 
 const book = whole(userBooks, {
-  title: works.title,
   authors: works.authorRefs,
   isbn: works.isbn,
   shelves: sql`array(
@@ -56,8 +56,8 @@ const challenge = whole(challenges, {
 
 const friend = fields({ username: users.username, displayName: users.displayName, since: instant(friendships.since) })
 
-const groupRead = whole(groupReads, {
-  title: titleOf(groupReads.workId),
+const groupRead = (reader: Id) => whole(groupReads, {
+  title: titleOf(reader, groupReads.workId),
   status: readMembers.status,
   joinedAt: instant(readMembers.joinedAt),
   leftAt: instant(readMembers.leftAt),
@@ -70,12 +70,14 @@ const club = whole(clubs, {
   joinedAt: instant(clubMembers.joinedAt),
 })
 
-const message = whole(messages, { title: titleOf(sql`(select work_id from group_reads where id = messages.read_id)`) })
+const message = (reader: Id) => whole(messages, {
+  title: titleOf(reader, sql`(select work_id from group_reads where id = messages.read_id)`),
+})
 
 const nameOf = (person: SQLWrapper) => sql`(select username from users where id = ${person} and erasure_at is null)`
 
-const recommendation = whole(recommendations, {
-  title: titleOf(recommendations.workId),
+const recommendation = (reader: Id) => whole(recommendations, {
+  title: titleOf(reader, recommendations.workId),
   from: nameOf(recommendations.fromId),
   to: nameOf(recommendations.toId),
 })
@@ -85,9 +87,9 @@ const ownShelf = whole(customShelves, {
     select ${titleOfBook(sql`user_book_id`)} from shelf_books where shelf_id = custom_shelves.id order by place)`,
 })
 
-const vote = fields({
+const vote = (reader: Id) => fields({
   club: sql`(select name from polls join clubs on clubs.id = club_id where polls.id = poll_votes.poll_id)`,
-  title: sql`(select ${titleOf(sql`work_id`)} from poll_options where id = poll_votes.option_id)`,
+  title: sql`(select ${titleOf(reader, sql`work_id`)} from poll_options where id = poll_votes.option_id)`,
 })
 
 /** The largest size of a photo that the reader took, as base64. */
@@ -95,12 +97,12 @@ const photo = (pictureId: SQLWrapper) => sql`(
   select translate(encode(data, 'base64'), E'\\n', '') from picture_sizes
   where picture_id = ${pictureId} order by width desc limit 1)`
 
-const coverChoice = fields({
-  title: titleOf(coverChoices.workId), choice: coverChoices.choice, photo: photo(coverChoices.photoId),
+const coverChoice = (reader: Id) => fields({
+  title: titleOf(reader, coverChoices.workId), choice: coverChoices.choice, photo: photo(coverChoices.photoId),
 })
 
-const coverReport = fields({
-  title: titleOf(coverReports.workId),
+const coverReport = (reader: Id) => fields({
+  title: titleOf(reader, coverReports.workId),
   reason: coverReports.reason,
   note: coverReports.note,
   createdAt: instant(coverReports.createdAt),
@@ -145,14 +147,14 @@ const lists = (reader: Id): Record<string, SQL> => ({
     select ${friend} as record from friendships join users on users.id = friend_id
     where user_id = ${reader} and ${knows(reader, friendships.friendId)} order by since, friend_id`,
   groupReads: sql`
-    select ${groupRead} as record from read_members join group_reads on group_reads.id = read_id
+    select ${groupRead(reader)} as record from read_members join group_reads on group_reads.id = read_id
     where user_id = ${reader} order by invited_at, read_id`,
   clubs: sql`
     select ${club} as record from club_members join clubs on clubs.id = club_id
     where user_id = ${reader} order by invited_at, club_id`,
-  messages: sql`select ${message} as record from messages where author_id = ${reader} order by number`,
+  messages: sql`select ${message(reader)} as record from messages where author_id = ${reader} order by number`,
   recommendations: sql`
-    select ${recommendation} as record from recommendations
+    select ${recommendation(reader)} as record from recommendations
     where from_id = ${reader} or to_id = ${reader} and ${knows(reader, recommendations.fromId)} order by created_at, id`,
   follows: sql`
     select ${fields({ author: authors.name, notify: authorFollows.notify })} as record
@@ -160,16 +162,16 @@ const lists = (reader: Id): Record<string, SQL> => ({
   feedback: sql`select ${whole(feedback)} as record from feedback where user_id = ${reader} order by created_at, id`,
   ownShelves: sql`select ${ownShelf} as record from custom_shelves where user_id = ${reader} order by created_at, id`,
   quickRatings: sql`
-    select ${whole(quickRatings, { title: titleOf(quickRatings.workId) })} as record
+    select ${whole(quickRatings, { title: titleOf(reader, quickRatings.workId) })} as record
     from quick_ratings where user_id = ${reader} order by created_at, work_id`,
   dismissedTips: sql`
-    select ${whole(dismissals, { title: titleOf(dismissals.workId) })} as record
+    select ${whole(dismissals, { title: titleOf(reader, dismissals.workId) })} as record
     from dismissals where user_id = ${reader} order by created_at, work_id`,
   blocks: sql`
     select ${fields({ username: nameOf(blocks.blockedId), since: instant(blocks.createdAt) })} as record
     from blocks where user_id = ${reader} order by created_at, blocked_id`,
-  votes: sql`select ${vote} as record from poll_votes where user_id = ${reader} order by poll_id`,
-  coverChoices: sql`select ${coverChoice} as record from cover_choices where user_id = ${reader} order by work_id`,
+  votes: sql`select ${vote(reader)} as record from poll_votes where user_id = ${reader} order by poll_id`,
+  coverChoices: sql`select ${coverChoice(reader)} as record from cover_choices where user_id = ${reader} order by work_id`,
   stampBooks: sql`
     select ${fields({ day: dayBooks.day, title: titleOfBook(dayBooks.userBookId) })} as record
     from day_books where user_id = ${reader} order by day`,
@@ -185,7 +187,7 @@ const lists = (reader: Id): Record<string, SQL> => ({
     select ${fields({ username: users.username })} as record from contact_matches join users on users.id = contact_id
     where user_id = ${reader} and ${isFindable(reader)} order by username`,
   coverReports: sql`
-    select ${coverReport} as record from cover_reports where user_id = ${reader} order by created_at, id`,
+    select ${coverReport(reader)} as record from cover_reports where user_id = ${reader} order by created_at, id`,
   imports: sql`select ${importedFile} as record from import_jobs where user_id = ${reader} order by created_at, id`,
 })
 

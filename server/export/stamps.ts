@@ -15,7 +15,7 @@ export async function stampRows(db: Db, reader: Id, today: Day): Promise<Exporte
   if (!first?.day) return []
   const card = await calendar(db, reader, first.day, today)
   const books = await rows<{ id: Id, title: string }>(db, sql`
-    select user_books.id, title from user_books join works on works.id = work_id where user_id = ${reader}`)
+    select user_books.id, title from user_books where user_id = ${reader}`)
   const titles = new Map(books.map(({ id, title }) => [id, title]))
   return card.stamps(first.day, today, today)
     .filter(({ state }) => state === 'stamp' || state === 'freeze')

@@ -20,7 +20,7 @@ const tables: Record<ExportSet, (db: Db, reader: Id, today: Day) => Promise<stri
     'title', 'authors', 'isbn', 'status', 'format', 'rating', 'startedOn', 'finishedOn', 'progressPage', 'pageCount',
     'percent', 'minutesTotal', 'rereadIndex', 'shelves', 'tags', 'createdAt',
   ], await rows<Record<string, string>>(db, sql`
-    select title, ${authors} as authors, isbn, status, format, rating, started_on::text as "startedOn",
+    select user_books.title, ${authors} as authors, isbn, status, format, rating, started_on::text as "startedOn",
       finished_on::text as "finishedOn", progress_page as "progressPage", total_pages as "pageCount",
       percent, (seconds_read + 30) / 60 as "minutesTotal", reread_index as "rereadIndex", ${shelves} as shelves, tags,
       instant(user_books.created_at) as "createdAt"
@@ -30,19 +30,19 @@ const tables: Record<ExportSet, (db: Db, reader: Id, today: Day) => Promise<stri
   sessions: async (db, reader) => csv([
     'date', 'title', 'startedAt', 'minutes', 'startPage', 'endPage',
   ], await rows<Record<string, string>>(db, sql`
-    select day::text as date, title, instant(at) as "startedAt", (seconds + 30) / 60 as minutes,
+    select day::text as date, user_books.title, instant(at) as "startedAt", (seconds + 30) / 60 as minutes,
       start_page as "startPage", coalesce(end_page, start_page) as "endPage"
-    from reading_log join user_books on user_books.id = user_book_id join works on works.id = work_id
+    from reading_log join user_books on user_books.id = user_book_id
     where reading_log.user_id = ${reader} and ${hasReading} order by at, reading_log.id`)),
 
   reviews: async (db, reader) => csv([
     'title', 'rating', 'text', 'moods', 'pace', 'drivenBy', 'warnings', 'createdAt',
   ], await rows<Record<string, string>>(db, sql`
-    select title, rating, text, moods, pace, driven_by as "drivenBy",
+    select user_books.title, rating, text, moods, pace, driven_by as "drivenBy",
       array(select topic || ' (' || strength || ')'
         from json_to_recordset(warnings::json) as warnings (topic text, strength text)) as warnings,
       instant(reviews.created_at) as "createdAt"
-    from reviews join user_books on user_books.id = user_book_id join works on works.id = work_id
+    from reviews join user_books on user_books.id = user_book_id
     where user_id = ${reader} order by reviews.created_at, user_book_id`)),
 
   stamps: async (db, reader, today) =>

@@ -9,7 +9,7 @@ import { countFinished, duringYear } from '../figures'
 import { bookGoal } from '../goals/plan'
 import { ApiError } from '../http/errors'
 import { libraryWrite } from '../library/readings'
-import { booksSeenBy, userBookRecord } from '../records/bookRecords'
+import { booksSeenBy, title, titleSeenBy, userBookRecord } from '../records/bookRecords'
 import { personRecord } from '../records/personRecord'
 import { instant } from '../records/record'
 import { calendar } from '../streak'
@@ -60,8 +60,8 @@ async function friendNews(db: Db, reader: Id): Promise<FriendLine[]> {
       where earned_at > ${since} and not from_import
         and ${isFriend(reader, badgeLevels.userId)} and ${seesProgress(reader)} and ${mayBeTold()}
       union all
-      select user_books.user_id, null, works.title, user_books.finished_on::text, null
-      from user_books join works on works.id = user_books.work_id
+      select user_books.user_id, null, ${title}, user_books.finished_on::text, null
+      from user_books join works on works.id = user_books.work_id ${titleSeenBy(reader)}
         join reader_settings on reader_settings.user_id = user_books.user_id
       where user_books.status = 'read' and user_books.finished_on > ${since.slice(0, 10)}
         and ${isFriend(reader, userBooks.userId)} and ${seesProgress(reader)} and ${seesBook(reader)}

@@ -155,12 +155,14 @@ async function putInLibrary(tx: Db, reader: Reader, matches: Match[], begun: Set
   const shelved: Shelved = { added: new Set(), updated: new Set() }
   for (const { workId, pages, stars, readings: before } of await inLibrary(tx, reader.id, [...rowsOf.keys()])) {
     const tell = before.length && !begun.has(workId) ? complete : addReadings
-    const after = tell(before, (rowsOf.get(workId) ?? []).map(row => ({ ...row, rating: row.rating ?? stars })))
+    const told = rowsOf.get(workId) ?? []
+    const title = told[0]?.title || null
+    const after = tell(before, told.map(row => ({ ...row, rating: row.rating ?? stars })))
     const news = after.filter(reading => !before.some(each => isDeepStrictEqual(each, reading)))
     for (const reading of news) {
       const { id = randomUUID(), review } = reading
       if (reading.id) changed.push(reading)
-      else added.push({ ...columnsOf(reading, pages, today), id, userId: reader.id, workId })
+      else added.push({ ...columnsOf(reading, pages, today), id, userId: reader.id, workId, title })
       const isReviewed = before.some(each => each.id === id && each.review !== null)
       if (review !== null && !isReviewed) written.push({ userBookId: id, text: review, spoiler: false, visibility: 'friends' })
     }

@@ -38,6 +38,8 @@ export interface NewBook {
   /** Of the reader's copy, when it is known to differ from the work's. */
   pageCount?: number | null
   scanned?: boolean
+  /** Under which the reader knows it, when that may differ from how Ruvo shows the work. */
+  title?: string | null
 }
 
 /**
@@ -59,6 +61,7 @@ export async function addBook(tx: Db, reader: Id, book: NewBook): Promise<Id | n
     ...(book.finishedOn && { finishedOn: book.finishedOn }),
     userId: reader,
     workId: book.workId,
+    title: book.title,
     status: book.status,
     format: book.format,
     rating: book.status === 'read' ? ratedBefore(reader, book.workId) : null,

@@ -2,6 +2,7 @@ import { sql, type SQL } from 'drizzle-orm'
 import type { Id, Invitation } from '@contract/records'
 import { ago, dayLength, now } from '../clock'
 import { list, rows, type Db } from '../db'
+import { titleIn } from '../records/bookRecords'
 import type { Services } from '../services'
 import { invitationsSince } from '../social/overview'
 import { memberOf, sharedReads } from '../social/reads/sharedReads'
@@ -99,7 +100,7 @@ const achievements: Source = {
  * last mail left out what had come just before it.
  */
 const newBooks = (reader: SQL, since: SQL) => sql`
-  select distinct works.title, works.byline, works.id
+  select works.id
   from author_follows join work_authors using (author_id) join works on works.id = work_id
   where author_follows.user_id = ${reader} and notify and outside_key is not null
     and works.created_at > greatest(author_follows.notify_since, ${since} - ${`${settling} ms`}::interval)
@@ -110,9 +111,11 @@ const newBooks = (reader: SQL, since: SQL) => sql`
 const authorReleases: Source = {
   kind: 'authorReleases',
   isDue: () => sql`exists (${newBooks(sql`reader`, sql`since`)})`,
-  async tell(db, { id, since }) {
+  async tell(db, { id, since, locale }) {
     const books = await rows<{ id: Id, title: string, byline: string }>(
-      db, sql`${newBooks(sql`${id}::uuid`, sql`${since}::timestamptz`)} order by title`)
+      db, sql`
+        select id, ${titleIn(sql`${locale}`)} as title, byline from works
+        where id in (${newBooks(sql`${id}::uuid`, sql`${since}::timestamptz`)}) order by title`)
     const [first] = books
     return first ? {
       count: books.length,

@@ -33,7 +33,7 @@ export async function recap(db: Db, reader: Id, { date, today, from }: Period): 
 function booksRead(db: Db, reader: Id, from: Day, to: Day): Promise<RecapBook[]> {
   const isFinished = sql`(user_books.status = 'read' and coalesce(user_books.finished_on between ${from} and ${to}, false))`
   return rows(db, sql`
-    select works.title, array(select author ->> 'name' from json_array_elements(works.author_refs) author) as authors,
+    select user_books.title, array(select author ->> 'name' from json_array_elements(works.author_refs) author) as authors,
       ${coverUrl} as "coverUrl", round(coalesce(read.seconds, 0) / 60.0)::int as minutes,
       coalesce(read.pages, 0)::int as pages, ${isFinished} as finished, ${isShareable} as shareable
     from ${booksSeenBy(reader)} left join (

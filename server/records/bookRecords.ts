@@ -7,14 +7,24 @@ import { instant, nothing, record } from './record'
 /** The id of the reader for whom a record is built; null for a guest with a link. */
 export type Viewer = string | null
 
-/**
- * What a record needs to show a work to one reader, to follow `works` in a query's `from`: the reader's newest reading
- * of it (`mine`) and what `coverSeenBy` adds.
- */
+/** What a record needs to show a work to one reader, to follow `works` in a query's `from`. */
 export function seenBy(viewer: Viewer, owner: string | null = null): SQL {
+  return sql`${titleSeenBy(viewer)} ${coverSeenBy(viewer, owner)}`
+}
+
+/** What the title alone needs: the reader's newest reading of the work (`mine`), and their language. */
+export function titleSeenBy(viewer: Viewer): SQL {
   return sql`
     left join user_books mine on mine.user_id = ${viewer}::uuid and mine.work_id = works.id and mine.newest
-    ${coverSeenBy(viewer, owner)}`
+    cross join (select (select locale_of(${viewer}::uuid)) as locale) viewer`
+}
+
+/** The title of a work as the viewer knows it, for a query with `titleSeenBy`: that of their own copy comes first. */
+export const title = sql<string>`coalesce(mine.title, ${titleIn(sql`viewer.locale`)})`
+
+/** The title of a work for people who read in a language. */
+export function titleIn(locale: SQLWrapper) {
+  return sql<string>`title_in(${locale}, works.titles, works.title)`
 }
 
 /**
@@ -56,10 +66,10 @@ export function readerCount(workId: SQLWrapper) {
   return sql<number>`(select count(*) from user_books where work_id = ${workId} and newest and ${shownToOthers(sql`level`)})`
 }
 
-/** For a query with `works` and `seenBy`. */
-export const bookRecord = record<Omit<Book, 'avoid'>>({
+/** For a query with `works` and `seenBy`, under the title that is given. */
+export const bookCalled = (shownTitle: SQLWrapper) => record<Omit<Book, 'avoid'>>({
   id: works.id,
-  title: works.title,
+  title: shownTitle,
   authors: works.authorRefs,
   firstPublished: works.firstPublished,
   pages: works.pages,
@@ -70,6 +80,9 @@ export const bookRecord = record<Omit<Book, 'avoid'>>({
   myStatus: sql`mine.status`,
   myUserBookId: sql`mine.id`,
 })
+
+/** For a query with `works` and `seenBy`. */
+export const bookRecord = bookCalled(title)
 
 /** One work as the viewer sees it, by an id that the query has elsewhere. */
 export function bookOf(workId: SQLWrapper, viewer: Viewer) {
@@ -125,7 +138,7 @@ export const isShareable = sql<boolean>`(${shownToOthers(userBooks.level)})`
 export const bookBrief = record<BookBrief>({
   userBookId: userBooks.id,
   workId: works.id,
-  title: works.title,
+  title,
   author: works.byline,
   coverUrl,
   coverTint,

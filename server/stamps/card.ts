@@ -64,7 +64,7 @@ function candidates(db: Db, reader: Id, day: Day, userBookId: Id | null): Promis
       case reason when 'reading' then "startedOn" end as "startedOn"
     from (
       select distinct on (user_books.work_id)
-        user_books.id as "userBookId", works.title, ${coverUrl} as "coverUrl", ${coverTint} as "coverTint",
+        user_books.id as "userBookId", user_books.title, ${coverUrl} as "coverUrl", ${coverTint} as "coverTint",
         user_books.started_on::text as "startedOn", seconds, pages_read, ${isOfDay} as is_of_day,
         case when ${isOfDay} then 'stamped' when seconds is not null then 'session'
           else 'reading' end as reason

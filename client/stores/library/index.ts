@@ -19,6 +19,8 @@ import { useReadings } from './readings'
 
 /** What the reader says about a book while adding it. */
 export interface NewBookDetails {
+  /** Under which the reader saw the work, where that isn't its usual one. */
+  title?: string
   format?: Format
   startedOn?: Day
   finishedOn?: Day

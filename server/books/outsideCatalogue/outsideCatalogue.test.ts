@@ -83,6 +83,20 @@ it('leaves it alone for ten minutes after it failed', async () => {
   expect((await search('harbour', '/remote')).results).toHaveLength(1)
 })
 
+it('knows better whose number it is than a reader who has typed it', async () => {
+  const localDate = '2025-03-10'
+  const knitting = { title: 'Knitting', author: 'Jo Berg', isbn: '9780306406157', status: 'read', localDate }
+  await ada.post('/books/manual', knitting)
+  const scan = async () => (await search('9780306406157&limit=1')).results.map(book => book.title)
+  expect(await scan()).toEqual(['Knitting'])
+  outside.works = { 9780306406157: [harbour] }
+  expect(await scan()).toEqual(['The Quiet Harbour'])
+  await backgroundDone()
+  outside.asked = []
+  expect([await scan(), outside.asked]).toEqual([['The Quiet Harbour'], []])
+  expect((await search('knitting&defer=true')).results).toMatchObject([{ isbn: null, myStatus: 'read' }])
+})
+
 it('is never asked when it is switched off', async () => {
   server.config.catalogueUrl = ''
   expect(await search('harbour')).toEqual({ results: [], suggestion: null, pending: false })

@@ -1,8 +1,8 @@
 import { sql } from 'drizzle-orm'
 import {
-  boolean, index, integer, json, pgTable, primaryKey, real, text, uniqueIndex, uuid,
+  boolean, index, integer, json, jsonb, pgTable, primaryKey, real, text, uniqueIndex, uuid,
 } from 'drizzle-orm/pg-core'
-import type { CoverChoiceKind, CoverReportReason, Genre } from '@contract/keys'
+import type { CoverChoiceKind, CoverReportReason, Genre, Locale } from '@contract/keys'
 import type { AuthorRef } from '@contract/records'
 import { users } from './account'
 import { bytes, id, instant, now } from './columns'
@@ -43,9 +43,14 @@ export const authors = pgTable('authors', {
   index('authors_surname').on(sql`regexp_replace(${table.key}, '^.* ', '')`),
 ])
 
+/** By language. */
+export type Titles = Partial<Record<Locale, string>>
+
 export const works = pgTable('works', {
   id: id(),
   title: text('title').notNull(),
+  /** The titles that readers of a language know it by; where one is missing, they see the English or the main one. */
+  titles: jsonb('titles').$type<Titles>().notNull().default({}),
   /** The title as `search_key` writes it. */
   titleKey: text('title_key').notNull(),
   /** All that finds the work: every title it is known by and its authors, written by the function `search_text`. */
@@ -94,6 +99,8 @@ export const editions = pgTable('editions', {
   /** Both forms of one number, where both exist. */
   isbn13: text('isbn13'),
   isbn10: text('isbn10'),
+  /** Nobody but a reader has told of the number: it may be another book's. */
+  typed: boolean('typed').notNull().default(false),
   publisher: text('publisher'),
   language: text('language'),
   year: integer('year'),

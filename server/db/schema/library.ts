@@ -15,6 +15,8 @@ export const userBooks = pgTable('user_books', {
   id: id(),
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   workId: uuid('work_id').notNull().references(() => works.id),
+  /** Under which the work came to the reader's shelves; a trigger gives it to every reading of the work. */
+  title: text('title'),
   status: text('status').$type<Status>().notNull(),
   format: text('format').$type<Format>(),
   progressPage: integer('progress_page').notNull().default(0),

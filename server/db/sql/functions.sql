@@ -49,6 +49,46 @@ language sql immutable parallel safe as $$
 $$;
 --> statement-breakpoint
 
+-- The language of a reader: the chosen one, else that of their device. This keeps its plan, where a query of which it is
+-- a part would be planned with it each time.
+create or replace function locale_of(reader uuid) returns text
+language plpgsql stable parallel safe as $$
+begin
+  return (
+    select coalesce(locale, device_locale) from users left join reader_settings on user_id = users.id
+    where users.id = reader);
+end $$;
+--> statement-breakpoint
+
+-- The title of a work for people who read in a language. Given its columns one by one: a whole row would be unpacked.
+create or replace function title_in(locale text, titles jsonb, main_title text) returns text
+language sql immutable parallel safe as $$
+  select coalesce(titles ->> locale, titles ->> 'en', main_title)
+$$;
+--> statement-breakpoint
+
+create or replace function without_subtitle(title text) returns text
+language sql immutable parallel safe as $$
+  select regexp_replace(title, '(\s*[:;(]|\s[–—-]\s|,? or,? ).*$', '')
+$$;
+--> statement-breakpoint
+
+-- The title that a copy of a work keeps: as given, but in the spelling of a title of the work from which it differs in
+-- nothing else, or only in a subtitle.
+create or replace function copy_title(given text, titles jsonb, main_title text) returns text
+language sql immutable parallel safe as $$
+  select coalesce((
+    select known from (
+      select main_title as known union select value from jsonb_each_text(titles)
+    ) all_titles cross join lateral (
+      select known = given as is_same, search_key(known) = search_key(given) as sounds_same
+    ) compared
+    where is_same or sounds_same or search_key(without_subtitle(known)) = search_key(given)
+      or search_key(known) = search_key(without_subtitle(given))
+    order by is_same desc, sounds_same desc, known limit 1), given)
+$$;
+--> statement-breakpoint
+
 -- The strictest of several levels. Where one isn't known, a thing is for its owner alone.
 create or replace function strictest(levels text[]) returns text
 language sql immutable parallel safe as $$

@@ -90,6 +90,25 @@ for each row when ((old.pages, old.genres[1], old.author_refs -> 0 ->> 'id')
 execute function work_facts_changed();
 --> statement-breakpoint
 
+-- A copy keeps the title under which it came to its reader, and passes it on to every later reading of the work.
+create or replace function set_copy_title() returns trigger language plpgsql as $$
+begin
+  new.title := coalesce((
+    select title from user_books where user_id = new.user_id and work_id = new.work_id
+    order by reread_index desc limit 1
+  ), (
+    select case when new.title is null
+      then title_in(locale_of(new.user_id), titles, works.title)
+      else copy_title(new.title, titles, works.title) end
+    from works where works.id = new.work_id
+  ));
+  return new;
+end $$;
+--> statement-breakpoint
+create or replace trigger copy_title before insert on user_books
+for each row execute function set_copy_title();
+--> statement-breakpoint
+
 -- Readings come in thousands with an imported history, so all that follows from them is done once a statement. It is
 -- planned each time: a plan from when a library was small would look through all of it for every book.
 create or replace function mark_newest(readers uuid[], works uuid[]) returns void language plpgsql as $$

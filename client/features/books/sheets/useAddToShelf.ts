@@ -27,7 +27,7 @@ export function useAddToShelf({ scanned = false } = {}) {
     }
     mark({ status, userBookId: null })
     try {
-      const added = await library.add(book.id, status, scanned, details)
+      const added = await library.add(book.id, status, scanned, { title: book.title, ...details })
       mark({ status: added.status, userBookId: added.id })
     } catch (error) {
       mark(before)

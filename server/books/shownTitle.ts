@@ -1,0 +1,45 @@
+import { sql, type SQL } from 'drizzle-orm'
+import { isbnForms, isValidIsbn } from '@contract/isbn'
+import type { Locale } from '@contract/keys'
+import type { Id } from '@contract/records'
+import { list } from '../db'
+import { title } from '../records/bookRecords'
+
+/** The numbers that are given to publishers of a language, by how they begin. */
+const groups: Partial<Record<Locale, RegExp>> = {
+  en: /^(978[01]|9798)/,
+  nl: /^9789[04]/,
+  de: /^9783/,
+  fr: /^(9782|97910)/,
+  es: /^978(84|607|612|628|631|950|956|958|959|968|970|980|987|9907|9915|9917|9929|9930|9942|9945|9962|9968|9972|9974|9977|9978|99905|99922|99923|99924|99925|99926|99939|99953|99954|99961|99964|99967|99974|99979)/,
+  pt: /^978(65|85|972|989)/,
+  pl: /^97883/,
+}
+
+function languageOf(isbn: string): string | null {
+  const { isbn13 } = isbnForms(isbn)
+  return Object.entries(groups).find(([, group]) => group.test(isbn13))?.[0] ?? null
+}
+
+/**
+ * The title of a work that a search has found, for a query with `seenBy`. Whoever scans a book sees what stands on its
+ * cover, and whoever searches by a title in another language sees that one.
+ */
+export function titleFor(text: string, found: readonly Id[]): SQL<string> {
+  if (isValidIsbn(text)) return sql`coalesce(mine.title, works.titles ->> ${languageOf(text)}, ${title})`
+  const has = (each: SQL) => sql`search_text(array[${each}], array[works.byline]) like all(${words(text)})`
+  return sql`case when mine.title is not null or ${has(title)} or ${namesSeries(text, found)} then ${title}
+    else coalesce((
+      select value from jsonb_each_text(works.titles) where ${has(sql`value`)} order by key <> 'en', value limit 1
+    ), ${title}) end`
+}
+
+const words = (text: string) => sql`(
+  select array_agg('% ' || word || '%') from regexp_split_to_table(search_key(${text}), ' ') as word)::text[]`
+
+/** Titles of several works by one author begin with the text, or with an article before it. */
+const namesSeries = (text: string, found: readonly Id[]) => sql`(
+  select coalesce(max(volumes), 0) > 1 from (
+    select count(*) as volumes from works named
+    where named.id = any(${list(found, 'uuid')}) and named.search_text ~ ('\\| (\\w{1,3} )?' || search_key(${text}))
+    group by named.byline) series)`

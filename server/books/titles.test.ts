@@ -1,0 +1,86 @@
+import { beforeEach, expect, it } from 'vitest'
+import type {
+  BookDetail, Id, MemberCase, PublicCase, SearchResponse, ShelfShareLink, UserBook,
+} from '@contract/records'
+import { setClock, useServer, type TestReader } from '../testing'
+import { addWorks } from './works'
+
+const server = useServer()
+const localDate = '2025-03-10'
+let solitude: Id
+
+const titles = { es: 'Cien años de soledad', de: 'Hundert Jahre Einsamkeit', en: 'One Hundred Years of Solitude' }
+
+beforeEach(async () => {
+  setClock('2025-03-10T20:00:00Z')
+  ;[solitude = ''] = await server.db.transaction(tx => addWorks(tx, [{
+    title: titles.es, titles, authors: [{ name: 'Gabriel García Márquez' }], editions: [{ isbn: '9783462053449' }],
+  }]))
+})
+
+async function readerIn(locale: string): Promise<TestReader> {
+  const reader = await server.reader(`reader${locale}`)
+  await reader.patch('/me/settings', { locale })
+  return reader
+}
+
+const titleFor = async (reader: TestReader) => (await reader.get<BookDetail>(`/books/${solitude}`)).title
+const add = async (reader: TestReader, title?: string) =>
+  (await reader.post<UserBook>('/library', { bookId: solitude, status: 'read', localDate, title })).book.title
+
+it('shows a work in the reader’s language, else in English, and a copy under the title that it came with', async () => {
+  const polish = await readerIn('pl')
+  const german = await readerIn('de')
+  expect([await titleFor(german), await titleFor(polish)]).toEqual([titles.de, titles.en])
+
+  expect(await add(german)).toBe(titles.de)
+  await german.patch('/me/settings', { locale: 'fr' })
+  expect(await titleFor(german)).toBe(titles.de)
+  const [{ id }] = await german.get<[UserBook]>('/library')
+  expect((await german.post<UserBook>(`/library/${id}/reread`)).book.title).toBe(titles.de)
+
+  expect(await add(polish, 'Sto lat samotności')).toBe('Sto lat samotności')
+})
+
+it.each([
+  ['HUNDERT JAHRE EINSAMKEIT', titles.de],
+  ['Hundert Jahre Einsamkeit: Roman', titles.de],
+  ['Hundert Jahre Einsamkeit – Sonderausgabe', titles.de],
+  ['Honderd jaar eenzaamheid', 'Honderd jaar eenzaamheid'],
+])('keeps %s on the shelf as %s', async (given, kept) => {
+  expect(await add(await readerIn('nl'), given)).toBe(kept)
+})
+
+it('names a shared bookcase’s books to guests as its owner does, and to readers as they do', async () => {
+  const [german, polish] = [await readerIn('de'), await readerIn('pl')]
+  await german.patch('/me/privacy', { shelvesVisibility: 'everyone' })
+  await add(german)
+  const { token } = await german.post<ShelfShareLink>('/share-link')
+  expect((await server.guest.get<PublicCase>(`/public/k/${token}`)).books).toMatchObject([{ title: titles.de }])
+  expect((await polish.get<MemberCase>(`/k/${token}`)).books).toMatchObject([{ book: { title: titles.en } }])
+})
+
+it.each([
+  // A scan answers in the language of the number.
+  ['9783462053449', titles.de],
+  ['einsamkeit marquez', titles.de],
+  ['garcia marquez', titles.en],
+  ['solitude', titles.en],
+])('answers a search for %s with %s', async (text, title) => {
+  const { results } = await (await readerIn('nl')).get<SearchResponse>(`/books/search?q=${encodeURIComponent(text)}`)
+  expect(results.map(book => book.title)).toEqual([title])
+})
+
+it('names the volumes in the reader’s own language when somebody searches for their series', async () => {
+  const volumes = [['The Hunger Games', 'Tödliche Spiele'], ['Catching Fire', 'Gefährliche Liebe']]
+  await server.db.transaction(tx => addWorks(tx, volumes.map(([en = '', de = ''], at) => ({
+    title: en, titles: { en, de: `Die Tribute von Panem – ${de}` }, otherTitles: ['The Hunger Games'], firstPublished: 2008 + at,
+    authors: [{ name: 'Suzanne Collins' }],
+  }))))
+  const find = async (reader: TestReader, text: string) =>
+    (await reader.get<SearchResponse>(`/books/search?q=${text}`)).results.map(book => book.title)
+  const [german, dutch] = [await readerIn('de'), await readerIn('nl')]
+  expect(await find(german, 'hunger%20games'))
+    .toEqual(['Die Tribute von Panem – Tödliche Spiele', 'Die Tribute von Panem – Gefährliche Liebe'])
+  expect(await find(dutch, 'tribute%20panem%20liebe')).toEqual(['Die Tribute von Panem – Gefährliche Liebe'])
+})
