@@ -139,3 +139,18 @@ test.each<[string, Parameters<typeof addBook>[2], number[]]>([
 ])('where a reader stood when they came is not read that day: a book imported as %s', async (_, book, pages) => {
   expect(await pagesOfEvenings([143, 155], { pageCount: 300, ...book })).toEqual(pages)
 })
+
+test.each<[string, [page: number, at: string][], number, number[]]>([
+  ['a slip was put right before that', [[420, '2025-03-01T21:00:00Z'], [42, '2025-03-01T21:01:00Z']], 42, [42, 0]],
+  ['the book was read on elsewhere', [[150, '2025-03-02T20:00:00Z'], [120, '2025-03-01T21:00:00Z']], 150, [120, 30]],
+])('progress that arrives days later counts on its own evening: %s', async (_, given, progressPage, pages) => {
+  setClock('2025-03-04T08:00:00Z')
+  const reader = await server.reader('ada')
+  const userBookId = await addBook(server.db, reader, { status: 'reading', pageCount })
+  for (const [page, at] of given) {
+    await reader.post(`/library/${userBookId}/progress`, { page, minutes: 0, localDate: at.slice(0, 10), at })
+  }
+  const pagesOn = async (date?: Day) => (await reader.get<RecapDay>(`/recap?date=${date}&today=2025-03-04`)).pages
+  expect([await pagesOn(evenings[0]), await pagesOn(evenings[1])]).toEqual(pages)
+  expect(await reader.get<UserBook>(`/library/${userBookId}`)).toMatchObject({ progressPage })
+})
