@@ -19,10 +19,10 @@ export function withAvoided(book: SQL<Book>, reader: Viewer): SQL<Book> {
       select book, case when cardinality(chosen) > 0 then (
         select json_agg(topic order by place) from (
           select topic, array_position(chosen, topic) as place
-          from user_books join reviews on user_book_id = user_books.id join users on users.id = user_books.user_id
+          from reviews join user_books on user_books.id = user_book_id join users on users.id = user_books.user_id
             join reader_settings on reader_settings.user_id = users.id
             cross join json_to_recordset(warnings::json) as warning (topic text)
-          where user_books.work_id = works.id and topic = any(chosen) and ${reviewCounts}
+          where warned_work = works.id and topic = any(chosen) and ${reviewCounts}
           group by topic
         ) named) end as topics
       from (select ${book} as book, (

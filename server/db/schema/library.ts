@@ -84,7 +84,12 @@ export const reviews = pgTable('reviews', {
   warnings: jsonb('warnings').$type<ReviewWarning[]>().notNull().default([]),
   createdAt: now('created_at'),
   updatedAt: now('updated_at'),
-})
+  /** Kept by a trigger, never written: the work, where the review warns of something. */
+  warnedWork: uuid('warned_work'),
+}, table => [
+  // Search asks it for every work that it finds.
+  index('reviews_warned').on(table.warnedWork).where(sql`${table.warnedWork} is not null`),
+])
 
 /** Every piece of reading. A timed session keeps the id that the client gave it. */
 export const readingLog = pgTable('reading_log', {

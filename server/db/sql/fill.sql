@@ -13,6 +13,8 @@ update user_books set status = status, page_count = page_count;
 select sum_seconds(array_agg(id)), count_pages(array_agg(id)), mark_newest(array_agg(user_id), array_agg(work_id))
 from user_books;
 --> statement-breakpoint
+update reviews set warnings = warnings where warnings <> '[]' and warned_work is null;
+--> statement-breakpoint
 delete from work_ratings;
 --> statement-breakpoint
 select rate_works(array_agg(user_id), array_agg(work_id))

@@ -370,3 +370,13 @@ end $$;
 --> statement-breakpoint
 create or replace trigger account_blocked after update of blocked_at on users
 for each row when (new.blocked_at is not null) execute function account_blocked();
+--> statement-breakpoint
+
+create or replace function set_warned_work() returns trigger language plpgsql as $$
+begin
+  new.warned_work := case when new.warnings <> '[]' then (select work_id from user_books where id = new.user_book_id) end;
+  return new;
+end $$;
+--> statement-breakpoint
+create or replace trigger warned_work before insert or update of warnings on reviews
+for each row execute function set_warned_work();
