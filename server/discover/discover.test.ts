@@ -100,6 +100,16 @@ describe('tips', () => {
     expect(titles((await feed()).forYou).sort()).toEqual(['Another', 'Of the same year'])
   })
 
+  it('put books last that the reader could not read, or not even the title of', async () => {
+    await work('Sans titre', ['crime'], 'A', { titles: { fr: 'Sans titre' }, languages: ['en', 'fr', 'de', 'nl', 'es', 'pt'] })
+    await work('In Polish only', ['crime'], 'B', { titles: { en: 'In Polish only' }, languages: ['pl'] })
+    await work('Of unknown languages', ['crime'], 'C')
+    await work('Known', ['crime'], 'D', { titles: { en: 'Known' }, languages: ['en'] })
+    const { forYou } = await feed()
+    expect(titles(forYou).slice(0, 2)).toEqual(['Known', 'Of unknown languages'])
+    expect(forYou).toHaveLength(4)
+  })
+
   it('follow a mood that readers named, else the genre', async () => {
     await work('By genre', ['thriller'])
     const funny = await work('Named otherwise', ['thriller'])

@@ -27,8 +27,10 @@ interface Found {
 
 /** A work that may become a tip. */
 export interface Candidate extends Found, WorkTraits {
-  /** Published in the reader's language, as far as anybody knows. */
+  /** Published in the reader's language, under a title that the reader can read, as far as anybody knows. */
   fitsLanguage: boolean
+  /** Whether readers of that language know it by a title of their own. */
+  hasOwnTitle: boolean
 }
 
 interface Wanted {
@@ -117,8 +119,14 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
   const traits = await traitsOf(db, found.map(({ id }) => id))
   return found.flatMap(work => {
     const own = traits.get(work.id)
-    return own ? { ...own, ...work, fitsLanguage: !own.languages.length || own.languages.includes(lang) } : []
+    return own ? { ...own, ...work, ...standingIn(lang, own) } : []
   })
+}
+
+function standingIn(lang: Locale, { languages, titledIn }: WorkTraits): Pick<Candidate, 'fitsLanguage' | 'hasOwnTitle'> {
+  const hasOwnTitle = titledIn.includes(lang)
+  const isReadable = !titledIn.length || hasOwnTitle || titledIn.includes('en')
+  return { fitsLanguage: isReadable && (!languages.length || languages.includes(lang)), hasOwnTitle }
 }
 
 const namedMoods = sql`array(

@@ -16,6 +16,8 @@ export const hasCover = (work: Candidate) => Number(work.hasCover)
 
 const unrated = 3
 const allLanguages = 7
+/** A book that is known by a title in the reader's language tells more than one that has come out in all others. */
+const ownTitle = 1.5
 
 /** What suits a taste best comes first. */
 export function rank(works: readonly Candidate[], taste: Taste): Candidate[] {
@@ -25,9 +27,9 @@ export function rank(works: readonly Candidate[], taste: Taste): Candidate[] {
 
 /** How well a work suits a taste, and is liked by others. One reader's five stars don't make a classic. */
 function scoreOf(work: Candidate, taste: Taste): number {
-  const { rating, ratings, languages } = work
+  const { rating, ratings, languages, hasOwnTitle } = work
   const liked = unrated + ((rating ?? unrated) - unrated) * ratings / (ratings + 2)
-  return taste.score(work) + liked + Math.min(1, languages.length / allLanguages)
+  return taste.score(work) + liked + (hasOwnTitle ? ownTitle : Math.min(1, languages.length / allLanguages))
 }
 
 /** So many of a list stand on the page. */

@@ -14,6 +14,8 @@ export interface WorkTraits extends Traits {
   id: Id
   firstPublished: number | null
   languages: readonly Locale[]
+  /** The languages whose readers know a title of it; none: nobody knows. */
+  titledIn: readonly string[]
   hasCover: boolean
   /** Those that title, subjects or description name. */
   seasons: readonly Season[]
@@ -59,6 +61,7 @@ async function lookUp(db: Db, ids: Id[]): Promise<WorkTraits[]> {
       tags: works.tags,
       firstPublished: works.firstPublished,
       languages: works.languages,
+      titledIn: sql`array(select jsonb_object_keys(works.titles))`,
       hasCover: sql`works.cover_file is not null`,
       text: sql`concat_ws(' ', works.title, array_to_string(works.tags, ' '), works.description)`,
     })} as record from works where works.id = any(${list(ids, 'uuid')})`)
