@@ -1,4 +1,4 @@
-import { coverColours, coverColourValues, type CoverColour } from './keys'
+import { colourHex, colourSlots, type CoverColour } from './keys'
 import type { Colour } from './records/values'
 
 /** FNV-1a over the UTF-16 units of a text, 32 bits: the same title gets the same drawing everywhere. */
@@ -69,7 +69,7 @@ export function coverColorName(colour: string | null | undefined): CoverColour |
   return l > 0.7 ? 'pink' : 'purple'
 }
 
-export const coverColors = coverColours.map(key => ({ key, hex: coverColourValues[key] }))
+export const coverColors = colourSlots.map(key => ({ key, hex: colourHex[key] }))
 
 /**
  * The colour that most of a picture has, from its RGBA bytes: its margin and what is more transparent than `leastAlpha`

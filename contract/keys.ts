@@ -142,13 +142,13 @@ export type ChallengeStatus = typeof challengeStatuses[number]
 export const seasonTaskKeys = ['streak', 'start_tbr', 'books', 'minutes', 'together'] as const
 export type SeasonTaskKey = typeof seasonTaskKeys[number]
 
-/** In slot order. */
-export const coverColours = [
+/** The ten places of the colour challenge. */
+export const colourSlots = [
   'red', 'orange', 'yellow', 'green', 'blue', 'purple', 'pink', 'brown', 'black', 'white',
 ] as const
-export type CoverColour = typeof coverColours[number]
+export type CoverColour = typeof colourSlots[number]
 
-export const coverColourValues: Record<CoverColour, string> = {
+export const colourHex: Record<CoverColour, string> = {
   red: '#B4213A', orange: '#E08A3C', yellow: '#E2C044', green: '#4E7A3A', blue: '#3B5BA5',
   purple: '#7C3D6C', pink: '#E59AB5', brown: '#8A5A2B', black: '#24141F', white: '#FFFFFF',
 }

@@ -1,4 +1,4 @@
-import { classicBingo, coverColours, genreSlots, seasonBingo, type BingoPrompt } from '@contract/keys'
+import { classicBingo, colourSlots, genreSlots, seasonBingo, type BingoPrompt } from '@contract/keys'
 import type { Id } from '@contract/records'
 import type { BoardBook } from './boardBooks'
 import type { StoredChallenge } from './stored'
@@ -52,7 +52,7 @@ export function boardOf(challenge: StoredChallenge): Board {
   switch (kind) {
     case 'count': return { places: [], placeFor: () => undefined }
     case 'abc': return sorted(alphabet, book => titleLetter(book.title, skipArticles, locale))
-    case 'color': return sorted(coverColours, book => book.color)
+    case 'color': return sorted(colourSlots, book => book.color)
     case 'genre': return sorted(genreSlots, book => book.genre)
     case 'bingo': return bingoCard(challenge)
   }

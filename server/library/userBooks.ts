@@ -35,7 +35,7 @@ export interface NewBook {
   format?: Format | null
   startedOn?: Day | null
   finishedOn?: Day | null
-  /** Of the reader's copy, when it is known to differ from the work's. */
+  /** Only where the reader's copy is known to differ from the work. */
   pageCount?: number | null
   scanned?: boolean
   /** Under which the reader knows it, when that may differ from how Ruvo shows the work. */

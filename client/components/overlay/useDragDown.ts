@@ -8,8 +8,7 @@ const fastEnough = 0.6
 interface Drag {
   startY: number
   offset: number
-  /** Of the last move. */
-  time: number
+  movedAt: number
   speed: number
   begun: boolean
 }
@@ -27,7 +26,7 @@ export function useDragDown({ sheet, mayStart, close }: DragOptions) {
   let frame = 0
 
   function press(y: number, time: number) {
-    drag = { startY: y, offset: 0, time, speed: 0, begun: false }
+    drag = { startY: y, offset: 0, movedAt: time, speed: 0, begun: false }
     if (sheet.value) sheet.value.style.willChange = 'transform'
   }
 
@@ -43,9 +42,9 @@ export function useDragDown({ sheet, mayStart, close }: DragOptions) {
       sheet.value.style.transition = 'none'
     }
     const offset = Math.max(0, way)
-    drag.speed = (offset - drag.offset) / Math.max(1, time - drag.time)
+    drag.speed = (offset - drag.offset) / Math.max(1, time - drag.movedAt)
     drag.offset = offset
-    drag.time = time
+    drag.movedAt = time
     frame ||= requestAnimationFrame(follow)
     return true
   }

@@ -11,8 +11,7 @@ interface Swipe {
   pointerId: number
   startX: number
   startY: number
-  /** Of the last move. */
-  time: number
+  movedAt: number
   speed: number
   begun: boolean
 }
@@ -49,8 +48,8 @@ export function useSwipeAway({ panel, mayStart, close }: SwipeOptions) {
     touches: {
       pointerdown(event: PointerEvent) {
         if (event.pointerType === 'mouse' || swipe?.begun || !mayStart(event.target as Element)) return
-        const { pointerId, clientX: startX, clientY: startY, timeStamp: time } = event
-        swipe = { pointerId, startX, startY, time, speed: 0, begun: false }
+        const { pointerId, clientX: startX, clientY: startY, timeStamp: movedAt } = event
+        swipe = { pointerId, startX, startY, movedAt, speed: 0, begun: false }
       },
       pointermove(event: PointerEvent) {
         if (!swipe || event.pointerId !== swipe.pointerId) return
@@ -62,8 +61,8 @@ export function useSwipeAway({ panel, mayStart, close }: SwipeOptions) {
           panel.value?.setPointerCapture(event.pointerId)
         }
         const next = Math.max(0, way)
-        swipe.speed = (next - offset.value) / Math.max(1, event.timeStamp - swipe.time)
-        swipe.time = event.timeStamp
+        swipe.speed = (next - offset.value) / Math.max(1, event.timeStamp - swipe.movedAt)
+        swipe.movedAt = event.timeStamp
         offset.value = next
       },
       pointerup: release,

@@ -20,7 +20,7 @@ export interface Particle {
   /** From top to bottom, or from dark to dark. */
   fall: number
   delay: number
-  /** Of the turning or swaying while it falls. */
+  /** How long it takes to turn or sway once, while it falls. */
   inner?: number
   innerDelay?: number
   leaf?: LeafColours

@@ -1,7 +1,7 @@
 import { charactersOf } from '@/utils/texts/characters'
 
 /** The first letters of the first and the last word of a name. */
-export function initialsOf(name: string): string {
+export function firstAndLastInitial(name: string): string {
   const words = name.split(/\s+/).filter(Boolean)
   const [first, last] = [words[0], words.length > 1 ? words.at(-1) : undefined]
   return [first, last].map(word => charactersOf(word ?? '')[0]?.toLocaleUpperCase() ?? '').join('')

@@ -9,9 +9,9 @@ import { coverTitleLines } from './titleCover'
 /** The cover that a book without a picture gets: the same book always gets the same one. */
 export interface CoverArt {
   bg: Colour
-  /** Of texts and frame. */
+  /** For texts and frame. */
   ink: Colour
-  /** Of the motif. */
+  /** For the motif. */
   mark: Colour
   motif: MotifKey
   /** At most three. */

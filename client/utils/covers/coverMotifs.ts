@@ -7,7 +7,7 @@ export interface MotifShape {
   paint: 'fill' | 'stroke'
   /** Which colour of the cover paints it. */
   color: 'mark' | 'bg'
-  /** Of a stroke; 2 unless given. */
+  /** How wide a stroke is; 2 unless given. */
   width?: number
   /** Round line ends in place of flat ones. */
   round?: boolean

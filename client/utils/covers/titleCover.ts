@@ -6,9 +6,9 @@ import { textWidth } from '../texts/textWidth'
 export interface TitleCoverStyle {
   motif: 'rose' | 'moon' | 'hill'
   bg: Colour
-  /** Of the motif. */
+  /** For the motif. */
   mark: Colour
-  /** Of frame and texts. */
+  /** For frame and texts. */
   ink: Colour
 }
 

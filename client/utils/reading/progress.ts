@@ -31,7 +31,7 @@ export const pageToPercent = (page: number, total?: number | null): number | nul
 export const percentToPage = (percent: number, total?: number | null): number | null =>
   total && total > 0 ? Math.round(clampPercent(percent) / 100 * total) : null
 
-/** Of the reader's own copy, else of the work. */
+/** The pages of the reader's own copy, else of the work. */
 export const pageTotal = ({ pageCount, book }: UserBook): number | null => pageCount ?? book.pages
 
 /** How far the reader is, in the unit chosen for the book. The texts of `home` write pages out in full. */

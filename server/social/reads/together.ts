@@ -115,7 +115,7 @@ export async function yearTogether(db: Db, reader: Id, partnerId: Id, year: numb
   }
 }
 
-/** Of equal ones the latest. */
+/** The latest of those that are equal. */
 function highest<T>(items: readonly T[], value: (item: T) => number): T | null {
   return items.reduce<T | null>((best, item) => best === null || value(item) > value(best) ? item : best, null)
 }

@@ -6,7 +6,7 @@ import { fitTextLines, writeFitting, writeText } from '../engine/text'
 import type { ShareThemeColors, ShareThemeId } from '../engine/themes'
 import { drawBadgeLadder, ladderHeight, type BadgeLadderStep } from './badgeLadder'
 import { badgeDiscColor, badgeSvg, type BadgePicture } from './badgeSvg'
-import { centre, contentBottom, contentTop, drawRule, evenGap, writeFigure } from './layout'
+import { centre, contentBottom, contentTop, drawRule, evenGap, writeCaptioned } from './layout'
 
 export interface BadgeCardModel {
   badge: BadgePicture
@@ -94,5 +94,5 @@ async function drawDisc(
 
 function drawDate(ctx: Context, date: string, earned: string, top: number, palette: ShareThemeColors) {
   drawRule(ctx, top, palette)
-  writeFigure(ctx, palette, centre, { text: date, y: top + 34, size: 30 }, { text: earned, y: top + 51 })
+  writeCaptioned(ctx, palette, centre, { text: date, y: top + 34, size: 30 }, { text: earned, y: top + 51 })
 }

@@ -5,7 +5,7 @@ import { cardShape, type ShareFormat } from '../engine/formats'
 import { renderShareCard, type CardDrawContext } from '../engine/renderShareCard'
 import { fittingSize, fitTextLines, writeFitting, writeText } from '../engine/text'
 import type { ShareThemeColors, ShareThemeId } from '../engine/themes'
-import { centre, contentBottom, contentTop, drawRule, evenGap, writeFigure } from './layout'
+import { centre, contentBottom, contentTop, drawRule, evenGap, writeCaptioned } from './layout'
 import { drawStarRow } from './stars'
 
 export interface CardFigure {
@@ -84,6 +84,6 @@ function drawFigures(ctx: Context, figures: readonly CardFigure[], top: number, 
   const size = fittingSize(ctx, figures.map(({ value }) => value), column - 6, 33, displayFont)
   figures.forEach(({ value, label }, i) => {
     const x = 24 + column * (i + 0.5)
-    writeFigure(ctx, palette, x, { text: value, y: top + 40, size }, { text: label, y: top + 59 })
+    writeCaptioned(ctx, palette, x, { text: value, y: top + 40, size }, { text: label, y: top + 59 })
   })
 }

@@ -25,7 +25,7 @@ export function drawRule(ctx: Context, y: number, { to }: ShareThemeColors) {
 }
 
 /** A large figure with its caption, as they stand at the foot of a card. */
-export function writeFigure(
+export function writeCaptioned(
   ctx: Context, { light, accent }: ShareThemeColors, x: number,
   value: { text: string, y: number, size: number }, caption: { text: string, y: number },
 ) {

@@ -7,9 +7,9 @@ export interface ShareThemeColors {
   from: Colour
   mid: Colour
   to: Colour
-  /** Of glows, sparkles, labels and stars. */
+  /** For glows, sparkles, labels and stars. */
   accent: Colour
-  /** Of titles and main figures. */
+  /** For titles and main figures. */
   light: Colour
 }
 

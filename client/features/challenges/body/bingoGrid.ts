@@ -1,11 +1,11 @@
 import { badgeDiscColor } from '@/components/share/cards/badgeSvg'
 import { roundedRectPath, rotateAbout, svgToImage, type Context } from '@/components/share/engine/canvas'
 import { textFont } from '@/components/share/engine/fonts'
-import { wrapTextLines } from '@/components/share/engine/text'
+import { fittingSize, wrapTextLines } from '@/components/share/engine/text'
 import { stampSvg } from '@/utils/stamps/stampSvg'
 import { charactersOf } from '@/utils/texts/characters'
 import type { BingoBody } from './cardBody'
-import { fittingSize, left, width, wordsOf, write, type BodySheet, type CardBlock } from './sheet'
+import { left, width, wordsOf, write, type BodySheet, type CardBlock } from './sheet'
 
 const gap = 6
 const w = (width - 4 * gap) / 5

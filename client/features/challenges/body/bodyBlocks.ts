@@ -1,10 +1,11 @@
 import { centre } from '@/components/share/cards/layout'
 import { hexToRgba } from '@/components/share/engine/canvas'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
+import { fittingSize } from '@/components/share/engine/text'
 import { bingoGrid } from './bingoGrid'
 import type { CardBody, RingBody } from './cardBody'
 import { seasonHeader, taskList } from './seasonBlocks'
-import { fittingSize, left, right, strokeRing, width, write, type BodySheet, type CardBlock } from './sheet'
+import { left, right, strokeRing, width, write, type BodySheet, type CardBlock } from './sheet'
 import { letterGrid, swatches } from './tiles'
 
 /** The progress of an unfinished challenge as blocks of a share picture, from top to bottom. */

@@ -33,15 +33,6 @@ export function write(ctx: Context, text: string, x: number, y: number, { align 
   ctx.restore()
 }
 
-/** The size at which each of some texts has room on one line: some languages have long words. */
-export function fittingSize(
-  ctx: Context, texts: readonly string[], room: number, size: number, fontOf: (size: number) => string,
-): number {
-  ctx.font = fontOf(size)
-  const widest = Math.max(...texts.map(text => ctx.measureText(text).width))
-  return size * Math.min(1, room / widest)
-}
-
 export const wordsOf = (text: string) => text.split(/\s+/)
 
 /** An arc from the top, clockwise; 1 is the whole circle. */

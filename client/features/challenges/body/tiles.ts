@@ -1,9 +1,9 @@
 import { ruleWidth } from '@/components/share/cards/layout'
 import { fillDisc, hexToRgba, roundedRectPath } from '@/components/share/engine/canvas'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
-import { wrapTextLines } from '@/components/share/engine/text'
+import { fittingSize, wrapTextLines } from '@/components/share/engine/text'
 import type { LettersBody, SwatchesBody } from './cardBody'
-import { fittingSize, left, width, wordsOf, write, type BodySheet, type CardBlock } from './sheet'
+import { left, width, wordsOf, write, type BodySheet, type CardBlock } from './sheet'
 
 const gap = 6
 

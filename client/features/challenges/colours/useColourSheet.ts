@@ -1,6 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import { coverColorName } from '@contract/colours'
-import { coverColourValues, type CoverColour } from '@contract/keys'
+import { colourHex, type CoverColour } from '@contract/keys'
 import type { Id, UserBook } from '@contract/records'
 import { latestCall } from '@/core/latest'
 import { useLibraryStore } from '@/stores/library'
@@ -47,7 +47,7 @@ export function useColourSheet({ book: id, saved }: Options) {
   const { busy, run: save } = useAction(async () => {
     const [book, colour] = [id(), selected.value]
     if (!book || !colour) return null
-    return library.patch(book, { coverColor: coverColourValues[colour] })
+    return library.patch(book, { coverColor: colourHex[colour] })
   }, {
     done: book => {
       if (!book) return

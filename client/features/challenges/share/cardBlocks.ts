@@ -3,8 +3,8 @@ import { centre, drawRule } from '@/components/share/cards/layout'
 import { fillDisc, hexToRgba, rotateAbout, svgToImage } from '@/components/share/engine/canvas'
 import { drawBookCover, type ShareCoverBook } from '@/components/share/engine/covers'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
-import { fitTextLines } from '@/components/share/engine/text'
-import { fittingSize, left, width, wordsOf, write, type BodySheet, type CardBlock } from '../body/sheet'
+import { fittingSize, fitTextLines } from '@/components/share/engine/text'
+import { left, width, wordsOf, write, type BodySheet, type CardBlock } from '../body/sheet'
 
 /** What the picture of a finished challenge shows in place of its progress. */
 export interface CardFinish {

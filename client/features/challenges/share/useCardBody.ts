@@ -1,4 +1,4 @@
-import { coverColourValues, type CoverColour, type Genre, type Season } from '@contract/keys'
+import { colourHex, type CoverColour, type Genre, type Season } from '@contract/keys'
 import type { Challenge, SeasonChallenge } from '@contract/records'
 import { useTranslate } from '@/i18n'
 import { seasonTaskProgress, seasonTaskTitle } from '@/utils/challenges/challengeTexts'
@@ -53,7 +53,7 @@ export function useCardBody() {
         kind: 'swatches', count, note: t('challengeShare.img.colors'),
         tiles: tiles.map(({ key, done }) => {
           const colour = key as CoverColour
-          return { name: t(`slots.color.names.${colour}`), hex: coverColourValues[colour], done }
+          return { name: t(`slots.color.names.${colour}`), hex: colourHex[colour], done }
         }),
         footer: t('challengeShare.img.leftColors', open),
       }

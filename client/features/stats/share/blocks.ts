@@ -168,7 +168,7 @@ function drawInitials(ctx: Context, text: string, x: number, y: number, size: nu
 interface BarsLook {
   /** How high the largest value stands. */
   size: number
-  /** Of the values of a group, in their order. */
+  /** One for each value of a group, in their order. */
   colours?: readonly string[]
   highlight?: number
 }

@@ -6,7 +6,7 @@ import { isShareable } from '@/utils/books/shownBook'
 import { askedMonth } from '@/utils/dates/days'
 import { topGenreSlices } from '@/utils/stats/figures'
 import { comparedSides } from '@/utils/stats/urls'
-import { initialsOf } from '../initials'
+import { firstAndLastInitial } from '../initials'
 import { statsUrls } from '../statsUrls'
 import { useStatsCompare } from '../useStatsCompare'
 import { useStatsFilter } from '../useStatsFilter'
@@ -73,7 +73,7 @@ export function useShareStats() {
       years: perYear.map(({ year, books }) => ({ label: String(year), value: books })),
       rows: [
         ...sharedAuthor ? [{
-          initials: initialsOf(sharedAuthor.name),
+          initials: firstAndLastInitial(sharedAuthor.name),
           title: t('stats.share.author'),
           name: sharedAuthor.name,
           rest: t('stats.authorSub', { name: '', n: num(sharedAuthor.books) }, sharedAuthor.books),
