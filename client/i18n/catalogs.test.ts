@@ -70,6 +70,11 @@ test.each(translations)('$language/$file says what English says', ({ language, f
   expect(different.map(([key, original]) => [key, original, messages.get(key)])).toEqual([])
 })
 
+test('no line of a French text begins with a sign', () => {
+  const texts = catalogs.filter(({ language }) => language === 'fr').flatMap(({ messages }) => [...messages])
+  expect(texts.filter(([, text]) => / [:;!?»]/.test(text))).toEqual([])
+})
+
 test('a count of one reads in the singular', () => {
   const texts = new Map(english.flatMap(catalog => [...catalog.messages]))
   const onlyPlural = [...texts].filter(([key, text]) => casesOf(text).length === 1
