@@ -18,6 +18,8 @@ export interface Period {
 export interface BoardBook {
   id: Id
   title: string
+  /** Of the title; empty when nobody knows. */
+  languages: string[]
   finishedOn: Day
   days: number | null
   /** 0 when nobody knows. */
@@ -75,6 +77,9 @@ export async function boardBooks(
   const book = record<StoredBook>({
     id: userBooks.id,
     title: userBooks.title,
+    languages: sql`array(
+      select key from jsonb_each_text(works.titles) where value = user_books.title
+      union select works.languages[1] where cardinality(works.languages) = 1)`,
     finishedOn: userBooks.finishedOn,
     days: daysTaken,
     pages: sql`coalesce(user_books.total_pages, 0)`,

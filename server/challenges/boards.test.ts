@@ -11,7 +11,7 @@ const challenge = (parts: Partial<StoredChallenge>): StoredChallenge => ({
 })
 
 const book = (id: string, parts: Partial<BoardBook> = {}): BoardBook => ({
-  id, title: id, finishedOn: '2025-03-03', days: null, pages: 0, format: 'paper', genre: 'crime', genres: ['crime'],
+  id, title: id, languages: [], finishedOn: '2025-03-03', days: null, pages: 0, format: 'paper', genre: 'crime', genres: ['crime'],
   firstPublished: 2019, color: 'green', isReread: false, wasOnPile: false, isFriendTip: false, isNightRead: false,
   isNewAuthor: false, isPrivate: false, ...parts,
 })
@@ -29,6 +29,20 @@ test.each<[string, Record<string, string>, Record<string, string>]>([
   expect(Object.fromEntries([...filled].map(([key, { bookId, byHand }]) => [key, bookId + (byHand ? '!' : '')]))).toEqual(expected)
 })
 
+test('a book that fits two squares makes room for one that fits a single one, but not for the reader’s choice', () => {
+  const board = boardOf(challenge({ kind: 'bingo', template: 'classic' }))
+  const promptOf = (key: string) => board.places.find(place => place.key === key)?.prompt
+  const read = [
+    book('third', { pages: 600 }), book('second', { genres: ['fantasy'], pages: 600 }),
+    book('first', { genres: ['fantasy'], format: 'audio' }),
+  ]
+  const standing = (picks = {}) =>
+    Object.fromEntries([...fill(board, picks, read)].map(([key, { bookId }]) => [bookId, promptOf(key)]))
+  expect(standing()).toEqual({ first: 'audiobook', second: 'fantasy', third: 'pages_500' })
+  const fantasy = board.places.find(({ prompt }) => prompt === 'fantasy')?.key ?? ''
+  expect(standing({ [fantasy]: 'first' })).toEqual({ first: 'fantasy', second: 'pages_500' })
+})
+
 test.each<[BingoPrompt, Partial<BoardBook>, Partial<BoardBook>]>([
   ['pages_500', { pages: 501 }, { pages: 500 }],
   ['short_book', { pages: 199 }, { pages: 0 }],
@@ -37,7 +51,7 @@ test.each<[BingoPrompt, Partial<BoardBook>, Partial<BoardBook>]>([
   ['season_title', { title: 'The Last Winter' }, { title: 'The Last Summer' }],
   ['cozy', { genres: ['crime', 'feelgood'] }, { genres: ['crime'] }],
 ])('the square %s takes only what fits', (prompt, fitting, other) => {
-  const { places, placeFor } = boardOf(challenge({ kind: 'bingo', template: 'season', season: 'winter' }))
+  const { places, placesFor } = boardOf(challenge({ kind: 'bingo', template: 'season', season: 'winter' }))
   const key = places.find(place => place.prompt === prompt)?.key
-  expect([fitting, other].map(parts => placeFor(book('a', parts), each => each === key) === key)).toEqual([true, false])
+  expect([fitting, other].map(parts => placesFor(book('a', parts)).includes(key ?? ''))).toEqual([true, false])
 })

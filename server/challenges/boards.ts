@@ -14,8 +14,8 @@ export interface Place {
 
 interface Board {
   places: Place[]
-  /** The first place, in board order, that is open and that a book fits. */
-  placeFor: (book: BoardBook, isOpen: (key: string) => boolean) => string | undefined
+  /** The places that a book fits, in board order. */
+  placesFor: (book: BoardBook) => string[]
 }
 
 type Rules = Partial<Record<BingoPrompt, (book: BoardBook, challenge: StoredChallenge) => boolean>>
@@ -50,8 +50,8 @@ const alphabet = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ']
 export function boardOf(challenge: StoredChallenge): Board {
   const { kind, skipArticles, locale } = challenge
   switch (kind) {
-    case 'count': return { places: [], placeFor: () => undefined }
-    case 'abc': return sorted(alphabet, book => titleLetter(book.title, skipArticles, locale))
+    case 'count': return { places: [], placesFor: () => [] }
+    case 'abc': return sorted(alphabet, book => titleLetter(book.title, { languages: book.languages, skipArticles, locale }))
     case 'color': return sorted(colourSlots, book => book.color)
     case 'genre': return sorted(genreSlots, book => book.genre)
     case 'bingo': return bingoCard(challenge)
@@ -62,7 +62,7 @@ export function boardOf(challenge: StoredChallenge): Board {
 function sorted(keys: readonly string[], keyOf: (book: BoardBook) => string): Board {
   return {
     places: keys.map(key => ({ key, auto: true, prompt: null, text: null })),
-    placeFor: (book, isOpen) => [keyOf(book)].find(key => keys.includes(key) && isOpen(key)),
+    placesFor: book => [keyOf(book)].filter(key => keys.includes(key)),
   }
 }
 
@@ -71,15 +71,15 @@ function bingoCard(challenge: StoredChallenge): Board {
   if (template === 'custom') {
     const places = (custom ?? []).map((text, square): Place =>
       ({ key: String(square), auto: false, prompt: 'custom', text }))
-    return { places, placeFor: () => undefined }
+    return { places, placesFor: () => [] }
   }
   const prompts = template === 'season' ? seasonBingo : classicBingo
   const places = prompts.map((prompt, square): Place =>
     ({ key: String(square), auto: promptRules[prompt] !== undefined, prompt, text: null }))
   return {
     places,
-    placeFor: (book, isOpen) => places.find(({ key, prompt }) =>
-      prompt && isOpen(key) && promptRules[prompt]?.(book, challenge))?.key,
+    placesFor: book => places
+      .filter(({ prompt }) => prompt && promptRules[prompt]?.(book, challenge)).map(({ key }) => key),
   }
 }
 
@@ -90,9 +90,10 @@ export interface Filling {
 
 /**
  * Which book stands where: first the reader's own choices, then every other book, first finished first, in the first
- * open place that it fits. A choice whose book no longer counts leaves its place to others. Books come newest first.
+ * open place that it fits. When those are taken, others move on if that opens one: no book that could fill one more
+ * place stands aside. A choice whose book no longer counts leaves its place to others. Books come newest first.
  */
-export function fill({ places, placeFor }: Board, picks: Record<string, Id>, books: readonly BoardBook[]) {
+export function fill({ places, placesFor }: Board, picks: Record<string, Id>, books: readonly BoardBook[]) {
   const filled = new Map<string, Filling>()
   const placed = new Set<Id>()
   for (const { key } of places) {
@@ -101,10 +102,24 @@ export function fill({ places, placeFor }: Board, picks: Record<string, Id>, boo
     filled.set(key, { bookId, byHand: true })
     placed.add(bookId)
   }
+
+  const fitting = new Map<Id, string[]>()
+  /** `tried`: places whose books can't move on. */
+  function put(bookId: Id, tried: Set<string>): boolean {
+    const keys = fitting.get(bookId) ?? []
+    const place = keys.find(key => !filled.has(key)) ?? keys.find(key => {
+      const other = filled.get(key)
+      if (!other || other.byHand || tried.has(key)) return false
+      tried.add(key)
+      return put(other.bookId, tried)
+    })
+    if (place !== undefined) filled.set(place, { bookId, byHand: false })
+    return place !== undefined
+  }
   for (const book of books.toReversed()) {
-    if (placed.has(book.id)) continue
-    const key = placeFor(book, key => !filled.has(key))
-    if (key !== undefined) filled.set(key, { bookId: book.id, byHand: false })
+    if (placed.has(book.id) || filled.size === places.length) continue
+    fitting.set(book.id, placesFor(book))
+    put(book.id, new Set())
   }
   return filled
 }

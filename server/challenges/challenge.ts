@@ -35,9 +35,10 @@ export async function challenge(db: Db, reader: Id, id: Id, today: Day): Promise
         text,
       }
     }),
-    books: books.flatMap(({ id, title, color, isPrivate }) => {
+    books: books.flatMap(({ id, title, languages, color, isPrivate }) => {
       const book = records.get(id)
-      return book ? [{ book, letter: titleLetter(title, skipArticles, locale), color, shareable: !isPrivate }] : []
+      const letter = titleLetter(title, { languages, skipArticles, locale })
+      return book ? [{ book, letter, color, shareable: !isPrivate }] : []
     }),
   }
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Locale } from '@contract/keys'
 import { seasonsNamed, titleLetter } from './titles'
 
-test.each<[string, string, { keep?: boolean, locale?: Locale }?]>([
+test.each<[string, string, { keep?: boolean, locale?: Locale, languages?: string[] }?]>([
   ['The Quiet Harbour', 'Q'],
   ['The Quiet Harbour', 'T', { keep: true }],
   ['An Evening', 'E'],
@@ -17,8 +17,14 @@ test.each<[string, string, { keep?: boolean, locale?: Locale }?]>([
   ['Ein Sommer', 'E'],
   ['Ein Sommer', 'S', { locale: 'de' }],
   ['Os Maias', 'M', { locale: 'pt' }],
-])('%s stands under "%s" %j', (title, letter, { keep = false, locale } = {}) => {
-  expect(titleLetter(title, !keep, locale ?? null)).toBe(letter)
+  ['¿Quién mató a Palomino Molero?', 'Q'],
+  ['“The Raven” and others', 'R'],
+  ['…der Sommer', 'S'],
+  ['A lasy wiecznie śpiewają', 'A', { languages: ['pl'] }],
+  ['Die Trying', 'D', { languages: ['en'] }],
+  ['La casa', 'C', { languages: ['es', 'fr'] }],
+])('%s stands under "%s" %j', (title, letter, { keep = false, locale = null, languages } = {}) => {
+  expect(titleLetter(title, { languages, skipArticles: !keep, locale })).toBe(letter)
 })
 
 test.each([

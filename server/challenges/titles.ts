@@ -1,18 +1,37 @@
-import { seasons, type Locale, type Season } from '@contract/keys'
+import { locales, seasons, type Locale, type Season } from '@contract/keys'
 
-const articles = ['the', 'a', 'an', 'de', 'het', 'een', 'der', 'die', 'das', 'le', 'la', 'les', 'el']
+const articles: Record<Locale, string[]> = {
+  en: ['the', 'a', 'an'], nl: ['de', 'het', 'een'], de: ['der', 'die', 'das'], fr: ['le', 'la', 'les'], es: ['el', 'la'],
+  pt: [], pl: [],
+}
+/** For those who read in the language: to others they are words, such as the Portuguese O. */
 const moreArticles: Partial<Record<Locale, string[]>> = {
   de: ['ein', 'eine'], fr: ['un', 'une'], es: ['un', 'una'], pt: ['o', 'os', 'as', 'um', 'uma'],
+}
+
+/** An article at the beginning of a title. Of a title whose language isn't known (an empty list), one of any. */
+function leadingArticle(languages: readonly string[], locale: Locale | null): RegExp {
+  const known = locales.filter(each => !languages.length || languages.includes(each))
+  const words = known.flatMap(each => [...articles[each], ...each === locale ? moreArticles[each] ?? [] : []])
+  return new RegExp(words.length ? `^(${words.join('|')})\\s+(?=\\S)` : '^(?!)', 'i')
 }
 
 /** Letters whose stroke or join is no accent that could be taken off. */
 const plainLetters: Record<string, string> = { Ł: 'L', Ø: 'O', Đ: 'D', Æ: 'A', Œ: 'O' }
 
+interface Sorting {
+  /** The languages in which the work has this title, as far as anybody knows. */
+  languages?: readonly string[]
+  skipArticles: boolean
+  /** Of the reader. */
+  locale: Locale | null
+}
+
 /** The letter A to Z under which a title stands in the alphabet; empty when it begins with something else. */
-export function titleLetter(title: string, skipArticles: boolean, locale: Locale | null): string {
-  const skipped = [...articles, ...(locale && moreArticles[locale]) ?? []].join('|')
-  const rest = skipArticles ? title.replace(new RegExp(`^(${skipped})\\s+(?=\\S)`, 'i'), '') : title
-  const first = rest.trimStart().normalize('NFD').charAt(0).toUpperCase()
+export function titleLetter(title: string, { languages = [], skipArticles, locale }: Sorting): string {
+  const opened = title.replace(/^[^\p{L}\p{N}]+/u, '')
+  const rest = skipArticles ? opened.replace(leadingArticle(languages, locale), '') : opened
+  const first = rest.replace(/^[^\p{L}\p{N}]+/u, '').normalize('NFD').charAt(0).toUpperCase()
   const letter = plainLetters[first] ?? first
   return /^[A-Z]$/.test(letter) ? letter : ''
 }
