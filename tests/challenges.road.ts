@@ -51,9 +51,10 @@ road('a bingo card is played, and makes room for one of the reader\'s own', asyn
   const board = page.url()
   await page.getByTestId('bingo-own').click()
   const squares = page.getByRole('dialog')
-  await squares.getByLabel('Square 1', { exact: true }).fill('With a fox in it')
+  await squares.getByLabel('Square 2', { exact: true }).fill('With a fox in it')
   await squares.getByRole('button', { name: 'Make card' }).click()
   await page.getByRole('button', { name: 'With a fox in it, open' }).waitFor()
+  await page.getByRole('button', { name: 'Debut, done' }).waitFor()
   expect(page.url()).not.toBe(board)
 
   await page.getByRole('button', { name: 'Back' }).click()

@@ -16,6 +16,8 @@ export const newChallenge = z.object({
   year: z.int(code('invalid_year')),
   today: day,
   config,
+  /** The books with which an own card begins, by square. */
+  books: z.record(z.string().regex(/^\d{1,2}$/), id).optional(),
 }).refine(({ kind, config }) => kind !== 'bingo' || config.template, { error: code('invalid_config'), path: ['config'] })
   .refine(({ config }) => (config.template === 'custom') === !!config.custom, { error: code('invalid_config'), path: ['config'] })
 export type NewChallenge = z.infer<typeof newChallenge>

@@ -99,6 +99,15 @@ test('an own card that is written anew keeps the books of the squares that stay 
   expect((await start('bingo', { template: 'custom', custom: texts })).done, 'after a full card').toBe(0)
 })
 
+test('an own card made of a ready one begins with the books that it is given', async () => {
+  const book = await finishedBook('Fantasy', today)
+  const others = await addBook(server.db, await server.reader('eve'), { finishedOn: today })
+  const own = await ada.post<Challenge>('/challenges', {
+    kind: 'bingo', year: 2025, today, config: { template: 'custom', custom: texts }, books: { 3: book, 4: others, 99: book },
+  })
+  expect(filled(own)).toEqual({ 3: 'manual Fantasy' })
+})
+
 test.each<[string, object]>([
   ['invalid_kind', { kind: 'chess' }],
   ['invalid_year', { year: 2026 }],

@@ -1,11 +1,11 @@
-import { and, eq, or, sql } from 'drizzle-orm'
+import { and, eq, inArray, or, sql } from 'drizzle-orm'
 import type { Challenge, Day, Id } from '@contract/records'
 import type { ChallengeChange, NewChallenge } from '@contract/requests/challenges'
 import { seasonOf } from '@contract/seasons'
 import { awardBadges } from '../badges/award'
 import { now } from '../clock'
 import type { Db } from '../db'
-import { challengePicks, challenges } from '../db/schema'
+import { challengePicks, challenges, userBooks } from '../db/schema'
 import { hasValues } from '../db/write'
 import { ApiError, found } from '../http/errors'
 import { libraryWrite, ownReading } from '../library/readings'
@@ -28,24 +28,29 @@ export function startChallenge(db: Db, reader: Id, input: NewChallenge): Promise
       custom: template === 'custom' ? config.custom : null,
     }).onConflictDoNothing().returning({ id: challenges.id })
     const { id } = found(added)
-    if (template === 'custom') await keepChoices(tx, reader, id)
+    if (template === 'custom') await keepChoices(tx, reader, id, input.books)
     return afterChange(tx, reader, id, today)
   })
 }
 
 /**
  * Who writes an own card anew to change a few squares keeps the books on all the others. What follows a full card
- * begins empty.
+ * begins empty. Of a ready card only the client knows what its squares say, and so which books are `given` on.
  */
-async function keepChoices(tx: Db, reader: Id, id: Id): Promise<void> {
+async function keepChoices(tx: Db, reader: Id, id: Id, given: Record<string, Id> = {}): Promise<void> {
   const cards = await storedChallenges(tx, reader, sql`template = 'custom' and archived_at is null`)
   const card = cards.find(each => each.id === id)
   const former = cards.find(each => each.id !== id && each.year === card?.year)
   const choices = Object.entries(former?.picks ?? {})
-  if (choices.length === card?.custom?.length) return
-  const kept = choices.filter(([slot]) => former?.custom?.[Number(slot)] === card?.custom?.[Number(slot)])
-  if (!kept.length) return
-  await tx.insert(challengePicks).values(kept.map(([slot, userBookId]) => ({ challengeId: id, slot, userBookId })))
+  const isFull = choices.length === card?.custom?.length
+  const kept = choices.filter(([slot]) => !isFull && former?.custom?.[Number(slot)] === card?.custom?.[Number(slot)])
+  const books = { ...Object.fromEntries(kept), ...given }
+  const own = await tx.select({ id: userBooks.id }).from(userBooks)
+    .where(and(eq(userBooks.userId, reader), inArray(userBooks.id, Object.values(books))))
+  const picks = Object.entries(books)
+    .filter(([slot, book]) => card?.custom?.[Number(slot)] && own.some(({ id }) => id === book))
+  if (!picks.length) return
+  await tx.insert(challengePicks).values(picks.map(([slot, userBookId]) => ({ challengeId: id, slot, userBookId })))
 }
 
 /** This year; in December also the next. A card that replaces one of an earlier year names that, and gets this one. */

@@ -14,6 +14,7 @@ beforeAll(loadFallbackTexts)
 beforeEach(() => setActivePinia(createPinia()))
 
 const today = dayKey()
+const slots = ['first', 'second', null].map((id, key) => ({ key: `${key}`, book: id && { userBookId: id } }))
 
 async function openCards(mode: 'templates' | 'custom', { label = 'Debut', status = 'active' } = {}) {
   const server = fakeServer()
@@ -22,7 +23,7 @@ async function openCards(mode: 'templates' | 'custom', { label = 'Debut', status
   const patch = vi.fn(() => Promise.resolve(true))
   const cards = mount(SlotsBingoCards, {
     props: {
-      mode, ch: { patch } as never, challenge: { id: 'old', year: 2025, status } as Challenge, template: 'classic',
+      mode, ch: { patch } as never, challenge: { id: 'old', year: 2025, status, slots } as unknown as Challenge, template: 'classic',
       labels: Array.from({ length: 25 }, () => label),
     },
     global: { plugins: [router] },
@@ -60,6 +61,7 @@ test('a refused card leaves the old one, and what was written', async () => {
   await cards.get('form').trigger('submit')
   const call = server.call('POST /challenges')
   expect((call.body as { config: { custom: string[] } }).config.custom[0]).toBe('A fox')
+  expect(call.body, 'books stay on the squares that do').toMatchObject({ books: { 1: 'second' } })
   call.refuse('invalid_config')
   await settled()
   expect([patch.mock.calls, cards.emitted('close'), field.element.value]).toEqual([[], undefined, ' A fox '])
