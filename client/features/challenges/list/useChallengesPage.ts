@@ -36,7 +36,12 @@ export function useChallengesPage() {
   })
   const isSplit = computed(() => wide.value && selected.value !== null)
   const ch = useChallenge(() => selected.value ?? '')
-  watch(() => isSplit.value && selected.value, id => { if (id) void ch.load() }, { immediate: true })
+  watch(() => isSplit.value && selected.value, id => {
+    if (!id) return
+    // It stays open when it is complete, and no longer the first of those that run.
+    picked.value = id
+    void ch.load()
+  }, { immediate: true })
 
   // What the reader changes on the board beside the list shows in its row as well.
   watch(ch.detail, (now, before) => {
