@@ -50,6 +50,8 @@ const settings = z.object({
   CATALOGUE_COVERS_URL: address.default('https://covers.openlibrary.org'),
   /** Other hosts, with their subdomains, that the covers' address may send us on to. */
   CATALOGUE_COVER_HOSTS: words.default(['archive.org']),
+  /** Where the catalogue's operators can write to. Whom they can reach may ask more often. */
+  CATALOGUE_CONTACT: z.string().regex(/^[\x20-\x7E]*$/).default(''),
   /** Network addresses that get no answer but a refusal: 203.0.113.7, 198.51.100.0/24 */
   DENY_LIST: words.default([]),
   /** The origins of the phone app's web view. */
@@ -70,6 +72,9 @@ export interface Config {
   catalogueUrl: string
   catalogueCoversUrl: string
   catalogueCoverHosts: string[]
+  catalogueContact: string
+  /** Milliseconds from one question to the next. */
+  cataloguePause: number
   denied: BlockList
   nativeOrigins: string[]
   rateLimits: RateLimits
@@ -96,6 +101,8 @@ export function readConfig(environment: Record<string, string | undefined>): Con
     catalogueUrl: set.CATALOGUE_URL,
     catalogueCoversUrl: set.CATALOGUE_COVERS_URL,
     catalogueCoverHosts: set.CATALOGUE_COVER_HOSTS,
+    catalogueContact: set.CATALOGUE_CONTACT,
+    cataloguePause: 1000 / (set.CATALOGUE_CONTACT ? 3 : 1),
     denied: denyList(set.DENY_LIST),
     nativeOrigins: set.NATIVE_ORIGINS,
     rateLimits: changedLimits(set.RATE_LIMITS),

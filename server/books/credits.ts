@@ -19,7 +19,8 @@ async function knowAuthors(tx: Db, names: string[]): Promise<Map<string, Id>> {
     select name, author_key(name) as key from unnest(${list([...new Set(names)], 'text')}) as name
     where author_key(name) <> ''`)
   const known = await rows<Known>(tx, sql`
-    select id, key from authors where key = any(${list(given.map(({ key }) => key), 'text')})`)
+    select author_id as id, key from author_spellings where key = any(${list(given.map(({ key }) => key), 'text')})
+    union all select id, key from authors where key = any(${list(given.map(({ key }) => key), 'text')})`)
   const ids = new Map(known.map(({ id, key }) => [key, id]))
 
   const others = given.filter(({ key }) => !ids.has(key))

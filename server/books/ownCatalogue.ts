@@ -3,8 +3,9 @@ import { isbnForms, isValidIsbn } from '@contract/isbn'
 import type { Book, Id, SearchResponse } from '@contract/records'
 import type { SearchQuery } from '@contract/requests/books'
 import { firstRow, jsonList, JsonText, list, rows, type Db } from '../db'
-import { bookCalled, readerCount, seenBy, type Viewer } from '../records/bookRecords'
+import { bookCalled, readerCount, seenBy, title, titleSeenBy, type Viewer } from '../records/bookRecords'
 import { resemblance, type Tolerance } from './alike'
+import { otherWords } from './otherWords'
 import { titleFor } from './shownTitle'
 import { withAvoided } from './warnings'
 
@@ -18,18 +19,26 @@ interface Findings {
 
 export const nothing: Findings = { ids: [], areMeant: false, suggestion: null }
 
-/** Looks through the own catalogue: by number, by words, and when nothing has them, by what sounds alike. */
-export async function findWorks(db: Db, query: SearchQuery): Promise<Findings> {
+/** Looks through the own catalogue: by number, by words, and when nothing has them, by what is alike. */
+export async function findWorks(db: Db, reader: Viewer, query: SearchQuery): Promise<Findings> {
   if (isValidIsbn(query.q)) return byIsbn(db, query.q)
 
   // The database knows how a text is compared.
   const key = (await firstRow<{ key: string }>(db, sql`select search_key(${query.q}) as key`))?.key
   if (!key) return nothing
-  const ids = await byWords(db, key, query)
-  return ids.length ? found(ids) : bySound(db, key, query)
+  const ids = await byWords(db, reader, key, query, hasWords([...new Set(key.split(' '))].map(word => [word])))
+  if (ids.length) return { ...nothing, ids, areMeant: true }
+
+  const ways = otherWords(key).map(hasWords)
+  const alike = ways.length ? await byWords(db, reader, key, query, sql`(${sql.join(ways, sql` or `)})`) : []
+  return alike.length ? { ...nothing, ids: alike } : bySound(db, key, query)
 }
 
-const found = (ids: Id[]): Findings => ({ ...nothing, ids, areMeant: ids.length > 0 })
+const has = (pattern: string) => sql`search_text like ${`%${pattern}%`}`
+
+/** Each of some words, in one of its forms. */
+const hasWords = (words: string[][]) => sql`(${sql.join(
+  words.map(forms => sql`(${sql.join(forms.map(word => has(` ${word}`)), sql` or `)})`), sql` and `)})`
 
 /** A number that only a reader has typed may be another book's. */
 async function byIsbn(db: Db, isbn: string): Promise<Findings> {
@@ -39,26 +48,45 @@ async function byIsbn(db: Db, isbn: string): Promise<Findings> {
 }
 
 // Among works that fit equally well, more readers come first. Counting them for every title with "the" would take long.
-const mostCandidates = 500
+const mostCandidates = 200
 
-async function byWords(db: Db, key: string, query: SearchQuery): Promise<Id[]> {
-  const has = (pattern: string) => sql`search_text like ${`%${pattern}%`}`
-  const words = [...new Set(key.split(' '))].map(word => has(` ${word}`))
+async function byWords(db: Db, reader: Viewer, key: string, query: SearchQuery, condition: SQL): Promise<Id[]> {
   const works = await rows<{ id: Id }>(db, sql`
     with candidates as materialized (
-      select id, first_published, case
+      select id, case
         when ${has(`| ${key} |`)} then 1
         when ${has(`| ${key}`)} then 2
         when ${has(`~ ${key} ~`)} then 3
         when ${has(`~% ${key}`)} then 4
-        else 5 end as rank
-      from works where ${sql.join(words, sql` and `)} ${filters(query)}
-      order by rank, length(title_key) limit ${mostCandidates}
+        else 5 end as likely
+      from works where ${condition} ${filters(query)}
+      order by likely, length(title_key) limit ${mostCandidates}
     )
-    select id from candidates order by rank, ${readerCount(sql`candidates.id`)} desc, first_published, id
+    select id from (
+      select works.id, first_published, 'sequel' = any(tags) as follows, ${rankOf(key)} as rank
+      from candidates join works using (id) ${titleSeenBy(reader)}
+    ) ranked
+    order by rank, ${readerCount(sql`ranked.id`)} desc, first_published, follows, id
     limit ${query.limit}`)
   return works.map(work => work.id)
 }
+
+/** How well a text fits a work. What the reader sees counts for more than its titles in other languages. */
+const rankOf = (key: string) => sql`(
+  select case
+    when shown = ${key} then 1
+    when ${has(`| ${key} |`)} then 2
+    when shown like ${`${key} %`} then 3
+    when shown like ${`${key}%`} then 4
+    when ${has(`~ ${key} ~`)} then 5
+    when ${has(`~% ${key}`)} then 6
+    when ' ' || shown like ${`% ${key}%`} and (${title} !~ '[''’]' or ' ' || search_key(${parted}) like ${`% ${key}%`}) then 7
+    when ${has(`| ${key}`)} then 8
+    else 9 end
+  from (select case ${title} when works.title then works.title_key else search_key(${title}) end as shown) titled)`
+
+/** D'une vie has no word "dune". */
+const parted = sql`regexp_replace(${title}, '\\m(\\w{1,2})[''’]', '\\1 ', 'g')`
 
 /** An ISBN names one book, whatever the filters say. */
 function filters({ q, genre, lang }: SearchQuery): SQL {

@@ -22,7 +22,7 @@ function describe(db: Db, facts: WorkFacts[]): Promise<Described[]> {
   }))
   return rows<Described>(db, sql`
     select search_key(title) as title, year, isbns, search_key(series) as series, outside_key as "outsideKey", array(
-      select author_key(name) from unnest(authors) with ordinality as names (name, at)
+      select known_author(name) from unnest(authors) with ordinality as names (name, at)
       where author_key(name) <> '' order by at) as authors
     from json_to_recordset(${JSON.stringify(given)}::json)
       as facts (place int, title text, authors text[], year int, series text, outside_key text, isbns text[])

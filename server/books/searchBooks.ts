@@ -1,7 +1,9 @@
+import { sql } from 'drizzle-orm'
 import { isValidIsbn } from '@contract/isbn'
-import type { SearchResponse } from '@contract/records'
+import type { Locale } from '@contract/keys'
+import type { Id, SearchResponse } from '@contract/records'
 import type { SearchQuery } from '@contract/requests/books'
-import type { JsonText } from '../db'
+import { firstRow, type Db, type JsonText } from '../db'
 import type { Reader } from '../http/access'
 import { ApiError } from '../http/errors'
 import { forgiveCall } from '../http/limits'
@@ -19,7 +21,7 @@ export async function search(
   asking: Asking, reader: Reader, query: SearchQuery & { defer: boolean },
 ): Promise<JsonText<SearchResponse>> {
   overtake(reader.sessionId)
-  const own = await findWorks(asking.db, query)
+  const own = await findWorks(asking.db, reader.id, query)
   lookUpCovers(asking, own.ids)
   const hasMore = query.q !== '' && isConfigured(asking)
   if (!query.defer && !own.areMeant && hasMore) {
@@ -27,7 +29,7 @@ export async function search(
     if (isWanted) return searchBeyond(asking, reader, query, own)
     return searchResponse(asking.db, reader.id, query.q, own, false)
   }
-  const pending = query.defer && own.ids.length < query.limit && hasMore && !await isAway(asking.db)
+  const pending = query.defer && own.ids.length < query.limit && hasMore
   return searchResponse(asking.db, reader.id, query.q, own, pending)
 }
 
@@ -35,28 +37,40 @@ export async function search(
 export async function searchRemote(asking: Asking, reader: Reader, query: SearchQuery) {
   const { db } = asking
   if (!query.q || !isConfigured(asking)) return searchResponse(db, reader.id, query.q, nothing, false)
-  if (await staysLast(reader.sessionId)) return searchBeyond(asking, reader, query)
+  // While the outside catalogue is away, that is known at once.
+  if (await isAway(db) || await staysLast(reader.sessionId)) return searchBeyond(asking, reader, query)
   await forgiveCall(asking, 'remoteSearch', reader.id)
   return searchResponse(db, reader.id, query.q, nothing, false)
 }
 
 const patience = 5000
 
+/** What could not be looked for, by session. Whoever asks for the same text once more wants it tried again. */
+const missed = new Map<Id, string>()
+
 /** Asks the outside catalogue. What it finds joins the own one, so that every other call works with it. */
 async function searchBeyond(asking: Asking, reader: Reader, query: SearchQuery, own = nothing) {
   const { db } = asking
   const began = performance.now()
+  const insists = missed.get(reader.sessionId) === query.q
   try {
-    const { ids, covers } = await searchOutside(asking, questionOf(query.q), query.limit)
+    const { ids, covers } = await searchOutside(
+      { ...asking, isAwaited: true, insists }, questionOf(query.q), query.limit, await localeOf(db, reader.id))
+    missed.clear()
     await fetchCovers(asking, covers, patience - (performance.now() - began))
     // Whose number it is, the outside catalogue knows better than a reader who has typed it.
     const known = isValidIsbn(query.q) && ids.length ? [] : own.ids
     const all = [...new Set([...known, ...await fitting(db, ids, query)])].slice(0, query.limit)
-    const { suggestion } = all.length ? nothing : await findWorks(db, query)
+    const { suggestion } = all.length ? nothing : await findWorks(db, reader.id, query)
     return await searchResponse(db, reader.id, query.q, { ...nothing, ids: all, suggestion }, false)
   } catch (error) {
     if (!(error instanceof OutsideAway)) throw error
+    missed.set(reader.sessionId, query.q)
     if (own.ids.length) return searchResponse(db, reader.id, query.q, own, false)
     throw new ApiError('provider_unavailable')
   }
+}
+
+async function localeOf(db: Db, reader: Id): Promise<Locale | null> {
+  return (await firstRow<{ locale: Locale | null }>(db, sql`select locale_of(${reader}) as locale`))?.locale ?? null
 }

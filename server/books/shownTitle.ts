@@ -16,7 +16,7 @@ const groups: Partial<Record<Locale, RegExp>> = {
   pl: /^97883/,
 }
 
-function languageOf(isbn: string): string | null {
+export function languageOfIsbn(isbn: string): string | null {
   const { isbn13 } = isbnForms(isbn)
   return Object.entries(groups).find(([, group]) => group.test(isbn13))?.[0] ?? null
 }
@@ -26,9 +26,11 @@ function languageOf(isbn: string): string | null {
  * cover, and whoever searches by a title in another language sees that one.
  */
 export function titleFor(text: string, found: readonly Id[]): SQL<string> {
-  if (isValidIsbn(text)) return sql`coalesce(mine.title, works.titles ->> ${languageOf(text)}, ${title})`
+  if (isValidIsbn(text)) return sql`coalesce(mine.title, works.titles ->> ${languageOfIsbn(text)}, ${title})`
   const has = (each: SQL) => sql`search_text(array[${each}], array[works.byline]) like all(${words(text)})`
-  return sql`case when mine.title is not null or ${has(title)} or ${namesSeries(text, found)} then ${title}
+  // Most titles have the words as they are, and looking at all the ways to find one takes ten times as long.
+  const hasAsItIs = sql`' ' || search_key(concat(${title}, ' ', works.byline)) like all(${words(text)})`
+  return sql`case when mine.title is not null or ${hasAsItIs} or ${has(title)} or ${namesSeries(text, found)} then ${title}
     else coalesce((
       select value from jsonb_each_text(works.titles) where ${has(sql`value`)} order by key <> 'en', value limit 1
     ), ${title}) end`
@@ -37,9 +39,9 @@ export function titleFor(text: string, found: readonly Id[]): SQL<string> {
 const words = (text: string) => sql`(
   select array_agg('% ' || word || '%') from regexp_split_to_table(search_key(${text}), ' ') as word)::text[]`
 
-/** Titles of several works by one author begin with the text, or with an article before it. */
+/** Several works by one author are known by the text: The Hunger Games, Narnia. */
 const namesSeries = (text: string, found: readonly Id[]) => sql`(
   select coalesce(max(volumes), 0) > 1 from (
     select count(*) as volumes from works named
-    where named.id = any(${list(found, 'uuid')}) and named.search_text ~ ('\\| (\\w{1,3} )?' || search_key(${text}))
+    where named.id = any(${list(found, 'uuid')}) and split_part(named.search_text, '~', 1) like '% ' || search_key(${text}) || '%'
     group by named.byline) series)`

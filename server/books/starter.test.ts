@@ -31,6 +31,20 @@ const writtenElsewhere = [
   'Persepolis: The Story of a Childhood / Marjane Satrapi', 'Mistborn: The Final Empire / Brandon Sanderson',
 ]
 
+// As people type them.
+const written = [
+  ['the witcher', 'Sword of Destiny / The Last Wish'],
+  ['mocking bird', 'To Kill a Mockingbird'],
+  ['slaughter house five', 'Slaughterhouse-Five'],
+  ['50 shades', 'Fifty Shades of Grey'],
+  ['3 musketeers', 'The Three Musketeers'],
+  ['the lord of the rings', 'The Fellowship of the Ring / The Two Towers'],
+  ['dune', 'Dune / Dune Messiah / Children of Dune'],
+  ['dostojewski', 'White Nights'],
+  ['Tschechow', 'The Seagull / The Cherry Orchard'],
+  ['достоевский', 'White Nights'],
+] as const
+
 it('is there after the first start, with covers, and is not loaded twice', async () => {
   await loadStarterCatalogue(server.db)
   await loadStarterCatalogue(server.db)
@@ -40,6 +54,10 @@ it('is there after the first start, with covers, and is not loaded twice', async
   }))
   expect(writtenElsewhere.filter((_, at) => !books[at] || !works.find(books[at]))).toEqual([])
   const ada = await server.reader('ada')
+  for (const [text, title] of written) {
+    const { results } = await ada.get<SearchResponse>(`/books/search?q=${encodeURIComponent(text)}`)
+    expect(results.slice(0, title.split(' / ').length).map(book => book.title).join(' / '), text).toBe(title)
+  }
   for (const title of ['Wuthering Heights', 'De woeste hoogte', 'Les Hauts de Hurlevent']) {
     const { results } = await ada.get<SearchResponse>(`/books/search?q=${encodeURIComponent(title.toLowerCase())}`)
     expect(results).toMatchObject([{ title, authors: [{ name: 'Emily Brontë' }] }])

@@ -54,7 +54,8 @@ export function readStarterFile(text: string): StarterWork[] {
 export async function loadStarterCatalogue(db: Db) {
   const files = (await readdir(folder)).filter(name => name.endsWith('.tsv')).sort()
   const texts = await Promise.all(files.map(name => readFile(new URL(name, folder), 'utf8')))
-  const hash = createHash('sha256').update(texts.join()).digest('hex')
+  const spellings = await readFile(new URL('spellings.json', folder), 'utf8')
+  const hash = createHash('sha256').update([...texts, spellings].join()).digest('hex')
   if (await isLoaded(db, hash)) return
 
   const works = texts.flatMap(readStarterFile)
@@ -65,6 +66,7 @@ export async function loadStarterCatalogue(db: Db) {
     const ids = await addWorks(tx, works)
     await correctTitles(tx, works.map(({ titles }, at) => ({ id: ids[at], titles })))
     await nameCopies(tx)
+    await addSpellings(tx, JSON.parse(spellings) as Record<string, string[]>)
     await addCovers(tx, works.flatMap(({ cover }, at) => cover ? [{ cover, workId: ids[at] ?? '' }] : []))
     await tx.execute(sql`insert into applied_scripts (name, hash) values ('starter catalogue', ${hash})
       on conflict (name) do update set hash = excluded.hash`)
@@ -84,6 +86,26 @@ async function nameCopies(tx: Db) {
   await tx.execute(sql`
     update user_books set title = ${titleIn(sql`locale_of(user_books.user_id)`)}
     from works where works.id = work_id and user_books.title is null`)
+}
+
+/** Names of authors as other languages write them. One that is known as somebody else's stays theirs. */
+async function addSpellings(tx: Db, spellings: Record<string, string[]>) {
+  await tx.execute(sql`
+    insert into author_spellings (key, author_id)
+    select author_key(spelling), authors.id
+    from json_each(${JSON.stringify(spellings)}::json) as given (name, others)
+      join authors on authors.key = author_key(given.name)
+      cross join json_array_elements_text(others) as spelling
+    where not exists (select from authors other where other.key = author_key(spelling))
+    on conflict do nothing`)
+  await tx.execute(sql`
+    update works set search_text = overlay(search_text placing '~' || names from strpos(search_text, '~') for 1)
+    from (
+      select works.id, string_agg(' ' || author_spellings.key || ' ~', '') as names
+      from author_spellings join work_authors using (author_id) join works on works.id = work_id
+      where search_text not like '%~ ' || author_spellings.key || ' ~%' group by works.id
+    ) missing
+    where works.id = missing.id`)
 }
 
 async function isLoaded(db: Db, hash: string): Promise<boolean> {

@@ -115,6 +115,14 @@ const newTitles = sql`(select coalesce(string_agg(distinct '| ' || key || ' ', '
   from unnest(found_by) as title cross join search_key(title) as key
   where key <> '' and search_text not like '%| ' || key || ' |%')`
 
+/** More names of a work's authors, as readers of other languages write them. */
+const spellings = sql`array(
+  select other.key
+  from unnest(authors) as given join authors known on known.key = known_author(given)
+    join author_spellings on author_id = known.id
+    cross join lateral (values (known.key), (author_spellings.key)) as other (key)
+  where other.key <> author_key(given) group by other.key)`
+
 async function insertWorks(tx: Db, works: (WorkFacts & { id: Id })[]) {
   if (!works.length) return
   const given = JSON.stringify(works.map(work => ({
@@ -127,7 +135,7 @@ async function insertWorks(tx: Db, works: (WorkFacts & { id: Id })[]) {
   await tx.execute(sql`
     insert into works (id, title, title_key, search_text, titles, first_published, pages, description, genres, tags,
       languages, outside_key, created_at)
-    select id, title, search_key(title), search_text(found_by, authors), titles, first_published, pages,
+    select id, title, search_key(title), search_text(found_by, authors || ${spellings}), titles, first_published, pages,
       description, genres, tags, languages, outside_key, ${now().toISOString()}
     from json_to_recordset(${given}::json) as facts (id uuid, title text, found_by text[],
       authors text[], ${columnTypes})`)
@@ -141,7 +149,7 @@ async function keepAuthorKeys(tx: Db, given: AuthorFacts[]) {
   await tx.execute(sql`
     update authors set outside_key = facts."outsideKey"
     from json_to_recordset(${JSON.stringify(known)}::json) as facts (name text, "outsideKey" text)
-    where key = author_key(facts.name) and outside_key is null`)
+    where key = known_author(facts.name) and outside_key is null`)
 }
 
 /** Fills what is empty and overwrites nothing. */

@@ -4,7 +4,6 @@ import type { Id } from '@contract/records'
 import { inBackground, isEnding } from '../background'
 import { forgetAway, isConfigured, OutsideAway, type Asking } from '../books/outsideCatalogue/client'
 import { fetchCovers, searchOutside, type Question } from '../books/outsideCatalogue/searchOutside'
-import { inTurn } from '../books/outsideCatalogue/turns'
 import { ago, hour, minute, now } from '../clock'
 import { firstRow, rows, type Db } from '../db'
 import type { ImportedRow } from '../db/schema'
@@ -59,6 +58,16 @@ async function take(db: Db, jobId: Id, byHand: boolean): Promise<Job | undefined
 
 async function lookThrough(asking: Asking, job: Job) {
   const { db } = asking
+  // Questions wait for their turn, and a step may take longer than others have patience.
+  const pulse = setInterval(() => { stillAtWork(db, job).catch(() => {}) }, patience / 3)
+  await lookThroughAll(asking, job).finally(() => clearInterval(pulse))
+}
+
+const stillAtWork = (db: Db, { id }: Job) =>
+  db.execute(sql`update import_jobs set worked_at = ${now().toISOString()} where id = ${id} and worked_at is not null`)
+
+async function lookThroughAll(asking: Asking, job: Job) {
+  const { db } = asking
   for (let last = -1; !isEnding();) {
     const given = await rows<{ place: number, row: ImportedRow }>(db, sql`
       select place, "row" from import_rows where job_id = ${job.id} and state = ${job.state} and place > ${last}
@@ -75,7 +84,10 @@ async function lookThrough(asking: Asking, job: Job) {
       verdicts.push({ place, ...answers[at] ?? await settleRow(db, row) })
     }
     // What it could not ask for any more, it doesn't know.
-    if (!isEnding()) await write(db, job, verdicts)
+    if (!isEnding()) {
+      await write(db, job, verdicts)
+      await stillAtWork(db, job)
+    }
     // The embedded database works in this very process: without a pause nobody else would be answered meanwhile.
     await letOthersIn()
   }
@@ -88,7 +100,6 @@ async function write(db: Db, { id, state }: Job, verdicts: (Verdict & { place: n
     update import_rows set state = verdict.state, work_id = verdict.work_id
     from json_to_recordset(${given}::json) as verdict (place int, state text, work_id uuid)
     where job_id = ${id} and import_rows.place = verdict.place and import_rows.state = ${state}`)
-  await db.execute(sql`update import_jobs set worked_at = ${now().toISOString()} where id = ${id}`)
 }
 
 async function finish(db: Db, { id, attempts }: Job) {
@@ -108,7 +119,7 @@ async function askFor(
   try {
     for (const question of questionsFor(row, known)) {
       if (match?.hasTitle || !isConfigured(asking)) break
-      const { ids, covers } = await inTurn(() => searchOutside(asking, question, 3))
+      const { ids, covers } = await searchOutside(asking, question, 3)
       await fetchCovers(asking, covers, 0)
       if (ids.length) [match = null] = await findRows(asking.db, [row])
     }

@@ -26,7 +26,7 @@ const unlimited = ['calls:100000', 'signUp:100000', 'usernameCheck:100000', 'peo
  */
 export function useServer(settings: Record<string, string> = {}) {
   const usual = { WEB_ORIGIN: 'https://ruvo.test', CATALOGUE_URL: '', RATE_LIMITS: unlimited }
-  return new TestServer(readConfig({ ...usual, ...settings }))
+  return new TestServer({ ...readConfig({ ...usual, ...settings }), cataloguePause: 0 })
 }
 
 class TestServer {

@@ -11,7 +11,7 @@ import { afterAll, beforeAll, beforeEach } from 'vitest'
 export function useStandIn(): StandIn {
   const standIn = new StandIn()
   beforeAll(() => standIn.start())
-  beforeEach(() => { Object.assign(standIn, { asked: [], works: {}, others: {}, broken: false }) })
+  beforeEach(() => { Object.assign(standIn, { asked: [], works: {}, others: {}, refusals: [], broken: false }) })
   afterAll(() => standIn.stop())
   return standIn
 }
@@ -24,6 +24,8 @@ class StandIn {
   works: Record<string, object[]> = {}
   /** What any other path answers: a record, or an address to be sent on to. */
   others: Record<string, object | string> = {}
+  /** The statuses with which it refuses the next calls, one after another. */
+  refusals: number[] = []
   /** While it is broken it answers nothing. */
   broken = false
 
@@ -48,6 +50,8 @@ class StandIn {
     const { pathname, searchParams } = new URL(request.url ?? '/', this.address)
     this.asked.push(pathname)
     if (this.broken) return void request.socket.destroy()
+    const refusal = this.refusals.shift()
+    if (refusal) return void response.writeHead(refusal, { 'Retry-After': '0' }).end()
     if (pathname === '/search.json') {
       const question = ['q', 'isbn', 'title'].map(name => searchParams.get(name)).find(Boolean) ?? ''
       return void response.end(JSON.stringify({ docs: this.works[question] ?? [] }))

@@ -1,5 +1,8 @@
 import { z } from 'zod'
 import { isbnForms, isValidIsbn } from '@contract/isbn'
+import { locales } from '@contract/keys'
+import type { Titles } from '../../db/schema'
+import { languageOfIsbn } from '../shownTitle'
 import { cutName, type EditionFacts, type WorkFacts } from '../works'
 import { genresOf, tagsOf } from './subjects'
 
@@ -19,6 +22,8 @@ function known<T>(item: z.ZodType<T>) {
   return z.array(z.unknown()).transform(items => items.flatMap(each => item.safeParse(each).data ?? []))
 }
 
+const foundEdition = z.object({ title: text, language: texts })
+
 const foundWork = z.object({
   key: z.string().startsWith('/works/'),
   title: words.transform(cutName).pipe(words),
@@ -30,11 +35,15 @@ const foundWork = z.object({
   language: texts,
   subject: texts,
   cover_i: cover,
+  /** The one that the question fits best: by its number, else by the reader's language. */
+  editions: z.object({ docs: known(foundEdition) }).transform(({ docs }) => docs).catch([]),
 })
 
 export const foundWorks = z.object({ docs: known(foundWork) })
 /** The fields that a search asks for: those of `foundWork`. */
-export const searchFields = Object.keys(foundWork.shape).join(',')
+export const searchFields = [
+  ...Object.keys(foundWork.shape), ...Object.keys(foundEdition.shape).map(name => `editions.${name}`),
+].join(',')
 
 export const workAnswer = z.object({
   description: z.union([words, z.object({ value: words }).transform(({ value }) => value)]).optional().catch(undefined),
@@ -43,6 +52,7 @@ export const workAnswer = z.object({
 
 const edition = z.object({
   key: z.string(),
+  title: text,
   isbn_13: texts,
   isbn_10: texts,
   publishers: texts,
@@ -77,6 +87,9 @@ export function factsOfWork(found: z.infer<typeof foundWork>, askedIsbn?: string
   const isbns = [...askedIsbn ? [askedIsbn] : [], ...found.isbn].slice(0, mostNumbers)
   return {
     title: found.title,
+    titles: titlesOf(found.editions.map(({ title, language: [code] }) => ({
+      title, language: code ? languageOf(code) : askedIsbn && languageOfIsbn(askedIsbn),
+    }))),
     otherTitles: [found.title],
     authors: found.author_name.map((name, at) => ({ name, outsideKey: found.author_key[at] })),
     firstPublished: found.first_publish_year,
@@ -89,10 +102,24 @@ export function factsOfWork(found: z.infer<typeof foundWork>, askedIsbn?: string
   }
 }
 
-export function factsOfEdition(found: z.infer<typeof edition>): EditionFacts & { cover?: number } {
+/** The titles under which a work has appeared, by language: of several the one that most editions have. */
+export function titlesOf(editions: { title?: string, language?: string | null }[]): Titles {
+  return Object.fromEntries(locales.flatMap(locale => {
+    const all = editions.flatMap(({ title = '', language }) => language === locale ? cutName(withoutBracket(title)) || [] : [])
+    const count = (title: string) => all.filter(other => other === title).length
+    const [first] = all.sort((a, b) => count(b) - count(a) || a.length - b.length)
+    return first ? [[locale, first]] : []
+  }))
+}
+
+/** Der Schwarm (German Edition) */
+const withoutBracket = (title: string) => title.replace(/\s*[([][^()[\]]*[)\]]$/, '')
+
+export function factsOfEdition(found: z.infer<typeof edition>): EditionFacts & { title?: string, cover?: number } {
   const [language] = found.languages
   const published = /\b\d{4}\b/.exec(found.publish_date ?? '')
   return {
+    title: found.title,
     isbn: found.isbn_13[0] ?? found.isbn_10[0],
     publisher: found.publishers[0],
     language: language && languageOf(language.key.replace('/languages/', '')),

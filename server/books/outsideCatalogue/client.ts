@@ -1,20 +1,26 @@
 import { sql } from 'drizzle-orm'
 import type { z } from 'zod'
-import { isEnding } from '../../background'
+import { isEnding, lastMoment } from '../../background'
 import { ago, minute, now } from '../../clock'
 import type { Config } from '../../config'
 import { firstRow, type Db } from '../../db'
+import { holdTurns, takeTurn } from './turns'
 
 export interface Asking {
   db: Db
   config: Config
+  /** A reader waits for the answer, and not for long. */
+  isAwaited?: boolean
+  /** The reader wants to know whether it is back. */
+  insists?: boolean
 }
 
-/** The outside catalogue does not answer, or has not answered a moment ago. */
+/** The outside catalogue has not answered, or could not be asked in time. */
 export class OutsideAway extends Error {}
 
-const longestWait = 5000
-const awayFor = 10 * minute
+/** The longest wait of a reader, for the turn and the answer, and that of everybody else for the answer alone. */
+const [awaitedWait, longestWait] = [5000, 20_000]
+const awayFor = minute
 /** Where servers tell each other that it is away. */
 const awayMark = 'outside catalogue away'
 
@@ -36,25 +42,50 @@ export async function forgetAway(db: Db) {
   await db.execute(sql`delete from job_runs where name = ${awayMark}`)
 }
 
-/** One question to the outside catalogue. Once it has failed to answer, nobody asks or waits for ten minutes. */
+/**
+ * One question to the outside catalogue. Once it has failed to answer a reader, nobody asks or waits for a minute, but
+ * for those who insist. What is asked in the background says nothing about readers.
+ */
 export async function ask<T>(asking: Asking, path: string, answer: z.ZodType<T>, query: Record<string, string> = {}) {
-  const { db, config } = asking
+  const { db, config, isAwaited, insists } = asking
   // A server that ends has no time for answers; the next start asks again.
-  if (!isConfigured(asking) || isEnding() || await isAway(db)) throw new OutsideAway()
-  try {
-    const response = await fetch(`${config.catalogueUrl}${path}?${new URLSearchParams(query)}`, {
-      headers: { Accept: 'application/json', 'User-Agent': userAgent(config) },
-      signal: AbortSignal.timeout(longestWait),
-    })
-    // It has no such record, or can't read the question; that says nothing of the next one.
-    if (response.status >= 400 && response.status < 429) return null
-    if (!response.ok) throw new Error(`Status ${response.status}`)
-    return answer.parse(await response.json())
-  } catch {
-    await markAway(db)
-    throw new OutsideAway()
+  if (!isConfigured(asking) || isEnding() || (!insists && await isAway(db))) throw new OutsideAway()
+  const patience = isAwaited ? AbortSignal.timeout(awaitedWait) : lastMoment
+  const address = `${config.catalogueUrl}${path}?${new URLSearchParams(query)}`
+  for (;;) {
+    await takeTurn(asking, patience).catch(() => { throw new OutsideAway() })
+    if (isEnding()) throw new OutsideAway()
+    const began = performance.now()
+    try {
+      const response = await fetch(address, {
+        headers: { Accept: 'application/json', 'User-Agent': userAgent(config) },
+        signal: AbortSignal.any([patience, AbortSignal.timeout(longestWait)]),
+      })
+      if (response.status === tooManyCalls) {
+        await holdTurns(db, pauseWanted(response))
+        await response.body?.cancel()
+        continue
+      }
+      // It has no such record, or can't read the question; that says nothing of the next one.
+      if (response.status >= 400 && response.status < 500) return null
+      if (!response.ok) throw new Error(`Status ${response.status}`)
+      return answer.parse(await response.json())
+    } catch {
+      // Who has waited for a turn for long leaves it no time to answer.
+      const hadTime = !patience.aborted || performance.now() - began > awaitedWait / 2
+      if (isAwaited && hadTime) await markAway(db)
+      throw new OutsideAway()
+    }
   }
 }
 
-/** The catalogue asks its callers to say who they are. */
-export const userAgent = ({ webOrigin }: Config) => `Ruvo (${webOrigin})`
+export const tooManyCalls = 429
+
+/** It says for how many seconds it wants no questions, if anything. */
+function pauseWanted(response: Response): number {
+  const seconds = Number(response.headers.get('retry-after') ?? NaN)
+  return Math.min(seconds >= 0 ? seconds * 1000 : 5000, minute)
+}
+
+/** The catalogue asks its callers to say who they are, and answers more questions to those it can write to. */
+export const userAgent = ({ webOrigin, catalogueContact }: Config) => `Ruvo (${catalogueContact || webOrigin})`

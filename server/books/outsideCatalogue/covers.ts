@@ -6,28 +6,30 @@ import type { editions, works } from '../../db/schema'
 import { readUpTo } from '../../http/input'
 import { decode } from '../../pictures/decode'
 import { preparePicture, storePicture } from '../../pictures/store'
-import { userAgent, type Asking } from './client'
+import { OutsideAway, tooManyCalls, userAgent, type Asking } from './client'
 
 const longestWait = 5000
 const largestFile = 10 * 1024 * 1024
 const mostRedirects = 4
 
-/** Fetches a cover and gives it to the work or edition, unless it has one. Answers whether it did. */
+/** Fetches a cover and gives it to the work or edition, unless it has one. */
 export async function fetchCover({ db, config }: Asking, owner: typeof works | typeof editions, id: Id, cover: number) {
   const bytes = await fetchPicture(config, cover)
   const picture = bytes && await decode(bytes)
   // One pixel is how the catalogue says that it has none.
-  if (!picture || picture.width < 2) return false
+  if (!picture || picture.width < 2) return
   const prepared = await preparePicture(picture, 'cover')
-  return db.transaction(async tx => {
-    if (!await firstRow(tx, sql`select from ${owner} where id = ${id} and ${owner.coverId} is null for update`)) return false
+  await db.transaction(async tx => {
+    if (!await firstRow(tx, sql`select from ${owner} where id = ${id} and ${owner.coverId} is null for update`)) return
     // eslint-disable-next-line ruvo/sql-names -- Both tables have one.
     await tx.execute(sql`update ${owner} set cover_id = ${await storePicture(tx, prepared)} where id = ${id}`)
-    return true
   })
 }
 
-/** A picture from the configured hosts, and from no other that they may point to. */
+/**
+ * A picture from the configured hosts, and from no other that they may point to. Null when there is none, which the
+ * host says with a status such as 404.
+ */
 async function fetchPicture(config: Config, cover: number): Promise<Buffer | null> {
   const signal = AbortSignal.timeout(longestWait)
   let address = new URL(`${config.catalogueCoversUrl}/b/id/${cover}-L.jpg?default=false`)
@@ -39,11 +41,12 @@ async function fetchPicture(config: Config, cover: number): Promise<Buffer | nul
       const next = response.headers.get('location')
       if (response.ok) return await readUpTo(largestFile, response)
       await response.body?.cancel()
+      if (response.status === tooManyCalls || response.status >= 500) throw new Error(`Status ${response.status}`)
       if (!next) return null
       address = new URL(next, address)
     }
   } catch {
-    // No cover is no misfortune: the client draws one.
+    throw new OutsideAway()
   }
   return null
 }

@@ -1,12 +1,14 @@
 import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
-import { inBackground } from '../../background'
-import { now } from '../../clock'
+import { inBackground, isEnding } from '../../background'
+import { hour, now } from '../../clock'
 import { firstRow, list, rows, type Db } from '../../db'
 import { editions, works } from '../../db/schema'
 import { compare } from '../recognise'
 import { addWorks } from '../works'
-import { authorAnswer, editionsAnswer, factsOfEdition, factsOfWork, foundWorks, searchFields, workAnswer } from './answers'
+import {
+  authorAnswer, editionsAnswer, factsOfEdition, factsOfWork, foundWorks, searchFields, titlesOf, workAnswer,
+} from './answers'
 import { ask, isAway, isConfigured, OutsideAway, type Asking } from './client'
 import { fetchCover } from './covers'
 import { inTurn } from './turns'
@@ -22,23 +24,28 @@ export function lookUpCovers(asking: Asking, workIds: readonly Id[]) {
 
 const mostAtATime = 30
 
+/** Not asked yet, or a while after the catalogue was away. */
+const isDue = () => sql`(look_again_at is null or look_again_at <= ${now().toISOString()})`
+const isBare = () => sql`cover_id is null and looked_up_at is null and ${isDue()}`
+
 /** The same for books that came onto a shelf: from an import, a shared read, or while nothing could be asked. */
 export async function lookUpAddedCovers(asking: Asking) {
   if (!isConfigured(asking)) return
   const bare = await rows<{ id: Id }>(asking.db, sql`
-    select id from works where cover_id is null and looked_up_at is null
-      and exists (select from user_books where work_id = works.id) limit ${mostAtATime}`)
+    select id from works where ${isBare()} and exists (select from user_books where work_id = works.id) limit ${mostAtATime}`)
   lookUpCovers(asking, bare.map(work => work.id))
 }
 
 async function coversNow(asking: Asking, workIds: readonly Id[]) {
-  if (await isAway(asking.db)) return
-  // Of several servers and readers, the first to mark a work asks.
-  const bare = await rows<KnownWork>(asking.db, sql`
-    update works set looked_up_at = ${now().toISOString()}
-    where id = any(${list(workIds, 'uuid')}) and cover_id is null and looked_up_at is null returning ${knownWork}`)
-  await Promise.all(bare.map(work => inTurn(() =>
-    orAgainLater(asking.db, sql`looked_up_at`, work.id, () => findWork(asking, work)))))
+  const { db } = asking
+  const bare = await rows<{ id: Id }>(db, sql`select id from works where id = any(${list(workIds, 'uuid')}) and ${isBare()}`)
+  for (const { id } of bare) {
+    if (isEnding() || await isAway(db)) return
+    // Of several servers and readers, the first to mark a work asks.
+    const work = await firstRow<KnownWork>(db, sql`
+      update works set looked_up_at = ${now().toISOString()} where id = ${id} and ${isBare()} returning ${knownWork}`)
+    if (work) await orAgainLater(db, id, () => findWork(asking, work))
+  }
 }
 
 /** Asks for the description, the editions with their covers, and the lives of the authors of a work. */
@@ -50,9 +57,9 @@ async function detailsNow(asking: Asking, workId: Id) {
   if (await isAway(asking.db)) return
   const work = await firstRow<KnownWork>(asking.db, sql`
     update works set detailed_at = ${now().toISOString()}, looked_up_at = coalesce(looked_up_at, ${now().toISOString()})
-    where id = ${workId} and detailed_at is null returning ${knownWork}`)
+    where id = ${workId} and detailed_at is null and ${isDue()} returning ${knownWork}`)
   if (!work) return
-  await orAgainLater(asking.db, sql`detailed_at`, workId, async () => {
+  await orAgainLater(asking.db, workId, async () => {
     const outsideKey = work.outsideKey ?? await findWork(asking, work)
     if (!outsideKey) return
     await addDescription(asking, workId, outsideKey)
@@ -61,13 +68,15 @@ async function detailsNow(asking: Asking, workId: Id) {
   })
 }
 
-/** While the outside catalogue is away, a work stays as it was: not asked for. */
-async function orAgainLater(db: Db, mark: ReturnType<typeof sql>, workId: Id, look: () => Promise<unknown>) {
+/** While the outside catalogue or its covers are away, a work stays as it was: not asked for. */
+export async function orAgainLater(db: Db, workId: Id, look: () => Promise<unknown>) {
   try {
     await look()
   } catch (error) {
     if (!(error instanceof OutsideAway)) throw error
-    await db.execute(sql`update works set ${mark} = null where id = ${workId}`)
+    await db.execute(sql`
+      update works set looked_up_at = null, detailed_at = null, look_again_at = ${new Date(now().getTime() + hour).toISOString()}
+      where id = ${workId}`)
   }
 }
 
@@ -82,7 +91,8 @@ async function findWork(asking: Asking, { id, title, author }: KnownWork): Promi
   const found = answers[books.findIndex(book => known.find(book)?.id === id)]
   if (!found) return null
   await asking.db.transaction(tx => addWorks(tx, [{ ...factsOfWork(found), id }]))
-  if (found.cover_i) await fetchCover(asking, works, id, found.cover_i)
+  const cover = found.cover_i
+  if (cover) await inTurn(() => fetchCover(asking, works, id, cover))
   return found.key
 }
 
@@ -102,7 +112,7 @@ async function addEditions(asking: Asking, work: KnownWork, outsideKey: string) 
   if (!found.length) return
   const pages = middle(found.flatMap(edition => edition.pages ?? []))
   await asking.db.transaction(tx => addWorks(tx, [
-    { id: work.id, title: work.title, authors: [], editions: found, pages },
+    { id: work.id, title: work.title, titles: titlesOf(found), authors: [], editions: found, pages },
   ]))
 
   const covers = new Map(found.flatMap(({ cover, outsideKey: key }) => cover && key ? [[key, cover] as const] : []))
@@ -110,7 +120,7 @@ async function addEditions(asking: Asking, work: KnownWork, outsideKey: string) 
     select id, outside_key as key from editions
     where work_id = ${work.id} and cover_id is null and outside_key = any(${list([...covers.keys()], 'text')})
     limit ${mostCovers}`)
-  await Promise.all(bare.map(({ id, key }) => fetchCover(asking, editions, id, covers.get(key) ?? 0)))
+  for (const { id, key } of bare) await fetchCover(asking, editions, id, covers.get(key) ?? 0)
 }
 
 function middle(values: number[]): number | undefined {

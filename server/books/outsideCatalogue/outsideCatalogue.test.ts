@@ -70,17 +70,59 @@ it('puts what sounds alike before what comes from outside', async () => {
   expect(await titles()).toEqual(['Harbor Nights', 'Harbour Nights'])
 })
 
-it('leaves it alone for ten minutes after it failed', async () => {
+it('leaves it alone for a minute after it failed a reader, unless the same text is tried again', async () => {
   outside.broken = true
   expect(await ada.refusal('GET', '/books/search/remote?q=harbour')).toBe('provider_unavailable')
   Object.assign(outside, { broken: false, asked: [], works: { harbour: [harbour] } })
-  expect(await ada.refusal('GET', '/books/search/remote?q=harbour')).toBe('provider_unavailable')
-  expect(await ada.refusal('GET', '/books/search?q=harbour')).toBe('provider_unavailable')
-  expect((await search('harbour&defer=true')).pending).toBe(false)
+  expect(await ada.refusal('GET', '/books/search/remote?q=tide')).toBe('provider_unavailable')
+  const bob = await server.reader('bob')
+  expect(await bob.refusal('GET', '/books/search?q=harbour')).toBe('provider_unavailable')
+  expect((await search('tide&defer=true')).pending).toBe(true)
   expect(outside.asked).toEqual([])
+  expect((await search('tide', '/remote')).results).toEqual([])
+  expect(outside.asked).toEqual(['/search.json'])
 
-  setClock('2025-03-10T20:10:01Z')
+  setClock('2025-03-10T20:01:01Z')
   expect((await search('harbour', '/remote')).results).toHaveLength(1)
+})
+
+it('waits when it has had too many calls, and tells nobody that it is away', async () => {
+  Object.assign(outside, { refusals: [429, 429], works: { harbour: [harbour] } })
+  expect((await search('harbour', '/remote')).results).toHaveLength(1)
+})
+
+it('answers readers before what is looked for in the background', async () => {
+  server.config.cataloguePause = 100
+  for (const title of ['Ebb', 'Ebbing', 'Ebb and Flood']) await addWork(server.db, title)
+  await search('ebb&defer=true')
+  await search('ebb%20and%20flood&defer=true')
+  outside.works = { 9780306406157: [harbour] }
+  expect((await search('9780306406157')).results).toHaveLength(1)
+  expect(outside.asked.filter(path => path === '/search.json').length).toBeLessThan(4)
+  await backgroundDone()
+  server.config.cataloguePause = 0
+})
+
+it('tries later for a cover that could not be fetched', async () => {
+  outside.works = { Tide: [{ ...harbour, title: 'Tide' }] }
+  await addWork(server.db, 'Tide')
+  const coverUrl = async () => {
+    await search('tide&defer=true')
+    await backgroundDone()
+    return (await search('tide&defer=true')).results[0]?.coverUrl
+  }
+  outside.refusals = [0, 503]
+  expect([await coverUrl(), outside.asked]).toEqual([null, ['/search.json', '/b/id/7-L.jpg']])
+  expect([await coverUrl(), outside.asked.length]).toEqual([null, 2])
+  setClock('2025-03-10T21:00:01Z')
+  expect(await coverUrl()).toMatch(/^\/api\/covers\//)
+})
+
+it('keeps the titles of its editions, and answers a scan with the one on the cover', async () => {
+  const german = { docs: [{ title: 'Der stille Hafen (German Edition)', language: ['ger'] }] }
+  outside.works = { 9783161484100: [{ ...harbour, isbn: ['9783161484100'], editions: german }] }
+  expect((await search('9783161484100&limit=1')).results).toMatchObject([{ title: 'Der stille Hafen' }])
+  expect((await search('quiet%20harbour')).results).toMatchObject([{ title: 'The Quiet Harbour' }])
 })
 
 it('knows better whose number it is than a reader who has typed it', async () => {

@@ -1,5 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { isValidIsbn, normalizeIsbn } from '@contract/isbn'
+import type { Locale } from '@contract/keys'
 import type { Id } from '@contract/records'
 import { inBackground } from '../../background'
 import { now } from '../../clock'
@@ -9,6 +10,7 @@ import { addWorks } from '../works'
 import { factsOfWork, foundWorks, hasIsbn, searchFields } from './answers'
 import { ask, type Asking } from './client'
 import { fetchCover } from './covers'
+import { orAgainLater } from './lookUp'
 import { inTurn } from './turns'
 
 /** By number, by title and author, or by words as a reader types them. */
@@ -22,10 +24,17 @@ interface Answered {
   covers: { workId: Id, cover: number }[]
 }
 
-/** Asks the outside catalogue and keeps what it answers. A work that is known already keeps its id. */
-export async function searchOutside(asking: Asking, question: Question, limit: number): Promise<Answered> {
+/**
+ * Asks the outside catalogue and keeps what it answers. A work that is known already keeps its id. Of its editions it
+ * names one in the reader's language.
+ */
+export async function searchOutside(
+  asking: Asking, question: Question, limit: number, lang?: Locale | null,
+): Promise<Answered> {
   const isbn = 'isbn' in question ? question.isbn : undefined
-  const answer = await ask(asking, '/search.json', foundWorks, { ...question, fields: searchFields, limit: `${limit}` })
+  const answer = await ask(asking, '/search.json', foundWorks, {
+    ...question, ...(lang && { lang }), fields: searchFields, limit: `${limit}`,
+  })
 
   const found = answer?.docs.filter(work => !isbn || hasIsbn(work, isbn)).slice(0, limit) ?? []
   return asking.db.transaction(async tx => {
@@ -46,7 +55,8 @@ export async function fetchCovers(asking: Asking, covers: Answered['covers'], pa
   await new Promise<void>(resolve => {
     const timer = setTimeout(resolve, patience)
     inBackground(async () => {
-      const fetching = covers.map(({ workId, cover }) => inTurn(() => fetchCover(asking, works, workId, cover)))
+      const fetching = covers.map(({ workId, cover }) => orAgainLater(asking.db, workId, () =>
+        inTurn(() => fetchCover(asking, works, workId, cover))))
       await Promise.all(fetching).finally(() => { clearTimeout(timer); resolve() })
     })
   })

@@ -43,6 +43,12 @@ export const authors = pgTable('authors', {
   index('authors_surname').on(sql`regexp_replace(${table.key}, '^.* ', '')`),
 ])
 
+/** Names under which readers of other languages know an author, each as `author_key` writes it. */
+export const authorSpellings = pgTable('author_spellings', {
+  key: text('key').primaryKey(),
+  authorId: uuid('author_id').notNull().references(() => authors.id, { onDelete: 'cascade' }),
+}, table => [index('author_spellings_author').on(table.authorId)])
+
 /** By language. */
 export type Titles = Partial<Record<Locale, string>>
 
@@ -67,6 +73,8 @@ export const works = pgTable('works', {
   outsideKey: text('outside_key'),
   /** When the outside catalogue was asked for a missing cover: it is asked once. */
   lookedUpAt: instant('looked_up_at'),
+  /** Before this moment it isn't asked again: it was away, or would not give its cover. */
+  lookAgainAt: instant('look_again_at'),
   /** When it was asked for description and editions: as the work's page was first opened. */
   detailedAt: instant('detailed_at'),
   createdAt: now('created_at'),

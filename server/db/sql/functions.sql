@@ -17,6 +17,15 @@ language sql immutable parallel safe as $$
 $$;
 --> statement-breakpoint
 
+-- The key of the author whom readers of some language know by a name: Fjodor Dostojewski is Fyodor Dostoevsky.
+create or replace function known_author(name text) returns text
+language sql stable as $$
+  select coalesce((
+    select authors.key from author_spellings join authors on authors.id = author_id
+    where author_spellings.key = author_key(name)), author_key(name))
+$$;
+--> statement-breakpoint
+
 -- The words that follow an apostrophe, each after a space: ` etranger` of L'Étranger, which search_key writes as one word.
 create or replace function elided_words(texts text[]) returns text
 language sql immutable parallel safe as $$
