@@ -10,7 +10,7 @@ import type { DemoReader } from './reader'
 /** Own shelves, the books on the home screen, the best of past years, and a bookcase arranged by hand. */
 export async function arrangeBooks(tx: Db, userId: string, { shelves = {}, tracks }: DemoReader, today: Day) {
   const own = await rows<OwnBook>(tx, sql`
-    select user_books.id, title, status, rating, cover_tint as tint, extract(year from finished_on)::int as year
+    select user_books.id, works.title, status, rating, cover_tint as tint, extract(year from finished_on)::int as year
     from user_books join works on works.id = work_id where user_id = ${userId} and newest
     order by rating desc nulls last, finished_on desc nulls last, user_books.id`)
   const idOf = (title: string) => own.find(book => book.title === title)?.id ?? ''
