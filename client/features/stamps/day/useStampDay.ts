@@ -1,6 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import type { Day, Id, StampDay } from '@contract/records'
 import { isGone } from '@/core/api'
+import { useLibraryStore } from '@/stores/library'
 import { serverRecord } from '@/stores/serverRecord'
 import { useStampsStore } from '@/stores/stamps'
 import { useUiStore } from '@/stores/ui'
@@ -9,10 +10,17 @@ import { useAction } from '@/stores/useAction'
 /** A day of reading, and the book that its stamp stands for. */
 export function useStampDay(date: Day, leave: () => void) {
   const stamps = useStampsStore()
+  const library = useLibraryStore()
   const ui = useUiStore()
   const { value: day, load: ask } = serverRecord(() => stamps.day(date))
+  const onCard = computed(() => stamps.months[date.slice(0, 7)]?.days.find(each => each.date === date))
   /** A free day, or one with too little reading, has no stamp that could stand for a book. */
-  const hasStamp = computed(() => !day.value || (day.value.kind !== null && day.value.kind !== 'freeze'))
+  const hasStamp = computed(() => day.value
+    ? day.value.kind !== null && day.value.kind !== 'freeze'
+    : !onCard.value || onCard.value.state === 'stamp')
+  /** How many books will be there to choose from, so that the sheet keeps room for them: those that lay open. */
+  const expected = computed(() => [...library.books.values()].filter(({ status, startedOn, finishedOn }) =>
+    startedOn && startedOn <= date && (status === 'reading' || finishedOn && finishedOn >= date)).length || 1)
   const chosen = ref<Id | null>(null)
 
   const bookOf = (told: StampDay | null) => told?.userBookId ?? told?.candidates[0]?.userBookId ?? null
@@ -34,5 +42,5 @@ export function useStampDay(date: Day, leave: () => void) {
     explain: error => { if (isGone(error)) void load() },
   })
 
-  return { day, hasStamp, chosen, busy, save }
+  return { day, hasStamp, expected, chosen, busy, save }
 }
