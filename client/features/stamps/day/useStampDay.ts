@@ -20,7 +20,7 @@ export function useStampDay(date: Day, leave: () => void) {
     : !onCard.value || onCard.value.state === 'stamp')
   /** How many books will be there to choose from, so that the sheet keeps room for them: those that lay open. */
   const expected = computed(() => [...library.books.values()].filter(({ status, startedOn, finishedOn }) =>
-    startedOn && startedOn <= date && (status === 'reading' || finishedOn && finishedOn >= date)).length || 1)
+    startedOn && startedOn <= date && (status === 'reading' || (finishedOn ?? '') >= date)).length || 1)
   const chosen = ref<Id | null>(null)
 
   const bookOf = (told: StampDay | null) => told?.userBookId ?? told?.candidates[0]?.userBookId ?? null
