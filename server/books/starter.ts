@@ -18,6 +18,9 @@ interface StarterWork extends WorkFacts {
 
 const withLanguage = new RegExp(`^(${locales.join('|')}):(.+)$`)
 
+/** Die Tribute von Panem – Tödliche Spiele is told of without its series, too. */
+const volumeOf = (title: string): string | undefined => title.split(' – ')[1]
+
 function titlesByLanguage(texts: string[]): Titles {
   return Object.fromEntries(texts.flatMap(text => {
     const [, language = '', title = ''] = withLanguage.exec(text) ?? []
@@ -38,7 +41,10 @@ export function readStarterFile(text: string): StarterWork[] {
     return {
       title,
       titles: titlesByLanguage([...original ? [`${language}:${original}`, `en:${title}`] : [`${language}:${title}`], ...also]),
-      otherTitles: [...original ? [original] : [], ...also.filter(text => !withLanguage.test(text))],
+      otherTitles: [
+        ...original ? [original] : [], ...also.filter(text => !withLanguage.test(text)),
+        ...[title, ...also].flatMap(text => volumeOf(text) ?? []),
+      ],
       authors: list('authors', '; ').map(name => ({ name })),
       firstPublished: Number(value('year')),
       pages: Number(value('pages')),

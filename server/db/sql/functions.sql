@@ -18,11 +18,11 @@ $$;
 --> statement-breakpoint
 
 -- The key of the author whom readers of some language know by a name: Fjodor Dostojewski is Fyodor Dostoevsky.
-create or replace function known_author(name text) returns text
+create or replace function known_author(given text) returns text
 language sql stable as $$
   select coalesce((
     select authors.key from author_spellings join authors on authors.id = author_id
-    where author_spellings.key = author_key(name)), author_key(name))
+    where author_spellings.key = author_key(given)), author_key(given))
 $$;
 --> statement-breakpoint
 
