@@ -29,7 +29,8 @@ const writtenElsewhere = [
   'The Walking Dead, Vol. 1: Days Gone Bye / Robert Kirkman', 'The Sandman, Vol. 1: Preludes & Nocturnes / Neil Gaiman',
   'Scott Pilgrim, Volume 1: Scott Pilgrim\'s Precious Little Life / Bryan Lee O\'Malley',
   'Persepolis: The Story of a Childhood / Marjane Satrapi', 'Mistborn: The Final Empire / Brandon Sanderson',
-  'Schuld und Sühne / Fjodor M. Dostojewski', 'Tödliche Spiele / Suzanne Collins', 'Wojna i pokój / Lew Tołstoj', 'Misdaad en straf / Fjodor Dostojevski',
+  'Schuld und Sühne / Fjodor M. Dostojewski', 'Tödliche Spiele / Suzanne Collins',
+  'Wojna i pokój / Lew Tołstoj', 'Misdaad en straf / Fjodor Dostojevski',
 ]
 
 // As people type them.
