@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { signUp } from './support/reader'
+import { addBook, signUp } from './support/reader'
 import { road } from './support/road'
 
 road('from the first letters to a book on the shelf in two taps', async ({ page }) => {
@@ -69,4 +69,32 @@ road('on a wide screen the book that was chosen last lies beside the results', a
   await page.waitForURL('/book/*')
   await page.goBack()
   await page.waitForURL('/search?q=austen')
+})
+
+road('a topic to avoid marks what was found before, and what is added', async ({ page, otherPage }) => {
+  const call = await signUp(otherPage, 'warner')
+  const { id } = await addBook(call, 'Dracula', { status: 'read' })
+  await call('PUT', `/library/${id}/review`, {
+    rating: 4, text: '', spoiler: false, moods: [], pace: null, drivenBy: null, visibility: 'everyone',
+    warnings: [{ topic: 'violence', strength: 'heavy' }],
+  })
+
+  await signUp(page, 'wary')
+  await page.goto('/profile')
+  await page.getByTestId('nav-search').click()
+  await page.getByTestId('search-input').fill('dracula')
+  await page.getByRole('heading', { name: 'Dracula' }).waitFor()
+  expect(await page.getByTestId('result-warning').count()).toBe(0)
+
+  await page.getByRole('link', { name: 'Profile' }).click()
+  await page.locator('a[href="/settings"]').click()
+  await page.locator('a[href="/settings/warnings"]').click()
+  await page.getByRole('button', { name: 'Violence', exact: true }).click()
+  await page.getByRole('button', { name: 'Save' }).click()
+  await page.waitForURL('/settings')
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.getByTestId('nav-search').click()
+  await page.getByRole('img', { name: 'Trigger warnings: Violence' }).waitFor()
+  await page.getByTestId('result-add').click()
+  await page.getByRole('dialog').getByText('Violence').waitFor()
 })

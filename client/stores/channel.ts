@@ -19,6 +19,9 @@ export const personBlocked = createEventHook<Id>()
 /** A reading history has come in: what is known of shelves, years and months holds no longer. */
 export const booksImported = createEventHook<void>()
 
+/** The reader wants to be warned of other topics: books that were found before don't name them. */
+export const warningsChanged = createEventHook<void>()
+
 export interface RemovedBook {
   userBookId: string
   /** Null when the book was never loaded here. */

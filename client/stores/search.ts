@@ -10,7 +10,7 @@ import { keepRecentSearches, readRecentSearches } from '@/core/recentSearches'
 import { translator } from '@/i18n'
 import { addRecentSearch } from '@/utils/books/searchTexts'
 import { encodeQuery } from '@/utils/browser/query'
-import { booksChanged, readerChanged, workMarked } from './channel'
+import { booksChanged, readerChanged, warningsChanged, workMarked } from './channel'
 import { useLibraryStore } from './library'
 
 const mostResults = 40
@@ -43,6 +43,8 @@ export const useSearchStore = defineStore('search', () => {
   const takeTurn = latestCall()
   const { ask, outdate } = freshAnswers()
   booksChanged.on(outdate)
+  // Whoever comes back to the results has them searched for anew.
+  warningsChanged.on(() => { searched.value = '' })
 
   readerChanged.on(() => {
     query.value = ''
