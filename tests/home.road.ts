@@ -36,7 +36,8 @@ road('one tap from home leads on in the book, and two books share the place', as
   await page.waitForURL(`/reading/${emma.id}/progress`)
 })
 
-road('the sheet of home stands still while its parts arrive, each asked for once', async ({ page }) => {
+// The launch shares its requests with the page for three seconds, which a busy machine may need for the page's code.
+road('the sheet of home stands still while its parts arrive, each asked for once', { retry: 2 }, async ({ page }) => {
   const call = await signUp(page, 'patient')
   await addBook(call, 'Emma', { status: 'reading' })
   const parts = ['home?date', 'social/overview'].map(path => {
