@@ -6,7 +6,7 @@ import { utcDay } from '../clock'
 import type { Db } from '../db'
 import {
   challenges, customShelves, importJobs, passwordResets, pictures, reviews, sessions, shareLinks, shelfBooks,
-  workAuthors, works,
+  stamps, workAuthors, works,
 } from '../db/schema'
 import { hashToken } from '../http/access'
 import { addBook, addWork } from './addBook'
@@ -166,6 +166,7 @@ export async function ownRecords(db: Db, owner: TestReader) {
     .returning({ id: challenges.id })
   await db.insert(passwordResets).values({ userId: owner.id, tokenHash: hashToken(resetToken) })
   await db.insert(shareLinks).values({ userId: owner.id, token: linkToken })
+  await db.insert(stamps).values({ userId: owner.id, day: today })
   const shelfId = shelf?.id ?? ''
   const userBookId = await addBook(db, owner, { workId, status: 'reading', progressPage: 4321, percent: 41.25 })
   await db.insert(shelfBooks).values({ shelfId, userBookId, place: 0 })
