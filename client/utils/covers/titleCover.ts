@@ -47,7 +47,7 @@ const motifs: Record<TitleCoverStyle['motif'], (style: TitleCoverStyle) => strin
   moon: ({ bg, mark }) => `<circle cx="50" cy="102" r="20" fill="${mark}"/><circle cx="59" cy="96" r="17" fill="${bg}"/>`
     + `<path d="M18 135H82" stroke="${mark}" stroke-width="2"/>`,
   hill: ({ mark }) => `<path d="M7 143V118C18 104 30 106 42 113C56 121 70 98 93 96V143Z" fill="${mark}"/>`
-    + `<circle cx="68" cy="82" r="8" fill="${mark}"/>`,
+    + `<circle cx="68" cy="90" r="8" fill="${mark}"/>`,
 }
 
 const typeface = 'Georgia, serif'
