@@ -4,12 +4,14 @@ import { useTranslate } from '@/i18n'
 import { useKeptFresh } from '@/stores/keptFresh'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
+import { useBookFault } from '../sheet/useBookFault'
 import { finishedLine } from './finishedTexts'
 
 /** A book that has just been finished: which one of the year it is, and what it earned. */
 export function useFinished(userBookId: Id) {
   const { t } = useTranslate()
   const ui = useUiStore()
+  const explain = useBookFault()
   const library = useLibraryStore()
 
   const book = computed(() => library.books.get(userBookId))
@@ -28,7 +30,7 @@ export function useFinished(userBookId: Id) {
       await library.loadHome()
       counted.value = true
     } catch (error) {
-      ui.apiError(error)
+      explain(error)
     }
   }
 

@@ -8,6 +8,7 @@ import { useLibraryStore, type BookChanges } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 import { setProgressUnit } from '@/utils/reading/progress'
+import { useBookFault } from '../sheet/useBookFault'
 import { usePlaceInBook } from './usePlaceInBook'
 
 /** How far a book has been read, without a clock. */
@@ -16,6 +17,7 @@ export function useProgress(userBookId: Id) {
   const router = useRouter()
   const leave = useWayBack()
   const ui = useUiStore()
+  const explain = useBookFault()
   const library = useLibraryStore()
 
   /** As the server knows it: what depends on the format or the page count changes when it has agreed. */
@@ -32,7 +34,7 @@ export function useProgress(userBookId: Id) {
     } catch (error) {
       // A load may have shown the change already that has just failed.
       book.value = library.books.get(userBookId) ?? book.value
-      ui.apiError(error)
+      explain(error)
     }
   }
   const open = () => show(library.get(userBookId, true))

@@ -4,6 +4,7 @@ import type { Id } from '@contract/records'
 import { useKeptFresh } from '@/stores/keptFresh'
 import { useLibraryStore, type BookChanges } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
+import { useBookFault } from '../sheet/useBookFault'
 
 /** Where a book stands in its reader's life: being read, finished or put aside, since when and until when. */
 export function useBookStatus(userBookId: Id) {
@@ -17,8 +18,9 @@ export function useBookStatus(userBookId: Id) {
   const readAgain = ref(false)
   const leaving = ref(false)
 
+  const explain = useBookFault()
   const ask = () => library.get(userBookId, true)
-  const open = () => ask().catch(ui.apiError)
+  const open = () => ask().catch(explain)
   useKeptFresh(ask)
   const change = (fields: BookChanges) => library.patch(userBookId, fields).catch(ui.apiError)
 
