@@ -40,6 +40,19 @@ export function takeLostFocus(next: HTMLOrSVGElement | null | undefined) {
   if (document.activeElement === document.body) next?.focus({ preventScroll: true })
 }
 
+/** Whoever opens something beside a list by key goes on there, and comes back with Escape. */
+export function goBeside({ detail }: MouseEvent) {
+  const opener = document.activeElement
+  // A pointer has pressed, and finds the way by itself.
+  if (detail > 0 || !(opener instanceof HTMLElement)) return
+  requestAnimationFrame(() => {
+    const panel = document.querySelector<HTMLElement>('main:not([inert]) [data-beside]')
+    if (!panel) return
+    focusQuietly(panel)
+    panel.onkeydown = ({ key }) => { if (key === 'Escape' && !modalStack.length) opener.focus() }
+  })
+}
+
 /** For a panel that goes when its button has been pressed: the focus doesn't go with it, but to the page's name. */
 export function useFocusAfter(panel: Readonly<Ref<HTMLElement | null>>) {
   let hadFocus = false
