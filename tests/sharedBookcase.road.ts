@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
+import { complaintsOf } from '../scripts/support/complaints.ts'
 import { addBook, signUp } from './support/reader'
 import { road } from './support/road'
 
@@ -28,10 +29,12 @@ road('a link shows what its owner lets everybody see, and is dead once there is 
   const { token } = await call('GET', '/share-link')
 
   const guest = await newVisitor(page, address)
+  const refusals = complaintsOf(guest, 400)
   await guest.goto(`/k/${token}`)
   await guest.getByTestId('case-summary').getByText('1 book on 1 shelf').waitFor()
   expect(await bookNames(guest)).toEqual(['Dracula, Bram Stoker'])
   expect(await guest.locator('meta[name="robots"]').getAttribute('content')).toBe('noindex, nofollow')
+  expect(refusals, 'asked for what only readers have').toEqual([])
 
   await page.getByTestId('link-renew').click()
   await page.getByText('New link made.').waitFor()

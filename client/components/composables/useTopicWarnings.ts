@@ -2,6 +2,7 @@ import { computed } from 'vue'
 import type { WarningTopic } from '@contract/keys'
 import type { Book } from '@contract/records'
 import { useTranslate } from '@/i18n'
+import { useAuthStore } from '@/stores/auth'
 import { needWarningWishes, settingsSummary } from '@/stores/settingsSummary'
 import { useUiStore } from '@/stores/ui'
 
@@ -9,7 +10,8 @@ import { useUiStore } from '@/stores/ui'
 export function useTopicWarnings() {
   const { t, te } = useTranslate()
   const ui = useUiStore()
-  needWarningWishes()
+  // Guests of a shared bookcase have none.
+  if (useAuthStore().signedIn) needWarningWishes()
 
   /** A newer server may know topics that this client has no words for. */
   function nameOf(topic: WarningTopic): string {
