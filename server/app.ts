@@ -2,12 +2,14 @@ import { Hono, type Context } from 'hono'
 import { account } from './account/routes'
 import { inBackground } from './background'
 import { badges } from './badges/routes'
-import { shelf } from './bookcase/routes'
+import { bookcase } from './bookcase/routes'
 import { books } from './books/routes'
 import { challenges } from './challenges/routes'
 import { dataFault } from './db'
 import { discover } from './discover/routes'
 import { ownData } from './export/routes'
+import { goals } from './goals/routes'
+import { homePage } from './home/routes'
 import { findReader } from './http/access'
 import { toResponse } from './http/answer'
 import { ApiError } from './http/errors'
@@ -22,16 +24,18 @@ import { live } from './live/routes'
 import { describeFault } from './log'
 import { notices } from './notices/routes'
 import { pictures } from './pictures/routes'
+import { recaps } from './recaps/routes'
 import type { Services } from './services'
 import { settings } from './settings/routes'
 import { social } from './social/routes'
 import { stamps } from './stamps/routes'
 import { stats } from './stats/routes'
+import { streak } from './streak/routes'
 
 /** Every call of the API. A new resource adds its routes here. */
 export const routes: Route[] = [
-  account, settings, books, imports, library, stamps, stats, shelf, challenges, badges, social, discover, notices,
-  pictures, live, ownData,
+  account, settings, books, imports, library, bookcase, homePage, goals, streak, stamps, stats, recaps, challenges,
+  badges, social, discover, notices, pictures, live, ownData,
 ]
   .flatMap(resource => resource.all)
   .sort(bySpecificity)

@@ -2,7 +2,7 @@ import type * as told from '../records'
 import type * as input from '../requests/bookcase'
 import type { In } from './types'
 
-export interface ShelfCalls {
+export interface BookcaseCalls {
   'GET /shelf/settings': { answer: told.ShelfSettings }
   'PATCH /shelf/settings': { body: In<typeof input.shelfChange>, answer: told.ShelfSettings }
   'GET /shelf/books': { query: In<typeof input.tabQuery>, answer: told.ShelfTabBooks }

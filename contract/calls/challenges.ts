@@ -10,7 +10,4 @@ export interface ChallengeCalls {
   'GET /challenges/:id': { query: In<typeof withToday>, answer: told.Challenge }
   'PATCH /challenges/:id': { body: In<typeof input.challengeChange>, answer: told.Challenge }
   'PUT /challenges/:id/slots/:key': { body: In<typeof input.slotChoice>, answer: told.Challenge }
-
-  'GET /achievements': { query: In<typeof withToday>, answer: told.AchievementList }
-  'POST /achievements/seen': { body: In<typeof input.seenBadges>, answer: void }
 }

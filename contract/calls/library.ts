@@ -1,6 +1,5 @@
 import type * as told from '../records'
 import type * as input from '../requests/library'
-import type { withToday } from '../requests/shared'
 import type { In } from './types'
 
 export interface LibraryCalls {
@@ -18,15 +17,4 @@ export interface LibraryCalls {
   'PUT /library/:id/review': { body: In<typeof input.review>, answer: told.BookReview }
 
   'POST /sessions': { body: In<typeof input.session>, answer: told.SessionResult }
-
-  'GET /home': { query: In<typeof input.homeQuery>, answer: told.HomeData }
-  'GET /home/books': { answer: told.HomeBooks }
-  'PUT /home/books': { body: In<typeof input.homeChoice>, answer: told.HomeBooks }
-
-  'GET /goals/plan': { query: In<typeof input.planQuery>, answer: told.GoalPlan }
-  'PUT /goals/plan': { body: In<typeof input.plan>, answer: void }
-  'PUT /me/goals': { body: In<typeof input.firstGoals>, answer: void }
-
-  'GET /streak': { query: In<typeof withToday>, answer: told.StreakStatus }
-  'PATCH /streak': { body: In<typeof input.streakChange>, answer: told.StreakStatus }
 }

@@ -8,9 +8,4 @@ export interface StatsCalls {
   'GET /stats/all': { query: In<typeof input.figureFilter>, answer: told.AllTimeStats }
   'GET /stats/count': { query: In<typeof input.figureFilter>, answer: { books: number } }
   'GET /stats/compare': { query: In<typeof input.comparison>, answer: told.StatsComparison }
-
-  'GET /stats/year-review': { query: In<typeof input.yearReview>, answer: told.YearReview }
-  'GET /top5/:year': { answer: told.Top5List }
-  'PUT /top5/:year': { body: In<typeof input.top5>, answer: told.Top5List }
-  'GET /recap': { query: In<typeof input.recap>, answer: told.RecapDay }
 }

@@ -30,5 +30,3 @@ export const challengeChange = z.object({
 export type ChallengeChange = z.infer<typeof challengeChange>
 
 export const slotChoice = z.object({ userBookId: id.nullable(), today: day })
-
-export const seenBadges = z.object({ keys: z.array(z.string().max(100)).max(1000), shown: z.boolean().nullish() })

@@ -1,8 +1,6 @@
 import { z } from 'zod'
-import {
-  drivers, formats, moods, paces, statuses, streakKinds, thresholds, visibilities, warningStrengths, warningTopics,
-} from '../keys'
-import { code, colour, day, distinct, id, instant, line, ownId, rating, wholeNumber } from './shared'
+import { drivers, formats, moods, paces, statuses, visibilities, warningStrengths, warningTopics } from '../keys'
+import { code, colour, day, distinct, id, instant, line, ownId, rating } from './shared'
 
 export const libraryQuery = z.object({ status: z.enum(statuses).optional() })
 
@@ -77,33 +75,3 @@ export const session = z.object({
   save: z.int().min(0).max(1e9).optional(),
 })
 export type SessionInput = z.infer<typeof session>
-
-export const homeQuery = z.object({ date: day })
-export const homeChoice = z.object({ chosen: distinct(id, 2) })
-
-const goalYear = z.int(code('invalid_year')).min(2000, code('invalid_year')).max(2100, code('invalid_year'))
-
-function goal(least: number, most: number) {
-  return z.int(code('invalid_goal')).min(least, code('invalid_goal')).max(most, code('invalid_goal'))
-}
-
-export const planQuery = z.object({ year: wholeNumber.pipe(goalYear).optional(), today: day })
-
-export const plan = z.object({
-  year: goalYear,
-  booksPerYear: goal(1, 1000).nullable(),
-  dailyMinutes: goal(5, 240),
-  pagesPerWeek: goal(25, 100_000).nullable(),
-  today: day,
-})
-export type Plan = z.infer<typeof plan>
-
-export const firstGoals = plan.pick({ year: true, dailyMinutes: true }).extend({ booksPerYear: goal(1, 1000) })
-
-export const streakChange = z.object({
-  kind: z.enum(streakKinds, code('invalid_streak_kind')).optional(),
-  threshold: z.enum(thresholds, code('invalid_streak_threshold')).optional(),
-  freezes: z.boolean().optional(),
-  today: day,
-})
-export type StreakChange = z.infer<typeof streakChange>

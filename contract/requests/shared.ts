@@ -23,6 +23,10 @@ export const withToday = z.object({ today: day })
 
 export const month = z.string().refine(text => isMonth(text) && isWithinReach(text)) satisfies z.ZodType<Month>
 
+/** A year of reading, in a path or a query. */
+export const year = z.string().regex(/^\d{4}$/, code('invalid_year')).transform(Number)
+  .refine(number => number >= 1900 && number <= 2200, code('invalid_year'))
+
 /** 00:00 to 23:59 */
 export const timeOfDay = z.string(code('invalid_time'))
   .regex(/^([01]\d|2[0-3]):[0-5]\d$/, code('invalid_time')) satisfies z.ZodType<TimeOfDay>

@@ -1,10 +1,6 @@
 import { z } from 'zod'
 import { formats, genres, moods } from '../keys'
-import { code, commaList, day, distinct, id, month } from './shared'
-
-/** A year of reading, in a path or a query. */
-export const year = z.string().regex(/^\d{4}$/, code('invalid_year')).transform(Number)
-  .refine(number => number >= 1900 && number <= 2200, code('invalid_year'))
+import { commaList, day, month, year } from './shared'
 
 /** The same on every call for statistics: what is left out limits nothing. */
 export const figureFilter = z.object({
@@ -35,10 +31,3 @@ export const comparison = figureFilter.extend({
   today: day,
 })
 export type Comparison = z.infer<typeof comparison>
-
-export const yearReview = z.object({ year, today: day })
-
-export const top5 = z.object({ userBookIds: distinct(id, 5) })
-
-export const recap = z.object({ date: day, today: day, from: day.optional() })
-  .refine(({ date, from }) => !from || from <= date)

@@ -1,4 +1,4 @@
-import * as input from '@contract/requests/challenges'
+import * as input from '@contract/requests/badges'
 import { withToday } from '../http/days'
 import { Routes } from '../http/routes'
 import { badgeList, markSeen } from './list'

@@ -10,48 +10,48 @@ import { memberCase, ownerOf, publicCase, publicPicture } from './sharedCase'
 import { addShelf, removeShelf, replaceContent, shelfList } from './shelves'
 import { tabBooks } from './tabs'
 
-export const shelf = new Routes()
+export const bookcase = new Routes()
 
-shelf.reader('GET /shelf/settings', {}, ({ db, reader }) => shelfSettings(db, reader.id))
+bookcase.reader('GET /shelf/settings', {}, ({ db, reader }) => shelfSettings(db, reader.id))
 
-shelf.reader('PATCH /shelf/settings', { body: input.shelfChange }, ({ db, reader, body }) =>
+bookcase.reader('PATCH /shelf/settings', { body: input.shelfChange }, ({ db, reader, body }) =>
   changeShelfSettings(db, reader.id, body))
 
-shelf.reader('GET /shelf/books', { query: input.tabQuery }, ({ db, reader, query }) =>
+bookcase.reader('GET /shelf/books', { query: input.tabQuery }, ({ db, reader, query }) =>
   tabBooks(db, reader.id, query.tab))
 
-shelf.reader('PUT /shelf/place', { body: input.placing }, ({ db, reader, body }) => placeBook(db, reader.id, body))
+bookcase.reader('PUT /shelf/place', { body: input.placing }, ({ db, reader, body }) => placeBook(db, reader.id, body))
 
-shelf.reader('GET /shelves', {}, ({ db, reader }) => shelfList(db, reader.id))
+bookcase.reader('GET /shelves', {}, ({ db, reader }) => shelfList(db, reader.id))
 
-shelf.reader('POST /shelves', { body: input.newShelf }, ({ db, reader, body }) =>
+bookcase.reader('POST /shelves', { body: input.newShelf }, ({ db, reader, body }) =>
   addShelf(db, reader.id, body))
 
-shelf.reader('PUT /shelves/:id/books', { body: input.shelfContent }, ({ db, reader, params, body }) =>
+bookcase.reader('PUT /shelves/:id/books', { body: input.shelfContent }, ({ db, reader, params, body }) =>
   replaceContent(db, reader.id, params.id, body.userBookIds))
 
-shelf.reader('DELETE /shelves/:id', {}, ({ db, reader, params }) => removeShelf(db, reader.id, params.id))
+bookcase.reader('DELETE /shelves/:id', {}, ({ db, reader, params }) => removeShelf(db, reader.id, params.id))
 
-shelf.reader('GET /privacy/shelves', {}, ({ db, reader }) => shelfPrivacy(db, reader.id))
+bookcase.reader('GET /privacy/shelves', {}, ({ db, reader }) => shelfPrivacy(db, reader.id))
 
-shelf.reader('PUT /privacy/shelves', { body: input.levelChange }, ({ db, reader, body }) =>
+bookcase.reader('PUT /privacy/shelves', { body: input.levelChange }, ({ db, reader, body }) =>
   changeLevel(db, reader.id, body))
 
-shelf.reader('GET /share-link', {}, ({ db, reader }) => shareLink(db, reader.id))
+bookcase.reader('GET /share-link', {}, ({ db, reader }) => shareLink(db, reader.id))
 
-shelf.reader('POST /share-link', {}, ({ db, reader }) => renewLink(db, reader.id))
+bookcase.reader('POST /share-link', {}, ({ db, reader }) => renewLink(db, reader.id))
 
-shelf.reader('DELETE /share-link', {}, ({ db, reader }) => switchOff(db, reader.id))
+bookcase.reader('DELETE /share-link', {}, ({ db, reader }) => switchOff(db, reader.id))
 
-shelf.reader('GET /share-link/preview', {}, ({ db, reader }) => publicCase(db, reader.id))
+bookcase.reader('GET /share-link/preview', {}, ({ db, reader }) => publicCase(db, reader.id))
 
-shelf.reader('GET /k/:token', {}, async ({ db, reader, params }) =>
+bookcase.reader('GET /k/:token', {}, async ({ db, reader, params }) =>
   memberCase(db, await ownerOf(db, params.token, reader.id), reader.id))
 
-shelf.open('GET /public/k/:token', { limit: 'publicCase' }, async ({ db, reader, params }) =>
+bookcase.open('GET /public/k/:token', { limit: 'publicCase' }, async ({ db, reader, params }) =>
   publicCase(db, await ownerOf(db, params.token, reader?.id ?? null)))
 
-shelf.open('GET /public/k/:token/cover/:index', { limit: 'none' }, async ({ db, params, http }) => {
+bookcase.open('GET /public/k/:token/cover/:index', { limit: 'none' }, async ({ db, params, http }) => {
   const index = found(/^\d{1,6}$/.exec(params.index)?.[0])
   const owner = await ownerOf(db, params.token, null)
   const picture = await publicPicture(db, owner, Number(index), http.req.query('v'))

@@ -1,10 +1,6 @@
 import * as input from '@contract/requests/library'
-import { dayIn } from '../clock'
-import { goalPlan, saveGoals } from '../goals/plan'
-import { chooseHomeBooks, home, homeChoice } from '../home/home'
-import { localDate, withToday } from '../http/days'
+import { localDate } from '../http/days'
 import { Routes } from '../http/routes'
-import { changeStreak, streakStatus } from '../streak/status'
 import { logProgress } from './progress'
 import { userBook } from './readings'
 import { saveSession } from './readingSessions'
@@ -45,26 +41,3 @@ library.reader('PUT /library/:id/review', { body: input.review }, ({ db, reader,
   saveReview(db, reader, params.id, body))
 
 library.reader('POST /sessions', { body: input.session }, ({ db, reader, body }) => saveSession(db, reader, body))
-
-library.reader('GET /home', { query: input.homeQuery }, ({ db, reader, query }) => home(db, reader.id, query.date))
-
-library.reader('GET /home/books', {}, ({ db, reader }) => homeChoice(db, reader.id))
-
-library.reader('PUT /home/books', { body: input.homeChoice }, ({ db, reader, body }) =>
-  chooseHomeBooks(db, reader.id, body.chosen))
-
-library.reader('GET /goals/plan', { query: input.planQuery }, ({ db, reader, query: { year, today } }) =>
-  goalPlan(db, reader.id, year ?? Number(today.slice(0, 4)), today))
-
-library.reader('PUT /goals/plan', { body: input.plan.extend({ today: localDate }) }, ({ db, reader, body }) => {
-  const { today, ...goals } = body
-  return saveGoals(db, reader.id, goals, today)
-})
-
-library.reader('PUT /me/goals', { body: input.firstGoals }, ({ db, reader, body }) =>
-  saveGoals(db, reader.id, body, dayIn(reader.timeZone)))
-
-library.reader('GET /streak', { query: withToday }, ({ db, reader, query }) => streakStatus(db, reader.id, query.today))
-
-library.reader('PATCH /streak', { body: input.streakChange.extend({ today: localDate }) }, ({ db, reader, body }) =>
-  changeStreak(db, reader.id, body))

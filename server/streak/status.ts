@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import type { StreakKind, Threshold } from '@contract/keys'
 import type { Day, Id, StreakStatus } from '@contract/records'
-import type { StreakChange } from '@contract/requests/library'
+import type { StreakChange } from '@contract/requests/streak'
 import { awardBadges } from '../badges/award'
 import { firstRow, type Db } from '../db'
 import { hasValues, writeSettings } from '../db/write'

@@ -6,6 +6,7 @@ import { challengesRoutes } from './challenges'
 import { discoverRoutes } from './discover'
 import { homeRoutes } from './home'
 import { readingRoutes } from './reading'
+import { recapsRoutes } from './recaps'
 import { settingsRoutes } from './settings'
 import { socialRoutes } from './social'
 import { stampsRoutes } from './stamps'
@@ -21,6 +22,7 @@ export const appRoutes: RouteRecordRaw[] = [
   ...statsRoutes,
   ...challengesRoutes,
   ...stampsRoutes,
+  ...recapsRoutes,
   ...discoverRoutes,
   ...settingsRoutes,
   ...authRoutes,

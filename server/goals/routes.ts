@@ -1,0 +1,18 @@
+import * as input from '@contract/requests/goals'
+import { dayIn } from '../clock'
+import { localDate } from '../http/days'
+import { Routes } from '../http/routes'
+import { goalPlan, saveGoals } from './plan'
+
+export const goals = new Routes()
+
+goals.reader('GET /goals/plan', { query: input.planQuery }, ({ db, reader, query: { year, today } }) =>
+  goalPlan(db, reader.id, year ?? Number(today.slice(0, 4)), today))
+
+goals.reader('PUT /goals/plan', { body: input.plan.extend({ today: localDate }) }, ({ db, reader, body }) => {
+  const { today, ...goals } = body
+  return saveGoals(db, reader.id, goals, today)
+})
+
+goals.reader('PUT /me/goals', { body: input.firstGoals }, ({ db, reader, body }) =>
+  saveGoals(db, reader.id, body, dayIn(reader.timeZone)))
