@@ -107,9 +107,17 @@ road('a copy with more pages than Ruvo knew of is asked for them, and no typed p
   await expect.poll(stored).toEqual([530, 620])
 })
 
-road('the sheet of a finished book begins its next reading', async ({ page }) => {
+road('the sheet of a finished book counts its pages anew, and begins its next reading', async ({ page }) => {
   const call = await signUp(page, 'again')
   const { id } = await addBook(call, 'Emma', { status: 'read' })
+  await page.goto(`/reading/${id}/progress`)
+  await page.getByTestId('change-page-count').click()
+  await page.keyboard.type('520')
+  await page.getByTestId('save-progress').click()
+  await page.waitForURL('/home')
+  await expect.poll(() => call('GET', `/library/${id}`)).toMatchObject({ pageCount: 520, progressPage: 520, percent: 100 })
+  expect(await call('GET', `/recap?date=${today}&today=${today}`)).toMatchObject({ pages: 0, minutes: 0 })
+
   await page.goto(`/reading/${id}/progress`)
   await page.getByTestId('read-again').click()
   await page.getByTestId('page-input').fill('30')

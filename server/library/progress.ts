@@ -37,8 +37,9 @@ export function logProgress(db: Db, reader: Reader, id: Id, input: Progress): Pr
     const at = saidAt ?? now()
     const lastReadAt = new Date(Math.max(Number(reading.lastReadAt), Number(at)))
     const share = percentIn(reading, page, percent)
-    // Minutes with a finished book say nothing of its page as long as that is its last.
-    const isAtEnd = reading.status === 'read' && page === reading.progressPage
+    // Minutes with a finished book say nothing of its page as long as that is its last, or lies beyond it.
+    const isAtEnd = reading.status === 'read'
+      && (page === reading.progressPage || page >= (reading.pageTotal ?? Infinity))
     const place: Place = { page: isAtEnd || (!page && share !== null) ? null : page, percent: share }
     // What arrives after later reading may have been the first to reach its page.
     const isNew = isNewPlace(reading, place) || (lastReadAt > at && place.page !== null)
