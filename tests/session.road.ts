@@ -132,6 +132,8 @@ road('a clock that was forgotten overnight counts the minutes that its reader na
   await done(page)
   await page.waitForURL('/home')
   expect(await call('GET', `/library/${id}`)).toMatchObject({ minutesTotal: 25 })
+  const { today } = await call('GET', `/home?date=${dayKey(lastEvening(22))}`)
+  expect(today, 'they belong to the evening on which they were read').toMatchObject({ minutes: 25, stamped: true })
 })
 
 road('with home open, a book is read and its minutes are kept though the connection has gone', async ({ page }) => {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { randomUuid } from '../randomUuid'
 import {
   formatDuration, newSessionState, pauseSession, resumeSession, sessionElapsedMs, sessionGoalFraction, sessionRecord,
-  stopSession,
+  stopSession, withMinutesRead,
 } from './readingSession'
 
 const minutes = (n: number) => n * 60_000
@@ -27,6 +27,15 @@ test('a session counts its running stretches and belongs to the day of its stop'
     endPage: 30,
     localDate: '2025-03-07',
   })
+})
+
+test('minutes read before the clock was forgotten belong to their own evening', () => {
+  const begun = new Date(2025, 2, 7, 20).getTime()
+  const session = newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 12 }, begun)
+  const resumed = resumeSession(pauseSession(session, begun + minutes(10)), begun + minutes(150))
+  const forgotten = stopSession(resumed, new Date(2025, 2, 8, 7).getTime())
+  const dayOf = (read: number) => sessionRecord(withMinutesRead(forgotten, read), 30).localDate
+  expect([25, 99, 100].map(dayOf)).toEqual(['2025-03-07', '2025-03-07', '2025-03-08'])
 })
 
 test('a session has an id of its own', () => {

@@ -55,9 +55,12 @@ const longestBelieved = 3 * 3_600_000
 /** A clock that ran so long was most likely forgotten: only its reader knows for how many minutes they read. */
 export const isDoubtful = (session: StoppedSession) => sessionElapsedMs(session) > longestBelieved
 
-/** The same session, as long as its reader says. */
-export const withMinutesRead = (session: StoppedSession, minutes: number): StoppedSession =>
-  ({ ...session, accumulatedMs: minutes * 60_000 })
+/** The same session, as long as its reader says. It ended when the clock was forgotten, often the evening before. */
+export function withMinutesRead(session: StoppedSession, minutes: number): StoppedSession {
+  const accumulatedMs = minutes * 60_000
+  const forgottenMs = Math.max(0, sessionElapsedMs(session) - accumulatedMs)
+  return { ...session, accumulatedMs, stoppedAt: session.stoppedAt - forgottenMs }
+}
 
 export function pauseSession(state: SessionTimerState, now = Date.now()): SessionTimerState {
   return isRunning(state) ? { ...state, accumulatedMs: sessionElapsedMs(state, now), runningSince: null } : state

@@ -1,6 +1,6 @@
-import { computed, onScopeDispose, ref } from 'vue'
+import { computed, onScopeDispose, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
-import type { Id, TodayStatus } from '@contract/records'
+import type { Day, Id, TodayStatus } from '@contract/records'
 import { useWayBack } from '@/components/layout/useWayBack'
 import { isGone, isUnanswered } from '@/core/api'
 import { call } from '@/core/call'
@@ -8,7 +8,7 @@ import { isKept } from '@/core/outbox'
 import { loadSessionState, saveSessionState } from '@/core/sessionTimerStorage'
 import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
-import { serverRecord } from '@/stores/serverRecord'
+import { serverRecords } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 import { dayKey } from '@/utils/dates/days'
@@ -39,10 +39,8 @@ export function useSessionSummary(userBookId: Id) {
   /** Of a forgotten clock the server hears nothing until the reader has said how long they read. */
   const asksMinutes = session !== null && isDoubtful(session)
   const minutesRead = ref(Math.min(minutesOfDay, clockMinutes))
-  const counted = computed(() => {
-    const read = session && asksMinutes ? withMinutesRead(session, minutesRead.value) : session
-    return read && sessionCounts(read) ? read : null
-  })
+  const read = computed(() => session && asksMinutes ? withMinutesRead(session, minutesRead.value) : session)
+  const counted = computed(() => read.value && sessionCounts(read.value) ? read.value : null)
 
   /** The server's answer, also when the device has sent the session by itself as soon as it was online again. */
   const saved = computed(() => {
@@ -60,14 +58,16 @@ export function useSessionSummary(userBookId: Id) {
     if (saved.value) return Math.round(saved.value.session.durationS / 60)
     return asksMinutes ? minutesRead.value : clockMinutes
   })
-  /** The day on which a forgotten clock was stopped, which may have been days ago. */
-  const dayOfStop = serverRecord(() =>
-    call('GET /home', { query: { date: dayKey(new Date(session?.stoppedAt ?? Date.now())) } }))
+  /** The day to which the session belongs. With a forgotten clock it may be days ago, and follows the minutes. */
+  const dayRead = computed(() => dayKey(new Date(read.value?.stoppedAt ?? Date.now())))
+  const days = serverRecords((date: Day) => call('GET /home', { query: { date } }))
+  watch(dayRead, date => days.load(date).catch(ui.refreshError))
   /** With this session, be it saved or not. */
   const today = computed(() => {
     if (saved.value) return saved.value.today
-    if (asksMinutes) return withMinutes((dayOfStop.value.value ?? library.home)?.today ?? unknownDay, minutes.value)
-    return library.home ? sinceMidnight(library.home.today) : withMinutes(unknownDay, minutes.value)
+    const known = (asksMinutes && days.values.value[dayRead.value]) || library.home
+    if (asksMinutes) return withMinutes(known?.today ?? unknownDay, minutes.value)
+    return known ? sinceMidnight(known.today) : withMinutes(unknownDay, minutes.value)
   })
 
   const saveAtOnce = () => counted.value && !saved.value && library.saveSession(counted.value, place.page.value)
@@ -76,7 +76,7 @@ export function useSessionSummary(userBookId: Id) {
     try {
       // The session is kept even if nothing else can be had.
       await Promise.all([
-        asksMinutes ? dayOfStop.load() : saveAtOnce(),
+        asksMinutes ? days.load(dayRead.value) : saveAtOnce(),
         library.get(userBookId),
         library.home?.today.date !== dayKey() && library.loadHome(),
       ])
