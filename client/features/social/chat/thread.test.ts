@@ -50,6 +50,7 @@ async function openThread(told: GroupRead, topic: number | null, rules: Record<s
 test.for([
   ['the reader\'s own chapter', read(3, 2), null, 2, true],
   ['the last open one when the own one isn\'t there', read(3, 7), null, 3, true],
+  ['the first one before the first page, though all are open', read(4, 0), null, 1, true],
   ['none while all are locked', read(0), null, 0, false],
   ['none in place of a locked one', read(2), 4, 0, false],
   ['the one that was asked for', read(3), 1, undefined, true],

@@ -1,5 +1,5 @@
 import { computed, ref, watch } from 'vue'
-import type { GroupRead, Id } from '@contract/records'
+import type { GroupRead, Id, TalkTopic } from '@contract/records'
 import { useGroupReadsStore } from '@/stores/sharedReads'
 import { useSocialStore } from '@/stores/social'
 
@@ -73,13 +73,11 @@ export function useTopicChoice({ readId, asked, alwaysOne, tell }: TopicChoice) 
 }
 
 /**
- * Where the reader is: a club talks about the latest week that the reader has come to, others about the chapter. To
- * whoever knows the book from before later weeks are open, too.
+ * The part of the book that the reader has come to last. Later ones may be open, too, to whoever knows the book from
+ * before or in a read without a lock: nobody who has just begun lands among words about the end.
  */
 function ownTopic({ card, myChapter, topics }: GroupRead): number | null {
   const open = topics.filter(topic => topic.open)
-  const own = card.kind === 'buddy'
-    ? open.find(({ topic }) => topic === myChapter) ?? open.at(-1)
-    : open.findLast(({ unlockChapter }) => (unlockChapter ?? 0) <= myChapter) ?? open[0]
-  return own?.topic ?? null
+  const opensAt = ({ topic, unlockChapter }: TalkTopic) => card.kind === 'buddy' ? topic : unlockChapter ?? 0
+  return (open.findLast(topic => opensAt(topic) <= myChapter) ?? open[0])?.topic ?? null
 }
