@@ -65,7 +65,9 @@ async function inlined(file: string): Promise<string> {
   if (extname(file) !== '.ts') return text
 
   const { code } = await transformWithOxc(text, file, { sourcemap: false })
-  return script((await minify(file, `{${code}}`, { compress: true, mangle: true })).code)
+  // Where types are imported, this is left of them, and it stands in no script of a page.
+  const plain = code.replace('export {};', '')
+  return script((await minify(file, `{${plain}}`, { compress: true, mangle: true })).code)
 }
 
 /** No text may end the script that it stands in. */

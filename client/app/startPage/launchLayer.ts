@@ -1,12 +1,14 @@
+import type { Locale, Season } from '@contract/keys'
+
 // Runs before the app and without it: the season's picture, and a word in the device's language if it takes long.
-const pictures = {
+const pictures: Record<Season, string> = {
   winter: '/img/winter.jpg',
   spring: '/img/lente.jpg',
   summer: '/img/zomer.jpg',
   autumn: '/img/herfst.jpg',
 }
 
-const takingLonger = {
+const takingLonger: Record<Locale, string> = {
   nl: 'Dit duurt langer dan normaal.',
   en: 'This is taking longer than usual.',
   de: 'Das dauert länger als sonst.',
