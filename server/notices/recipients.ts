@@ -4,6 +4,7 @@ import type { Day, Id } from '@contract/records'
 import { isEnding } from '../background'
 import { ago, dayIn, dayLength, minute, now } from '../clock'
 import { rows, type Db } from '../db'
+import { fixedMinutes } from '../streak'
 import { mailLocale } from './mailLocale'
 
 export interface Recipient {
@@ -45,7 +46,7 @@ const columns: Record<NotificationSwitch, SQL> = {
 }
 
 /** At most as long as it takes to earn the day's stamp. */
-const minutesNeeded = sql`case threshold when 'goal' then daily_goal_minutes else 20 end`
+const minutesNeeded = sql`case threshold when 'goal' then daily_goal_minutes else ${Math.max(...Object.values(fixedMinutes))}::int end`
 
 /** The time of the daily reminder is the reader's own choice: it also holds in the quiet hours. */
 const isAllowed = (kind: NotificationSwitch) => kind === 'reminderEnabled' ? sql`true` : sql`not ${isQuiet(sql`time`)}`

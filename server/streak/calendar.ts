@@ -1,4 +1,5 @@
 import { addDays, daysBetween } from '@contract/days'
+import type { Threshold } from '@contract/keys'
 import type { Day, DayStamp, Id, TodayStatus } from '@contract/records'
 import type { Db } from '../db'
 import { stampDesign } from '../stamps/design'
@@ -6,9 +7,10 @@ import { dayReadings, readingDays, type DayReading } from './facts'
 import type { DayRule, ReadingDays } from './readingDays'
 
 /** The minutes that earn a day its stamp. Where one page does, so does a minute: who listens turns no pages. */
-function stampMinutes({ threshold, dailyGoalMinutes }: DayRule): number {
-  return { page: 1, min10: 10, min20: 20, goal: dailyGoalMinutes }[threshold]
-}
+export const fixedMinutes: Record<Exclude<Threshold, 'goal'>, number> = { page: 1, min10: 10, min20: 20 }
+
+const stampMinutes = ({ threshold, dailyGoalMinutes }: DayRule) =>
+  threshold === 'goal' ? dailyGoalMinutes : fixedMinutes[threshold]
 
 /** Some days of a reader, with what was read on them. */
 export class Calendar {
