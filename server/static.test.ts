@@ -13,7 +13,7 @@ beforeAll(async () => {
   const files = {
     'client/index.html': '<!doctype html>', 'client/shelf/list.html': '<!doctype html><link>',
     'client/assets/app.js': 'let a', 'client/assets/app.js.gz': 'packed', 'client/sounds/rain.m4a': '0123456789',
-    'client/img/winter.jpg': 'snow', 'client/favicon.svg': '<svg/>', 'secret.txt': 'secret',
+    'client/img/winter.jpg': 'snow', 'client/logo.svg': '<svg/>', 'secret.txt': 'secret',
   }
   for (const [name, text] of Object.entries(files)) {
     await mkdir(dirname(join(folder, name)), { recursive: true })
@@ -31,7 +31,7 @@ it.each([
   ['/k/abc.def', 200, '<!doctype html>', 'no-cache'],
   ['/assets/app.js', 200, 'let a', 'public, max-age=31536000, immutable'],
   ['/img/winter.jpg', 200, 'snow', 'public, max-age=604800'],
-  ['/favicon.svg', 200, '<svg/>', 'no-cache'],
+  ['/logo.svg', 200, '<svg/>', 'public, max-age=604800'],
   ['/assets/old.js', 404, 'Not found', null],
   ['/download/ruvo.apk', 404, 'Not found', null],
   ['/download/%2e%2e%2fsecret.txt', 404, 'Not found', null],

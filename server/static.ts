@@ -4,11 +4,12 @@ import { join } from 'node:path'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono, type Context } from 'hono'
 
-/** The folders of files. Names below assets/ hold a hash; the others seldom change, and are wanted offline. */
+/** Folders of files, and the logo. Names below assets/ hold a hash; the rest seldom changes, and is wanted offline. */
 const caching: Record<string, string> = {
   assets: 'public, max-age=31536000, immutable',
   img: 'public, max-age=604800',
   sounds: 'public, max-age=604800',
+  'logo.svg': 'public, max-age=604800',
 }
 
 // The Android app is there only when the operator put it into the data folder.
