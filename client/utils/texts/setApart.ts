@@ -1,4 +1,4 @@
-const fromRightToLeft = /[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFC]/
+const fromRightToLeft = /[\u0590-\u08FF\u202A-\u202E\u2066-\u2068\uFB1D-\uFDFF\uFE70-\uFEFC]/
 
-/** A Hebrew or Arabic name would draw what follows it, such as a number, to its other side. */
+/** A Hebrew or Arabic name, or a sign that turns letters round, would draw what follows it to its other side. */
 export const setApart = (text: string): string => fromRightToLeft.test(text) ? `\u2068${text}\u2069` : text
