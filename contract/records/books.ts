@@ -44,7 +44,10 @@ export interface UserBook {
   finishedOn: Day | null
   rereadIndex: number
   coverColor: Colour | null
+  /** Marked so by the reader. */
   private: boolean
+  /** False also for a book on a private shelf: pictures to share leave it out. Older servers don't tell. */
+  shareable?: boolean
   /** The place in the manual order of the tab asked for; null elsewhere. */
   position: number | null
   genres: Genre[]

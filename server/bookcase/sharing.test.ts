@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { beforeEach, describe, expect, test } from 'vitest'
 import type { Visibility } from '@contract/keys'
-import type { CustomShelf, MemberCase, PublicCase, ShelfShareLink } from '@contract/records'
+import type { CustomShelf, MemberCase, PublicCase, ShelfShareLink, ShelfTabBooks } from '@contract/records'
 import { coverChoices, pictures, pictureSizes, users } from '../db/schema'
 import { addBook, addWork, befriend, block, setClock, useServer, type TestReader } from '../testing'
 
@@ -53,6 +53,8 @@ test('a private shelf hides every reading of its books, also when the first one 
   const book = await addBook(server.db, ada, { title: 'Living with grief', finishedOn: '2025-02-01' })
   const { id } = await ada.post<CustomShelf>('/shelves', { name: 'Mine', userBookIds: [book] })
   await ada.put('/privacy/shelves', { shelf: 'custom', id, level: 'private' })
+  const { items } = await ada.get<ShelfTabBooks>('/shelf/books?tab=read')
+  expect(items).toMatchObject([{ private: false, shareable: false }])
   const link = await share()
   const shown = async () => (await seen(link)).books.length
 

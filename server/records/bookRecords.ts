@@ -94,6 +94,9 @@ export function booksSeenBy(viewer: Viewer, owner: string | null = null): SQL {
   return sql`user_books join works on works.id = user_books.work_id ${seenBy(viewer, owner)}`
 }
 
+/** What only its reader sees stands on no picture that others get to see. */
+export const isShareable = sql<boolean>`(${shownToOthers(userBooks.level)})`
+
 /** For a query from `booksSeenBy`; `position` is the place in the manual order of the tab asked for. */
 export function userBookRecord(position: SQLWrapper = nothing) {
   return record<UserBook>({
@@ -111,6 +114,7 @@ export function userBookRecord(position: SQLWrapper = nothing) {
     rereadIndex: userBooks.rereadIndex,
     coverColor: userBooks.coverColor,
     private: userBooks.private,
+    shareable: isShareable,
     position,
     genres: works.genres,
     tags: works.tags,
@@ -130,9 +134,6 @@ export const mainGenre = sql<string>`coalesce(works.genres[1], 'other')`
 
 /** From start to finish, both counted. */
 export const daysTaken = sql<number | null>`user_books.finished_on - user_books.started_on + 1`
-
-/** What only its reader sees stands on no picture that others get to see. */
-export const isShareable = sql<boolean>`(${shownToOthers(userBooks.level)})`
 
 /** For a query from `booksSeenBy`. */
 export const bookBrief = record<BookBrief>({

@@ -69,9 +69,13 @@ test('a case that the picture does not have is its last', () => {
   expect(casesToShare([], choose('date', false)).placeOf(3)).toBe(0)
 })
 
-test.each([false, true])('a private book stands in no picture, closed up: %s', packed => {
+test.each([
+  ['marked private', false, { private: true }],
+  ['marked private, in a bookcase that is closed up', true, { private: true }],
+  ['on a private shelf', false, { shareable: false }],
+])('a book that is %s stands in no picture', (_, packed, hidden) => {
   const [, secret, ...others] = books
-  const shown = casesToShare([{ ...secret, private: true } as UserBook, ...others], choose('manual', packed))
+  const shown = casesToShare([{ ...secret, ...hidden } as UserBook, ...others], choose('manual', packed))
   const ids = shown.pages.flatMap(page => page.books).map(({ book }) => book.id)
   expect([ids.length, ids.includes('b1')]).toEqual([19, false])
 })

@@ -5,6 +5,7 @@ import { buildCases, splitIntoCases, type CasePage } from '@/utils/bookcase/book
 import { caseSlots } from '@/utils/bookcase/bookcasePlaces'
 import { filterByPeriod, type ShelfPeriod } from '@/utils/bookcase/shelfPeriods'
 import { sortShelfBooks } from '@/utils/bookcase/shelfSorting'
+import { isShareable } from '@/utils/books/shownBook'
 
 export const imagePeriods = ['month', 'quarter', 'year'] as const satisfies ShelfPeriod[]
 export type ImagePeriod = typeof imagePeriods[number]
@@ -25,10 +26,13 @@ interface SharedCases {
   placeOf: (caseIndex: number) => number
 }
 
+/** What only its reader sees stands in no picture. */
+export const mayBeShown = (book: UserBook) => !book.private && isShareable(book)
+
 /** What the picture can show of a tab. Where the reader has arranged it, private books leave their places empty. */
 export function casesToShare(all: UserBook[], choice: CaseChoice): SharedCases {
   const { tab, period, settings: { sort, caseOrder, showDecor }, skin, locale, packed } = choice
-  const shown = all.filter(book => !book.private)
+  const shown = all.filter(mayBeShown)
   const books = sortShelfBooks(filterByPeriod(shown, tab, period), sort, tab, skin, locale)
   if (sort !== 'manual') {
     const pages = splitIntoCases(books, skin, showDecor, caseOrder, sort)

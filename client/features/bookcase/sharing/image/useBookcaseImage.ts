@@ -12,7 +12,7 @@ import { formatMonth } from '@/utils/dates/dateTexts'
 import { capitalizeFirst } from '@/utils/texts/capitals'
 import { formatCount } from '@/utils/texts/numbers'
 import type { BookcaseCard } from './drawBookcaseCard'
-import { casesToShare, imagePeriods, type ImagePeriod } from './sharedCases'
+import { casesToShare, imagePeriods, mayBeShown, type ImagePeriod } from './sharedCases'
 
 /** What the picture shows, and the choices that the reader has about it. */
 export function useBookcaseImage() {
@@ -35,7 +35,10 @@ export function useBookcaseImage() {
     .catch(ui.apiError)
     .finally(() => { ready.value = true })
 
-  const cases = computed(() => casesToShare(tabs.value[tab] ?? [], {
+  const books = computed(() => tabs.value[tab] ?? [])
+  /** Then there is no picture: a shelf for the reader alone, or one with nothing but private books. */
+  const isHidden = computed(() => ready.value && books.value.length > 0 && !books.value.some(mayBeShown))
+  const cases = computed(() => casesToShare(books.value, {
     tab,
     period: period.value,
     settings: current.value,
@@ -83,5 +86,5 @@ export function useBookcaseImage() {
   })
 
   const isArranged = computed(() => current.value.sort === 'manual')
-  return { period, which, layout, isArranged, caseCount, skin, card }
+  return { period, which, layout, isArranged, isHidden, caseCount, skin, card }
 }
