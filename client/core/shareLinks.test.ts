@@ -24,9 +24,12 @@ test('the way back leads to a shared bookcase only, and once', () => {
   expect(sessionStorage).toHaveLength(0)
 })
 
-test('whoever came by an invitation or a shared book is led there, once', () => {
+test('whoever came by an invitation, a shared book or the link of a club is led there, once', () => {
   for (const path of ['/v/ada', '/book/1', '/home', '/v/ada/more', '//elsewhere.example']) rememberInvitation(path)
   expect([takeWayOn(), takeWayOn()]).toEqual(['/book/1', null])
+
+  rememberInvitation('/buddy/club/1')
+  expect(takeWayOn()).toBe('/buddy/club/1')
 
   rememberInvitation('/v/ada')
   rememberReturnTo(publicCasePath(token))
