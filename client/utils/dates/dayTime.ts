@@ -11,7 +11,9 @@ export const useDayTime = createSharedComposable(() => {
 
   // A device that sleeps lets timers stand still: one that waited for the morning would come in the afternoon.
   useIntervalFn(() => {
-    if (Date.now() - now.value.getTime() >= msUntilNextPartOfDay(now.value)) tell()
+    const passed = Date.now() - now.value.getTime()
+    // The clock may have been put back as well.
+    if (passed < 0 || passed >= msUntilNextPartOfDay(now.value)) tell()
   }, lookEvery)
   useEventListener(document, 'visibilitychange', () => { if (!document.hidden) tell() })
 
