@@ -37,14 +37,14 @@ export function startChallenge(db: Db, reader: Id, input: NewChallenge): Promise
  * Who writes an own card anew to change a few squares keeps the books on all the others. What follows a full card
  * begins empty. Of a ready card only the client knows what its squares say, and so which books are `given` on.
  */
-async function keepChoices(tx: Db, reader: Id, id: Id, given: Record<string, Id> = {}): Promise<void> {
+async function keepChoices(tx: Db, reader: Id, id: Id, given?: Record<string, Id>): Promise<void> {
   const cards = await storedChallenges(tx, reader, sql`template = 'custom' and archived_at is null`)
   const card = cards.find(each => each.id === id)
   const former = cards.find(each => each.id !== id && each.year === card?.year)
   const choices = Object.entries(former?.picks ?? {})
   const isFull = choices.length === card?.custom?.length
   const kept = choices.filter(([slot]) => !isFull && former?.custom?.[Number(slot)] === card?.custom?.[Number(slot)])
-  const books = { ...Object.fromEntries(kept), ...given }
+  const books = given ?? Object.fromEntries(kept)
   const own = await tx.select({ id: userBooks.id }).from(userBooks)
     .where(and(eq(userBooks.userId, reader), inArray(userBooks.id, Object.values(books))))
   const picks = Object.entries(books)
