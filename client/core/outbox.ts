@@ -23,6 +23,8 @@ interface KeptReading {
   /** Only the app of this reader sends it. */
   readerId: Id
   reading: SentReading
+  /** So an app from before progress was kept, too, has left what it couldn't send. */
+  session?: SentSession
 }
 
 const keyPrefix = 'ruvo.unsent.'
@@ -39,9 +41,13 @@ export function unsentReadings(readerId: Id): SentReading[] {
   const begin = (reading: SentReading) => isSession(reading) ? reading.startedAt : reading.at
   return storedKeys(keyPrefix)
     .map(key => readStored<Partial<KeptReading>>(key))
-    .flatMap(kept => kept?.readerId === readerId ? kept.reading ?? [] : [])
+    .flatMap(kept => kept?.readerId === readerId ? kept.reading ?? kept.session ?? [] : [])
     .sort((a, b) => begin(a) < begin(b) ? -1 : 1)
 }
+
+/** A session as it was last saved, while the server may not know of that. */
+export const unsentSession = (readerId: Id, id: Id) =>
+  unsentReadings(readerId).filter(isSession).find(session => session.id === id)
 
 const savesKey = 'ruvo.saves'
 
@@ -117,8 +123,8 @@ async function post(reading: SentReading): Promise<ProgressResult> {
   return answer as ProgressResult
 }
 
-/** The server can't take it as it is: sent again, it would be refused again. */
-const isRefused = (error: unknown) => error instanceof ApiError && error.status === 400
+/** The server can't take it as it is: sent again, it would be refused again. What stands in between gives no code. */
+const isRefused = (error: unknown) => error instanceof ApiError && error.status === 400 && error.code !== 'unknown'
 
 /** It couldn't be saved for now, and is sent again by itself. */
 export const isKept = (error: unknown) => !isRefused(error) && !isGone(error)

@@ -113,6 +113,14 @@ test('what is read over New Year without a connection counts in the new year, of
   expect(library.home?.week.map(({ minutes }) => minutes)).toEqual([0, 0, 0, 30, 0, 0, 0])
 })
 
+test('an evening without a connection carries the streak on into the next one', async () => {
+  const { library } = await openLibrary()
+  library.saveSession(readFor(12), 25).catch(() => {})
+  vi.setSystemTime(new Date(2025, 2, 4, 21))
+  library.saveSession(readFor(25), 40).catch(() => {})
+  expect(library.home).toMatchObject({ today: { date: '2025-03-04', minutes: 25, stamped: true, currentStreak: 5 } })
+})
+
 test('a save that never gets an answer is given up in time, and the next one goes', async () => {
   const { library, posts } = await openLibrary()
   vi.useFakeTimers({ now: evening })
@@ -139,6 +147,17 @@ test('a session that is refused isn\'t sent again as it is', async () => {
   expect(posts()).toHaveLength(1)
   library.saveSession(session, 25).catch(() => {})
   expect(posts()).toHaveLength(2)
+})
+
+test('what an app from before has left unsent arrives', async () => {
+  const { server, library } = await openLibrary()
+  const session = { id: 'old', userBookId: 'emma', startedAt: evening.toISOString(), durationS: 720, endPage: 25 }
+  localStorage.setItem('ruvo.unsent.old', JSON.stringify({ readerId: 'mara', session }))
+  const sending = library.sendUnsent('mara')
+  expect(server.call('POST /sessions').body).toEqual(session)
+  server.call('POST /sessions').answer(counted(25, 'old'))
+  await sending
+  expect(kept()).toEqual([])
 })
 
 test('a session of a book that is gone is given up and named', async () => {
@@ -168,6 +187,9 @@ test('progress typed on a dead line stands, and is sent later with its moment', 
   expect(post().body).toMatchObject({ page: 30, minutes: 12, localDate: today.date, at: evening.toISOString() })
   post().answer(null)
   await throughHotspot
+  const refusedByHotspot = library.sendUnsent('mara')
+  post().answer('Log in first', 400)
+  await refusedByHotspot
   expect(kept(), 'its login page has taken nothing').toHaveLength(1)
 
   const sending = library.sendUnsent('mara')

@@ -1,7 +1,7 @@
 import { ref, type Ref } from 'vue'
 import type { Id, ProgressResult, SessionResult, TodayStatus, UserBook } from '@contract/records'
 import {
-  isKept, keepReading, nextSave, outbox, unsentReadings, type SentProgress, type SentReading,
+  isKept, keepReading, nextSave, outbox, unsentReadings, unsentSession, type SentProgress, type SentReading,
 } from '@/core/outbox'
 import { dayKey } from '@/utils/dates/days'
 import { randomUuid } from '@/utils/randomUuid'
@@ -53,9 +53,14 @@ export function useReadings({ unsent, books, setBooks, keepBooks, changeBook, se
     if (book) setBooks([withUnsentPlaces(book, unsent.value)])
   }
 
-  /** Saves a stopped session, or another place where it ended. Without an answer the device keeps it. */
-  function saveSession(state: StoppedSession, endPage: number, percent?: number) {
-    const answer = send(state.readerId, { ...sessionRecord(state, endPage, percent), save: nextSave() })
+  /**
+   * Saves a stopped session, or another place where it ended. Without an answer the device keeps it. Without a place it
+   * stays where the reader has put it, be it in another window or before the app was closed.
+   */
+  function saveSession(state: StoppedSession, endPage?: number, percent?: number) {
+    const place = endPage === undefined ? unsentSession(state.readerId, state.sessionId) : { endPage, percent }
+    const record = sessionRecord(state, place?.endPage ?? state.startPage, place?.percent ?? undefined)
+    const answer = send(state.readerId, { ...record, save: nextSave() })
     showPlace(state.userBookId)
     return answer
   }
@@ -79,6 +84,8 @@ export function useReadings({ unsent, books, setBooks, keepBooks, changeBook, se
   async function sendUnsent(readerId: Id): Promise<unknown[]> {
     const refusals: unknown[] = []
     const kept = unsentReadings(readerId)
+    // Another window may have sent what this one still counts.
+    if (unsent.value.length > kept.length) unsent.value = kept
     for (const { id, userBookId } of kept) {
       // Meanwhile it may have arrived, or been given another end page.
       const reading = unsentReadings(readerId).find(unsent => unsent.id === id)
@@ -88,7 +95,8 @@ export function useReadings({ unsent, books, setBooks, keepBooks, changeBook, se
       await answer.catch(error => { if (!unsent.value.some(other => other.id === id)) refusals.push(error) })
     }
     // What is on the screen may have been asked for before.
-    if (unsentReadings(readerId).length < kept.length) void changedElsewhere.trigger()
+    const left = new Set(unsentReadings(readerId).map(({ id }) => id))
+    if (kept.some(({ id }) => !left.has(id))) void changedElsewhere.trigger()
     return refusals
   }
 

@@ -23,17 +23,21 @@ export function withUnsentPlaces(told: UserBook, unsent: readonly SentReading[])
   }, told)
 }
 
-/** Home with the minutes that unsent reading adds to today. */
+/** Home with the minutes that unsent reading adds to today, and to the days before since it was told. */
 export function withUnsentMinutes(told: HomeData, unsent: readonly SentReading[]): HomeData {
-  const today = sinceMidnight(told.today)
+  const { date: latest } = sinceMidnight(told.today)
   // One that only got another page, or whose answer got lost, is in the sum already.
   const isTold = ({ userBookId, begin }: ReturnType<typeof factsOf>) =>
     told.reading.some(({ id, lastReadAt }) => id === userBookId && (lastReadAt ?? '') >= begin)
-  const seconds = unsent.map(factsOf).filter(read => read.localDate === today.date && !isTold(read))
-    .reduce((sum, { seconds }) => sum + seconds, 0)
-  // The told minutes are rounded. Rounded up once more, they might promise a stamp that the server doesn't give.
-  const minutes = today.minutes ? Math.floor(seconds / 60) : Math.round(seconds / 60)
-  return seconds ? withToday(told, withMinutes(today, minutes)) : told
+  const added = unsent.map(factsOf).filter(read => read.seconds && read.localDate <= latest && !isTold(read))
+  const days = new Set(added.map(({ localDate }) => localDate).filter(date => date >= told.today.date))
+  return [...days].sort().reduce((home, date) => {
+    const today = sinceMidnight(home.today, date)
+    const seconds = added.reduce((sum, read) => sum + (read.localDate === date ? read.seconds : 0), 0)
+    // The told minutes are rounded. Rounded up once more, they might promise a stamp that the server doesn't give.
+    const minutes = today.minutes ? Math.floor(seconds / 60) : Math.round(seconds / 60)
+    return withToday(home, withMinutes(today, minutes))
+  }, told)
 }
 
 /** The day may be the first of a week or year of which home hasn't heard yet. */

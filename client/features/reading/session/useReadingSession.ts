@@ -59,7 +59,7 @@ export function useReadingSession(userBookId: Id) {
     const session = stop()
     // Without an answer the device keeps the session, and the summary sends it again.
     const isCertain = session && sessionCounts(session) && !isDoubtful(session)
-    if (isCertain) await library.saveSession(session, session.startPage).catch(ignoreRefusal)
+    if (isCertain) await library.saveSession(session).catch(ignoreRefusal)
     // Whoever goes back from the summary mustn't begin a new session by it.
     if (!page?.active) return
     // Without a connection its code may be missing. The reader is told, and can try again.

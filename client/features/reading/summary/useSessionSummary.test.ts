@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import type { CurrentUser } from '@contract/records'
 import { loadSessionState, saveSessionState } from '@/core/sessionTimerStorage'
@@ -12,20 +12,44 @@ import { useSessionSummary } from './useSessionSummary'
 
 const page = { template: '<i />' }
 
-test('a session that is saved late leaves alone the one that has begun since', async () => {
+const session = { readerId: 'mara', userBookId: 'emma', startPage: 10 }
+
+beforeEach(() => {
+  localStorage.clear()
   setActivePinia(createPinia())
   useAuthStore().me = { id: 'mara' } as CurrentUser
-  const session = { readerId: 'mara', userBookId: 'emma', startPage: 10 }
   saveSessionState(stopSession(newSessionState(session, Date.now() - 60_000)), 'emma')
-  const server = fakeServer()
+})
+
+function openSummary() {
   const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/:any(.*)', component: page }] })
   let summary: ReturnType<typeof useSessionSummary> | undefined
   mount(
     { ...page, setup: () => { summary = useSessionSummary('emma') } },
     { global: { plugins: [router] } },
   )
+  if (!summary) throw new Error('no summary')
+  return summary
+}
 
-  void summary?.done()
+test('a page that was given before the app was closed, and had not arrived, stays', async () => {
+  const server = fakeServer()
+  const before = openSummary()
+  before.page.value = 33
+  void before.done()
+  await settled()
+
+  setActivePinia(createPinia())
+  useAuthStore().me = { id: 'mara' } as CurrentUser
+  const { page, open } = openSummary()
+  void open()
+  await settled()
+  expect([page.value, server.call('POST /sessions').body]).toMatchObject([33, { endPage: 33 }])
+})
+
+test('a session that is saved late leaves alone the one that has begun since', async () => {
+  const server = fakeServer()
+  void openSummary().done()
   await settled()
   const next = newSessionState(session)
   saveSessionState(next, 'emma')

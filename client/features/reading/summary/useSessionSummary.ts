@@ -4,7 +4,7 @@ import type { Day, Id, TodayStatus } from '@contract/records'
 import { useWayBack } from '@/components/layout/useWayBack'
 import { isGone, isUnanswered } from '@/core/api'
 import { call } from '@/core/call'
-import { isKept } from '@/core/outbox'
+import { isKept, unsentSession } from '@/core/outbox'
 import { loadSessionState, saveSessionState } from '@/core/sessionTimerStorage'
 import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
@@ -50,7 +50,11 @@ export function useSessionSummary(userBookId: Id) {
   onScopeDispose(() => { delete library.stopped[userBookId] })
 
   const book = computed(() => library.books.get(userBookId))
-  const place = usePlaceInBook(() => book.value, () => saved.value?.session.endPage ?? session?.startPage)
+  /** The reader may have given it already, and the page was loaded anew before it had arrived. */
+  const givenPage = session && unsentSession(readerId, session.sessionId)?.endPage
+  const place = usePlaceInBook(
+    () => book.value, () => saved.value?.session.endPage ?? givenPage ?? session?.startPage,
+  )
   /** Only what the reader has turned: the book may have been heard further elsewhere. */
   const percent = () => place.turned.value ? place.loosePercent.value : undefined
 
@@ -70,7 +74,7 @@ export function useSessionSummary(userBookId: Id) {
     return known ? sinceMidnight(known.today) : withMinutes(unknownDay, minutes.value)
   })
 
-  const saveAtOnce = () => counted.value && !saved.value && library.saveSession(counted.value, place.page.value)
+  const saveAtOnce = () => counted.value && !saved.value && library.saveSession(counted.value)
 
   async function open() {
     try {
