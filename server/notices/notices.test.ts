@@ -76,9 +76,9 @@ describe('reminders', () => {
     ['while a week has its stamp', '2025-03-09', { kind: 'weekly' }, [...lastWeek, '2025-03-04'], null],
     ['while a week has days to come', '2025-03-08', { kind: 'weekly' }, lastWeek, null],
     ['on the last day of a week', '2025-03-09', { kind: 'weekly' }, ['2025-02-19', ...lastWeek],
-      'You have read 2 weeks in a row. Read 12 more minutes before midnight, and'],
+      'You have read 2 weeks in a row. Read 12 more minutes before midnight to'],
     ['on a day that nothing holds', '2025-03-05', { kind: 'daily', freezes: false }, ['2025-03-03', '2025-03-04'],
-      'You have read 2 days in a row. Read 12 more minutes before midnight, and'],
+      'You have read 2 days in a row. Read 12 more minutes before midnight to'],
   ])('the streak is at risk only when it would end: %s', async (_, today, rules, days, expected) => {
     const ada = await server.reader('ada')
     setClock(`${today}T12:00:00Z`)

@@ -17,8 +17,8 @@ export const en: Texts = {
     text: ['Your streak has only just begun.', 'You have read {n} days in a row.'],
     weeks: ['Your streak has only just begun.', 'You have read {n} weeks in a row.'],
     minutesLeft: [
-      'Read one more minute before midnight, and your streak goes on.',
-      'Read {n} more minutes before midnight, and your streak goes on.',
+      'Read one more minute before midnight to keep your streak going.',
+      'Read {n} more minutes before midnight to keep your streak going.',
     ],
   },
   friendRequests: {

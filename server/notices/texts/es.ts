@@ -17,8 +17,8 @@ export const es: Texts = {
     text: ['Tu racha acaba de empezar.', 'Llevas {n} días seguidos leyendo.'],
     weeks: ['Tu racha acaba de empezar.', 'Llevas {n} semanas seguidas leyendo.'],
     minutesLeft: [
-      'Lee un minuto más antes de medianoche para que tu racha siga.',
-      'Lee {n} minutos más antes de medianoche para que tu racha siga.',
+      'Lee un minuto más antes de medianoche para mantener tu racha.',
+      'Lee {n} minutos más antes de medianoche para mantener tu racha.',
     ],
   },
   friendRequests: {

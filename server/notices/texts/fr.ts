@@ -14,8 +14,8 @@ export const fr: Texts = {
   },
   streakRisk: {
     subject: ['Ta série de lecture est en danger'],
-    text: ['Ta série vient de commencer.', 'Tu lis depuis {n} jours d’affilée.'],
-    weeks: ['Ta série vient de commencer.', 'Tu lis depuis {n} semaines d’affilée.'],
+    text: ['Ta série vient de commencer.', 'Tu as lu {n} jours d’affilée.'],
+    weeks: ['Ta série vient de commencer.', 'Tu as lu {n} semaines d’affilée.'],
     minutesLeft: [
       'Lis encore une minute avant minuit pour que ta série continue.',
       'Lis encore {n} minutes avant minuit pour que ta série continue.',

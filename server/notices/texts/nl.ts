@@ -6,7 +6,7 @@ export const nl: Texts = {
   offPage: {
     title: 'Deze mails uitzetten?',
     button: 'Uitzetten',
-    done: 'Klaar. Je krijgt geen mails van deze soort meer.',
+    done: 'Klaar. Je krijgt dit soort mails niet meer.',
   },
   reminderEnabled: {
     subject: ['Tijd voor een paar bladzijden'],

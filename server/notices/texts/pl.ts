@@ -21,9 +21,9 @@ export const pl: Texts = {
       'Czytasz już {n} tygodni z rzędu.',
     ],
     minutesLeft: [
-      'Poczytaj przed północą jeszcze minutę, a twoja passa potrwa dalej.',
-      'Poczytaj przed północą jeszcze {n} minuty, a twoja passa potrwa dalej.',
-      'Poczytaj przed północą jeszcze {n} minut, a twoja passa potrwa dalej.',
+      'Poczytaj przed północą jeszcze minutę, żeby podtrzymać passę.',
+      'Poczytaj przed północą jeszcze {n} minuty, żeby podtrzymać passę.',
+      'Poczytaj przed północą jeszcze {n} minut, żeby podtrzymać passę.',
     ],
   },
   friendRequests: {

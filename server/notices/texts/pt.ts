@@ -17,8 +17,8 @@ export const pt: Texts = {
     text: ['A sua sequência ainda agora começou.', 'Já lê há {n} dias seguidos.'],
     weeks: ['A sua sequência ainda agora começou.', 'Já lê há {n} semanas seguidas.'],
     minutesLeft: [
-      'Leia mais um minuto antes da meia-noite para a sua sequência continuar.',
-      'Leia mais {n} minutos antes da meia-noite para a sua sequência continuar.',
+      'Leia mais um minuto antes da meia-noite para manter a sua sequência.',
+      'Leia mais {n} minutos antes da meia-noite para manter a sua sequência.',
     ],
   },
   friendRequests: {
