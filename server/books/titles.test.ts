@@ -46,6 +46,7 @@ it.each([
   ['HUNDERT JAHRE EINSAMKEIT', titles.de],
   ['Hundert Jahre Einsamkeit: Roman', titles.de],
   ['Hundert Jahre Einsamkeit – Sonderausgabe', titles.de],
+  ['Hundert Jahre Einsamkeit. Die Geschichte einer Familie', titles.de],
   ['Honderd jaar eenzaamheid', 'Honderd jaar eenzaamheid'],
 ])('keeps %s on the shelf as %s', async (given, kept) => {
   expect(await add(await readerIn('nl'), given)).toBe(kept)

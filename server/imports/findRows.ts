@@ -66,7 +66,7 @@ const hasNumber = (text: string) => /\d|\b(volume|book|part|deel|band|teil|tome|
 
 /** Without its subtitle, without a bracket at its end, or without its series before a colon. */
 export function shorterTitles(title: string, series = ''): string[] {
-  const [, start = '', rest = ''] = /^([^:;]+?)(?:[:;]|,? or,|, or )\s*(.+)$/.exec(title) ?? []
+  const [, start = '', rest = ''] = /^([^:;]+?)(?:[:;]|(?<=\p{L}{4})\.(?=\s)|,? or,|, or )\s*(.+)$/u.exec(title) ?? []
   const [, unbracketed = '', bracket = ''] = /^(.*\S)\s*\(([^()]*)\)$/.exec(title) ?? []
   const isOfSeries = start !== '' && series.includes(start)
   return [

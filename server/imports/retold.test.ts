@@ -60,6 +60,7 @@ describe.each(['goodreads', 'storygraph'] as const)('after a file of %s', first 
     ['Harbour / J.R.R. Linden', 'Harbour / J. R. R. Linden', ''],
     ['Harbour / Mara Lindén, Jo Berg', 'Harbour / Jo Berg, Mara Linden', ''],
     ['Harbour: How the Sea Made Us', 'Harbour', 'day'],
+    ['Harbour. How the Sea Made Us', 'Harbour', 'day'],
     ['The Harbour', 'Harbour', 'day'],
     ['Harbour, or the Necessity of Tides', 'Harbour', 'copy'],
     ['Harbour', 'Harbour: A Memoir', 'copy'],

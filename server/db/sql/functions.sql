@@ -78,7 +78,7 @@ $$;
 
 create or replace function without_subtitle(title text) returns text
 language sql immutable parallel safe as $$
-  select regexp_replace(title, '(\s*[:;(]|\s[–—-]\s|,? or,? ).*$', '')
+  select regexp_replace(title, '(\s*[:;(]|\.\s|\s[–—-]\s|,? or,? ).*$', '')
 $$;
 --> statement-breakpoint
 
