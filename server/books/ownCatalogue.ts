@@ -50,21 +50,27 @@ async function byIsbn(db: Db, isbn: string): Promise<Findings> {
 // Among works that fit equally well, more readers come first. Counting them for every title with "the" would take long.
 const mostCandidates = 200
 
+// With `offset 0` a title is worked out once, and not again wherever it is mentioned.
 async function byWords(db: Db, reader: Viewer, key: string, query: SearchQuery, condition: SQL): Promise<Id[]> {
   const works = await rows<{ id: Id }>(db, sql`
     with candidates as materialized (
       select id, case
-        when ${has(`| ${key} |`)} then 1
-        when ${has(`| ${key}`)} then 2
-        when ${has(`~ ${key} ~`)} then 3
-        when ${has(`~% ${key}`)} then 4
+        when ${has(`| ${key}`)} then case when ${has(`| ${key} |`)} then 1 else 2 end
+        when ${has(`~% ${key}`)} then case when ${has(`~ ${key} ~`)} then 3 else 4 end
         else 5 end as likely
       from works where ${condition} ${filters(query)}
       order by likely, length(title_key) limit ${mostCandidates}
     )
     select id from (
-      select works.id, first_published, 'sequel' = any(tags) as follows, ${rankOf(key)} as rank
-      from candidates join works using (id) ${titleSeenBy(reader)}
+      select *, ${rankOf(key)} as rank from (
+        select *, case title when main_title then title_key else search_key(title) end as shown from (
+          select works.id, first_published, 'sequel' = any(tags) as follows, search_text, title_key,
+            works.title as main_title, ${title} as title
+          from candidates join works using (id) ${titleSeenBy(reader)}
+          offset 0
+        ) titled
+        offset 0
+      ) keyed
     ) ranked
     order by rank, ${readerCount(sql`ranked.id`)} desc, first_published, follows, id
     limit ${query.limit}`)
@@ -72,21 +78,19 @@ async function byWords(db: Db, reader: Viewer, key: string, query: SearchQuery, 
 }
 
 /** How well a text fits a work. What the reader sees counts for more than its titles in other languages. */
-const rankOf = (key: string) => sql`(
-  select case
-    when shown = ${key} then 1
-    when ${has(`| ${key} |`)} then 2
-    when shown like ${`${key} %`} then 3
-    when shown like ${`${key}%`} then 4
-    when ${has(`~ ${key} ~`)} then 5
-    when ${has(`~% ${key}`)} then 6
-    when ' ' || shown like ${`% ${key}%`} and (${title} !~ '[''’]' or ' ' || search_key(${parted}) like ${`% ${key}%`}) then 7
-    when ${has(`| ${key}`)} then 8
-    else 9 end
-  from (select case ${title} when works.title then works.title_key else search_key(${title}) end as shown) titled)`
+const rankOf = (key: string) => sql`case
+  when shown = ${key} then 1
+  when ${has(`| ${key} |`)} then 2
+  when shown like ${`${key} %`} then 3
+  when shown like ${`${key}%`} then 4
+  when ${has(`~ ${key} ~`)} then 5
+  when ${has(`~% ${key}`)} then 6
+  when ' ' || shown like ${`% ${key}%`} and (title !~ '[''’]' or ' ' || search_key(${parted}) like ${`% ${key}%`}) then 7
+  when ${has(`| ${key}`)} then 8
+  else 9 end`
 
 /** D'une vie has no word "dune". */
-const parted = sql`regexp_replace(${title}, '\\m(\\w{1,2})[''’]', '\\1 ', 'g')`
+const parted = sql`regexp_replace(title, '\\m(\\w{1,2})[''’]', '\\1 ', 'g')`
 
 /** An ISBN names one book, whatever the filters say. */
 function filters({ q, genre, lang }: SearchQuery): SQL {

@@ -3,7 +3,7 @@ import { isbnForms, isValidIsbn } from '@contract/isbn'
 import type { Locale } from '@contract/keys'
 import type { Id } from '@contract/records'
 import { list } from '../db'
-import { title } from '../records/bookRecords'
+import { titleIn } from '../records/bookRecords'
 
 /** The numbers that are given to publishers of a language, by how they begin. */
 const groups: Partial<Record<Locale, RegExp>> = {
@@ -26,22 +26,8 @@ export function languageOfIsbn(isbn: string): string | null {
  * cover, and whoever searches by a title in another language sees that one.
  */
 export function titleFor(text: string, found: readonly Id[]): SQL<string> {
-  if (isValidIsbn(text)) return sql`coalesce(mine.title, works.titles ->> ${languageOfIsbn(text)}, ${title})`
-  const has = (each: SQL) => sql`search_text(array[${each}], array[works.byline]) like all(${words(text)})`
-  // Most titles have the words as they are, and looking at all the ways to find one takes ten times as long.
-  const hasAsItIs = sql`' ' || search_key(concat(${title}, ' ', works.byline)) like all(${words(text)})`
-  return sql`case when mine.title is not null or ${hasAsItIs} or ${has(title)} or ${namesSeries(text, found)} then ${title}
-    else coalesce((
-      select value from jsonb_each_text(works.titles) where ${has(sql`value`)} order by key <> 'en', value limit 1
-    ), ${title}) end`
+  const known = titleIn(sql`viewer.locale`)
+  if (isValidIsbn(text)) return sql`coalesce(mine.title, works.titles ->> ${languageOfIsbn(text)}, ${known})`
+  const isSeries = sql`(select names_series(search_key(${text}), ${list(found, 'uuid')}))`
+  return sql`coalesce(mine.title, found_title(search_key(${text}), ${isSeries}, ${known}, works.titles, works.byline))`
 }
-
-const words = (text: string) => sql`(
-  select array_agg('% ' || word || '%') from regexp_split_to_table(search_key(${text}), ' ') as word)::text[]`
-
-/** Several works by one author are known by the text: The Hunger Games, Narnia. */
-const namesSeries = (text: string, found: readonly Id[]) => sql`(
-  select coalesce(max(volumes), 0) > 1 from (
-    select count(*) as volumes from works named
-    where named.id = any(${list(found, 'uuid')}) and split_part(named.search_text, '~', 1) like '% ' || search_key(${text}) || '%'
-    group by named.byline) series)`

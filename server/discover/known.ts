@@ -3,7 +3,7 @@ import type { Genre } from '@contract/keys'
 import type { Id } from '@contract/records'
 import { firstRow, type Db } from '../db'
 import { found } from '../http/errors'
-import { title, titleSeenBy } from '../records/bookRecords'
+import { titleIn } from '../records/bookRecords'
 import { record } from '../records/record'
 import { shownToOthers } from '../visibility'
 import { Taste, type KnownWork } from './taste'
@@ -24,7 +24,7 @@ export async function tasteOf(db: Db, reader: Id, asked: Id | null = null): Prom
         id: sql`telling.work_id`,
         // Of their own copy; only a book on no shelf needs a look at the work.
         title: sql`coalesce(own.title, (
-          select ${title} from works ${titleSeenBy(reader)} where works.id = telling.work_id))`,
+          select ${titleIn(sql`locale_of(${reader})`)} from works where works.id = telling.work_id))`,
         status: sql`own.status`,
         rating: sql`rated.rating`,
         lessLike: sql`coalesce(dismissed.kind = 'less_like_this', false)`,

@@ -76,6 +76,42 @@ language sql immutable parallel safe as $$
 $$;
 --> statement-breakpoint
 
+-- All words of a text, each after a space: also `etranger` of L'Étranger.
+create or replace function words_of(value text) returns text
+language sql immutable parallel safe as $$
+  select ' ' || search_key(value || ' ' || translate(value, '''’', '  '))
+$$;
+--> statement-breakpoint
+
+-- Whether a search names a series, as The Hunger Games and Narnia: several works of an author are known by it. This and the
+-- next one keep their plans, too.
+create or replace function names_series(search text, results uuid[]) returns boolean
+language plpgsql stable parallel safe as $$
+begin
+  return exists (
+    select from works where id = any(results) and split_part(search_text, '~', 1) like '% ' || search || '%'
+    group by byline having count(*) > 1);
+end $$;
+--> statement-breakpoint
+
+-- The title under which a search shows a work that its reader doesn't have: the one that they know, or else the one in
+-- another language that has the words, unless these name a series.
+create or replace function found_title(search text, is_series boolean, shown text, titles jsonb, byline text) returns text
+language plpgsql immutable parallel safe as $$
+declare
+  words text[] := string_to_array('% ' || replace(search, ' ', '%,% ') || '%', ',');
+begin
+  if is_series or words_of(concat(shown, ' ', byline)) like all(words)
+    or not words_of(concat(titles, ' ', byline)) like all(words)
+  then
+    return shown;
+  end if;
+  return coalesce((
+    select value from jsonb_each_text(titles) where words_of(concat(value, ' ', byline)) like all(words)
+    order by key <> 'en', value limit 1), shown);
+end $$;
+--> statement-breakpoint
+
 create or replace function without_subtitle(title text) returns text
 language sql immutable parallel safe as $$
   select regexp_replace(title, '(\s*[:;(]|\.\s|\s[–—-]\s|,? or,? ).*$', '')
@@ -104,6 +140,30 @@ language sql immutable parallel safe as $$
   select case when levels <@ '{everyone}' then 'everyone' when levels <@ '{everyone,friends}' then 'friends'
     else 'private' end
 $$;
+--> statement-breakpoint
+
+-- Whether a review counts in what is told of a work.
+create or replace function review_counts(book_level text, visibility text, reviews_visibility text, erasure_at timestamptz)
+returns boolean language sql immutable parallel safe as $$
+  select is_for_others(book_level) and is_for_others(strictest(array[visibility, reviews_visibility])) and erasure_at is null
+$$;
+--> statement-breakpoint
+
+-- Those of some topics of which readers of a work warn, in the same order; null without any. This keeps its plan, too, and
+-- isn't even called for whoever has chosen no topic.
+create or replace function warned_topics(work uuid, chosen text[]) returns json
+language plpgsql stable strict parallel safe as $$
+begin
+  return (
+    select json_agg(topic order by array_position(chosen, topic)) from (
+      select distinct topic
+      from reviews join user_books on user_books.id = user_book_id join users on users.id = user_books.user_id
+        join reader_settings on reader_settings.user_id = users.id
+        cross join json_to_recordset(warnings::json) as warning (topic text)
+      where warned_work = work and topic = any(chosen)
+        and review_counts(level, visibility, reviews_visibility, erasure_at)
+    ) named);
+end $$;
 --> statement-breakpoint
 
 -- The one form of every moment in an answer: 2025-06-30T12:34:56.000Z
