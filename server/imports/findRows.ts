@@ -52,8 +52,10 @@ async function findAlike(db: Db, row: ImportedRow, book: Described, works: Known
   const titles = [row.title, ...nearby.map(work => work.writtenTitle)].map(title => shorterTitles(title, row.series))
   const keys = await searchKeys(db, titles.flat())
   const [ofRow = [], ...ofWorks] = titles.map(({ length }) => keys.splice(0, length))
+  // The series before a colon may be a name of all its volumes: what stands behind it says more.
+  const telling = ofRow.findLast(title => nearby.some(work => work.titles.includes(title)))
   const alike = nearby.filter((work, at) =>
-    ofWorks[at]?.includes(book.title) || ofRow.some(title => work.titles.includes(title)))
+    ofWorks[at]?.includes(book.title) || (telling !== undefined && work.titles.includes(telling)))
   const all = new Set([...loosely ? [loosely] : [], ...alike])
   return all.size === 1 ? [...all][0]?.id : undefined
 }
@@ -64,7 +66,7 @@ export const isPart = ({ series }: Pick<ImportedRow, 'series'>) => series !== un
 /** What tells a volume from the others is never left out: Book 2, Volume Two, Deel twee */
 const hasNumber = (text: string) => /\d|\b(volume|book|part|deel|band|teil|tome|tomo|tom|część) \p{L}+$/iu.test(text)
 
-/** Without its subtitle, without a bracket at its end, or without its series before a colon. */
+/** Without its subtitle, without a bracket at its end, or without its series before a colon: the last says most. */
 export function shorterTitles(title: string, series = ''): string[] {
   const [, start = '', rest = ''] = /^([^:;]+?)(?:[:;]|(?<=\p{L}{4})\.(?=\s)|,? or,|, or )\s*(.+)$/u.exec(title) ?? []
   const [, unbracketed = '', bracket = ''] = /^(.*\S)\s*\(([^()]*)\)$/.exec(title) ?? []

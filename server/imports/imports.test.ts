@@ -195,6 +195,18 @@ it('keeps what shares a beginning, a series or a number with another book apart 
   expect((await ada.get<UserBook[]>('/library')).map(each => each.book.title).sort()).toEqual([...titles].sort())
 })
 
+it('knows the first volume behind a name that all volumes of its series have', async () => {
+  const [first] = await server.db.transaction(tx => addWorks(tx, ['The First Tide', 'The Last Tide'].map(title => ({
+    title, otherTitles: ['Harbour Nights'], authors: [{ name: 'Mara Linden' }], firstPublished: 2019,
+  }))))
+  const csv = 'Title,Author,Original Publication Year,Exclusive Shelf\n'
+    + '"Harbour Nights: The First Tide (Harbour Nights, #1)",Mara Linden,2019,read'
+  const { id } = await ada.post<ImportJob>('/imports', { source: 'goodreads', csv })
+  await backgroundDone()
+  await commit(id)
+  expect((await ada.get<UserBook[]>('/library')).map(each => each.book.id)).toEqual([first])
+})
+
 it('loses no range of days to a row of the same work that has none', async () => {
   const csv = 'Title,Authors,Read Status,Dates Read\nTide,Eva Storm,read,\n'
     + 'Tide,Eva Storm,read,"2021/02/01-2021/02/03, 2024/12/20-2025/01/04"'
