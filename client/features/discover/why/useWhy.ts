@@ -1,8 +1,12 @@
+import { useTimeout } from '@vueuse/core'
 import { computed, ref, watch } from 'vue'
 import type { Book } from '@contract/records'
 import { latestCall } from '@/core/latest'
 import { useDiscoverStore } from '@/stores/discover'
 import { useUiStore } from '@/stores/ui'
+
+/** So long, in milliseconds, a sheet waits for its reasons, to open as high as it will stay. */
+const patience = 250
 
 /** Why a book is recommended: what is known at once, and what is true now as soon as it is here. */
 export function useWhy(book: () => Book | null) {
@@ -10,6 +14,7 @@ export function useWhy(book: () => Book | null) {
   const ui = useUiStore()
   const failed = ref(false)
   const takeTurn = latestCall()
+  const { ready: hasWaited, start: wait } = useTimeout(patience, { controls: true, immediate: false })
 
   const why = computed(() => {
     const asked = book()
@@ -20,6 +25,7 @@ export function useWhy(book: () => Book | null) {
     const isNewest = takeTurn()
     failed.value = false
     if (!id) return
+    wait()
     try {
       await discover.loadWhy(id)
     } catch (error) {
@@ -29,5 +35,7 @@ export function useWhy(book: () => Book | null) {
     }
   }, { immediate: true })
 
-  return { why, failed }
+  const isOpen = computed(() => !!book() && (!!why.value || failed.value || hasWaited.value))
+
+  return { why, failed, isOpen }
 }
