@@ -34,8 +34,9 @@ export function startChallenge(db: Db, reader: Id, input: NewChallenge): Promise
 }
 
 /**
- * Who writes an own card anew to change a few squares keeps the books on all the others. What follows a full card
- * begins empty. Of a ready card only the client knows what its squares say, and so which books are `given` on.
+ * Who writes a card anew to change a few squares keeps the books on all the others: those that are `given` on, since
+ * the server doesn't know what the squares of a ready card say, nor which card is replaced. Without them the newest own
+ * card goes on, unless it is full.
  */
 async function keepChoices(tx: Db, reader: Id, id: Id, given?: Record<string, Id>): Promise<void> {
   const cards = await storedChallenges(tx, reader, sql`template = 'custom' and archived_at is null`)
