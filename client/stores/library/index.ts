@@ -10,6 +10,7 @@ import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import { freshAnswers } from '@/core/latest'
 import type { SentReading } from '@/core/outbox'
+import { saveSessionState } from '@/core/sessionTimerStorage'
 import { dayKey } from '@/utils/dates/days'
 import { bookRemoved, booksChanged, readerChanged } from '../channel'
 import { sendAgain, sendOnce } from '../sendOnce'
@@ -127,6 +128,8 @@ export const useLibraryStore = defineStore('library', () => {
       // Removed on another device: that is what the reader wants.
       if (!isGone(error)) throw error
     })
+    // A clock that runs could never be saved, and nothing would show it.
+    saveSessionState(null, id)
     void bookRemoved.trigger({ userBookId: id, workId: workId ?? null })
     dropBook(id, workId)
   }
