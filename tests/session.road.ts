@@ -84,6 +84,18 @@ const cases: Case[] = [
     expect(await sum.isVisible()).toBe(true)
     await done(page)
   } },
+  { name: 'another window stops it, too', evening: async page => {
+    const other = await page.context().newPage()
+    await other.goto(page.url())
+    await other.getByText('Started on p. ').waitFor()
+    await stop(page)
+    await turnTo(page, '62')
+    await page.route('**/api/sessions', async route => {
+      await stop(other)
+      await route.continue()
+    }, { times: 1 })
+    await done(page)
+  }, progressPage: 62 },
   { name: 'two sessions, the first without a connection', evening: async page => {
     await page.context().setOffline(true)
     await stop(page)
