@@ -7,7 +7,7 @@ import {
 
 const minutes = (n: number) => n * 60_000
 
-test('a session counts its running stretches and belongs to the day of its stop', () => {
+test('a session counts its running stretches and belongs to the day on which they end', () => {
   const begun = new Date(2025, 2, 7, 23, 30).getTime()
   const session = newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 12 }, begun)
   const paused = pauseSession(session, begun + minutes(10))
@@ -27,6 +27,9 @@ test('a session counts its running stretches and belongs to the day of its stop'
     endPage: 30,
     localDate: '2025-03-07',
   })
+
+  const stoppedNextMorning = stopSession(pauseSession(resumed, begun + minutes(28)), begun + minutes(600))
+  expect(sessionRecord(stoppedNextMorning, 30)).toMatchObject({ durationS: 18 * 60, localDate: '2025-03-07' })
 })
 
 test('minutes read before the clock was forgotten belong to their own evening', () => {

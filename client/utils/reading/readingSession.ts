@@ -12,7 +12,10 @@ export interface SessionTimerState {
   accumulatedMs: number
   /** Since when it runs, in epoch milliseconds; null while paused or stopped. */
   runningSince: number | null
+  /** While it is paused. Whoever stops it in the morning has read in the evening. */
+  pausedAt?: number
   startPage: number
+  /** When the reading ended. */
   stoppedAt: number | null
   /** Given at the stop. Each save of the session carries it, so that the server counts it once. */
   sessionId?: Id
@@ -63,20 +66,22 @@ export function withMinutesRead(session: StoppedSession, minutes: number): Stopp
 }
 
 export function pauseSession(state: SessionTimerState, now = Date.now()): SessionTimerState {
-  return isRunning(state) ? { ...state, accumulatedMs: sessionElapsedMs(state, now), runningSince: null } : state
+  if (!isRunning(state)) return state
+  return { ...state, accumulatedMs: sessionElapsedMs(state, now), runningSince: null, pausedAt: now }
 }
 
 export function resumeSession(state: SessionTimerState, now = Date.now()): SessionTimerState {
-  return isRunning(state) || isStopped(state) ? state : { ...state, runningSince: now }
+  return isRunning(state) || isStopped(state) ? state : { ...state, runningSince: now, pausedAt: undefined }
 }
 
 export function stopSession(state: SessionTimerState | StoppedSession, now = Date.now()): StoppedSession {
   if (isStopped(state)) return state
-  return { ...pauseSession(state, now), runningSince: null, stoppedAt: now, sessionId: randomUuid() }
+  const paused = pauseSession(state, now)
+  return { ...paused, runningSince: null, stoppedAt: paused.pausedAt ?? now, sessionId: randomUuid() }
 }
 
 /**
- * What the server keeps of a session. It belongs to the day on which it was stopped, however late it is sent. A
+ * What the server keeps of a session. It belongs to the day on which the reading ended, however late it is sent. A
  * percentage tells how far it came in a book without pages.
  */
 export function sessionRecord(state: StoppedSession, endPage: number, percent?: number) {
