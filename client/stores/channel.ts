@@ -19,8 +19,8 @@ export const personBlocked = createEventHook<Id>()
 /** A reading history has come in: what is known of shelves, years and months holds no longer. */
 export const booksImported = createEventHook<void>()
 
-/** The reader wants to be warned of other topics: books that were found before don't name them. */
-export const warningsChanged = createEventHook<void>()
+/** Another language, or other topics to avoid: books that were found before are told of as they were. */
+export const booksRetold = createEventHook<void>()
 
 export interface RemovedBook {
   userBookId: string

@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import type { BestsellerLists, DiscoverPage } from '@contract/records'
 import { fakeServer, settled } from '@/testing/fakeServer'
-import { bookRemoved, readerChanged } from './channel'
+import { bookRemoved, booksRetold, readerChanged } from './channel'
 import { useDiscoverStore } from './discover'
 import { useUiStore } from './ui'
 
@@ -109,6 +109,15 @@ test('a page seen before shows at once while a fresh one loads', async () => {
   expect(discover.pages.cozy?.tbrCount).toBe(2)
 
   await readerChanged.trigger()
+  expect(discover.pages).toEqual({})
+})
+
+test('after a change of language no old titles show while the new ones load', async () => {
+  fakeServer({ 'GET /discover?season=winter&lang=en': { tbrCount: 1, bestsellers: null } })
+  const discover = useDiscoverStore()
+  await discover.load('', 'winter')
+  await booksRetold.trigger()
+  void discover.load('', 'winter')
   expect(discover.pages).toEqual({})
 })
 

@@ -9,7 +9,7 @@ import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { patchOptimistically } from '@/core/patchOptimistically'
 import { translator } from '@/i18n'
 import {
-  bookRemoved, booksChanged, personBlocked, readerChanged, workMarked, type MarkedWork,
+  bookRemoved, booksChanged, booksRetold, personBlocked, readerChanged, workMarked, type MarkedWork,
 } from './channel'
 import { useLibraryStore } from './library'
 import { sendAgain } from './sendOnce'
@@ -48,6 +48,11 @@ export const useDiscoverStore = defineStore('discover', () => {
   booksChanged.on(bestsellers.outdate)
   personBlocked.on(() => {
     pages.clear()
+    why.value = {}
+  })
+  booksRetold.on(() => {
+    pages.clear()
+    bestsellers.clear()
     why.value = {}
   })
   readerChanged.on(() => {

@@ -10,7 +10,7 @@ import { keepRecentSearches, readRecentSearches } from '@/core/recentSearches'
 import { translator } from '@/i18n'
 import { addRecentSearch } from '@/utils/books/searchTexts'
 import { encodeQuery } from '@/utils/browser/query'
-import { booksChanged, readerChanged, warningsChanged, workMarked } from './channel'
+import { booksChanged, booksRetold, readerChanged, workMarked } from './channel'
 import { useLibraryStore } from './library'
 
 const mostResults = 40
@@ -44,7 +44,7 @@ export const useSearchStore = defineStore('search', () => {
   const { ask, outdate } = freshAnswers()
   booksChanged.on(outdate)
   // Whoever comes back to the results has them searched for anew.
-  warningsChanged.on(() => { searched.value = '' })
+  booksRetold.on(() => { searched.value = '' })
 
   readerChanged.on(() => {
     query.value = ''

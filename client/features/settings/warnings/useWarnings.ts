@@ -2,7 +2,7 @@ import { ref, watch } from 'vue'
 import type { WarningTopic } from '@contract/keys'
 import type { WarningPrefs } from '@contract/records'
 import { call } from '@/core/call'
-import { warningsChanged } from '@/stores/channel'
+import { booksRetold } from '@/stores/channel'
 import { serverRecord } from '@/stores/serverRecord'
 import { noteSettings } from '@/stores/settingsSummary'
 import { useUiStore } from '@/stores/ui'
@@ -32,7 +32,7 @@ export function useWarnings() {
   const { busy, run } = useAction(async (prefs: WarningPrefs) => {
     await call('PATCH /me/warning-prefs', { body: prefs })
     noteSettings({ warnDisplay: prefs.display, warnOnAdd: prefs.warnOnAdd, markInSearch: prefs.markInSearch })
-    void warningsChanged.trigger()
+    void booksRetold.trigger()
   }, { done: useAfterSaving() })
 
   const save = () => edited.value && run({ ...edited.value })
