@@ -81,6 +81,7 @@ test('the plate tells the months of its shelf', () => {
     caseDateLabel(days.map(finishedOn => book(finishedOn, { finishedOn })), 'read', sort, locale)
   expect(label(['2025-03-10', '2025-02-10', '2025-01-10'])).toBe('Mar – Jan')
   expect(label(['2025-03-10', '2025-03-01'], 'nl')).toBe('Maart')
+  expect([label(['2025-01-10', '2024-02-10']), label(['2025-08-10', '2023-07-10'])]).toEqual(['Jan – Feb', '2025 – 2023'])
   expect([label([]), label(['2025-03-10'], 'en', 'alpha')]).toEqual([null, null])
 })
 

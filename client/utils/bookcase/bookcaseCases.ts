@@ -1,4 +1,5 @@
 import type { SkinId } from '@contract/bookcases'
+import { addMonths } from '@contract/days'
 import type { CaseOrder, Locale, ShelfSort } from '@contract/keys'
 import type { Id, UserBook } from '@contract/records'
 import { manualSlotOrder, type FlatLayout } from '@contract/shelfLayout'
@@ -101,18 +102,23 @@ export function withoutIds<Item extends { id: Id }>(items: Item[], ids?: Readonl
   return ids ? items.filter(({ id }) => !ids.has(id)) : items
 }
 
-/** The months that the books of a shelf come from, for its name plate; null unless the bookcase goes by date. */
+/**
+ * The months that the books of a shelf come from, for its name plate; null unless the bookcase goes by date. Of books
+ * that lie a year or more apart it names the years: "Jul – Aug" would tell of one summer.
+ */
 export function caseDateLabel(
   items: readonly UserBook[], tab: string, sort: ShelfSort, locale: Locale,
 ): string | null {
   const [first, last] = [items[0], items.at(-1)]
   if (!first || !last || sort !== 'date') return null
 
-  const monthOf = (item: UserBook) => shelfDateKey(item, tab).slice(0, 7)
-  const nameOf = (item: UserBook, style: 'long' | 'short') => monthName(monthOf(item), locale, style)
-  const label = monthOf(first) === monthOf(last)
-    ? nameOf(first, 'long')
-    : `${nameOf(first, 'short')} – ${nameOf(last, 'short')}`
+  const months = [first, last].map(item => shelfDateKey(item, tab).slice(0, 7))
+  const [earliest = '', latest = ''] = months.toSorted()
+  if (addMonths(earliest, 12) <= latest) return months.map(month => month.slice(0, 4)).join(' – ')
+
+  const label = earliest === latest
+    ? monthName(latest, locale, 'long')
+    : months.map(month => monthName(month, locale, 'short')).join(' – ')
   return capitalizeFirst(label, locale)
 }
 
