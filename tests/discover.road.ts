@@ -38,4 +38,9 @@ road('a tip says why it is there, goes on the pile and off it, or away for good'
   await page.reload()
   await tips.first().waitFor()
   expect(await page.getByText(title, { exact: true }).count()).toBe(0)
+
+  for (let left = await tips.count(); left > 2; left--) {
+    await tips.first().getByRole('button', { name: 'Not for me' }).click()
+  }
+  await expect.poll(() => tips.count(), { message: 'new ones follow' }).toBeGreaterThan(2)
 })

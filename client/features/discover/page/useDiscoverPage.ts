@@ -2,6 +2,7 @@ import { computed, onMounted, ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { Book, DiscoverTip } from '@contract/records'
 import { useSeason } from '@/components/composables/useSeason'
+import { ignoreRefusal } from '@/core/faults'
 import { useDiscoverStore, type MoodChoice } from '@/stores/discover'
 import { useKeptFresh } from '@/stores/keptFresh'
 import { useUiStore } from '@/stores/ui'
@@ -32,6 +33,11 @@ export function useDiscoverPage() {
     friends: visible(page.value?.friends).slice(0, 3),
     season: visible(page.value?.season.tips),
   }))
+  // Whoever waves nearly all of them away gets new ones at once.
+  watch(() => tips.value.forYou.length, left => {
+    const told = page.value?.forYou.length ?? 0
+    if (left < 3 && left < told) discover.fetch(mood.value, season.value).catch(ignoreRefusal)
+  })
   const isEmpty = computed(() =>
     !page.value?.bestsellers && Object.values(tips.value).every(({ length }) => length === 0))
 
