@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { paintThemeBackground, type ExclusionBox } from './background'
 import type { Context } from './canvas'
-import { ellipsizeText, fitTextLines, shortenNames, wrapTextLines, writeFigure } from './text'
+import { balanceTextLines, ellipsizeText, fitTextLines, shortenNames, wrapTextLines, writeFigure } from './text'
 import { splitFigureRuns, textRecordingContext } from './textRecording'
 import { shareThemes } from './themes'
 
@@ -91,6 +91,7 @@ test('texts are wrapped and shortened', () => {
   expect(wrapTextLines(ctx, ' one  two three ', 35)).toEqual(['one two', 'three'])
   expect(wrapTextLines(ctx, 'one two', 5)).toEqual(['one', 'two'])
   expect(wrapTextLines(ctx, ' ', 5)).toEqual([])
+  expect(balanceTextLines(ctx, 'my books so far', 60)).toEqual(['my books', 'so far'])
   expect(wrapTextLines(ctx, 'les 8\u202F820 pages', 35)).toEqual(['les', '8\u202F820', 'pages'])
   expect(ellipsizeText(ctx, 'one two', 25)).toBe('one…')
   expect(ellipsizeText(ctx, '👩‍🚀 flies', 1)).toBe('👩‍🚀…')

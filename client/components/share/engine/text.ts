@@ -22,6 +22,13 @@ export function wrapTextLines(ctx: Context, text: string, width: number): string
   return lines
 }
 
+/** The same number of lines, as equal as they get: a title leaves no word alone. */
+export function balanceTextLines(ctx: Context, text: string, width: number): string[] {
+  const lines = wrapTextLines(ctx, text, width)
+  const narrower = [0.9, 0.8, 0.7, 0.6, 0.5].map(part => wrapTextLines(ctx, text, part * width))
+  return narrower.filter(({ length }) => length === lines.length).at(-1) ?? lines
+}
+
 export function ellipsizeText(ctx: Context, text: string, width: number): string {
   if (ctx.measureText(text).width <= width) return text
   const characters = charactersOf(text)

@@ -4,7 +4,7 @@ import { drawBookCover, type ShareCoverBook } from '@/components/share/engine/co
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import { cardShape, type ShareFormat } from '@/components/share/engine/formats'
 import { renderShareCard, type CardDrawContext } from '@/components/share/engine/renderShareCard'
-import { ellipsizeText, widthOf, wrapTextLines, writeFitting, writeText } from '@/components/share/engine/text'
+import { balanceTextLines, ellipsizeText, widthOf, writeFitting, writeText } from '@/components/share/engine/text'
 import type { ShareThemeColors, ShareThemeId } from '@/components/share/engine/themes'
 
 // Sizes are in design units, of which every picture is 360 wide.
@@ -102,7 +102,7 @@ function fittingTitle(sheet: Sheet, text: string, size: number, others: readonly
 function titleBlock({ ctx, palette }: Sheet, text: string, size: number) {
   const font = displayFont(size)
   ctx.font = font
-  const lines = wrapTextLines(ctx, text, width)
+  const lines = balanceTextLines(ctx, text, width)
   const block: ShareBlock = {
     h: 1.05 * size * lines.length,
     draw: top => lines.forEach((line, i) => {
