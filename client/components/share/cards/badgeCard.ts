@@ -94,5 +94,5 @@ async function drawDisc(
 
 function drawDate(ctx: Context, date: string, earned: string, top: number, palette: ShareThemeColors) {
   drawRule(ctx, top, palette)
-  writeCaptioned(ctx, palette, centre, { text: date, y: top + 34, size: 30 }, { text: earned, y: top + 51 })
+  writeCaptioned(ctx, palette, centre, { text: date, y: top + 32, size: 27 }, { text: earned, y: top + 54 })
 }

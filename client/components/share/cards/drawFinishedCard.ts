@@ -84,6 +84,6 @@ function drawFigures(ctx: Context, figures: readonly CardFigure[], top: number, 
   const size = fittingSize(ctx, figures.map(({ value }) => value), column - 6, 33, displayFont)
   figures.forEach(({ value, label }, i) => {
     const x = 24 + column * (i + 0.5)
-    writeCaptioned(ctx, palette, x, { text: value, y: top + 40, size }, { text: label, y: top + 59 })
+    writeCaptioned(ctx, palette, x, { text: value, y: top + 38, size }, { text: label, y: top + 59 })
   })
 }
