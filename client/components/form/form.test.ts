@@ -7,7 +7,7 @@ import Chip from './Chip.vue'
 import HomeStepper from './HomeStepper.vue'
 import SearchBox from './SearchBox.vue'
 import Stars from './Stars.vue'
-import { walkRadios } from './walkRadios'
+import { walkChoices } from './walkChoices'
 
 enableAutoUnmount(afterEach)
 afterEach(() => { vi.useRealTimers() })
@@ -130,15 +130,18 @@ test('a chip that leads somewhere says where: without an address no key would re
   expect(hrefOf({ as: 'a', href: 'https://ruvo.example' })).toBe('https://ruvo.example')
 })
 
-test('arrow keys walk through radio buttons that act when pressed, round both ends, without pressing any', () => {
+test.each([
+  ['radio buttons', 'radiogroup', 'radio', ['b', 'c', 'a', 'c', 'b', 'b']],
+  ['tabs, but for up and down,', 'tablist', 'tab', ['a', 'b', 'b', 'b', 'a', 'a']],
+])('arrow keys walk through %s without pressing any', (_, groupRole, role, expected) => {
   const press = vi.fn()
-  const group = mount(() => h('div', { onKeydown: walkRadios }, ['a', 'b', 'c'].map(id =>
-    h('button', { id, role: 'radio', onClick: press }))), { attachTo: document.body })
+  const group = mount(() => h('div', { role: groupRole, onKeydown: walkChoices }, ['a', 'b', 'c'].map(id =>
+    h('button', { id, role, onClick: press }))), { attachTo: document.body })
   group.get<HTMLElement>('#a').element.focus()
   const reached = ['ArrowDown', 'ArrowRight', 'ArrowDown', 'ArrowUp', 'ArrowLeft', 'Tab'].map(key => {
     document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
     return document.activeElement?.id
   })
-  expect(reached).toEqual(['b', 'c', 'a', 'c', 'b', 'b'])
+  expect(reached).toEqual(expected)
   expect(press).not.toHaveBeenCalled()
 })
