@@ -194,6 +194,14 @@ test('words that come back leave the caret among those that are being written', 
   expect([field.element.value, field.element.selectionStart]).toEqual(['One world', 4])
 })
 
+test('who has left a talk and comes back to it hears that it is gone, and writes nothing into it', async () => {
+  const { server, thread } = await openThread(read(3), 1)
+  server.call(pageCall(1)).refuse('not_found', 404)
+  await flushPromises()
+  expect(thread.text()).toContain('This doesn\'t exist (any more).')
+  expect(thread.find('[data-testid="chat-input"]').exists()).toBe(false)
+})
+
 test('a talk that could not load says so, and loads at the second try', async () => {
   const { server, thread, said } = await openThread(read(3), 1)
   server.call(pageCall(1)).cut()

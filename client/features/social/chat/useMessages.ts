@@ -36,6 +36,8 @@ export function useMessages(
   let completeTo: Id | undefined
   const loading = ref(true)
   const failed = ref(false)
+  /** There is no such talk for the reader, who may have left it: another try would change nothing. */
+  const gone = ref(false)
   const mayHaveOlder = ref(false)
   /** A page of what was said before has just come: read aloud, it would take minutes. */
   const looksBack = refAutoReset(false, 1000)
@@ -56,7 +58,7 @@ export function useMessages(
   async function load() {
     const isNewest = takeTurn()
     loading.value = topic.value !== null
-    failed.value = false
+    failed.value = gone.value = false
     missed = false
     if (!loading.value) return
     try {
@@ -73,8 +75,8 @@ export function useMessages(
       completeTo = undefined
       mayHaveOlder.value = false
       failed.value = true
-      // Whoever has just left the read knows.
-      if (!isGone(fault)) social.error(fault)
+      gone.value = isGone(fault)
+      if (!gone.value) social.error(fault)
     }
     loading.value = false
     await place.toEnd(false)
@@ -162,7 +164,7 @@ export function useMessages(
     await place.keepWhile(() => { stored.value = [...older, ...stored.value] })
   }
 
-  return { messages, unsent, loading, failed, mayHaveOlder, looksBack, load, loadOlder }
+  return { messages, unsent, loading, failed, gone, mayHaveOlder, looksBack, load, loadOlder }
 }
 
 /** Whose words may stand here: also those of people who have finished the book or given it up, and left. */
