@@ -80,7 +80,7 @@ test('a number typed as it was is done with when the field is left', async () =>
   expect(value.value).toBe(8)
 })
 
-test('a typed number is read by its digits and kept in range', async () => {
+test('a typed number is read by its whole digits and kept in range', async () => {
   const { value, input } = stepper(9, minutes)
   expect(input.element.value).toBe('09')
   const typed: [number, string][] = []
@@ -89,7 +89,7 @@ test('a typed number is read by its digits and kept in range', async () => {
     await input.trigger('change')
     typed.push([value.value, input.element.value])
   }
-  expect(typed).toEqual([[7, '07'], [59, '59'], [15, '15'], [3, '03'], [0, '00'], [0, '00']])
+  expect(typed).toEqual([[7, '07'], [59, '59'], [1, '01'], [3, '03'], [0, '00'], [0, '00']])
 })
 
 test('a search hears of every letter while the keyboard still composes the word', async () => {
