@@ -26,7 +26,11 @@ export function useProgress(userBookId: Id) {
   const minutes = ref(0)
   const busy = ref(false)
 
-  const close = () => leave('/home')
+  /** Whoever has come from the book goes back to it. */
+  function close() {
+    const isFromBook = /^\/(book\/|search)/.test(String(router.options.history.state.back))
+    leave(isFromBook ? undefined : '/home')
+  }
 
   async function show(asked: Promise<UserBook>) {
     try {
@@ -53,7 +57,7 @@ export function useProgress(userBookId: Id) {
       else ui.apiError(error)
       busy.value = false
     })
-    close()
+    leave('/home')
   }
 
   async function finish() {
