@@ -39,6 +39,12 @@ export function scrollKeys() {
     const top = Math.max(0, Math.min(box.scrollHeight, box.scrollTop + way))
     box.scrollTo({ top, behavior: isCalm ? 'instant' : 'smooth' })
   })
+
+  // Some browsers leave what the focus comes to in a row as it is when only its edge can be seen.
+  useEventListener(window, 'focusin', ({ target }) => {
+    if (!(target instanceof Element) || !target.matches(':focus-visible') || !isInRow(target.parentElement)) return
+    target.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  })
 }
 
 const scrolls = (element: Element) =>
@@ -46,6 +52,13 @@ const scrolls = (element: Element) =>
 
 function scrollsAround(element: Element | null): boolean {
   return !!element && (scrolls(element) || scrollsAround(element.parentElement))
+}
+
+/** One that scrolls sideways. */
+function isInRow(element: Element | null): boolean {
+  if (!element) return false
+  const isRow = element.scrollWidth > element.clientWidth + 1 && /auto|scroll/.test(getComputedStyle(element).overflowX)
+  return isRow || isInRow(element.parentElement)
 }
 
 /** The largest that scrolls on the page: a list may stand beside it. In low windows the page itself does. */
