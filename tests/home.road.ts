@@ -36,8 +36,7 @@ road('one tap from home leads on in the book, and two books share the place', as
   await page.waitForURL(`/reading/${emma.id}/progress`)
 })
 
-// The launch shares its requests with the page for three seconds, which a busy machine may need for the page's code.
-road('the sheet of home stands still while its parts arrive, each asked for once', { retry: 2 }, async ({ page }) => {
+road('the sheet of home stands still while its parts arrive, each asked for once', async ({ page }) => {
   const call = await signUp(page, 'patient')
   await addBook(call, 'Emma', { status: 'reading' })
   const parts = ['home?date', 'social/overview'].map(path => {
@@ -51,7 +50,13 @@ road('the sheet of home stands still while its parts arrive, each asked for once
   })
   await Promise.all(parts.map(({ ready }) => ready))
 
+  // The launch ends after three seconds, and a busy machine may need longer for the page's code.
+  await page.clock.install()
+  await page.clock.pauseAt(Date.now() + 1000)
   await page.goto('/home')
+  await page.locator('.home').waitFor({ state: 'attached' })
+  await page.clock.runFor(4000)
+  await page.clock.resume()
   await page.locator('#l0').waitFor({ state: 'detached' })
   const edge = async () => (await page.locator('.home > .panel').boundingBox())?.y
   const before = await edge()
