@@ -64,7 +64,8 @@ export const userBooks = pgTable('user_books', {
   index('user_books_finished').on(table.userId, table.finishedOn),
   index('user_books_work').on(table.workId),
   // How many readers a work has is asked for every work that is found or suggested, and who they are for tips.
-  index('user_books_readers').on(table.workId, table.userId).where(sql`${table.newest} and ${table.level} <> 'private'`),
+  index('user_books_readers').on(table.workId, table.userId)
+    .where(sql`${table.newest} and ${table.level} in ('everyone', 'friends')`),
   // Tips look for what each friend has read lately.
   index('user_books_latest').on(table.userId, sql`greatest(${table.lastReadAt}, ${table.updatedAt}) desc`, table.workId)
     .where(sql`${table.newest}`),

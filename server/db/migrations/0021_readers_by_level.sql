@@ -1,0 +1,2 @@
+DROP INDEX "user_books_readers";--> statement-breakpoint
+CREATE INDEX "user_books_readers" ON "user_books" USING btree ("work_id","user_id") WHERE "user_books"."newest" and "user_books"."level" in ('everyone', 'friends');
