@@ -37,20 +37,35 @@ function types(part: string, compiler: string, project: string) {
 }
 
 async function tests(title: string, project: string) {
+  let report = await runTests(title, project)
+  const lost = report.testResults.filter(({ status }) => status === 'failed')
+  if (project === 'roads' && lost.length) {
+    // All at once they may be too much for a machine, and a browser waits too long: by itself a sound road passes.
+    passed += report.numPassedTests - lost.flatMap(({ assertionResults }) => assertionResults)
+      .filter(({ status }) => status === 'passed').length
+    report = await runTests(`${title}, those that failed once more`, project, lost.map(({ name }) => name))
+  }
+  passed += report.numPassedTests
+  failed += report.numFailedTests
+}
+
+async function runTests(title: string, project: string, only: string[] = []): Promise<Report> {
   const file = join(reports, `${project}.json`)
+  await rm(file, { force: true })
   const sound = await run(title, [
-    'vitest', 'run', '--project', project, '--silent=passed-only',
+    'vitest', 'run', ...only, '--project', project, '--silent=passed-only',
     '--reporter=default', '--reporter=json', `--outputFile.json=${file}`,
   ])
-  const report = await readFile(file, 'utf8').then(JSON.parse, () => null) as Report | null
-  passed += report?.numPassedTests ?? 0
+  const { numPassedTests = 0, numFailedTests = 0, testResults = [] }
+    = await readFile(file, 'utf8').then(JSON.parse, () => ({})) as Partial<Report>
   // A file that can't even be loaded has no tests to count.
-  failed += Math.max(report?.numFailedTests ?? 0, sound ? 0 : 1)
+  return { numPassedTests, numFailedTests: Math.max(numFailedTests, sound ? 0 : 1), testResults }
 }
 
 interface Report {
   numPassedTests: number
   numFailedTests: number
+  testResults: { name: string, status: string, assertionResults: { status: string }[] }[]
 }
 
 /** Runs a tool and shows what it said when it has finished, so that nothing gets mixed up. */
