@@ -3,7 +3,7 @@ import { moods, paces, warningTopics } from '@contract/keys'
 import type { Book, BookDetail, Id, LatestReview } from '@contract/records'
 import { firstRow, list, type Db } from '../db'
 import { found } from '../http/errors'
-import { bookRecord, booksSeenBy, seenBy, userBookRecord } from '../records/bookRecords'
+import { bookRecord, seenBy, userBookRecord } from '../records/bookRecords'
 import { record } from '../records/record'
 import { seesReview } from '../visibility'
 import { reviewCounts, withAvoided } from './warnings'
@@ -25,8 +25,7 @@ export async function bookDetail(db: Db, reader: Id, workId: Id): Promise<BookDe
       group by topic order by count(*) desc, array_position(${list(warningTopics, 'text')}, topic)
     )
     select ${withAvoided(bookRecord, reader)} as book, works.description as description,
-      (select ${userBookRecord()} from ${booksSeenBy(reader)}
-        where user_books.user_id = ${reader} and user_books.work_id = ${workId} and user_books.newest) as "myBook",
+      (select ${userBookRecord()} from user_books where user_books.id = mine.id) as "myBook",
       array(select mood from reviewed cross join unnest(moods) as mood where counts
         group by mood order by count(*) desc, array_position(${list(moods, 'text')}, mood)) as moods,
       (select pace from reviewed where counts and pace is not null

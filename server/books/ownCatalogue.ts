@@ -135,11 +135,9 @@ async function bySound(db: Db, key: string, query: SearchQuery): Promise<Finding
  */
 function mayHave(word: string): SQL {
   const half = Math.floor(word.length / 2)
-  const patterns = [
-    `% ${[...word].join(' ')} %`,
-    // Two swapped letters may lie on both sides of the middle.
-    ...word.length > 4 ? [`% ${word.slice(0, half)}%`, `%${word.slice(half + 1)} %`] : [],
-  ]
+  // Two swapped letters may lie on both sides of the middle.
+  const patterns = word.length > 4
+    ? [`% ${word.slice(0, half)}%`, `%${word.slice(half + 1)} %`] : [`% ${[...word].join(' ')} %`]
   const like = sql.join(patterns.map(pattern => sql`search_text like ${pattern}`), sql` or `)
   return sql`(${word} <% search_text or ${like})`
 }

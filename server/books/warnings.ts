@@ -14,10 +14,7 @@ export function withAvoided(book: SQL<Book>, reader: Viewer): SQL<Book> {
   return sql`(
     select case when topics is null then book else (book::jsonb || jsonb_build_object('avoid', topics))::json end
     from (
-      select ${book} as book, warned_topics(works.id, (
-        select nullif(avoid_topics, '{}') from reader_settings
-        where user_id = ${reader}::uuid and (warn_on_add or mark_in_search)
-      )) as topics
+      select ${book} as book, warned_topics(works.id, (select topics_avoided_by(${reader}::uuid))) as topics
       offset 0
     ) marked)`
 }

@@ -77,9 +77,8 @@ export async function boardBooks(
   const book = record<StoredBook>({
     id: userBooks.id,
     title: userBooks.title,
-    languages: sql`array(
-      select key from jsonb_each_text(works.titles) where value = user_books.title
-      union select works.languages[1] where cardinality(works.languages) = 1)`,
+    languages: sql`array(select key from jsonb_each_text(works.titles) where value = user_books.title)
+      || case when cardinality(works.languages) = 1 then works.languages end`,
     finishedOn: userBooks.finishedOn,
     days: daysTaken,
     pages: sql`coalesce(user_books.total_pages, 0)`,

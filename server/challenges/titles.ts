@@ -9,11 +9,15 @@ const moreArticles: Partial<Record<Locale, string[]>> = {
   de: ['ein', 'eine'], fr: ['un', 'une'], es: ['un', 'una'], pt: ['o', 'os', 'as', 'um', 'uma'],
 }
 
-/** An article at the beginning of a title. Of a title whose language isn't known (an empty list), one of any. */
-function leadingArticle(languages: readonly string[], locale: Locale | null): RegExp {
-  const known = locales.filter(each => !languages.length || languages.includes(each))
-  const words = known.flatMap(each => [...articles[each], ...each === locale ? moreArticles[each] ?? [] : []])
-  return new RegExp(words.length ? `^(${words.join('|')})\\s+(?=\\S)` : '^(?!)', 'i')
+/** Without an article at its beginning. Of a title whose language isn't known (an empty list), one of any. */
+function withoutArticle(title: string, languages: readonly string[], locale: Locale | null): string {
+  const [beginning, word = ''] = /^(\S+)\s+(?=\S)/.exec(title) ?? []
+  const first = word.toLowerCase()
+  const isArticle = locales.some(each => {
+    if (languages.length && !languages.includes(each)) return false
+    return articles[each].includes(first) || (each === locale && moreArticles[each]?.includes(first))
+  })
+  return beginning && isArticle ? title.slice(beginning.length) : title
 }
 
 /** Letters whose stroke or join is no accent that could be taken off. */
@@ -30,7 +34,7 @@ interface Sorting {
 /** The letter A to Z under which a title stands in the alphabet; empty when it begins with something else. */
 export function titleLetter(title: string, { languages = [], skipArticles, locale }: Sorting): string {
   const opened = title.replace(/^[^\p{L}\p{N}]+/u, '')
-  const rest = skipArticles ? opened.replace(leadingArticle(languages, locale), '') : opened
+  const rest = skipArticles ? withoutArticle(opened, languages, locale) : opened
   const first = rest.replace(/^[^\p{L}\p{N}]+/u, '').normalize('NFD').charAt(0).toUpperCase()
   const letter = plainLetters[first] ?? first
   return /^[A-Z]$/.test(letter) ? letter : ''
@@ -46,9 +50,11 @@ export const seasonWords: Record<Season, string[]> = {
 export const wholeWords = (words: readonly string[]) => new RegExp(`(?<!\\p{L})(${words.join('|')})(?!\\p{L})`, 'iu')
 
 const seasonPatterns = seasons.map(season => [season, wholeWords(seasonWords[season])] as const)
+const anySeason = wholeWords(Object.values(seasonWords).flat())
 
 /** The seasons that a text names as whole words, in any of the seven languages. */
 export function seasonsNamed(text: string): Season[] {
   const composed = text.normalize('NFC')
+  if (!anySeason.test(composed)) return []
   return seasonPatterns.filter(([, pattern]) => pattern.test(composed)).map(([season]) => season)
 }

@@ -3,19 +3,18 @@ import type { FeedQuery } from '@contract/requests/discover'
 import type { Db } from '../db'
 import { bestsellerLists, rankedWorks } from './bestsellers'
 import { friendsOf } from './friends'
-import { standingOf, tasteOf } from './known'
+import { standingOf } from './known'
 import { arrange, byAlike, inMood, inSight, reasonFor } from './lists'
 import { gatherPool, type Candidate } from './pool'
 import { coversFirst, rank } from './ranking'
 import { firstVolumes } from './series'
 import { describeTips } from './tips'
 
-/** Fewer books read or rated make a new reader, fewer readers alike no block of their own. */
-const [firstBooks, fewestAlike] = [5, 3]
+/** Fewer readers alike get no block of their own. */
+const fewestAlike = 3
 
 export async function discover(db: Db, reader: Id, query: FeedQuery): Promise<DiscoverPage> {
-  const taste = await tasteOf(db, reader)
-  const { pile, hasFew: newReader, alike: readersAlike } = await standingOf(db, reader, firstBooks)
+  const { taste, pile, isNew: newReader, readersAlike } = await standingOf(db, reader)
   const friends = await friendsOf(db, reader)
   const pool = await gatherPool(db, reader, taste, { ...query, newReader, readersAlike, friends })
   const suited = rank(inMood(pool, query), taste)

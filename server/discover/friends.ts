@@ -45,11 +45,7 @@ export function friendsLatest(reader: Id, friends: Friends): SQL {
 
 const kinds = ['reading', 'rated', 'read', 'recommended', 'wants'] as const
 
-interface Row extends Pick<FriendEntry, 'page' | 'rating'> {
-  friend: Id
-  work: Id
-  place: number
-}
+type Told = [friend: Id, place: number, page: number | null, rating: number | null]
 
 /** One entry a friend, the most telling, and the most telling friend first. */
 export async function friendEntries(
@@ -57,11 +53,11 @@ export async function friendEntries(
 ): Promise<Map<Id, FriendEntry[]>> {
   const theirs = list([...friends.keys()], 'uuid')
   const works = list(workIds, 'uuid')
-  const entry = record<Row>({
-    friend: sql`friend`, work: sql`work_id`, place: sql`place`, page: sql`page`, rating: sql`rating`,
-  })
-  const entries = await jsonList<Row>(db, sql`
-    select ${entry} as record from (
+  const entries = await jsonList<{ work: Id, told: Told[] }>(db, sql`
+    select ${record({
+      work: sql`work_id`,
+      told: sql`json_agg(json_build_array(friend, place, page, rating) order by place, at desc, friend)`,
+    })} as record from (
       select user_id as friend, work_id, ${lastChanged} as at,
         case when status = 'reading' then 1 when rating is not null then 2 when status = 'read' then 3 else 5 end as place,
         case when status = 'reading' and progress_page > 0 then least(progress_page, page_count) end as page,
@@ -71,14 +67,14 @@ export async function friendEntries(
       select from_id, work_id, created_at, 4, null, null from recommendations
       where to_id = ${reader} and from_id = any(${theirs}) and work_id = any(${works})
     ) telling
-    order by place, at desc, friend`)
-  const byWork = new Map<Id, FriendEntry[]>()
-  for (const { friend, work, place, page, rating } of entries.parse()) {
-    const { user, tellsProgress } = friends.get(friend) ?? {}
-    const kind = kinds[place - 1]
-    const told = byWork.get(work) ?? []
-    if (!user || !kind || told.some(entry => entry.user === user)) continue
-    byWork.set(work, [...told, { user, kind, page: tellsProgress ? page : null, rating }])
-  }
-  return byWork
+    group by work_id`)
+  return new Map(entries.parse().map(({ work, told }) => {
+    // A friend who recommends a book has mostly read it, too.
+    const firstOfEach = told.filter(([friend], index) => told.findIndex(([other]) => other === friend) === index)
+    return [work, firstOfEach.flatMap(([friend, place, page, rating]) => {
+      const { user, tellsProgress } = friends.get(friend) ?? {}
+      const kind = kinds[place - 1]
+      return user && kind ? [{ user, kind, page: tellsProgress ? page : null, rating }] : []
+    })]
+  }))
 }

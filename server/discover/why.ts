@@ -2,11 +2,11 @@ import { sql } from 'drizzle-orm'
 import type { Genre } from '@contract/keys'
 import type { Book, DiscoverWhy, Id } from '@contract/records'
 import { withAvoided } from '../books/warnings'
-import { firstRow, type Db } from '../db'
+import { firstRow, list, type Db } from '../db'
 import { found } from '../http/errors'
 import { bookRecord, seenBy } from '../records/bookRecords'
 import { friendEntries, friendsOf } from './friends'
-import { readersAlike, tasteOf } from './known'
+import { standingOf } from './known'
 import type { Traits } from './likeness'
 import type { KnownWork } from './taste'
 
@@ -18,13 +18,13 @@ interface Facts extends Pick<DiscoverWhy, 'readersLikeYou'> {
 
 /** Why a work may suit a reader, by the same taste as the tips: the sheet names the book that the card names. */
 export async function whyThisBook(db: Db, reader: Id, workId: Id): Promise<DiscoverWhy> {
+  const { taste, readersAlike } = await standingOf(db, reader, workId)
   const { book, genres, tags, readersLikeYou } = found(await firstRow<Facts>(db, sql`
     select ${withAvoided(bookRecord, reader)} as book, works.genres as genres, works.tags as tags, (
       select json_build_object('rating', round(avg(rating)::numeric, 1), 'readers', count(*)) from work_ratings
-      where work_id = works.id and counts and user_id in (${readersAlike(reader)}) having count(*) > 0
+      where work_id = works.id and counts and user_id = any(${list(readersAlike, 'uuid')}) having count(*) > 0
     ) as "readersLikeYou"
     from works ${seenBy(reader)} where works.id = ${workId}`))
-  const taste = await tasteOf(db, reader, workId)
   const traits = { id: workId, genres, tags, authors: book.authors.map(({ id }) => id) }
   const own = taste.mostLike(traits)
   return {

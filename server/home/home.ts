@@ -53,22 +53,22 @@ async function badgeNews(db: Db, reader: Id): Promise<Omit<HomeData['badges'], '
 async function friendNews(db: Db, reader: Id): Promise<FriendLine[]> {
   const since = ago(14 * dayLength).toISOString()
   const lines = await rows<Omit<FriendLine, 'badge'> & { key: string | null }>(db, sql`
-    select ${personRecord} as user, key, title, "finishedOn", ${instant(sql`moment`)} as "earnedAt"
+    select ${personRecord} as user, key, ${title} as title, "finishedOn",
+      case when key is not null then ${instant(sql`at`)} end as "earnedAt"
     from (
-      select badge_levels.user_id as person, key, null as title, null as "finishedOn", earned_at as moment
+      select badge_levels.user_id as person, earned_at as at, key, null as book, null as "finishedOn"
       from badge_levels join reader_settings on reader_settings.user_id = badge_levels.user_id
       where earned_at > ${since} and not from_import
         and ${isFriend(reader, badgeLevels.userId)} and ${seesProgress(reader)} and ${mayBeTold()}
       union all
-      select user_books.user_id, null, ${title}, user_books.finished_on::text, null
-      from user_books join works on works.id = user_books.work_id ${titleSeenBy(reader)}
-        join reader_settings on reader_settings.user_id = user_books.user_id
+      select user_books.user_id, user_books.finished_on::timestamptz, null, work_id, user_books.finished_on::text
+      from user_books join reader_settings on reader_settings.user_id = user_books.user_id
       where user_books.status = 'read' and user_books.finished_on > ${since.slice(0, 10)}
         and ${isFriend(reader, userBooks.userId)} and ${seesProgress(reader)} and ${seesBook(reader)}
+      order by at desc, person, key, book limit 5
     ) news
-    join users on users.id = person
-    order by coalesce(moment, "finishedOn"::timestamptz) desc, person, key, title
-    limit 5`)
+    join users on users.id = person left join works on works.id = book ${titleSeenBy(reader)}
+    order by at desc, person, key, book`)
   return lines.map(({ key, ...line }) => ({ ...line, badge: key === null ? null : earnedBadge(key) }))
 }
 

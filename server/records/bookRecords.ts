@@ -33,18 +33,8 @@ export function titleIn(locale: SQLWrapper) {
  */
 export function coverSeenBy(viewer: Viewer, owner: string | null = null): SQL {
   return sql`
-    left join (
-      select distinct on (cover_choices.work_id) cover_choices.work_id, picture.id as picture_id, file, tint, kind
-      from cover_choices
-        left join editions on editions.id = edition_id
-        left join pictures picture on picture.id = case choice when 'photo' then photo_id when 'edition' then cover_id end
-      where cover_choices.user_id = ${viewer}::uuid and choice <> 'work'
-        or cover_choices.user_id = ${owner}::uuid and choice = 'photo'
-      order by cover_choices.work_id, cover_choices.user_id = ${owner}::uuid desc nulls last
-    ) chosen on chosen.work_id = works.id
-    cross join (select array(
-      select picture_id from cover_reports where user_id = ${viewer}::uuid and plain and closed_at is null
-    ) as pictures) hidden`
+    left join covers_chosen_by(${viewer}::uuid, ${owner}::uuid) chosen on chosen.work_id = works.id
+    cross join (select (select covers_hidden_from(${viewer}::uuid)) as pictures) hidden`
 }
 
 const isHidden = sql`coalesce(chosen.picture_id, works.cover_id) = any(hidden.pictures)`

@@ -69,6 +69,31 @@ begin
 end $$;
 --> statement-breakpoint
 
+-- The covers that a reader chose, one for each work. In a shared bookcase everybody sees the photos of its owner. Every page
+-- with books asks for these and the next, so both keep their plans.
+create or replace function covers_chosen_by(reader uuid, owner uuid)
+returns table (work_id uuid, picture_id uuid, file text, tint text, kind text)
+language plpgsql stable parallel safe as $$
+begin
+  return query
+    select distinct on (choices.work_id) choices.work_id, picture.id, picture.file, picture.tint, picture.kind
+    from cover_choices choices
+      left join editions on editions.id = choices.edition_id
+      left join pictures picture on picture.id
+        = case choices.choice when 'photo' then choices.photo_id when 'edition' then editions.cover_id end
+    where choices.user_id = reader and choices.choice <> 'work' or choices.user_id = owner and choices.choice = 'photo'
+    order by choices.work_id, choices.user_id = owner desc nulls last;
+end $$;
+--> statement-breakpoint
+
+-- Those that a reader reported and wants to see no more.
+create or replace function covers_hidden_from(reader uuid) returns uuid[]
+language plpgsql stable parallel safe as $$
+begin
+  return array(select picture_id from cover_reports where user_id = reader and plain and closed_at is null);
+end $$;
+--> statement-breakpoint
+
 -- The title of a work for people who read in a language. Given its columns one by one: a whole row would be unpacked.
 create or replace function title_in(locale text, titles jsonb, main_title text) returns text
 language sql immutable parallel safe as $$
@@ -149,8 +174,17 @@ returns boolean language sql immutable parallel safe as $$
 $$;
 --> statement-breakpoint
 
--- Those of some topics of which readers of a work warn, in the same order; null without any. This keeps its plan, too, and
--- isn't even called for whoever has chosen no topic.
+-- The topics of which a reader wants to be warned; null without any. This and the next one keep their plans, too.
+create or replace function topics_avoided_by(reader uuid) returns text[]
+language plpgsql stable parallel safe as $$
+begin
+  return (
+    select nullif(avoid_topics, '{}') from reader_settings where user_id = reader and (warn_on_add or mark_in_search));
+end $$;
+--> statement-breakpoint
+
+-- Those of some topics of which readers of a work warn, in the same order; null without any. It isn't
+-- even called for whoever has chosen no topic.
 create or replace function warned_topics(work uuid, chosen text[]) returns json
 language plpgsql stable strict parallel safe as $$
 begin
