@@ -48,6 +48,7 @@ function near(db: Db, books: Described[], longerOrShorter: boolean): Promise<Kno
   // thousands by one author, so each of the author's works is looked at once, and not for every book.
   return rows<KnownWork>(db, sql`
     select id, title as "writtenTitle", title_key as title, ${titles} as titles,
+      array(select search_key(value) from jsonb_each_text(works.titles)) as "ownTitles",
       first_published as year, outside_key as "outsideKey",
       array(select key from work_authors join authors on authors.id = author_id where work_id = works.id
         order by place) as authors,

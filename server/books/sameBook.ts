@@ -19,6 +19,8 @@ export interface KnownWork extends Omit<Described, 'series'> {
   id: Id
   /** All titles that it is known by, in any language; `title` is the main one. */
   titles: string[]
+  /** Those that readers of a language see. Others may be the names of its series. */
+  ownTitles: string[]
   writtenTitle: string
 }
 
@@ -45,8 +47,7 @@ export class KnownWorks {
   find(book: Described): KnownWork | undefined {
     const [known] = this.having(keyOf(book))
     const titled = this.having(byAuthor(book.title, book))
-    // Of several, the one whose main title it is: The Lord of the Rings is none of its volumes.
-    if (titled.length > 1) return known ?? titled.find(work => work.title === book.title)
+    if (titled.length > 1) return known ?? calledSo(titled, book.title)
     return known ?? titled[0] ?? this.numbered(book)
   }
 
@@ -72,6 +73,12 @@ export class KnownWorks {
     return this.having(numbersOf(book)).find(work =>
       isLike(book, work) && !goesOn(book.title, work) && !isSeriesOf(book, work) && !isAdapted(book, work))
   }
+}
+
+/** Not only their series: The Lord of the Rings is none of its volumes, Los juegos del hambre is the first one. */
+function calledSo(works: KnownWork[], title: string): KnownWork | undefined {
+  const [work, another] = works.filter(({ ownTitles }) => ownTitles.includes(title))
+  return works.find(each => each.title === title) ?? (another ? undefined : work)
 }
 
 // Keys have no punctuation, so that no mark can be mistaken for another.

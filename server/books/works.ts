@@ -83,7 +83,7 @@ export async function addWorks(tx: Db, facts: WorkFacts[]): Promise<Id[]> {
     }
     const fresh = randomUUID()
     added.push({ ...work, id: fresh })
-    works.add({ ...book, id: fresh, titles: [book.title], writtenTitle: work.title })
+    works.add({ ...book, id: fresh, titles: [book.title], ownTitles: [book.title], writtenTitle: work.title })
     return fresh
   })
   await insertWorks(tx, added)
