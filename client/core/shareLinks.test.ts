@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import {
-  parseDeepLink, publicCasePath, publicCaseUrls, rememberInvitation, rememberReturnTo, takeReturnTo, takeWayOn,
+  handOnWay, parseDeepLink, publicCasePath, publicCaseUrls, rememberInvitation, rememberReturnTo, takeReturnTo,
+  takeUpWay, takeWayOn,
 } from './shareLinks'
 
 const token = 'abcDEF1234567890abcDEF'
@@ -34,6 +35,21 @@ test('whoever came by an invitation, a shared book or the link of a club is led 
   rememberInvitation('/v/ada')
   rememberReturnTo(publicCasePath(token))
   expect([takeWayOn(), takeWayOn()], 'the bookcase that they left comes first').toEqual([`/k/${token}`, null])
+})
+
+test('the way on goes along to the tab in which a new password is chosen', () => {
+  rememberInvitation('/v/ada')
+  handOnWay()
+  expect(takeWayOn(), 'whoever remembers the password after all goes on here').toBe('/v/ada')
+  takeUpWay()
+  expect(takeWayOn()).toBe('/v/ada')
+
+  rememberInvitation('/v/ada')
+  handOnWay()
+  takeWayOn()
+  handOnWay()
+  takeUpWay()
+  expect(takeWayOn(), 'an older way is forgotten').toBeNull()
 })
 
 test('only a public bookcase opens the phone app', () => {

@@ -1,3 +1,4 @@
+import { readText, writeText } from '@/utils/browser/storage'
 import { webLinkOrigin } from './platform'
 
 /** What names a public bookcase in its link. */
@@ -49,6 +50,26 @@ export function rememberInvitation(path: string) {
 export function takeWayOn(): string | null {
   const invitation = takeFromTab(invitedKey)
   return takeReturnTo() ?? (invitation && isInvitation(invitation) ? invitation : null)
+}
+
+function rememberWayOn(path: string | null) {
+  if (!path) return
+  rememberReturnTo(path)
+  rememberInvitation(path)
+}
+
+const handedOnKey = 'ruvo.wayOn'
+
+/** Whoever has forgotten their password goes on in another tab, by the link in a mail. */
+export function handOnWay() {
+  const path = takeWayOn()
+  rememberWayOn(path)
+  writeText(handedOnKey, path)
+}
+
+export function takeUpWay() {
+  rememberWayOn(readText(handedOnKey))
+  writeText(handedOnKey, null)
 }
 
 function keepForTab(key: string, path: string) {

@@ -2,6 +2,7 @@ import { computed, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
+import { takeUpWay } from '@/core/shareLinks'
 import { freeKey, type MessageKey } from '@/i18n'
 import { useAction } from '@/stores/useAction'
 import { isPasswordLongEnough } from './passwords'
@@ -23,8 +24,13 @@ export function useNewPassword() {
 
   const { busy, run } = useAction(
     () => call('POST /auth/password-reset/confirm', { body: { token, password: password.value } }),
-    { done: () => { done.value = true }, explain },
+    { done: showDone, explain },
   )
+
+  function showDone() {
+    done.value = true
+    takeUpWay()
+  }
 
   function explain(fault: unknown): boolean {
     const isOfForm = fault instanceof ApiError && errorsOfForm.includes(fault.code)
