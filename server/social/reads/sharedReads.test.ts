@@ -254,9 +254,14 @@ test('what a reader hides stands on no picture of reading together', async () =>
 
   await bo.put(`/library/${own?.id}/private`, { private: true })
   expect(await bo.get<ReadShare>(`${path}/share`)).toMatchObject({ shareable: false })
-  expect(await bo.get<YearTogether>(`/social/together/${ada.id}?year=2025`)).toMatchObject({
-    books: 1, covers: [], favourite: null, longest: null, latestReadId: null,
-  })
+  const partners = await ada.get<ReadShare>(`${path}/share`)
+  expect(partners).toMatchObject({ shareable: true, readers: [{ me: true }] })
+  expect(partners.readers, 'the picture of the other doesn\'t tell of it either').toHaveLength(1)
+  for (const [reader, partner] of [[bo, ada], [ada, bo]] as const) {
+    expect(await reader.get<YearTogether>(`/social/together/${partner.id}?year=2025`)).toMatchObject({
+      books: 1, covers: [], favourite: null, longest: null, latestReadId: null,
+    })
+  }
 })
 
 test('a book finished long before counts for nothing until it is read again, but its talk is open', async () => {

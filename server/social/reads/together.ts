@@ -49,7 +49,7 @@ export async function readShare(db: Db, reader: Id, readId: Id): Promise<ReadSha
   if (own.status !== 'joined' && !isReader(own)) throw new ApiError('not_found')
   if (!isFinished(read)) throw new ApiError('not_finished')
 
-  const readers = readersOf(read).filter(({ hidden }) => !hidden)
+  const readers = readersOf(read).filter(member => member === own || (!member.hidden && isShown(member)))
   const quotes = await quotesFrom(db, reader, readers.flatMap(({ reading }) => reading?.id ?? []))
   const lastDay = finishedOn(read)
   const firstDay = [read.startsOn, ...readers.flatMap(({ reading }) => reading?.startedOn ?? [])].sort()[0] ?? lastDay
@@ -71,7 +71,7 @@ export async function readShare(db: Db, reader: Id, readId: Id): Promise<ReadSha
   }
 }
 
-/** Whether the reader lets others see the book; a removed one hides nothing. */
+/** Whether somebody lets others see the book; a removed one hides nothing. */
 const isShown = ({ reading }: Member) => reading?.shareable !== false
 
 /** What readers wrote about their readings, unless it gives the plot away or was written for themselves alone. */
@@ -95,7 +95,7 @@ export async function yearTogether(db: Db, reader: Id, partnerId: Id, year: numb
   const reads = await readsOfBoth(db, reader, partnerId)
   const shared = finishedTogether(reads, reader, partnerId, year)
 
-  const shown = shared.filter(({ own }) => isShown(own))
+  const shown = shared.filter(({ own, other }) => isShown(own) && isShown(other))
   const rated = shown.flatMap(({ book, own, other }) => own.reading?.rating && other.reading?.rating
     ? [{ book, rating: Math.round(own.reading.rating + other.reading.rating) / 2 }] : [])
   const planned = shown.map(({ book, read }) => ({ book, weeks: weeksOf(read) }))

@@ -43,7 +43,7 @@ export function readWords(teller: Teller, read: ReadShare): Words<ReadTogetherCa
   return {
     label: t('social.share.readTogether', {}),
     people,
-    kicker: t('social.share.kicker', { names: namesOf(people, locale) }),
+    kicker: t('social.share.kicker', { names: namesOf(people, locale) }, people.length),
     title: read.book.title,
     line: [
       { text: `${t('social.share.in', {})} ` },
