@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import { setTimeout as wait } from 'node:timers/promises'
 import { eq, sql } from 'drizzle-orm'
 import sharp from 'sharp'
 import { describe, expect, it } from 'vitest'
@@ -186,6 +187,24 @@ describe('security', () => {
     await first.post('/me/password', change)
     expect(await third.refusal('GET', '/me')).toBe('unauthorized')
     await first.get('/me')
+  })
+
+  it('begins no session any more with a password that is being changed', async () => {
+    const { caller, user } = await phone('/auth/register', ada)
+    const login = { login: user.username, password: ada.password }
+    let isChanging = true
+    const change = caller.post('/me/password', { currentPassword: ada.password, newPassword: 'another password' })
+      .finally(() => { isChanging = false })
+    const signIns: Promise<Response>[] = []
+    while (isChanging) {
+      signIns.push(Promise.resolve(server.guest.send('POST', '/auth/login', login, native)))
+      await wait(1)
+    }
+    await change
+    for (const answer of await Promise.all(signIns)) {
+      const { token } = await answer.json() as SignedIn
+      if (token) expect(await new Caller(server.request, token).refusal('GET', '/me')).toBe('unauthorized')
+    }
   })
 
   it('shuts a blocked account out at once, also from its open event stream', async () => {

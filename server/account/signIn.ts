@@ -1,4 +1,4 @@
-import { eq, or } from 'drizzle-orm'
+import { and, eq, or } from 'drizzle-orm'
 import type { Context } from 'hono'
 import type { Id, SignedIn } from '@contract/records'
 import type { SignIn, SignUp } from '@contract/requests/account'
@@ -44,7 +44,13 @@ export async function signIn(
   if (!user) throw new ApiError('invalid_credentials')
   if (user.blockedAt) throw new ApiError('account_blocked')
   if (user.erasureAt) await restoreAccount(services.db, user.id)
-  return enter(services, http, user.id)
+  return services.db.transaction(async tx => {
+    // Whoever changes the password ends all sessions: none may begin with the old one since it was checked.
+    const [same] = await tx.select({ id }).from(users)
+      .where(and(eq(id, user.id), eq(passwordHash, user.passwordHash))).for('share')
+    if (!same) throw new ApiError('invalid_credentials')
+    return enter({ ...services, db: tx }, http, user.id)
+  })
 }
 
 async function enter({ db, config }: Services, http: Context, userId: Id): Promise<SignedIn> {
