@@ -228,6 +228,12 @@ describe('security', () => {
     expect(await reader.refusal('GET', '/me')).toBe('unauthorized')
   })
 
+  it('lets the cookie of a session last as long: each start of the app renews it', async () => {
+    const cookie = (await server.guest.send('POST', '/auth/register', ada)).headers.get('Set-Cookie') ?? ''
+    const me = await server.guest.send('GET', '/me', undefined, { Cookie: cookie.split(';')[0] ?? '' })
+    expect(me.headers.get('Set-Cookie')).toBe(cookie)
+  })
+
   it('mails a link that sets a new password once, within an hour', async () => {
     const { caller, user } = await phone('/auth/register', ada)
     await server.guest.post('/auth/password-reset', { email: 'nobody@example.org' })

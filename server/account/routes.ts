@@ -1,10 +1,10 @@
-import { eq } from 'drizzle-orm'
+import { eq, sql } from 'drizzle-orm'
 import { deviceLocale } from '@contract/deviceLocale'
 import { contractNumber } from '@contract/records'
 import * as input from '@contract/requests/account'
 import { inBackground } from '../background'
 import { users } from '../db/schema'
-import { clearCookie } from '../http/access'
+import { clearCookie, renewCookie } from '../http/access'
 import { ApiError } from '../http/errors'
 import { limitCalls } from '../http/limits'
 import { megabyte, Routes } from '../http/routes'
@@ -44,7 +44,11 @@ account.open('POST /auth/password-reset', { body: input.resetRequest }, async ca
 account.open('POST /auth/password-reset/confirm', { body: input.resetConfirmation }, call =>
   confirmReset(call, call.reader, call.body.token, call.body.password))
 
-account.reader('GET /me', {}, ({ db, reader }) => currentUser(db, reader.id))
+// Every start of the app asks for it.
+account.reader('GET /me', {}, ({ db, config, reader, http }) => {
+  renewCookie(config, http)
+  return currentUser(db, reader.id)
+})
 
 account.reader('PATCH /me', { body: input.profileChange }, ({ db, reader, body }) => changeProfile(db, reader, body))
 
@@ -53,6 +57,8 @@ account.reader('PATCH /me/settings', { body: input.settingsChange }, ({ db, read
 
 account.reader('PUT /me/time-zone', { body: input.timeZoneChange }, async ({ db, reader, body, http }) => {
   const languages = http.req.header('Accept-Language')?.split(',') ?? []
+  // The database may know fewer zones than we do. With a strange one it could answer nobody who reads with this reader.
+  await db.execute(sql`select 'epoch'::timestamptz at time zone ${body.timeZone}`)
   await db.update(users).set({ ...body, deviceLocale: deviceLocale(languages) ?? null }).where(eq(users.id, reader.id))
 })
 

@@ -51,8 +51,18 @@ export async function startSession(db: Db, config: Config, http: Context, userId
   await db.insert(sessions).values({ userId, tokenHash: hashToken(token), label, lastSeenAt: now() })
   if (isNative(http)) return { token }
 
-  setCookie(http, cookieName, token, { ...cookieOptions(config, http), maxAge: sessionLength / 1000 })
+  keepInCookie(config, http, token)
   return {}
+}
+
+function keepInCookie(config: Config, http: Context, token: string) {
+  setCookie(http, cookieName, token, { ...cookieOptions(config, http), maxAge: sessionLength / 1000 })
+}
+
+/** A session lasts as long as it is used, and so does its cookie. */
+export function renewCookie(config: Config, http: Context) {
+  const token = getCookie(http, cookieName)
+  if (token && token === sentToken(http)) keepInCookie(config, http, token)
 }
 
 export function clearCookie(config: Config, http: Context) {
