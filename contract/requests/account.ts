@@ -77,9 +77,10 @@ export const settingsChange = z.object({
 }).partial()
 export type SettingsChange = z.infer<typeof settingsChange>
 
+/** By its name: what `+05:30` means, runtime and database don't agree on. */
 function isTimeZone(name: string): boolean {
   try {
-    return Boolean(new Intl.DateTimeFormat('en', { timeZone: name }))
+    return /^[a-z]/i.test(name) && Boolean(new Intl.DateTimeFormat('en', { timeZone: name }))
   } catch {
     return false
   }

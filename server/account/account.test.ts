@@ -126,6 +126,11 @@ describe('the profile', () => {
     expect(await reader.get('/me')).toMatchObject({ displayName: 'Reader', username: 'reader', instagram: null })
   })
 
+  it.each(['US/Pacific-New', '+05:30', 'Mars/Olympus'])('refuses the time zone %s, which the database would misread', async timeZone => {
+    const reader = await server.reader('reader')
+    expect(await reader.refusal('PUT', '/me/time-zone', { timeZone })).toBe('invalid_body')
+  })
+
   it('writes only the settings that are named, and judges the day anew by a new goal', async () => {
     setClock('2025-03-03T12:00:00Z')
     const reader = await server.reader('reader')

@@ -17,8 +17,8 @@ export function isUniqueViolation(error: unknown, constraint: string): boolean {
 /** Whether two transactions waited for each other, and this one had to give way. */
 export const isDeadlock = (error: unknown) => databaseFault(error)?.code === '40P01'
 
-// A text with a zero byte, a number or moment out of range, a text in another form than its column.
-const dataFaults = new Set(['22021', '22P05', '22P02', '22003', '22007', '22008', '22009'])
+// A text with a zero byte or in another form than its column, a number or moment out of range, a strange time zone.
+const dataFaults = new Set(['22021', '22P05', '22P02', '22003', '22007', '22008', '22009', '22023'])
 
 /** Whether the database refused a value that came from outside. */
 export function dataFault(error: unknown): boolean {
