@@ -31,6 +31,7 @@ const writtenElsewhere = [
   'Persepolis: The Story of a Childhood / Marjane Satrapi', 'Mistborn: The Final Empire / Brandon Sanderson',
   'Schuld und Sühne / Fjodor M. Dostojewski', 'Tödliche Spiele / Suzanne Collins',
   'Wojna i pokój / Lew Tołstoj', 'Misdaad en straf / Fjodor Dostojevski',
+  'Don Quijote de la Mancha / Miguel de Cervantes Saavedra', 'De donkere kamer van Damokles / W.F. Hermans',
   'Los juegos del hambre / Suzanne Collins', 'Per Anhalter durch die Galaxis / Douglas Adams',
 ]
 
