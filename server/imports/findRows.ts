@@ -30,6 +30,9 @@ export async function settleRow(db: Db, row: ImportedRow): Promise<Verdict> {
   const { books: [book], works } = await compare(db, [factsOf(row)], { longerOrShorter: true })
   const alike = book && await findAlike(db, row, book, works)
   if (alike) return { state: 'review', workId: alike }
+  const title = withoutKind(row.title)
+  const [plain] = title === row.title ? [] : await findRows(db, [{ ...row, title }])
+  if (plain?.hasTitle) return { state: 'review', workId: plain.workId }
   if (!row.title || !row.authors.length) return { state: 'missing', workId: null }
   return { state: row.isbn ? 'found' : 'review', workId: null }
 }
@@ -59,6 +62,10 @@ async function findAlike(db: Db, row: ImportedRow, book: Described, works: Known
   const all = new Set([...loosely ? [loosely] : [], ...alike])
   return all.size === 1 ? [...all][0]?.id : undefined
 }
+
+/** Without a subtitle that says nothing of the book. */
+export const withoutKind = (title: string) => title.replace(
+  /[:.] (an? |een |ein |une? |una |uma )?(novel|memoir|roman|kriminalroman|(psycho)?thriller|novela|romance|powieść)$/i, '')
 
 /** A part of a volume, or several volumes in one: #2.1, #1-3 */
 export const isPart = ({ series }: Pick<ImportedRow, 'series'>) => series !== undefined && !/#\s*\d+$/.test(series)

@@ -195,12 +195,14 @@ it('keeps what shares a beginning, a series or a number with another book apart 
   expect((await ada.get<UserBook[]>('/library')).map(each => each.book.title).sort()).toEqual([...titles].sort())
 })
 
-it('knows the first volume behind a name that all volumes of its series have', async () => {
+it.each([
+  ['behind a name that all volumes of its series have', '"Harbour Nights: The First Tide (Harbour Nights, #1)",Mara Linden,2019'],
+  ['before a word for what kind of book it is', 'The First Tide: Roman,Mara Linden,'],
+])('knows the first volume %s', async (_, row) => {
   const [first] = await server.db.transaction(tx => addWorks(tx, ['The First Tide', 'The Last Tide'].map(title => ({
     title, otherTitles: ['Harbour Nights'], authors: [{ name: 'Mara Linden' }], firstPublished: 2019,
   }))))
-  const csv = 'Title,Author,Original Publication Year,Exclusive Shelf\n'
-    + '"Harbour Nights: The First Tide (Harbour Nights, #1)",Mara Linden,2019,read'
+  const csv = `Title,Author,Original Publication Year,Exclusive Shelf\n${row},read`
   const { id } = await ada.post<ImportJob>('/imports', { source: 'goodreads', csv })
   await backgroundDone()
   await commit(id)

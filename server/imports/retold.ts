@@ -5,7 +5,7 @@ import { searchKeys } from '../books/recognise'
 import { sameName } from '../books/sameBook'
 import { rows, type Db } from '../db'
 import type { ImportedRow } from '../db/schema'
-import { isPart, shorterTitles } from './findRows'
+import { isPart, shorterTitles, withoutKind } from './findRows'
 
 // Two services tell of one history in different words. Between their files more is known than a catalogue can know: the
 // copy that was read, and the day on which it was finished.
@@ -112,11 +112,8 @@ async function describeSome(db: Db, told: ToldRow[]): Promise<ToldBook[]> {
 /** The series may stand before the title or behind it, or in a field of its own. */
 function fullTitles({ title, series = '' }: ToldRow['row']): string[] {
   const [name] = series.split(/,? *#/)
-  return [title.replace(justNovel, ''), ...name ? [`${name} ${title}`, `${title} ${name}`] : []]
+  return [withoutKind(title), ...name ? [`${name} ${title}`, `${title} ${name}`] : []]
 }
-
-/** A subtitle that says nothing of the book. */
-const justNovel = /: (an? |een |ein |une? |una |uma )?(novel|roman|novela|romance|powieść)$/i
 
 const numbers = ['one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine', 'ten']
 

@@ -29,7 +29,8 @@ it('reads the export of Goodreads as spreadsheets leave it', async () => {
 it.each([
   ['read', '', 'read'], ['currently-reading', '', 'reading'], ['to-read', '', 'tbr'], ['my-dnf', '', 'dnf'],
   ['abandoned-2024', '2024/05/01', 'dnf'], ['Abgebrochen', '', 'dnf'], ['abandonné', '', 'dnf'],
-  ['niedokończone', '', 'dnf'], ['favourites', '2024/05/01', 'read'], ['favourites', '', 'tbr'],
+  ['niedokończone', '', 'dnf'], ['não-terminei', '', 'dnf'], ['no-terminados', '', 'dnf'], ['unfinished', '', 'dnf'],
+  ['favourites', '2024/05/01', 'read'], ['favourites', '', 'tbr'],
 ])('takes the shelf %s with the read date "%s" for %s', async (shelf, read, status) => {
   expect((await only('goodreads', goodreads, `1,Tide,Jo Berg,,,,0,Hardcover,,${read},,${shelf},`))?.status).toBe(status)
 })

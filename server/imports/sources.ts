@@ -105,8 +105,9 @@ function shelfStatus(shelf: string, finishedOn: Day | null): Status {
 
 /** How readers name a shelf for such books, in seven languages. */
 const givenUp = new RegExp([
-  'dnf|did.not.finish|abandon', 'afgebroken|niet.uitgelezen', 'abgebrochen|nicht.beendet', 'sin.terminar', 'desisti',
-  'porzucon|niedokonczon|przerwan',
+  'dnf|not.finish|didn.?t.finish|unfinished|abandon', 'afgebroken|niet.(uit|af)ge',
+  'abgebrochen|nicht.(beendet|fertig|zu.ende)', '(pas|non).(fini|termin)', '(sin|no).(termina|acaba)',
+  'desisti|nao.(termin|acab)', 'porzucon|niedokonczon|przerwan',
 ].join('|'))
 
 const withoutAccents = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '')
