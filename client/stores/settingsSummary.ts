@@ -31,7 +31,13 @@ export const settingsSummary = reactive<SettingsSummary>({ ...unknown })
 
 const { ask, outdate } = freshAnswers()
 
-readerChanged.on(() => Object.assign(settingsSummary, unknown))
+let asking = false
+
+readerChanged.on(() => {
+  Object.assign(settingsSummary, unknown)
+  // What was asked for the former reader is never answered.
+  asking = false
+})
 
 /** A page has saved something of it: what was asked before no longer counts. */
 export function noteSettings(saved: Partial<SettingsSummary>) {
@@ -53,8 +59,6 @@ function loadWarningWishes() {
     Object.assign(settingsSummary, { warnDisplay: display, warnOnAdd, markInSearch })
   }).catch(ignoreRefusal)
 }
-
-let asking = false
 
 /** Every book on a page may ask how its reader wants to be warned: the server is asked once. */
 export function needWarningWishes() {

@@ -37,7 +37,10 @@ export const useSocialStore = defineStore('social', () => {
 
   const askForCount = answersInOrder()
 
-  readerChanged.on(() => { invites.value = 0 })
+  readerChanged.on(() => {
+    invites.value = 0
+    blocking.value = null
+  })
 
   const load = () => dedupeDuringLaunch('social', async () => {
     const answer = await told.load()
