@@ -82,9 +82,9 @@ test('a list loaded anew follows another device, but not against what the reader
   await removing
   expect(discover.isAdded('dune')).toBe(true)
 
-  server.rules[list] = { lists: [{ genre: null, books: [{ book: work, myStatus: null, myUserBookId: null }] }] }
+  server.rules[list] = { lists: [{ genre: null, books: [{ book: work, myStatus: 'read', myUserBookId: 'mine' }] }] }
   await discover.loadBestsellers()
-  expect(discover.isAdded('dune')).toBe(false)
+  expect([discover.isAdded('dune'), discover.isBegun('dune')]).toEqual([false, true])
 })
 
 test('a book removed while it was being added does not come back', async () => {

@@ -36,7 +36,7 @@ export const useDiscoverStore = defineStore('discover', () => {
   const added = ref<Record<Id, Id>>({})
   const hidden = ref<Record<Id, true>>({})
   const rated = ref<Record<Id, number | undefined>>({})
-  /** Works that have come to another shelf than the want-to-read pile while their tips were on show. */
+  /** Works on another shelf than the want-to-read pile: bestsellers, and tips that came there while on show. */
   const begun = ref<Record<Id, boolean>>({})
   const why = ref<Record<Id, DiscoverWhy>>({})
 
@@ -90,29 +90,31 @@ export const useDiscoverStore = defineStore('discover', () => {
   }
 
   const isAdded = (workId: Id) => workId in added.value
+  const isBegun = (workId: Id) => !!begun.value[workId]
   /** Whether a work may still be suggested: not when the reader knows it, or has waved it away. */
-  const isOpen = (workId: Id) => !hidden.value[workId] && !rated.value[workId] && !begun.value[workId]
+  const isOpen = (workId: Id) => !hidden.value[workId] && !rated.value[workId] && !isBegun(workId)
 
   function markOnList(lists: BestsellerLists | null) {
     for (const { book, myStatus, myUserBookId } of lists?.lists.flatMap(({ books }) => books) ?? []) {
-      // What the reader is putting there or taking off right now, the server doesn't know yet.
-      if (moving.has(book.id)) continue
-      if (myStatus === 'tbr' && myUserBookId) added.value[book.id] = myUserBookId
-      else delete added.value[book.id]
+      mark({ workId: book.id, status: myStatus, userBookId: myUserBookId })
     }
+  }
+
+  function mark({ workId, status, userBookId }: MarkedWork) {
+    begun.value[workId] = !!status && status !== 'tbr'
+    // What the reader is putting on the pile or taking off right now, the server doesn't know yet.
+    if (moving.has(workId)) return
+    if (status === 'tbr' && userBookId) added.value[workId] = userBookId
+    else delete added.value[workId]
   }
 
   bookRemoved.on(({ workId }) => { if (workId) delete added.value[workId] })
   workMarked.on(showPlace)
 
   /** Keeps tips in step with the library, wherever the work was put on another shelf. */
-  function showPlace({ workId, status, userBookId }: MarkedWork) {
-    begun.value[workId] = !!status && status !== 'tbr'
-    // The reader may have taken off what is only now arriving on the pile.
-    if (!moving.has(workId)) {
-      if (status === 'tbr' && userBookId) added.value[workId] = userBookId
-      else delete added.value[workId]
-    }
+  function showPlace(marked: MarkedWork) {
+    mark(marked)
+    const { workId, status, userBookId } = marked
     for (const lists of [bestsellers.value.value, ...Object.values(pages.values.value).map(page => page.bestsellers)]) {
       for (const tip of lists?.lists.flatMap(({ books }) => books) ?? []) {
         if (tip.book.id === workId) Object.assign(tip, { myStatus: status, myUserBookId: userBookId })
@@ -172,6 +174,6 @@ export const useDiscoverStore = defineStore('discover', () => {
   return {
     pages: pages.values, failed: pages.failed, bestsellers: bestsellers.value, bestsellersFailed: bestsellers.failed,
     added, hidden, rated, why,
-    load, fetch, loadBestsellers, loadWhy, isAdded, isOpen, markOnList, toggleWant, dismiss, rate,
+    load, fetch, loadBestsellers, loadWhy, isAdded, isBegun, isOpen, markOnList, toggleWant, dismiss, rate,
   }
 })

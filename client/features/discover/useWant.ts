@@ -4,11 +4,12 @@ import { useTopicWarnings } from '@/components/composables/useTopicWarnings'
 import { useDiscoverStore } from '@/stores/discover'
 import { isSecondPress } from '@/utils/browser/isSecondPress'
 
-/** A button that puts a book on the want-to-read pile, and takes it off again. */
+/** A button that puts a book on the want-to-read pile, and takes it off again. A book that was begun has none. */
 export function useWant(book: () => Book) {
   const discover = useDiscoverStore()
   const { warnOfAdded } = useTopicWarnings()
   const onList = computed(() => discover.isAdded(book().id))
+  const isBegun = computed(() => discover.isBegun(book().id))
 
   async function press(event: MouseEvent) {
     if (isSecondPress(event)) return
@@ -17,5 +18,5 @@ export function useWant(book: () => Book) {
     if (discover.isAdded(pressed.id)) warnOfAdded(pressed)
   }
 
-  return { onList, press }
+  return { onList, isBegun, press }
 }
