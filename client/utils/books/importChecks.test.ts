@@ -25,6 +25,7 @@ test.each([
   ['windows-1252', 'Les Misérables, À la recherche, 30 m³'],
   ['windows-1252', 'Cien años; ¿Quién?; España'],
   ['windows-1252', 'Die Bücher, süß & für 5 £'],
+  ['macintosh', 'Die Gefährten; Misérables'],
   ['windows-1250', 'Żeromski, Stefan'],
   ['windows-1250', 'Świat się śmieje'],
   ['windows-1250', 'Opowieść, młyn, Gdańsk'],

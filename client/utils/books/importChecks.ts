@@ -8,18 +8,21 @@ export const isImportTooLarge = (bytes: number) => bytes > largestFile
 
 /**
  * Spreadsheets on Windows save another form than UTF-8, in which the é of Les Misérables is no letter. In Poland they
- * have yet another, for the ż of Żeromski.
+ * have yet another, for the ż of Żeromski, and on a Mac a third.
  */
 export function decodeText(bytes: ArrayBuffer): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   } catch {
     const polish = new TextDecoder('windows-1250').decode(bytes)
+    if (misreadMac.test(polish)) return new TextDecoder('macintosh').decode(bytes)
     const count = (letters: RegExp) => polish.match(letters)?.length ?? 0
     return count(surelyPolish) > count(misreadWestern) ? polish : new TextDecoder('windows-1252').decode(bytes)
   }
 }
 
+/** ä, é, á, â, ã and õ of a Mac within a word. */
+const misreadMac = /\p{Ll}[ŠŽ‡‰‹›]\p{Ll}/u
 /** Elsewhere ą, ł and ż are signs such as ¿, which touch no letter on that side. No vowel follows ć, ń, ś and ź. */
 const surelyPolish = /[ąłĄŁŹŻ]\p{L}|\p{L}[ąłż]|[ćńśźĆŃŚŹ](?![aeiouyáéíóú])/gu
 /** à, è, ù, û, ï, ã, õ, å and ø, and ñ and œ before a vowel. */
