@@ -1,3 +1,5 @@
+import { formsOf } from './otherWords'
+
 // Words that are almost alike, as people type them who have only heard of a book. All are written as `search_key` does.
 
 /** In how many letters one may be wrong: a fourth counts as the word that was meant, a third is only suggested. */
@@ -8,8 +10,8 @@ function mostWrong(word: string, tolerance: Tolerance): number {
 }
 
 export interface Resemblance {
-  /** The text with the words that were meant. */
-  text: string
+  /** The words that were meant, by those of the text. */
+  meant: Map<string, string>
   /** Letters that were wrong. */
   wrong: number
 }
@@ -17,20 +19,22 @@ export interface Resemblance {
 /** How a text resembles the titles and authors of a work; null when one of its words resembles none of theirs. */
 export function resemblance(text: string, searchText: string, tolerance: Tolerance): Resemblance | null {
   const known = searchText.split(/[|~]/).flatMap(phrase => withJoined(phrase.trim().split(' ')))
-  const meant: string[] = []
+  const meant = new Map<string, string>()
   let wrong = 0
   for (const word of text.split(' ')) {
     const most = mostWrong(word, tolerance)
+    const forms = formsOf(word)
     const alike = known
       .filter(([other]) => other[0] === word[0] && Math.abs(other.length - word.length) <= most)
       .map(([other, written]) => ({ written, wrong: distance(word, other) }))
+      .concat(known.some(([other]) => forms.includes(other)) ? { written: word, wrong: 0 } : [])
       .filter(other => other.wrong <= most)
       .sort((a, b) => a.wrong - b.wrong)[0]
     if (!alike) return null
-    meant.push(alike.written)
+    meant.set(word, alike.written)
     wrong += alike.wrong
   }
-  return { text: meant.join(' '), wrong }
+  return { meant, wrong }
 }
 
 /** Most words that anybody writes together: hungergames, jrrtolkien */

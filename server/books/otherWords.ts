@@ -21,17 +21,37 @@ const numbers = `
 80 eighty tachtig achtzig ochenta oitenta osiemdziesiat
 100 hundred honderd hundert cent cien cem sto
 1000 thousand duizend tausend mille mil tysiac
+1st first eerste erste premier premiere primero primera primeiro primeira pierwszy pierwsza
+2nd second tweede zweite deuxieme segundo segunda drugi druga
+3rd third derde dritte troisieme tercero tercera terceiro terceira trzeci trzecia
+4th fourth vierde vierte quatrieme cuarto cuarta quarto quarta czwarty czwarta
+5th 5e fifth vijfde funfte cinquieme quinto quinta piaty piata
+6th 6e sixth zesde sechste sixieme sexto sexta szosty szosta
+7th 7e seventh zevende siebte septieme septimo septima setimo setima siodmy siodma
+8th 8e eighth achtste achte huitieme octavo octava oitavo oitava osmy osma
+9th 9e ninth negende neunte neuvieme noveno novena nono nona dziewiaty dziewiata
+10th 10e tenth tiende zehnte dixieme decimo decima dziesiaty dziesiata
 `.trim().split('\n').map(line => line.split(' '))
 
-const formsOf = (word: string): string[] => numbers.find(forms => forms.includes(word)) ?? [word]
+export const formsOf = (word: string): string[] => numbers.find(forms => forms.includes(word)) ?? [word]
+
+const articles = 'the|an?|de|het|een|der|die|das|den|eine?|les?|la|une?|el|los|las|una|os?|as|uma?'
+const links = 'and|und|en|et|y|e|i|by|van|von|par|por|przez'
+const added = new RegExp(`(?<=\\s)(${articles}|${links})\\s|(?<=\\s)d['’]|^(${articles})\\s(?=\\S+\\s)`, 'gi')
+
+/** Without what readers add to a title: Notes from the Underground, Eleanor and Park, The Hobbit by Tolkien. */
+export const withoutAdded = (text: string) => text.replace(added, '')
+
+/** Der Drachenläufer is called Drachenläufer. */
+export const withoutArticle = (text: string) => text.replace(new RegExp(`^(${articles}) `), '')
 
 /**
- * Other ways to write a text, each a list of words with the forms that one may have: numbers in digits or words, and
- * two neighbours as one word. The text itself is none of them.
+ * Other ways to write a text, each a list of words with the forms that one may have: without some words (`bare`),
+ * numbers in digits or words, and two neighbours as one word. The text itself is none of them.
  */
-export function otherWords(text: string): string[][][] {
+export function otherWords(text: string, bare: string): string[][][] {
   const words = text.split(' ')
   const joined = words.slice(1).map((word, at) => [...words.slice(0, at), `${words[at]}${word}`, ...words.slice(at + 2)])
-  const ways = [words, ...joined].map(way => way.map(formsOf))
-  return ways.filter((way, at) => at > 0 || way.some(forms => forms.length > 1))
+  const ways = [words, bare.split(' '), ...joined].map(way => way.map(formsOf))
+  return ways.filter(way => way.join(' ') !== text)
 }

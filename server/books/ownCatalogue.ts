@@ -5,7 +5,7 @@ import type { SearchQuery } from '@contract/requests/books'
 import { firstRow, jsonList, JsonText, list, rows, type Db } from '../db'
 import { bookCalled, readerCount, seenBy, title, titleSeenBy, type Viewer } from '../records/bookRecords'
 import { resemblance, type Tolerance } from './alike'
-import { otherWords } from './otherWords'
+import { formsOf, otherWords, withoutAdded, withoutArticle } from './otherWords'
 import { titleFor } from './shownTitle'
 import { withAvoided } from './warnings'
 
@@ -24,21 +24,33 @@ export async function findWorks(db: Db, reader: Viewer, query: SearchQuery): Pro
   if (isValidIsbn(query.q)) return byIsbn(db, query.q)
 
   // The database knows how a text is compared.
-  const key = (await firstRow<{ key: string }>(db, sql`select search_key(${query.q}) as key`))?.key
+  const { key = '', bare = '' } = await firstRow<{ key: string, bare: string }>(db, sql`
+    select search_key(${query.q}) as key, search_key(${withoutAdded(query.q)}) as bare`) ?? {}
   if (!key) return nothing
   const ids = await byWords(db, reader, key, query, hasWords([...new Set(key.split(' '))].map(word => [word])))
   if (ids.length) return { ...nothing, ids, areMeant: true }
 
-  const ways = otherWords(key).map(hasWords)
-  const alike = ways.length ? await byWords(db, reader, key, query, sql`(${sql.join(ways, sql` or `)})`) : []
-  return alike.length ? { ...nothing, ids: alike } : bySound(db, key, query)
+  const volumes = await volumesOf(db, reader, key, query)
+  if (volumes.length) return { ...nothing, ids: volumes }
+  const ways = [has(`| ${withoutArticle(key)} |`), ...otherWords(key, bare).map(hasWords)]
+  const alike = await byWords(db, reader, bare, query, sql`(${sql.join(ways, sql` or `)})`)
+  return alike.length ? { ...nothing, ids: alike } : bySound(db, key, bare, query)
 }
 
 const has = (pattern: string) => sql`search_text like ${`%${pattern}%`}`
 
-/** Each of some words, in one of its forms. */
-const hasWords = (words: string[][]) => sql`(${sql.join(
-  words.map(forms => sql`(${sql.join(forms.map(word => has(` ${word}`)), sql` or `)})`), sql` and `)})`
+/** Each of some words, or one of the forms of a number. Only words may be typed in part. */
+const hasWords = (words: string[][]) => sql`(${sql.join(words.map(forms => sql`(${sql.join(
+  forms.map(word => has(forms.length > 1 ? ` ${word} ` : ` ${word}`)), sql` or `)})`), sql` and `)})`
+
+/** Harry Potter 4: the whole series, if it is one. */
+async function volumesOf(db: Db, reader: Viewer, key: string, query: SearchQuery): Promise<Id[]> {
+  const [, series] = /^(.+) \d{1,2}$/.exec(key) ?? []
+  if (!series) return []
+  const ids = await byWords(db, reader, series, query, has(` ${series}`))
+  const isSeries = await firstRow(db, sql`select where names_series(${series}, ${list(ids, 'uuid')})`)
+  return isSeries ? ids : []
+}
 
 /** A number that only a reader has typed may be another book's. */
 async function byIsbn(db: Db, isbn: string): Promise<Findings> {
@@ -110,23 +122,25 @@ export async function fitting(db: Db, ids: Id[], query: SearchQuery): Promise<Id
 interface Candidate { id: Id, searchText: string }
 
 /** Each word of the text resembles one of the same work. When that takes much good will, it is only suggested. */
-async function bySound(db: Db, key: string, query: SearchQuery): Promise<Findings> {
+async function bySound(db: Db, key: string, bare: string, query: SearchQuery): Promise<Findings> {
   const candidates = await rows<Candidate>(db, sql`
     with candidates as materialized (
       select id, search_text, first_published from works
-      where ${sql.join(key.split(' ').map(mayHave), sql` and `)} ${filters(query)}
-      order by word_similarity(${key}, search_text) desc limit ${mostCandidates}
+      where ${sql.join(bare.split(' ').map(mayHave), sql` and `)} ${filters(query)}
+      order by word_similarity(${bare}, search_text) desc limit ${mostCandidates}
     )
     select id, search_text as "searchText" from candidates
     order by ${readerCount(sql`candidates.id`)} desc, first_published, id`)
   const alike = (tolerance: Tolerance) => candidates
     .flatMap(({ id, searchText }) => {
-      const how = resemblance(key, searchText, tolerance)
+      const how = resemblance(bare, searchText, tolerance)
       return how ? [{ id, ...how }] : []
     })
     .sort((a, b) => a.wrong - b.wrong)
   const ids = alike(4).slice(0, query.limit).map(work => work.id)
-  return ids.length ? { ...nothing, ids } : { ...nothing, suggestion: alike(3)[0]?.text ?? null }
+  if (ids.length) return { ...nothing, ids }
+  const [likely] = alike(3)
+  return { ...nothing, suggestion: likely ? key.split(' ').map(word => likely.meant.get(word) ?? word).join(' ') : null }
 }
 
 /**
@@ -134,6 +148,8 @@ async function bySound(db: Db, key: string, query: SearchQuery): Promise<Finding
  * word or its end as it is, and `jrr` stands there as `j r r`.
  */
 function mayHave(word: string): SQL {
+  const forms = formsOf(word)
+  if (forms.length > 1) return hasWords([forms])
   const half = Math.floor(word.length / 2)
   // Two swapped letters may lie on both sides of the middle.
   const patterns = word.length > 4

@@ -18,6 +18,8 @@ beforeEach(async () => {
     { title: 'Tide', authors: [{ name: 'Harbour Smith' }], firstPublished: 1999 },
     { title: 'Storm', authors: [{ name: 'Jo Berg' }, { name: 'Ann Tolkien' }], firstPublished: 1990 },
     { title: 'L’Écume d’hier', authors: [{ name: 'Zoé d\'Ormesson' }] },
+    { title: 'Salt & Ebb', otherTitles: ['Gulls'], authors: [{ name: 'Eva Rand' }], firstPublished: 2011 },
+    { title: 'The 5th Gull', otherTitles: ['Gulls'], authors: [{ name: 'Eva Rand' }], firstPublished: 2012 },
   ]))
 })
 
@@ -40,6 +42,15 @@ it.each([
   ['q=quite%20storm', []],
   ['q=ecume%20hier%20ormesson', ['L’Écume d’hier']],
   ['q=l%27écume', ['L’Écume d’hier']],
+  // What readers add to a title, and numbers.
+  ['q=quiet%20harbour%20by%20linden', ['The Quiet Harbour']],
+  ['q=l%27écume%20d%27hier%20d%27ormesson', ['L’Écume d’hier']],
+  ['q=salt%20and%20ebb', ['Salt & Ebb']],
+  ['q=der%20storm', ['Storm']],
+  ['q=fifth%20gull', ['The 5th Gull']],
+  ['q=gulls%202', ['Salt & Ebb', 'The 5th Gull']],
+  ['q=storm%202', []],
+  ['q=stom%20and%202%20gulls', []],
   // Too little alike to be shown.
   ['q=stom%20tolkein', 'storm tolkien'],
   ['q=9780306406157&lang=fr&genre=horror', ['The Quiet Harbour']],
