@@ -3,6 +3,7 @@ import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ImportJob } from '@contract/records'
+import { changedElsewhere } from '@/stores/channel'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer } from '@/testing/fakeServer'
 import { useImports } from './useImports'
@@ -87,6 +88,14 @@ test('books that were added are not offered again, also when the next import fai
   server.call('GET /imports').cut()
   await pass()
   expect(imports.jobs.value).toEqual([])
+})
+
+test('books that another window has added are offered no more', async () => {
+  const { server, imports } = await panelWith([job('first', matched)])
+  server.rules['GET /imports'] = []
+  await changedElsewhere.trigger()
+  await pass()
+  expect(imports.ready.value).toBe(false)
 })
 
 test('a check that fails is told while the reader waits for it, and goes on with the connection', async () => {

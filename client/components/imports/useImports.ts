@@ -1,4 +1,3 @@
-import { whenever } from '@vueuse/core'
 import { computed, onBeforeUnmount, ref } from 'vue'
 import { importSources, type ImportSource } from '@contract/keys'
 import type { ImportJob } from '@contract/records'
@@ -7,7 +6,7 @@ import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import { latestCall } from '@/core/latest'
 import { useTranslate } from '@/i18n'
-import { booksChanged, booksImported } from '@/stores/channel'
+import { booksChanged, booksImported, changedElsewhere } from '@/stores/channel'
 import { useUiStore } from '@/stores/ui'
 import { importAddCount, importPercent, importRetrySummary, looksLikeExport } from '@/utils/books/importChecks'
 
@@ -159,8 +158,8 @@ export function useImports() {
   }
 
   void load()
-  // What the server has could not be asked then, or has moved on meanwhile.
-  whenever(() => ui.online, () => { if (isShown && !committing.value) void load() })
+  // Another window may have added the books. After a loss of the connection, what the server has was never asked for.
+  changedElsewhere.on(() => { if (!committing.value) void load() })
 
   return {
     jobs, uploading, committing, retrying,
