@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import type { CurrentUser } from '@contract/records'
 import { loadSessionState, saveSessionState } from '@/core/sessionTimerStorage'
@@ -20,6 +20,8 @@ beforeEach(() => {
   useAuthStore().me = { id: 'mara' } as CurrentUser
   saveSessionState(stopSession(newSessionState(session, Date.now() - 60_000)), 'emma')
 })
+
+afterEach(() => { vi.useRealTimers() })
 
 function openSummary() {
   const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/:any(.*)', component: page }] })
@@ -56,4 +58,19 @@ test('a session that is saved late leaves alone the one that has begun since', a
   server.call('POST /sessions').answer({ userBook: { id: 'emma' }, today: {}, session: {}, newBadges: [] })
   await settled()
   expect(loadSessionState('emma', 'mara')).toEqual(next)
+})
+
+test('a book whose last pages were read before midnight was finished on that evening', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 31, 23, 50), toFake: ['Date'] })
+  saveSessionState(stopSession(newSessionState(session, Date.now() - 60_000)), 'emma')
+  const server = fakeServer()
+  const { finish } = openSummary()
+  vi.setSystemTime(new Date(2027, 0, 1, 0, 5))
+  void finish()
+  await settled()
+  const { body, answer } = server.call('POST /sessions')
+  answer({ userBook: { id: 'emma' }, today: {}, session: body, newBadges: [] })
+  await settled()
+  expect(server.call('PATCH /library/emma').body)
+    .toEqual({ status: 'read', finishedOn: '2026-12-31', localDate: '2027-01-01' })
 })

@@ -124,7 +124,10 @@ export function useSessionSummary(userBookId: Id) {
       ui.toast('session.kept', 'info')
     })
     forget()
-    if (bookFinished) await library.patch(userBookId, { status: 'read' })
+    if (!bookFinished) return
+    // Whoever says so after midnight has finished it on the evening before.
+    const isLate = counted.value && dayRead.value < dayKey()
+    await library.patch(userBookId, { status: 'read', ...(isLate && { finishedOn: dayRead.value }) })
   }, {
     done: (_, bookFinished) => bookFinished ? router.replace(`/reading/${userBookId}/finished`) : leave('/home'),
     explain: error => {
