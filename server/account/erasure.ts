@@ -3,6 +3,7 @@ import type { Id } from '@contract/records'
 import { ago, dayLength, now } from '../clock'
 import type { Db } from '../db'
 import { feedback, groupReads, users } from '../db/schema'
+import { lockReaders } from '../library/readings'
 import type { Services } from '../services'
 import { passOnClubs, reopenClubs } from '../social/clubs/succession'
 import { tellCircle } from '../social/updates'
@@ -13,6 +14,7 @@ const grace = 30 * dayLength
 /** From here on the account doesn't exist for anybody else. Signing in within thirty days brings it back. */
 export async function markForErasure(db: Db, userId: Id) {
   await db.transaction(async tx => {
+    await lockReaders(tx, [userId])
     await tx.update(users).set({ erasureAt: now() }).where(eq(users.id, userId))
     await passOnClubs(tx, userId)
     await endSessions(tx, userId)
@@ -22,6 +24,7 @@ export async function markForErasure(db: Db, userId: Id) {
 
 export async function restoreAccount(db: Db, userId: Id) {
   await db.transaction(async tx => {
+    await lockReaders(tx, [userId])
     const [user] = await tx.select({ marked: users.erasureAt }).from(users).where(eq(users.id, userId)).for('update')
     if (!user?.marked) return
     await tx.update(users).set({ erasureAt: null }).where(eq(users.id, userId))

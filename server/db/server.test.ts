@@ -1,7 +1,9 @@
 import { eq, sql, type SQL } from 'drizzle-orm'
 import { describe, expect, it, test } from 'vitest'
+import { markForErasure, restoreAccount } from '../account/erasure'
+import { rateQuickly } from '../discover/marks'
 import { addBook, addWork, useServer } from '../testing'
-import { userBooks, works } from './schema'
+import { userBooks, workRatings, works } from './schema'
 import { firstRow, openDatabase } from './index'
 
 const url = process.env.TEST_DATABASE_URL
@@ -47,5 +49,14 @@ describe.runIf(url)('writes that meet on a PostgreSQL server', () => {
     })
     await Promise.all([readBoth(books), readBoth(books.toReversed())])
     expect(await firstRow(server.db, sql`select sum(progress_page)::int as pages from user_books`)).toEqual({ pages: 4 })
+  })
+
+  it('an account goes and comes back while another device rates books', async () => {
+    const ada = await server.reader('ada')
+    const ids = await Promise.all(['Tide', 'Ebb', 'Flood'].map(title => addWork(server.db, title)))
+    for (const change of [markForErasure, restoreAccount, markForErasure, restoreAccount]) {
+      await Promise.all([...ids.map(id => rateQuickly(server.db, ada.id, id, 4)), change(server.db, ada.id)])
+    }
+    expect(await server.db.$count(workRatings, eq(workRatings.counts, true))).toBe(3)
   })
 })
