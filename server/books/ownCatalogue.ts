@@ -15,6 +15,8 @@ interface Findings {
   areMeant: boolean
   /** A corrected text that has results, for a search that has none. */
   suggestion: string | null
+  /** The series that was meant by a text with the number of a volume. */
+  series?: string
 }
 
 export const nothing: Findings = { ids: [], areMeant: false, suggestion: null }
@@ -31,7 +33,7 @@ export async function findWorks(db: Db, reader: Viewer, query: SearchQuery): Pro
   if (ids.length) return { ...nothing, ids, areMeant: true }
 
   const volumes = await volumesOf(db, reader, key, query)
-  if (volumes.length) return { ...nothing, ids: volumes }
+  if (volumes) return volumes
   const ways = [has(`| ${withoutArticle(key)} |`), ...otherWords(key, bare).map(hasWords)]
   const alike = await byWords(db, reader, bare, query, sql`(${sql.join(ways, sql` or `)})`)
   return alike.length ? { ...nothing, ids: alike } : bySound(db, key, bare, query)
@@ -44,12 +46,12 @@ const hasWords = (words: string[][]) => sql`(${sql.join(words.map(forms => sql`(
   forms.map(word => has(forms.length > 1 ? ` ${word} ` : ` ${word}`)), sql` or `)})`), sql` and `)})`
 
 /** Harry Potter 4: the whole series, if it is one. */
-async function volumesOf(db: Db, reader: Viewer, key: string, query: SearchQuery): Promise<Id[]> {
+async function volumesOf(db: Db, reader: Viewer, key: string, query: SearchQuery): Promise<Findings | null> {
   const [, series] = /^(.+) \d{1,2}$/.exec(key) ?? []
-  if (!series) return []
+  if (!series) return null
   const ids = await byWords(db, reader, series, query, has(` ${series}`))
   const isSeries = await firstRow(db, sql`select where names_series(${series}, ${list(ids, 'uuid')})`)
-  return isSeries ? ids : []
+  return isSeries ? { ...nothing, ids, series } : null
 }
 
 /** A number that only a reader has typed may be another book's. */
@@ -160,10 +162,10 @@ function mayHave(word: string): SQL {
 
 /** The works that a text has found, in their order, as the reader sees them. */
 export async function searchResponse(
-  db: Db, reader: Viewer, text: string, { ids, suggestion }: Findings, pending: boolean,
+  db: Db, reader: Viewer, text: string, { ids, suggestion, series }: Findings, pending: boolean,
 ): Promise<JsonText<SearchResponse>> {
   const results = await jsonList<Book>(db, sql`
-    select ${withAvoided(bookCalled(titleFor(text, ids)), reader)} as record from works ${seenBy(reader)}
+    select ${withAvoided(bookCalled(titleFor(series ?? text, ids)), reader)} as record from works ${seenBy(reader)}
     where works.id = any(${list(ids, 'uuid')})
     order by array_position(${list(ids, 'uuid')}, works.id)`)
   return new JsonText(`{"results":${results.text},"suggestion":${JSON.stringify(suggestion)},"pending":${pending}}`)

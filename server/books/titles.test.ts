@@ -66,6 +66,8 @@ it.each([
   ['9783462053449', titles.de],
   ['einsamkeit marquez', titles.de],
   ['garcia marquez', titles.en],
+  ['hunderd jahre einsamkeit', titles.de],
+  ['garcia markuez', titles.en],
   ['solitude', titles.en],
 ])('answers a search for %s with %s', async (text, title) => {
   const { results } = await (await readerIn('nl')).get<SearchResponse>(`/books/search?q=${encodeURIComponent(text)}`)

@@ -120,20 +120,23 @@ end $$;
 --> statement-breakpoint
 
 -- The title under which a search shows a work that its reader doesn't have: the one that they know, or else the one in
--- another language that has the words, unless these name a series.
+-- another language that has the words, or is clearly closer to them, unless these name a series.
 create or replace function found_title(search text, is_series boolean, shown text, titles jsonb, byline text) returns text
 language plpgsql immutable parallel safe as $$
 declare
   words text[] := string_to_array('% ' || replace(search, ' ', '%,% ') || '%', ',');
 begin
-  if is_series or words_of(concat(shown, ' ', byline)) like all(words)
-    or not words_of(concat(titles, ' ', byline)) like all(words)
-  then
+  if is_series or words_of(concat(shown, ' ', byline)) like all(words) then
     return shown;
   end if;
-  return coalesce((
-    select value from jsonb_each_text(titles) where words_of(concat(value, ' ', byline)) like all(words)
-    order by key <> 'en', value limit 1), shown);
+  if words_of(concat(titles, ' ', byline)) like all(words) then
+    return coalesce((
+      select value from jsonb_each_text(titles) where words_of(concat(value, ' ', byline)) like all(words)
+      order by key <> 'en', value limit 1), shown);
+  end if;
+  return (
+    select value from (select shown as value, 0.2 as ahead union all select value, 0 from jsonb_each_text(titles)) known
+    order by ahead + word_similarity(search, words_of(concat(value, ' ', byline))) desc, value = titles ->> 'en' desc limit 1);
 end $$;
 --> statement-breakpoint
 
