@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
 import { parseEventStream } from '@/utils/browser/eventStream'
+import { signInRefused } from './api'
 import { onStreamChanged, onStreamRefresh, useLiveStream, type StreamHandlers } from './liveStream'
 
 interface Connection {
@@ -94,6 +95,18 @@ test('a lost connection comes back, ever more patiently', async () => {
   expect(update).not.toHaveBeenCalled()
   await connections[8]?.send('event: ready\ndata: {}\n\n')
   expect(update.mock.calls).toEqual([[null]])
+})
+
+test('whoever was signed out from elsewhere hears of it at once', async () => {
+  const refused = vi.fn()
+  const { off } = signInRefused.on(refused)
+  listen()
+  await connections[0]?.end()
+  expect(refused).not.toHaveBeenCalled()
+  refuse = true
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(refused).toHaveBeenCalledTimes(1)
+  off()
 })
 
 test('changes on other devices are told, also after a break in which there may have been some', async () => {

@@ -2,7 +2,7 @@ import { createEventHook, useEventListener } from '@vueuse/core'
 import { onMounted, onUnmounted, readonly, ref } from 'vue'
 import type { ChatMessage, Id, LiveUpdate } from '@contract/records'
 import { parseEventStream } from '@/utils/browser/eventStream'
-import { authHeaders, credentialsMode, getApiBase, serverAnswered } from './api'
+import { authHeaders, credentialsMode, getApiBase, serverAnswered, signInRefused } from './api'
 
 // What friends do reaches the app over one long answer of the server, as long as a page listens: home, and those of
 // friends. No other does, since a browser has only six connections to a server for all its windows together.
@@ -115,6 +115,7 @@ async function* receiveEvents(own: AbortController) {
     signal,
   }).catch(() => null)
   if (response) void serverAnswered.trigger()
+  if (response?.status === 401) void signInRefused.trigger()
   if (!response?.ok || !response.body) return
 
   const reader = response.body.getReader()
