@@ -70,7 +70,7 @@ export async function loadStarterCatalogue(db: Db) {
     await tx.execute(sql`select pg_advisory_xact_lock(hashtext('ruvo catalogue'))`)
     if (await isLoaded(tx, hash)) return
     const ids = await addWorks(tx, works)
-    await correctTitles(tx, works.map(({ titles }, at) => ({ id: ids[at], titles })))
+    await correct(tx, works.map(({ titles, genres, tags }, at) => ({ id: ids[at], titles, genres, tags })))
     await nameCopies(tx)
     await addSpellings(tx, JSON.parse(spellings) as Record<string, string[]>)
     await addCovers(tx, works.flatMap(({ cover }, at) => cover ? [{ cover, workId: ids[at] ?? '' }] : []))
@@ -79,12 +79,15 @@ export async function loadStarterCatalogue(db: Db) {
   })
 }
 
+type Correction = Pick<WorkFacts, 'id' | 'titles' | 'genres' | 'tags'>
+
 /** These files know better than what readers and the outside catalogue have told. */
-async function correctTitles(tx: Db, works: { id?: Id, titles?: Titles }[]) {
+async function correct(tx: Db, works: Correction[]) {
   await tx.execute(sql`
-    update works set titles = works.titles || facts.titles
-    from json_to_recordset(${JSON.stringify(works)}::json) as facts (id uuid, titles jsonb)
-    where works.id = facts.id and not works.titles @> facts.titles`)
+    update works set titles = works.titles || facts.titles, genres = facts.genres, tags = facts.tags
+    from json_to_recordset(${JSON.stringify(works)}::json) as facts (id uuid, titles jsonb, genres text[], tags text[])
+    where works.id = facts.id
+      and not (works.titles @> facts.titles and works.genres = facts.genres and works.tags = facts.tags)`)
 }
 
 /** Books that came onto a shelf before copies had titles of their own get that of their reader's language. */
