@@ -14,13 +14,20 @@ const inCommon = <Thing>(a: readonly Thing[], b: readonly Thing[]) => a.filter(t
 /** They tell of a book's age and standing, not of what it is like: Candide is no second Dracula. */
 const vague: readonly Genre[] = ['classics', 'literary']
 
+/** Whoever loves a thriller hasn't asked for a manga. */
+const forms: readonly Genre[] = ['graphic_novel', 'poetry']
+
 /** They share two genres, or the only one that one of them has. Vague ones must be all that both have. */
 function areAlike({ genres: a }: Pick<Traits, 'genres'>, { genres: b }: Pick<Traits, 'genres'>): boolean {
   const shared = a.filter(genre => b.includes(genre))
-  if (!shared.length) return false
+  if (!shared.length || forms.some(form => a.includes(form) !== b.includes(form))) return false
   if (shared.every(genre => vague.includes(genre))) return shared.length === Math.max(a.length, b.length)
   return shared.length > 1 || Math.min(a.length, b.length) === 1
 }
+
+/** By the genres in common. Of as many, an old book is nearer to an old one, and a new one to a new one. */
+const nearness = (a: readonly Genre[], b: readonly Genre[]) =>
+  inCommon(a, b) + (a.includes('classics') === b.includes('classics') ? 0.5 : 0)
 
 /** What more books than these have in common tells little. */
 const fewBooks = 30
@@ -69,7 +76,7 @@ export class Likeness<Book extends Rated> {
     const known = this.nearest.get(key)
     if (known) return known
     const alike = [...this.byGenres.values()].filter(([book]) => book && areAlike(book, { genres }))
-    const found = withMost(alike, ([book]) => inCommon(book?.genres ?? [], genres))
+    const found = withMost(alike, ([book]) => nearness(book?.genres ?? [], genres))
     this.nearest.set(key, found)
     return found
   }

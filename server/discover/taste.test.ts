@@ -44,6 +44,8 @@ test('the own book that speaks for a tip: by its author, else most like it, else
     work('Given up', 'dnf', ['horror'], { rating: 5 }),
     work('Rated elsewhere', null, ['romance'], { rating: 4 }),
     work('Old poems', 'read', ['classics', 'poetry']),
+    work('Love today', 'read', ['romance', 'literary']),
+    work('Love then', 'read', ['romance', 'classics']),
   ])
   const named = (genres: Genre[], ...authors: string[]) => {
     const { kind, work } = taste.reason({ id: 'x', genres, authors, tags: ['sea'] }) ?? {}
@@ -59,6 +61,8 @@ test('the own book that speaks for a tip: by its author, else most like it, else
   expect(named(['classics']), 'nothing but old, too').toBeNull()
   expect(named(['thriller'])).toBe('because_read At sea')
   expect(named(['romance', 'horror'])).toBe('because_read Rated elsewhere')
+  expect(named(['romance', 'classics', 'literary'])).toBe('because_read Love then')
+  expect(named(['thriller', 'graphic_novel']), 'another form').toBeNull()
 })
 
 test('of many books that are as good none speaks for all', () => {
