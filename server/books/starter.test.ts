@@ -5,6 +5,8 @@ import type { SearchResponse } from '@contract/records'
 import { useServer } from '../testing'
 import { compare } from './recognise'
 import { loadStarterCatalogue, readStarterFile } from './starter'
+import series from './starter/series.json' with { type: 'json' }
+import widelyRead from './starter/widelyRead.json' with { type: 'json' }
 
 const server = useServer()
 const folder = new URL('starter/', import.meta.url)
@@ -18,6 +20,11 @@ it('ships with well-described books of every genre', async () => {
   expect(incomplete).toEqual([])
   expect(works.length).toBeGreaterThan(3500)
   expect(genres.filter(genre => works.filter(work => work.genres?.includes(genre)).length < 50)).toEqual([])
+
+  const has = (author: string, title: string) =>
+    works.some(work => work.title === title && work.authors.some(({ name }) => name === author))
+  const listed = [...Object.entries(series), ...Object.entries(widelyRead)]
+  expect(listed.flatMap(([author, titles]) => titles.flat().filter(title => !has(author, title)))).toEqual([])
 })
 
 // As other services write them.

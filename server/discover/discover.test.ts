@@ -44,7 +44,8 @@ describe('tips', () => {
     const page = await feed()
     expect(why(page.forYou).map(([title, ...reason]) => [title?.toString().replace(/\d/, ''), ...reason])).toEqual([
       ['Alike', 'because_read', 'Own'], ['Crime', 'because_read', 'Own'],
-      ['H', 'because_read', 'Own'], ['H', 'because_read', 'Own'], ['Foreign', 'because_read', 'Own'],
+      ['H', 'because_read', 'Own'], ['H', 'because_read', 'Own'], ['Poems', undefined, undefined],
+      ['Foreign', 'because_read', 'Own'],
     ])
     expect(titles(page.fromShelf)).toEqual(expect.arrayContaining(['H1', 'H2', 'H3', 'Alike', 'Foreign']))
     expect(page).toMatchObject({ newReader: true, genres: ['crime'], similar: null, hasFriends: false, tbrCount: 0 })
@@ -86,18 +87,18 @@ describe('tips', () => {
   })
 
   it('begin with the first volume', async () => {
-    const volume = (title: string, firstPublished: number, tags: string[]) =>
-      work(title, ['crime'], 'A', { firstPublished, tags })
-    await volume('Third', 1930, ['inspector', 'sea'])
-    await volume('Second', 1920, ['inspector', 'village'])
-    await volume('Another', 1940, ['poison'])
-    const first = await volume('First', 1910, ['inspector', 'train'])
-    await volume('Of the same year', 1910, ['inspector', 'sequel'])
-    expect(titles((await feed()).forYou).sort()).toEqual(['Another', 'First'])
+    const herbert = (title: string) => work(title, ['crime'], '', { authors: ['Frank Herbert'], tags: ['desert'] })
+    for (const title of ['Children of Dune', 'Dune Messiah', 'The Dosadi Experiment']) await herbert(title)
+    const first = await herbert('Dune')
+    const tags = ['inspector_wu_fictitious_character', 'sea']
+    await work('Second case', ['crime'], 'A', { firstPublished: 1920, tags })
+    await work('First case', ['crime'], 'A', { firstPublished: 1910, tags })
+    const tips = async () => titles((await feed()).forYou).sort()
+    expect(await tips()).toEqual(['Dune', 'First case', 'The Dosadi Experiment'])
     const { id } = await ada.post<UserBook>('/library', { bookId: first, status: 'tbr', localDate: '2025-03-05' })
-    expect(titles((await feed()).forYou), 'the first waits on the pile').toEqual(['Another'])
+    expect(await tips(), 'the first waits on the pile').toEqual(['First case', 'The Dosadi Experiment'])
     await ada.send('PATCH', `/library/${id}`, { status: 'reading', localDate: '2025-03-05' })
-    expect(titles((await feed()).forYou).sort()).toEqual(['Another', 'Of the same year'])
+    expect(await tips()).toEqual(['Dune Messiah', 'First case', 'The Dosadi Experiment'])
   })
 
   it('put books last that the reader could not read, or not even the title of', async () => {
@@ -130,21 +131,26 @@ describe('tips', () => {
     }
     const [picture] = await server.db.insert(pictures).values({ file: 'x.jpg', kind: 'cover' }).returning()
     await work('With a cover', ['scifi'], 'C', { coverId: picture?.id })
+    await work('Matilda', ['scifi'], '', { authors: ['Roald Dahl'] })
     const { forYou } = await newcomer.get<DiscoverPage>('/discover?season=winter&lang=en')
-    expect(titles(forYou)[0]).toBe('With a cover')
+    expect(titles(forYou).slice(0, 2), 'and what everybody knows').toEqual(['With a cover', 'Matilda'])
     expect(forYou.filter(({ reason }) => reason), 'the season would be one for all').toEqual([])
-    expect(new Set(titles(forYou).slice(1).map(title => title.split(' ')[0])).size).toBeGreaterThan(1)
+    expect(new Set(titles(forYou).slice(2).map(title => title.split(' ')[0])).size).toBeGreaterThan(1)
   })
 
   it('name the season first, then have its genres, within the favourite ones', async () => {
     await work('A winter murder', ['crime'])
     await work('Snowed in', ['crime'], 'S', { description: 'A long winter in the north.' })
+    await work('Presents', ['crime'], 'P', { tags: ['christmas'] })
     await work('Harvest', ['crime'])
     await work('Winter poems', ['poetry'])
     await work('Holidays', ['crime'], 'B', { tags: ['summer', 'beach'] })
     const { season } = await feed()
-    expect(titles(season.tips).slice(0, 2).sort()).toEqual(['A winter murder', 'Snowed in'])
-    expect(titles(season.tips).slice(2)).toEqual(['Harvest'])
+    expect(titles(season.tips).slice(0, 3).sort()).toEqual(['A winter murder', 'Presents', 'Snowed in'])
+    expect(titles(season.tips).slice(3)).toEqual(['Harvest'])
+    await ada.send('PATCH', '/me/settings', { favouriteGenres: [] })
+    await addBook(server.db, ada, { workId: await work('Own', ['poetry']) })
+    expect(titles((await feed()).season.tips), 'those of her books').toEqual(['Winter poems'])
   })
 })
 

@@ -1,4 +1,4 @@
-import { seasons, type DiscoverMood, type Genre, type Mood, type Season } from '@contract/keys'
+import type { DiscoverMood, Genre, Mood, Season } from '@contract/keys'
 import { seasonWords } from '../challenges/titles'
 import type { Candidate } from './pool'
 
@@ -36,15 +36,10 @@ export const seasonGenres: Record<Season, Genre[]> = {
 /** Words that mostly mean something else: "fall in love", "a été publié", "una lente". */
 const ambiguous = ['fall', 'été', 'lente', 'lato']
 
-export const seasonNames = (season: Season) => seasonWords[season].filter(word => !ambiguous.includes(word))
-
-/** Subjects that belong to one season: nobody is told of Christmas in spring. */
-const seasonTags: Record<Season, string[]> = {
-  winter: ['winter', 'christmas', 'snowed_in'],
-  spring: ['spring'],
-  summer: ['summer'],
-  autumn: ['autumn'],
-}
+/** The last ones are subjects of books, which belong to one season as well: nobody is told of Christmas in spring. */
+export const seasonNames = (season: Season) => [
+  ...seasonWords[season].filter(word => !ambiguous.includes(word)), ...season === 'winter' ? ['christmas', 'snowed_in'] : [],
+]
 
 export const share = <T>(a: readonly T[], b: readonly T[]) => a.some(item => b.includes(item))
 
@@ -57,9 +52,6 @@ export function fitsMood(mood: DiscoverMood, { moods: named, genres, tags }: Moo
 
 type MoodFacts = Pick<Candidate, 'moods' | 'genres' | 'tags'>
 
-/** By what names the season; else by genre, unless its subjects are those of another season. */
-export function fitsSeason(work: Pick<Candidate, 'seasons' | 'genres' | 'tags'>, season: Season): boolean {
-  const { genres, tags } = work
-  const isOfAnother = seasons.some(other => other !== season && share(tags, seasonTags[other]))
-  return work.seasons.includes(season) || (!isOfAnother && share(genres, seasonGenres[season]))
-}
+/** By the seasons that it names; where it names none, by genre. */
+export const fitsSeason = ({ seasons, genres }: Pick<Candidate, 'seasons' | 'genres'>, season: Season): boolean =>
+  seasons.length ? seasons.includes(season) : share(genres, seasonGenres[season])

@@ -9,6 +9,7 @@ import { moodsOf, seasonGenres, seasonNames, share } from './fitting'
 import { friendsLatest, type Friends } from './friends'
 import type { Taste } from './taste'
 import { traitsOf, type WorkTraits } from './traits'
+import { widelyReadTitles } from './wellKnown'
 
 /** What makes a work a candidate, and how it stands with readers. */
 interface Found {
@@ -87,7 +88,10 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
         order by id limit ${most.byTags})
       ${wanted.newReader ? sql`union (
         select work_id from user_books where newest and ${shownToOthers(sql`level`)} and work_id not in (select work_id from excluded)
-        group by work_id order by count(*) desc, work_id limit ${most.read})` : sql``}
+        group by work_id order by count(*) desc, work_id limit ${most.read})
+      union (
+        select id from works where title_key = any(array(
+          select search_key(title) from unnest(${list(widelyReadTitles, 'text')}) as title)))` : sql``}
       union (
         select id from works where works.search_text ~ ${asWords(names.map(withoutAccents))}
         order by id limit ${most.bySeason})
@@ -170,7 +174,7 @@ async function bestSets(db: Db, taste: Taste, { mood, season }: Wanted): Promise
     .map(genres => ({ genres, score: taste.genreScore(genres) }))
     .sort((a, b) => b.score - a.score).map(({ genres }) => genres)
   const ofSeason = best.filter(genres => share(genres, seasonGenres[season])
-    && (!taste.favourites.length || share(genres, taste.favourites)))
+    && (!taste.ownGenres.length || share(genres, taste.ownGenres)))
   return {
     best: { sets: best, most: most.bySets },
     alike: { sets: best.filter(genres => taste.hasLike({ genres, authors: [] })), most: most.bySets },

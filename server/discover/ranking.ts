@@ -12,24 +12,28 @@ export function by(...figures: ((work: Candidate) => number)[]) {
 
 /** Works without an edition in the reader's language come after all others of a list. */
 export const fitsLanguage = (work: Candidate) => Number(work.fitsLanguage)
-export const hasCover = (work: Candidate) => Number(work.hasCover)
+const hasCover = (work: Candidate) => Number(work.hasCover)
+/** What everybody has heard of needs no cover to be recognised. */
+export const catchesTheEye = (work: Candidate) => work.isWidelyRead ? 2 : hasCover(work)
 
 const unrated = 3
 const allLanguages = 7
 /** A book that is known by a title in the reader's language tells more than one that has come out in all others. */
 const ownTitle = 1.5
+const widelyRead = 0.5
 
 /** What suits a taste best comes first. */
 export function rank(works: readonly Candidate[], taste: Taste): Candidate[] {
   const scores = new Map(works.map(work => [work.id, scoreOf(work, taste)]))
-  return works.toSorted(by(fitsLanguage, work => scores.get(work.id) ?? 0, work => work.readers, hasCover))
+  return works.toSorted(by(fitsLanguage, work => scores.get(work.id) ?? 0, work => work.readers, catchesTheEye))
 }
 
 /** How well a work suits a taste, and is liked by others. One reader's five stars don't make a classic. */
 function scoreOf(work: Candidate, taste: Taste): number {
-  const { rating, ratings, languages, hasOwnTitle } = work
+  const { rating, ratings, languages, hasOwnTitle, isWidelyRead } = work
   const liked = unrated + ((rating ?? unrated) - unrated) * ratings / (ratings + 2)
-  return taste.score(work) + liked + (hasOwnTitle ? ownTitle : Math.min(1, languages.length / allLanguages))
+  const known = hasOwnTitle ? ownTitle : Math.min(1, languages.length / allLanguages)
+  return taste.score(work) + liked + known + (isWidelyRead ? widelyRead : 0)
 }
 
 /** So many of a list stand on the page. */

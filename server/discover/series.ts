@@ -1,6 +1,7 @@
 import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
 import { list, rows, type Db } from '../db'
+import { share } from './fitting'
 import type { Candidate } from './pool'
 import { traitsOf, type WorkTraits } from './traits'
 
@@ -8,14 +9,14 @@ import { traitsOf, type WorkTraits } from './traits'
 const mostVolumes = 300
 
 /**
- * Leaves out what nobody should go on with: works whose author has an earlier one that the reader hasn't begun, or
- * didn't like, if it shares half of their tags, or one that no other author has, such as the name of a detective. Only
- * those `inSight` are looked at.
+ * Leaves out what nobody should go on with: works that follow an earlier one which the reader hasn't begun, or didn't
+ * like. Only those `inSight` are looked at.
  */
 export async function firstVolumes(
   db: Db, reader: Id, ranked: readonly Candidate[], inSight: readonly Candidate[],
 ): Promise<Candidate[]> {
-  const authors = [...new Set(inSight.flatMap(work => work.authors))]
+  const followers = inSight.filter(work => (work.volume?.number ?? 0) > 1 || heroes(work).length)
+  const authors = [...new Set(followers.flatMap(work => work.authors))]
   const volumes = await rows<{ id: Id }>(db, sql`
     select distinct work_id as id from unnest(${list(authors, 'uuid')}) as author cross join lateral (
       select work_id from work_authors where author_id = author and work_id not in (
@@ -26,28 +27,21 @@ export async function firstVolumes(
     ) volumes`)
   const byAuthor = new Map<Id, WorkTraits[]>()
   for (const volume of (await traitsOf(db, volumes.map(({ id }) => id))).values()) {
-    if (!volume.firstPublished || !volume.tags.length) continue
     for (const author of volume.authors) byAuthor.set(author, [...byAuthor.get(author) ?? [], volume])
   }
-  const telling = tagsOfOneAuthor(ranked)
-  const isLater = ({ authors, firstPublished, tags }: Candidate) =>
-    authors.flatMap(author => byAuthor.get(author) ?? []).some(earlier => {
-      const shared = placeOf(earlier) < placeOf({ firstPublished, tags })
-        ? tags.filter(tag => earlier.tags.includes(tag)) : []
-      return shared.length > 0 && (2 * shared.length >= tags.length || shared.some(tag => telling.has(tag)))
-    })
-  const later = new Set(inSight.filter(isLater))
+  const later = new Set(followers.filter(work =>
+    work.authors.flatMap(author => byAuthor.get(author) ?? []).some(other => follows(work, other))))
   return ranked.filter(work => !later.has(work))
 }
 
-/** Of two volumes of one year the second is tagged as a sequel. */
-const placeOf = ({ firstPublished, tags }: Pick<WorkTraits, 'firstPublished' | 'tags'>) =>
-  (firstPublished ?? 0) + (tags.includes('sequel') ? 0.5 : 0)
-
-function tagsOfOneAuthor(works: readonly Candidate[]): Set<string> {
-  const authors = new Map<string, Set<Id | undefined>>()
-  for (const { tags, authors: [author] } of works) {
-    for (const tag of tags) authors.set(tag, (authors.get(tag) ?? new Set()).add(author))
+/** By its place in a series that we know; else it came out later and has the same hero. */
+function follows(work: WorkTraits, other: WorkTraits): boolean {
+  if (work.volume && other.volume) {
+    return work.volume.series === other.volume.series && work.volume.number > other.volume.number
   }
-  return new Set([...authors].filter(([, { size }]) => size === 1).map(([tag]) => tag))
+  return !!other.firstPublished && other.firstPublished < (work.firstPublished ?? 0)
+    && share(heroes(work), heroes(other))
 }
+
+/** Whom the outside catalogue names among the subjects: `jack_reacher_fictitious_character`. */
+const heroes = ({ tags }: Pick<WorkTraits, 'tags'>) => tags.filter(tag => tag.includes('fictitious_character'))

@@ -96,6 +96,11 @@ export class Taste {
     return allGenres.filter(genre => books.has(genre)).sort((a, b) => (books.get(b) ?? 0) - (books.get(a) ?? 0))
   }
 
+  /** Those that they chose, else those of their books. */
+  get ownGenres(): readonly Genre[] {
+    return this.favourites.length ? this.favourites : this.shelfGenres
+  }
+
   /** Whether an own book speaks for a work. */
   hasLike = (work: Omit<Traits, 'tags'>): boolean => this.read.has(work) || this.pile.has(work)
 

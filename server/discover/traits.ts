@@ -8,9 +8,10 @@ import { works } from '../db/schema'
 import { record } from '../records/record'
 import { seasonNames } from './fitting'
 import type { Traits } from './likeness'
+import { wellKnown, type WellKnown } from './wellKnown'
 
 /** What tells of a work whom it suits, whoever asks. */
-export interface WorkTraits extends Traits {
+export interface WorkTraits extends Traits, WellKnown {
   id: Id
   firstPublished: number | null
   languages: readonly Locale[]
@@ -47,7 +48,8 @@ export async function traitsOf(db: Db, ids: readonly Id[]): Promise<Map<Id, Work
   return traits
 }
 
-interface Stored extends Omit<WorkTraits, 'authors' | 'seasons'> {
+interface Stored extends Omit<WorkTraits, 'authors' | 'seasons' | keyof WellKnown> {
+  title: string
   authors: AuthorRef[]
   text: string
 }
@@ -56,6 +58,7 @@ async function lookUp(db: Db, ids: Id[]): Promise<WorkTraits[]> {
   const stored = await jsonList<Stored>(db, sql`
     select ${record<Stored>({
       id: works.id,
+      title: works.title,
       genres: works.genres,
       authors: works.authorRefs,
       tags: works.tags,
@@ -65,8 +68,11 @@ async function lookUp(db: Db, ids: Id[]): Promise<WorkTraits[]> {
       hasCover: sql`works.cover_file is not null`,
       text: sql`concat_ws(' ', works.title, array_to_string(works.tags, ' '), works.description)`,
     })} as record from works where works.id = any(${list(ids, 'uuid')})`)
-  return stored.parse().map(({ text, authors, ...work }) => ({
-    ...work, authors: authors.map(({ id }) => id), seasons: seasons.filter(season => patterns.get(season)?.test(text)),
+  return stored.parse().map(({ title, text, authors, ...work }) => ({
+    ...work,
+    ...wellKnown(title, authors),
+    authors: authors.map(({ id }) => id),
+    seasons: seasons.filter(season => patterns.get(season)?.test(text)),
   }))
 }
 
