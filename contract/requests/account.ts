@@ -7,8 +7,9 @@ import { base64, code, line, timeOfDay, trimmed } from './shared'
 
 const emailForm = /^[^\s@,;<>()"\\]+@[^\s@,;<>()"\\]+\.[^\s@,;<>()"\\]+$/
 
+// A text that is too long goes no further: looking for its form in a million dots would take minutes.
 export const email = z.string(code('invalid_email')).trim().toLowerCase()
-  .max(254, code('invalid_email')).regex(emailForm, code('invalid_email'))
+  .max(254, { error: code('invalid_email'), abort: true }).regex(emailForm, code('invalid_email'))
 
 export const usernameForm = /^[a-z0-9._]{3,30}$/
 
@@ -43,7 +44,7 @@ const instagram = z.string(code('invalid_instagram')).trim().toLowerCase()
   .refine(text => text === '' || instagramHandleRule.test(text), code('invalid_instagram'))
 
 /** The path of a link to the profile. */
-const goodreads = z.string(code('invalid_goodreads')).trim()
+const goodreads = z.string(code('invalid_goodreads')).trim().max(1000, code('invalid_goodreads'))
   .transform(text => text.replace(/^(https?:\/\/)?(www\.)?goodreads\.com(?=\/|$)/i, '').replace(/[?#].*$/, '')
     .replace(/^\/+|\/+$/g, ''))
   .refine(text => text === '' || goodreadsPathRule.test(text), code('invalid_goodreads'))

@@ -52,6 +52,13 @@ describe('signing up and in', () => {
     expect(await server.db.$count(users)).toBe(1)
   })
 
+  it('looks at no text for minutes, however odd it is', async () => {
+    const reader = await server.reader('reader')
+    const [email, goodreads] = [`a@${'.'.repeat(900_000)}@`, `a${'/'.repeat(900_000)}a`]
+    expect(await server.guest.refusal('POST', '/auth/password-reset', { email })).toBe('invalid_email')
+    expect(await reader.refusal('PATCH', '/me', { goodreads })).toBe('invalid_goodreads')
+  })
+
   it('keeps a browser signed in with a cookie that no script reads', async () => {
     const answer = await server.guest.send('POST', '/auth/register', ada)
     expect(await answer.json()).not.toHaveProperty('token')
