@@ -19,7 +19,7 @@ interface AuthorFacts {
 export interface EditionFacts {
   /** Any of its forms; a number that is none is left out. */
   isbn?: string
-  /** A reader has typed the number: until somebody else tells of it, it says nothing of which book this is. */
+  /** Only a reader or their file tells of the number: until others do, it says nothing of which book this is. */
   typed?: boolean
   publisher?: string
   language?: string
@@ -181,7 +181,7 @@ async function completeWorks(tx: Db, works: (WorkFacts & { id?: Id })[]) {
 }
 
 /** A number belongs to one work: the first that had it, unless only a reader had typed it. */
-async function addEditions(tx: Db, works: { workId: Id, editions: EditionFacts[] }[]) {
+export async function addEditions(tx: Db, works: { workId: Id, editions: EditionFacts[] }[]) {
   const given = works.flatMap(({ workId, editions }) => editions.flatMap(edition => {
     const isbn = edition.isbn !== undefined && isValidIsbn(edition.isbn) ? isbnForms(edition.isbn) : null
     return isbn ? [{ typed: false, ...edition, ...isbn, work_id: workId, outside_key: edition.outsideKey ?? null }] : []

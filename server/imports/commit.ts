@@ -4,7 +4,7 @@ import { isDeepStrictEqual } from 'node:util'
 import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
 import { awardBadges } from '../badges/award'
-import { addWorks } from '../books/works'
+import { addEditions, addWorks } from '../books/works'
 import { dayIn, now } from '../clock'
 import { firstRow, list, rows, type Db } from '../db'
 import { reviews, userBooks, workRatings, type ImportedRow } from '../db/schema'
@@ -107,7 +107,7 @@ async function makeWorks(db: Db, jobId: Id) {
         where job_id = ${jobId} and state in ('found', 'review') and work_id is null order by place limit ${step}`)
       let names = 0
       const unknown = next.filter(({ row }) => (names += row.authors.length) <= mostNames)
-      const ids = await addWorks(tx, unknown.map(({ row }) => factsOf(row)))
+      const ids = await addWorks(tx, unknown.map(({ row }) => ({ ...factsOf(row), editions: [] })))
       await tx.execute(sql`
         update import_rows set work_id = made.id
         from json_to_recordset(${JSON.stringify(unknown.map(({ place }, at) => ({ place, id: ids[at] })))}::json)
@@ -137,6 +137,9 @@ async function shelveSome(tx: Db, reader: Reader, jobId: Id, shelves: OwnShelves
     returning place, "row", work_id as "workId"`)
   await noteCommit(tx, jobId)
   matches.sort((a, b) => a.place - b.place)
+  // The reader's copies are found by their numbers, too. A wrong one in a file makes nobody else's book another.
+  await addEditions(tx, matches.map(({ workId, row: { isbn, pages } }) =>
+    ({ workId, editions: isbn ? [{ isbn, pages, typed: true }] : [] })))
   const { added, updated } = await putInLibrary(tx, reader, matches, new Set(begun.map(work => work.id)))
   const grouped = await fillShelves(tx, reader.id, shelves, matches)
   await tellFellowReaders(tx, reader.id, next.map(work => work.id))

@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { beforeEach, expect, it, vi } from 'vitest'
-import type { BookReview, CustomShelf, ImportJob, UserBook } from '@contract/records'
+import type { BookReview, CustomShelf, ImportJob, SearchResponse, UserBook } from '@contract/records'
 import { backgroundDone } from '../background'
 import { addWorks } from '../books/works'
 import { homeBooks, importJobs, importRows, quickRatings, type ImportedRow } from '../db/schema'
@@ -207,6 +207,19 @@ it.each([
   await backgroundDone()
   await commit(id)
   expect((await ada.get<UserBook[]>('/library')).map(each => each.book.id)).toEqual([first])
+})
+
+it('knows a reader’s copy by its number, and lets a wrong one turn nobody else’s book into another', async () => {
+  await addWork(server.db, 'Tide')
+  const { id } = await matched('Tide,Mara Linden,9780306406157,,,,read\nKnitting,Jo Berg,9780000000002,,,,read')
+  await commit(id)
+  const odyssey = { key: '/works/OL1W', title: 'The Odyssey', author_name: ['Homer'], isbn: ['9780000000002'] }
+  outside.works = { 9780000000002: [odyssey] }
+  Object.assign(server.config, { catalogueUrl: outside.address, catalogueCoversUrl: outside.address })
+  const scan = async (isbn: string) =>
+    (await ada.get<SearchResponse>(`/books/search?q=${isbn}`)).results.map(book => book.title)
+  expect(await scan('9780306406157')).toEqual(['Tide'])
+  expect(await scan('9780000000002')).toEqual(['The Odyssey'])
 })
 
 it('loses no range of days to a row of the same work that has none', async () => {

@@ -339,7 +339,7 @@ for each row execute function author_renamed();
 create or replace function number_works(changed_works uuid[]) returns void language sql as $$
   update works set isbn = (
     select coalesce(isbn13, isbn10) from editions where work_id = works.id and coalesce(isbn13, isbn10) is not null
-    order by isbn13 is null, year desc nulls last, id limit 1)
+    order by typed, isbn13 is null, year desc nulls last, id limit 1)
   where id = any(changed_works)
 $$;
 --> statement-breakpoint
