@@ -45,13 +45,17 @@ export const withoutAdded = (text: string) => text.replace(added, '')
 /** Der Drachenläufer is called Drachenläufer. */
 export const withoutArticle = (text: string) => text.replace(new RegExp(`^(${articles}) `), '')
 
+/** A pasted page would have hundreds of ways, and hold up everybody while the database goes through them. */
+const mostWords = 12
+
 /**
  * Other ways to write a text, each a list of words with the forms that one may have: without some words (`bare`),
  * numbers in digits or words, and two neighbours as one word. The text itself is none of them.
  */
 export function otherWords(text: string, bare: string): string[][][] {
   const words = text.split(' ')
-  const joined = words.slice(1).map((word, at) => [...words.slice(0, at), `${words[at]}${word}`, ...words.slice(at + 2)])
+  const neighbours = words.length > mostWords ? [] : words.slice(1)
+  const joined = neighbours.map((word, at) => [...words.slice(0, at), `${words[at]}${word}`, ...words.slice(at + 2)])
   const ways = [words, bare.split(' '), ...joined].map(way => way.map(formsOf))
   return ways.filter(way => way.join(' ') !== text)
 }

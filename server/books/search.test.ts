@@ -72,6 +72,13 @@ it('puts the work with more readers first among equals', async () => {
   expect(await find('q=berg')).toEqual(['Harbour Lights', 'Storm', 'Harbour'])
 })
 
+it('answers a pasted page before anybody notices', async () => {
+  const page = 'a b c d e f g h i j k l m n o p q r s t u v w x y z '.repeat(9)
+  const began = performance.now()
+  expect(await find(`q=${encodeURIComponent(page)}`)).toEqual([])
+  expect(performance.now() - began).toBeLessThan(3000)
+})
+
 it('knows a work again by its number, or by title and one author, and completes it', async () => {
   const [first, second, third, other, mistyped] = await server.db.transaction(tx => addWorks(tx, [
     { title: 'Harbour', authors: [{ name: 'JO  BERG' }], pages: 200, editions: [{ isbn: '9780000000002' }] },
