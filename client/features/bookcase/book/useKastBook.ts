@@ -7,6 +7,7 @@ import { useUiStore } from '@/stores/ui'
 import { authorNames } from '@/utils/books/shownBook'
 import { coverPalettes } from '@/utils/covers/coverPalettes'
 import { formatDayMonth } from '@/utils/dates/dateTexts'
+import { dayKey } from '@/utils/dates/days'
 
 const strongColours = ['#B4213A', '#E08A3C', '#E6C24A', '#4F6B3A', '#2F5D7C', '#46233F']
 
@@ -28,7 +29,7 @@ export function useKastBook(source: MaybeRefOrGetter<UserBook>) {
     }
     if (status === 'read' && finishedOn) return told('readOn', finishedOn)
     if (startedOn && (status === 'reading' || status === 'paused')) return told('startedOn', startedOn)
-    return told('addedOn', createdAt.slice(0, 10))
+    return told('addedOn', dayKey(new Date(createdAt)))
   })
 
   const colours = computed(() => [...new Set([...coverPalettes[shelf.skin].slice(0, 10), ...strongColours])])
