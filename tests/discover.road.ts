@@ -39,6 +39,10 @@ road('a tip says why it is there, goes on the pile and off it, or away for good'
   await tips.first().waitFor()
   expect(await page.getByText(title, { exact: true }).count()).toBe(0)
 
+  await page.getByRole('button', { name: '4 stars' }).press('Enter')
+  await page.getByText('Book 2 of 10').waitFor()
+  await page.locator('h3:focus').waitFor()
+
   for (let left = await tips.count(); left > 2; left--) {
     await tips.first().getByRole('button', { name: 'Not for me' }).click()
   }
