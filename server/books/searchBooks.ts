@@ -56,7 +56,9 @@ async function searchBeyond(asking: Asking, reader: Reader, query: SearchQuery, 
   try {
     const { ids, covers } = await searchOutside(
       { ...asking, isAwaited: true, insists }, questionOf(query.q), query.limit, await localeOf(db, reader.id))
-    missed.clear()
+    // Others may try theirs again until it counts as back.
+    if (insists) missed.delete(reader.sessionId)
+    else missed.clear()
     await fetchCovers(asking, covers, patience - (performance.now() - began))
     // Whose number it is, the outside catalogue knows better than a reader who has typed it.
     const known = isValidIsbn(query.q) && ids.length ? [] : own.ids

@@ -81,6 +81,7 @@ it('leaves it alone for a minute after it failed a reader, unless the same text 
   expect(outside.asked).toEqual([])
   expect((await search('tide', '/remote')).results).toEqual([])
   expect(outside.asked).toEqual(['/search.json'])
+  expect((await bob.get<SearchResponse>('/books/search/remote?q=harbour')).results).toHaveLength(1)
 
   setClock('2025-03-10T20:01:01Z')
   expect((await search('harbour', '/remote')).results).toHaveLength(1)
