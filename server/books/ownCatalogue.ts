@@ -6,7 +6,7 @@ import { firstRow, jsonList, JsonText, list, rows, type Db } from '../db'
 import { bookCalled, readerCount, seenBy, title, titleSeenBy, type Viewer } from '../records/bookRecords'
 import { resemblance, type Tolerance } from './alike'
 import { formsOf, otherWords, withoutAdded, withoutArticle } from './otherWords'
-import { titleFor } from './shownTitle'
+import { languageOfIsbn, titleFor } from './shownTitle'
 import { withAvoided } from './warnings'
 
 interface Findings {
@@ -54,11 +54,17 @@ async function volumesOf(db: Db, reader: Viewer, key: string, query: SearchQuery
   return isSeries ? { ...nothing, ids, series } : null
 }
 
-/** A number that only a reader has typed may be another book's. */
+/**
+ * A number that only a reader has typed may be another book's. And the outside catalogue may know what stands on the
+ * cover of an edition, when nobody has asked it for that one yet.
+ */
 async function byIsbn(db: Db, isbn: string): Promise<Findings> {
-  const edition = await firstRow<{ id: Id, typed: boolean }>(db, sql`
-    select work_id as id, typed from editions where isbn13 = ${isbnForms(isbn).isbn13}`)
-  return edition ? { ...nothing, ids: [edition.id], areMeant: !edition.typed } : nothing
+  const group = languageOfIsbn(isbn)
+  const edition = await firstRow<{ id: Id, isKnown: boolean }>(db, sql`
+    select work_id as id, not typed and (language is not null or ${group}::text is null or titles ->> ${group} is not null)
+      as "isKnown"
+    from editions join works on works.id = work_id where isbn13 = ${isbnForms(isbn).isbn13}`)
+  return edition ? { ...nothing, ids: [edition.id], areMeant: edition.isKnown } : nothing
 }
 
 // Among works that fit equally well, more readers come first. Counting them for every title with "the" would take long.

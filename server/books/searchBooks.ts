@@ -60,8 +60,8 @@ async function searchBeyond(asking: Asking, reader: Reader, query: SearchQuery, 
     if (insists) missed.delete(reader.sessionId)
     else missed.clear()
     await fetchCovers(asking, covers, patience - (performance.now() - began))
-    // Whose number it is, the outside catalogue knows better than a reader who has typed it.
-    const known = isValidIsbn(query.q) && ids.length ? [] : own.ids
+    // Whose number it is, the outside catalogue knows better than a reader who has typed it. Now the own one does, too.
+    const known = isValidIsbn(query.q) ? (await findWorks(db, reader.id, query)).ids : own.ids
     const all = [...new Set([...known, ...await fitting(db, ids, query)])].slice(0, query.limit)
     const { suggestion } = all.length ? nothing : await findWorks(db, reader.id, query)
     return await searchResponse(db, reader.id, query.q, { ...nothing, ids: all, suggestion }, false)

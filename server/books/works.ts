@@ -195,6 +195,7 @@ export async function addEditions(tx: Db, works: { workId: Id, editions: Edition
   await tx.execute(sql`
     insert into editions (work_id, isbn13, isbn10, typed, publisher, language, year, pages, outside_key)
     select distinct on (isbn13) work_id, isbn13, isbn10, typed, publisher, language, year, pages, outside_key from ${facts}
+    order by isbn13, language
     on conflict (isbn13) where isbn13 is not null do update set
       typed = editions.typed and excluded.typed,
       publisher = coalesce(editions.publisher, excluded.publisher),

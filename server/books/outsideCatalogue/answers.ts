@@ -84,12 +84,14 @@ export function hasIsbn({ isbn: numbers }: z.infer<typeof foundWork>, isbn: stri
 const mostNumbers = 60
 
 export function factsOfWork(found: z.infer<typeof foundWork>, askedIsbn?: string): WorkFacts {
-  const isbns = [...askedIsbn ? [askedIsbn] : [], ...found.isbn].slice(0, mostNumbers)
+  const group = (askedIsbn && languageOfIsbn(askedIsbn)) || undefined
+  const editions = found.editions.map(({ title, language: [code] }) => ({
+    title, language: code ? languageOf(code) : group,
+  }))
+  const asked = askedIsbn ? [{ isbn: askedIsbn, language: editions[0]?.language ?? group }] : []
   return {
     title: found.title,
-    titles: titlesOf(found.editions.map(({ title, language: [code] }) => ({
-      title, language: code ? languageOf(code) : askedIsbn && languageOfIsbn(askedIsbn),
-    }))),
+    titles: titlesOf(editions),
     otherTitles: [found.title],
     authors: found.author_name.map((name, at) => ({ name, outsideKey: found.author_key[at] })),
     firstPublished: found.first_publish_year,
@@ -98,7 +100,7 @@ export function factsOfWork(found: z.infer<typeof foundWork>, askedIsbn?: string
     tags: tagsOf(found.subject),
     languages: [...new Set(found.language.map(languageOf))],
     outsideKey: found.key,
-    editions: isbns.map(isbn => ({ isbn })),
+    editions: [...asked, ...found.isbn.slice(0, mostNumbers).map(isbn => ({ isbn }))],
   }
 }
 

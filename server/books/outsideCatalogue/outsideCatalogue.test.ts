@@ -121,8 +121,15 @@ it('tries later for a cover that could not be fetched', async () => {
 
 it('keeps the titles of its editions, and answers a scan with the one on the cover', async () => {
   const german = { docs: [{ title: 'Der stille Hafen (German Edition)', language: ['ger'] }] }
-  outside.works = { 9783161484100: [{ ...harbour, isbn: ['9783161484100'], editions: german }] }
-  expect((await search('9783161484100&limit=1')).results).toMatchObject([{ title: 'Der stille Hafen' }])
+  const both = { ...harbour, isbn: ['9783161484100', '9780306406157'] }
+  outside.works = { harbour: [both], 9783161484100: [{ ...both, editions: german }], 9780306406157: [both] }
+  // The number is known by then, but not what stands on that edition: it is asked for once.
+  await search('harbour', '/remote')
+  for (let scans = 0; scans < 2; scans++) {
+    expect((await search('9783161484100&limit=1')).results).toMatchObject([{ title: 'Der stille Hafen' }])
+    expect((await search('9780306406157&limit=1')).results).toMatchObject([{ title: 'The Quiet Harbour' }])
+  }
+  expect(outside.asked.filter(path => path === '/search.json')).toHaveLength(3)
   expect((await search('quiet%20harbour')).results).toMatchObject([{ title: 'The Quiet Harbour' }])
 })
 
