@@ -264,6 +264,18 @@ describe('security', () => {
     await phone('/auth/login', { login: user.username, password: 'a brand new one' })
   })
 
+  it('lets a reader in at once with a new password, however many they have tried before', async () => {
+    await phone('/auth/register', ada)
+    const signIn = (password: string) => server.guest.send('POST', '/auth/login', { login: ada.email, password })
+    for (let tries = 0; tries < 10; tries++) await signIn('the old one?')
+    expect((await signIn(ada.password)).status).toBe(429)
+    await server.guest.post('/auth/password-reset', { email: ada.email })
+    await backgroundDone()
+    const token = /token=(\S+)/.exec(server.mails[0]?.text ?? '')?.[1]
+    await server.guest.post('/auth/password-reset/confirm', { token, password: 'a brand new one' })
+    expect((await signIn('a brand new one')).status).toBe(200)
+  })
+
   it('takes no link any more that was mailed to a former address', async () => {
     const { caller } = await phone('/auth/register', ada)
     await server.guest.post('/auth/password-reset', { email: ada.email })

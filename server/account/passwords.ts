@@ -6,7 +6,7 @@ import type { Db } from '../db'
 import { users } from '../db/schema'
 import { ApiError, found } from '../http/errors'
 import { customerOf } from '../http/guards'
-import { forgiveCall, withinLimit } from '../http/limits'
+import { forgetCalls, forgiveCall, withinLimit } from '../http/limits'
 import type { Services } from '../services'
 import { turns } from '../turns'
 
@@ -52,19 +52,26 @@ interface Attempt {
   wrong: ErrorCode
 }
 
+const countersOf = (account: string, address: string) => [
+  ['wrongPassword', address],
+  ['wrongPasswordNearby', `${account} ${customerOf(address)}`],
+  ['wrongPasswordAnywhere', account],
+] as const
+
 /** Checks a password and counts the wrong ones, before the check, so that many at once don't slip through. */
 export async function checkPassword(services: Services, { password, hash, account, address, wrong }: Attempt) {
-  const counted = [
-    ['wrongPassword', address],
-    ['wrongPasswordNearby', `${account} ${customerOf(address)}`],
-    ['wrongPasswordAnywhere', account],
-  ] as const
+  const counted = countersOf(account, address)
   // One after the other: what an address tries beyond its own limit doesn't count against the account.
   for (const [limit, who] of counted) {
     if (!await withinLimit(services, limit, who)) throw new ApiError('too_many_attempts')
   }
   if (!await isPassword(password, hash)) throw new ApiError(wrong)
   for (const [limit, who] of counted) await forgiveCall(services, limit, who)
+}
+
+/** The wrong ones keep nobody out who has just chosen a new one. */
+export async function forgetWrongPasswords(services: Services, account: Id, address: string) {
+  for (const [limit, who] of countersOf(account, address)) await forgetCalls(services, limit, who)
 }
 
 /** The password that a signed-in reader gives once more before something that matters. */

@@ -8,7 +8,7 @@ import { withinLimit } from '../http/limits'
 import { mailLocale } from '../notices/mailLocale'
 import { fill } from '../notices/texts'
 import type { Services } from '../services'
-import { hashPassword } from './passwords'
+import { forgetWrongPasswords, hashPassword } from './passwords'
 import { setPassword } from './security'
 
 const texts: Record<Locale, { subject: string, text: string }> = {
@@ -58,7 +58,10 @@ export async function sendReset(services: Services, email: string) {
   await mail.send({ to: email, subject, text: fill(text, { name: user.name, link }) })
 }
 
-export async function confirmReset({ db }: Services, reader: Reader | null, token: string, password: string) {
+interface From { reader: Reader | null, address: string }
+
+export async function confirmReset(services: Services, { reader, address }: From, token: string, password: string) {
+  const { db } = services
   const isOpen = and(eq(passwordResets.tokenHash, hashToken(token)), gt(passwordResets.createdAt, ago(hour)))
   const [reset] = await db.select({ userId: passwordResets.userId }).from(passwordResets).where(isOpen)
   if (!reset) throw new ApiError('invalid_token', 'token')
@@ -70,6 +73,7 @@ export async function confirmReset({ db }: Services, reader: Reader | null, toke
     if (!used.length) throw new ApiError('invalid_token', 'token')
     await setPassword(tx, reset.userId, hash, reader?.sessionId)
   })
+  await forgetWrongPasswords(services, reset.userId, address)
 }
 
 export async function forgetOldResets({ db }: Services) {

@@ -42,7 +42,7 @@ account.open('POST /auth/password-reset', { body: input.resetRequest }, async ca
 })
 
 account.open('POST /auth/password-reset/confirm', { body: input.resetConfirmation }, call =>
-  confirmReset(call, call.reader, call.body.token, call.body.password))
+  confirmReset(call, call, call.body.token, call.body.password))
 
 // Every start of the app asks for it.
 account.reader('GET /me', {}, ({ db, config, reader, http }) => {

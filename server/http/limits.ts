@@ -28,6 +28,11 @@ export async function forgiveCall({ db, config }: Counter, limit: RateLimit, who
     where key = ${`${limit} ${who}`} and "window" = ${windowOf(config.rateLimits[limit].window)}`)
 }
 
+/** Begins to count anew. */
+export async function forgetCalls({ db }: Counter, limit: RateLimit, who: string) {
+  await db.execute(sql`delete from call_counts where key = ${`${limit} ${who}`}`)
+}
+
 const longestWindow = dayLength
 
 export async function forgetOldCounts({ db }: { db: Db }) {
