@@ -77,3 +77,14 @@ road('two readers become friends, see what the other reads, and are strangers af
   await page.getByTestId('people-search').fill('bo.re')
   await page.getByText('Nobody found with that name.').waitFor()
 })
+
+road('the invitation link is copied in a home network without HTTPS, too', async ({ page }) => {
+  await signUp(page, 'at.home')
+  await page.addInitScript({ content: 'delete Navigator.prototype.clipboard' })
+  await page.goto('/buddy/find')
+  await page.getByRole('button', { name: 'Copy' }).click()
+  await page.getByText('Link copied').waitFor()
+  const search = page.getByTestId('people-search')
+  await search.press('Control+V')
+  expect(await search.inputValue()).toContain('/v/at.home')
+})

@@ -7,6 +7,7 @@ import { useTranslate, type MessageKey } from '@/i18n'
 import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
+import { copyText } from '@/utils/browser/copyText'
 
 /** The link under which anybody can look at the reader's public shelves. */
 export function usePublicCaseLink() {
@@ -42,7 +43,7 @@ export function usePublicCaseLink() {
   async function copy() {
     if (!urls.value) return ui.toast('sharecase.link.noToken', 'info')
     try {
-      await navigator.clipboard.writeText(urls.value.url)
+      await copyText(urls.value.url)
       ui.toast('sharecase.link.copied', 'info')
     } catch {
       refusals.value++

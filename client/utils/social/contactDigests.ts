@@ -3,6 +3,9 @@ const mostAddresses = 2000
 /** The addresses in a text in which they were pasted, whatever stands between them. */
 export const addressesIn = (text: string): string[] => text.split(/[\s,;]+/).filter(part => part.includes('@'))
 
+/** Browsers scramble addresses only on pages with HTTPS. */
+export const canMakeDigests = () => 'subtle' in crypto
+
 /** Each address once, as the server knows it, and unreadable: it can only find out who has an account. */
 export function contactDigests(addresses: readonly string[]): Promise<string[]> {
   const known = new Set(addresses.map(address => address.trim().toLowerCase()).filter(address => address.includes('@')))

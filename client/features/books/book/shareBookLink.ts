@@ -2,6 +2,7 @@ import type { Id } from '@contract/records'
 import { shareLink } from '@/core/phone/sharing'
 import { webLinkOrigin } from '@/core/platform'
 import { useUiStore } from '@/stores/ui'
+import { copyText } from '@/utils/browser/copyText'
 
 /** Hands on the link to a book; where there is no share sheet, it is copied. */
 export async function shareBookLink(title: string, bookId: Id) {
@@ -9,7 +10,7 @@ export async function shareBookLink(title: string, bookId: Id) {
   const url = `${webLinkOrigin()}/book/${bookId}`
   if (await shareLink({ title, url }) !== 'unavailable') return
   try {
-    await navigator.clipboard.writeText(url)
+    await copyText(url)
     ui.toast('book.linkCopied', 'info')
   } catch {
     ui.toast('errors.unknown')

@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import { call } from '@/core/call'
 import { canPickContacts, pickContacts } from '@/core/phone/contacts'
 import { useUiStore } from '@/stores/ui'
-import { addressesIn, contactDigests } from '@/utils/social/contactDigests'
+import { addressesIn, canMakeDigests, contactDigests } from '@/utils/social/contactDigests'
 import { useSocialAction } from '../useSocialAction'
 
 /** Finds readers by the e-mail addresses of the reader's contacts, which never leave the device as they are. */
@@ -33,5 +33,5 @@ export function useContactMatch(matched: () => unknown) {
     if (addresses) await match(addresses)
   }
 
-  return { pasting, text, pasted, busy, link, findPasted: () => match(pasted.value) }
+  return { canMatch: canMakeDigests(), pasting, text, pasted, busy, link, findPasted: () => match(pasted.value) }
 }

@@ -4,6 +4,7 @@ import { shareLink } from '@/core/phone/sharing'
 import { webLinkOrigin } from '@/core/platform'
 import { useTranslate } from '@/i18n'
 import { useUiStore } from '@/stores/ui'
+import { copyText } from '@/utils/browser/copyText'
 
 /** The link by which others find this reader. */
 export function useInviteLink(found: Ref<FindFriends | null>) {
@@ -17,7 +18,7 @@ export function useInviteLink(found: Ref<FindFriends | null>) {
 
   async function copy() {
     try {
-      await navigator.clipboard.writeText(url.value)
+      await copyText(url.value)
       ui.toast('social.g2.copied', 'info')
     } catch {
       ui.toast('social.g2.copyFailed')
