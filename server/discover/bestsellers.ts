@@ -73,7 +73,8 @@ export async function rankedWorks(
     from bestsellers join works on works.id = bestsellers.work_id
     where bestsellers.day = ${latest.day}
       and coalesce(bestsellers.genre, '') = any(${list(genres.map(genre => genre ?? ''), 'text')})
-    order by (works.languages = '{}' or ${lang} = any(works.languages)) desc, rank`)
+    order by (works.languages = '{}' or ${lang} = any(works.languages))
+      and (works.titles = '{}' or jsonb_exists_any(works.titles, array[${lang}, 'en'])) desc, rank`)
   return { works: ranked, genres, updatedOn: latest.day }
 }
 

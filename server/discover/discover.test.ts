@@ -142,7 +142,8 @@ describe('tips', () => {
     await work('A winter murder', ['crime'])
     await work('Snowed in', ['crime'], 'S', { description: 'A long winter in the north.' })
     await work('Presents', ['crime'], 'P', { tags: ['christmas'] })
-    await work('Harvest', ['crime'])
+    const [picture] = await server.db.insert(pictures).values({ file: 'x.jpg', kind: 'cover' }).returning()
+    await work('Harvest', ['crime'], 'H', { coverId: picture?.id })
     await work('Winter poems', ['poetry'])
     await work('Holidays', ['crime'], 'B', { tags: ['summer', 'beach'] })
     const { season } = await feed()
@@ -165,23 +166,32 @@ test('a work that has changed is soon seen as it is', async () => {
 test('readers alike and friends tell what they read, as far as they let it be seen', async () => {
   const shared: string[] = []
   for (let number = 0; number < 5; number++) shared.push(await work(`Shared ${number}`, ['poetry']))
-  const [loved, hidden, piled] = [await work('Loved', ['scifi']), await work('Hidden', ['scifi']), await work('Piled', ['horror'])]
+  const [loved, hidden] = [await work('Loved', ['scifi']), await work('Hidden', ['scifi'])]
+  const piled = await work('Piled', ['horror'], 'P', { titles: { fr: 'Piled' }, languages: ['en', 'fr'] })
+  await work('Dune', ['scifi'], '', { authors: ['Frank Herbert'] })
+  const second = await work('Dune Messiah', ['scifi'], '', { authors: ['Frank Herbert'] })
   for (const workId of shared) await addBook(server.db, ada, { workId })
   for (const name of ['bo', 'cy', 'di']) {
     const reader = await server.reader(name)
     for (const workId of shared) await addBook(server.db, reader, { workId })
     await addBook(server.db, reader, { workId: loved, rating: name === 'bo' ? 5 : 4 })
     await addBook(server.db, reader, { workId: hidden, rating: 5, private: true })
+    await addBook(server.db, reader, { workId: second, rating: 5 })
     if (name === 'bo') {
       await befriend(server.db, ada, reader)
+      setClock('2025-03-05T12:01:00Z')
       await addBook(server.db, reader, { workId: piled, status: 'tbr' })
     }
   }
   const page = await feed()
   expect(page.similar?.readers).toBe(3)
   expect(why(page.similar?.tips ?? [])).toEqual([['Loved', 'readers_like_you', 4.3]])
-  expect(page.friends.map(({ book, friends }) => [book.title, friends[0]?.user.username, friends[0]?.kind]).sort())
-    .toEqual([['Loved', 'bo', 'rated'], ['Piled', 'bo', 'wants']])
+  const [latest, ...others] = page.friends
+    .map(({ book, friends }) => [book.title, friends[0]?.user.username, friends[0]?.kind])
+  expect(latest).toEqual(['Piled', 'bo', 'wants'])
+  expect(others.sort(), 'a friend speaks for a second volume, too').toEqual([
+    ['Dune Messiah', 'bo', 'rated'], ['Loved', 'bo', 'rated'],
+  ])
   expect(await ada.get<DiscoverWhy>(`/discover/why/${loved}`)).toMatchObject({
     genres: [], resembles: null, friends: [{ kind: 'rated', rating: 5 }], readersLikeYou: { rating: 4.3, readers: 3 },
   })
@@ -214,7 +224,8 @@ test('a quick rating becomes that of a book that was read without one, and adds 
 })
 
 test('bestsellers are what most readers have put on their pile, and know what is new', async () => {
-  const books = await Promise.all(['A', 'B', 'C', 'D', 'E'].map(title => work(title, ['crime'])))
+  const books = await Promise.all(['A', 'B', 'C', 'D', 'E'].map(title =>
+    work(title, ['crime'], title, { titles: title === 'A' ? { fr: title } : {}, languages: ['en', 'fr'] })))
   const readers = [await server.reader('bo'), await server.reader('cy')]
   const pile = (reader: TestReader, workId: string, tbrOn: string) =>
     addBook(server.db, reader, { workId, status: 'tbr', tbrOn })
@@ -223,7 +234,7 @@ test('bestsellers are what most readers have put on their pile, and know what is
   await rankBestsellers(server.services)
   const lists = () => ada.get<BestsellerLists>('/discover/bestsellers?lang=en')
   const [general] = (await lists()).lists
-  expect(general).toMatchObject({ genre: null, books: [{ rank: 1, new: false, genre: 'crime', book: { title: 'C' } }, {}, {}, {}] })
+  expect(general).toMatchObject({ genre: null, books: [{ rank: 1, new: false, genre: 'crime', book: { title: 'C' } }, {}, {}, { book: { title: 'A' } }] })
   const poet = await server.reader('poet')
   await addBook(server.db, poet, { workId: await work('Poems', ['poetry']) })
   expect((await poet.get<BestsellerLists>('/discover/bestsellers?lang=en')).lists, 'none of her genre').toEqual([general])

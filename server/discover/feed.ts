@@ -7,7 +7,7 @@ import { standingOf } from './known'
 import { arrange, byAlike, inMood, inSight, reasonFor } from './lists'
 import { gatherPool, type Candidate } from './pool'
 import { coversFirst, rank } from './ranking'
-import { firstVolumes } from './series'
+import { laterVolumes } from './series'
 import { describeTips } from './tips'
 
 /** Fewer readers alike get no block of their own. */
@@ -18,8 +18,8 @@ export async function discover(db: Db, reader: Id, query: FeedQuery): Promise<Di
   const friends = await friendsOf(db, reader)
   const pool = await gatherPool(db, reader, taste, { ...query, newReader, readersAlike, friends })
   const suited = rank(inMood(pool, query), taste)
-  const ranked = await firstVolumes(db, reader, suited, inSight(suited, taste, query))
-  const { rate, ...lists } = arrange(pool, ranked, taste, query)
+  const later = await laterVolumes(db, reader, inSight(pool, suited, taste, query))
+  const { rate, ...lists } = arrange(pool, suited.filter(work => !later.has(work)), later, taste, query)
 
   const bestsellers = await rankedWorks(db, reader, query.lang, taste.shelfGenres)
   const shown = [...Object.values(lists).flat(), ...bestsellers?.works ?? []]
@@ -27,7 +27,8 @@ export async function discover(db: Db, reader: Id, query: FeedQuery): Promise<Di
   const anyReason = (work: Candidate) => reasonFor(work, taste, query.season)
   const tips = (works: readonly Candidate[], reason: (work: Candidate) => Reason | null = anyReason) =>
     works.flatMap(work => tipOf(work.id, reason(work)) ?? [])
-  const inviting = (works: readonly Candidate[]) => newReader ? coversFirst(works) : works
+  const namesSeason = (work: Candidate) => work.seasons.includes(query.season)
+  const inviting = newReader ? coversFirst : (works: readonly Candidate[]) => works
 
   return {
     forYou: tips(inviting(lists.forYou), taste.isUnknown ? () => null : anyReason),
@@ -36,7 +37,7 @@ export async function discover(db: Db, reader: Id, query: FeedQuery): Promise<Di
     similar: readersAlike.length >= fewestAlike
       ? { readers: readersAlike.length, tips: tips(lists.similar, byAlike) }
       : null,
-    season: { tips: tips(inviting(lists.season), () => ({ kind: 'season' })) },
+    season: { tips: tips(inviting(lists.season, namesSeason), () => ({ kind: 'season' })) },
     bestsellers: bestsellers && bestsellerLists(bestsellers, tipOf),
     rate: tips(rate).map(({ book }) => book),
     newReader,

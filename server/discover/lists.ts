@@ -12,29 +12,42 @@ export const inMood = (works: readonly Candidate[], { mood }: FeedQuery) =>
   works.filter(work => !mood || fitsMood(mood, work))
 
 /** The works that can come to stand on the page, also when some fall away. `ranked` has the best first. */
-export const inSight = (ranked: readonly Candidate[], taste: Taste, { season }: FeedQuery) =>
-  [...ranked.slice(0, 100), ...seasonTips(ranked, season, taste).slice(0, 3 * length.season)]
+export const inSight = (pool: readonly Candidate[], ranked: readonly Candidate[], taste: Taste, query: FeedQuery) => [
+  ...suited(ranked, taste).slice(0, 5 * length.forYou),
+  ...ranked.filter(taste.hasLike).slice(0, 100),
+  ...seasonTips(ranked, query.season, taste).slice(0, 3 * length.season),
+  ...lovedByAlike(inMood(pool, query)).slice(0, 3 * length.similar),
+  ...pool.toSorted(by(...mostRead)).slice(0, 3 * length.rate),
+]
 
-/** What stands in which block of the page. */
-export function arrange(pool: readonly Candidate[], ranked: readonly Candidate[], taste: Taste, query: FeedQuery) {
-  const isPersonal = (work: Candidate) => taste.hasLike(work) || !!byAlike(work) || share(work.genres, taste.favourites)
-  const fitting = inMood(pool, query)
-  const forYou = fewAnAuthor(inFront(isPersonal, ranked), length.anAuthor).slice(0, length.forYou)
+/** What stands in which block of the page. Only friends tell of the `later` volumes of a series. */
+export function arrange(
+  pool: readonly Candidate[], ranked: readonly Candidate[], later: ReadonlySet<Candidate>,
+  taste: Taste, query: FeedQuery,
+) {
+  const forYou = fewAnAuthor(suited(ranked, taste), length.anAuthor).slice(0, length.forYou)
   // The page shows these lists together: what stands at its top comes last further down.
   const isNew = (work: Candidate) => !forYou.includes(work)
+  const others = pool.filter(work => !later.has(work))
   return {
     forYou,
     fromShelf: mixed(inFront(isNew, ranked.filter(taste.hasLike).slice(0, length.fromShelf))),
     season: mixed(seasonTips(inFront(isNew, ranked), query.season, taste)).slice(0, length.season),
-    friends: fitting.filter(({ friendAt }) => friendAt)
-      .sort(by(fitsLanguage, ({ friendAt }) => Date.parse(friendAt ?? ''))).slice(0, length.friends),
-    similar: fitting.filter(({ alike }) => alike && alike.readers > 1)
-      .sort(by(fitsLanguage, ({ alike }) => alike?.rating ?? 0, ({ alike }) => alike?.readers ?? 0))
-      .slice(0, length.similar),
-    rate: pool.toSorted(by(fitsLanguage, ({ readers }) => readers, work => Number(isNew(work)), catchesTheEye))
-      .slice(0, length.rate),
+    friends: inMood(pool, query).filter(({ friendAt }) => friendAt)
+      .sort(by(work => Number(work.hasEdition), ({ friendAt }) => Date.parse(friendAt ?? ''))).slice(0, length.friends),
+    similar: lovedByAlike(inMood(others, query)).slice(0, length.similar),
+    rate: others.toSorted(by(...mostRead, work => Number(isNew(work)), catchesTheEye)).slice(0, length.rate),
   }
 }
+
+/** What has a reason of the reader's own first. */
+const suited = (ranked: readonly Candidate[], taste: Taste) => inFront(
+  work => taste.hasLike(work) || !!byAlike(work) || share(work.genres, taste.favourites), ranked)
+
+const mostRead = [fitsLanguage, ({ readers }: Candidate) => readers]
+
+const lovedByAlike = (works: readonly Candidate[]) => works.filter(({ alike }) => alike && alike.readers > 1)
+  .sort(by(fitsLanguage, ({ alike }) => alike?.rating ?? 0, ({ alike }) => alike?.readers ?? 0))
 
 /** What names the season, then its genres; within the reader's own genres when there are any. */
 function seasonTips(ranked: readonly Candidate[], season: Season, { ownGenres }: Taste): Candidate[] {

@@ -26,13 +26,18 @@ interface Found {
   friendAt: Instant | null
 }
 
-/** A work that may become a tip. */
-export interface Candidate extends Found, WorkTraits {
-  /** Published in the reader's language, under a title that the reader can read, as far as anybody knows. */
+/** How a work stands with readers of a language. */
+interface Standing {
+  /** Published in the reader's language, as far as anybody knows, ... */
+  hasEdition: boolean
+  /** ... and under a title that the reader can read. */
   fitsLanguage: boolean
   /** Whether readers of that language know it by a title of their own. */
   hasOwnTitle: boolean
 }
+
+/** A work that may become a tip. */
+export interface Candidate extends Found, WorkTraits, Standing {}
 
 interface Wanted {
   lang: Locale
@@ -62,6 +67,7 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
   const names = seasonNames(season)
   const sets = await bestSets(db, taste, wanted)
   const fitsLanguage = sql`(works.languages = '{}' or ${lang} = any(works.languages))`
+  const own = list(taste.ownGenres, 'text')
   const found = (await jsonList<Found>(db, sql`
     with excluded as materialized (
       select work_id from user_books where user_id = ${reader}
@@ -94,8 +100,10 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
           select search_key(title) from unnest(${list(widelyReadTitles, 'text')}) as title)))` : sql``}
       union (
         select id from works where works.search_text ~ ${asWords(names.map(withoutAccents))}
-        order by id limit ${most.bySeason})
-      union (select id from works where works.tags && ${list(names, 'text')} order by id limit ${most.bySeason})
+        order by genres && ${own} desc, ${fitsLanguage} desc, id limit ${most.bySeason})
+      union (
+        select id from works where works.tags && ${list(names, 'text')}
+        order by genres && ${own} desc, ${fitsLanguage} desc, id limit ${most.bySeason})
       union (select work_id from alike order by readers > 1 desc, rating desc, readers desc, work_id limit ${most.byAlike})
       union (select work_id from friends)
       ${mood ? sql`union (
@@ -127,10 +135,11 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
   })
 }
 
-function standingIn(lang: Locale, { languages, titledIn }: WorkTraits): Pick<Candidate, 'fitsLanguage' | 'hasOwnTitle'> {
+function standingIn(lang: Locale, { languages, titledIn }: WorkTraits): Standing {
+  const hasEdition = !languages.length || languages.includes(lang)
   const hasOwnTitle = titledIn.includes(lang)
   const isReadable = !titledIn.length || hasOwnTitle || titledIn.includes('en')
-  return { fitsLanguage: isReadable && (!languages.length || languages.includes(lang)), hasOwnTitle }
+  return { hasEdition, fitsLanguage: hasEdition && isReadable, hasOwnTitle }
 }
 
 const namedMoods = sql`array(

@@ -39,9 +39,12 @@ function scoreOf(work: Candidate, taste: Taste): number {
 /** So many of a list stand on the page. */
 const shown = 10
 
-/** Those with a cover first, among the works that stand on the page; further down all keep their place. */
-export function coversFirst(works: readonly Candidate[]): Candidate[] {
-  const place = (work: Candidate) => 2 * fitsLanguage(work) + hasCover(work)
+/**
+ * Those with a cover first, among the works that stand on the page; further down all keep their place. Some may come
+ * before all others, with or without a cover.
+ */
+export function coversFirst(works: readonly Candidate[], isFirst = (_: Candidate) => false): Candidate[] {
+  const place = (work: Candidate) => 4 * fitsLanguage(work) + 2 * Number(isFirst(work)) + hasCover(work)
   return [...works.slice(0, shown).sort((a, b) => place(b) - place(a)), ...works.slice(shown)]
 }
 

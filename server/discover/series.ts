@@ -8,14 +8,9 @@ import { traitsOf, type WorkTraits } from './traits'
 /** Of an author's works. Some names stand for thousands, and looking at all of them held up everybody. */
 const mostVolumes = 300
 
-/**
- * Leaves out what nobody should go on with: works that follow an earlier one which the reader hasn't begun, or didn't
- * like. Only those `inSight` are looked at.
- */
-export async function firstVolumes(
-  db: Db, reader: Id, ranked: readonly Candidate[], inSight: readonly Candidate[],
-): Promise<Candidate[]> {
-  const followers = inSight.filter(work => (work.volume?.number ?? 0) > 1 || heroes(work).length)
+/** Those that nobody should go on with: they follow an earlier one which the reader hasn't begun, or didn't like. */
+export async function laterVolumes(db: Db, reader: Id, works: readonly Candidate[]): Promise<ReadonlySet<Candidate>> {
+  const followers = works.filter(work => (work.volume?.number ?? 0) > 1 || heroes(work).length)
   const authors = [...new Set(followers.flatMap(work => work.authors))]
   const volumes = await rows<{ id: Id }>(db, sql`
     select distinct work_id as id from unnest(${list(authors, 'uuid')}) as author cross join lateral (
@@ -29,9 +24,8 @@ export async function firstVolumes(
   for (const volume of (await traitsOf(db, volumes.map(({ id }) => id))).values()) {
     for (const author of volume.authors) byAuthor.set(author, [...byAuthor.get(author) ?? [], volume])
   }
-  const later = new Set(followers.filter(work =>
+  return new Set(followers.filter(work =>
     work.authors.flatMap(author => byAuthor.get(author) ?? []).some(other => follows(work, other))))
-  return ranked.filter(work => !later.has(work))
 }
 
 /** By its place in a series that we know; else it came out later and has the same hero. */
