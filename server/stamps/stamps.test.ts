@@ -55,6 +55,15 @@ test('a stamp stays, whatever is set or removed later, and a softer threshold ea
   ])
 })
 
+test('the goal that a new reader chooses holds on the first evening, wherever that is', async () => {
+  setClock('2025-03-04T01:30:00Z')
+  await ada.patch('/me/settings', { dailyGoalMinutes: 10 })
+  await ada.put('/me/time-zone', { timeZone: 'America/New_York' })
+  const id = await addBook(server.db, ada, { status: 'reading' })
+  expect(await ada.post(`/library/${id}/progress`, { page: 0, minutes: 12, localDate: '2025-03-03' }))
+    .toMatchObject({ today: { goalMinutes: 10, stamped: true } })
+})
+
 test('a stamp earned while the device is a day ahead of the server shows at once', async () => {
   const id = await addBook(server.db, ada, { status: 'reading' })
   await ada.post(`/library/${id}/progress`, { page: 0, minutes: 25, localDate: '2025-03-04' })

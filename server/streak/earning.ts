@@ -2,7 +2,7 @@ import { and, eq, gt, sql } from 'drizzle-orm'
 import { addDays } from '@contract/days'
 import type { Day, Id } from '@contract/records'
 import { utcDay } from '../clock'
-import type { Db } from '../db'
+import { firstRow, type Db } from '../db'
 import { dayRules, stamps } from '../db/schema'
 import { writeSettings } from '../db/write'
 import { calendar } from './calendar'
@@ -20,13 +20,26 @@ export async function earnStamps(tx: Db, reader: Id, since: Day) {
 /** A change of what makes a day count holds from `today` on and judges today anew; earlier days stay as they were. */
 export async function changeDayRules(tx: Db, reader: Id, today: Day, change: Partial<Omit<DayRule, 'day'>>) {
   await writeSettings(tx, reader, change)
+  const since = await firstDayToChange(tx, reader, today)
   // A reader who flies west can be a day behind an earlier change.
-  await tx.delete(dayRules).where(and(eq(dayRules.userId, reader), gt(dayRules.day, today)))
+  await tx.delete(dayRules).where(and(eq(dayRules.userId, reader), gt(dayRules.day, since)))
   await tx.execute(sql`
     insert into day_rules (user_id, day, threshold, daily_goal_minutes, freezes)
-    select user_id, ${today}, threshold, daily_goal_minutes, freezes
+    select user_id, ${since}, threshold, daily_goal_minutes, freezes
     from reader_settings where reader_settings.user_id = ${reader}
     on conflict (user_id, day) do update set threshold = excluded.threshold,
       daily_goal_minutes = excluded.daily_goal_minutes, freezes = excluded.freezes`)
   await earnStamps(tx, reader, today)
+}
+
+/**
+ * Who has read nothing yet has no day that must stay as it was. A new reader chooses a goal before we know their time
+ * zone, and their first evening may still lie a day behind.
+ */
+async function firstDayToChange(tx: Db, reader: Id, today: Day): Promise<Day> {
+  const rule = await firstRow<{ day: Day | null }>(tx, sql`
+    select min(day)::text as day from day_rules where day_rules.user_id = ${reader}
+      and not exists (select from reading_log where reading_log.user_id = ${reader})
+      and not exists (select from stamps where stamps.user_id = ${reader})`)
+  return rule?.day ?? today
 }
