@@ -69,9 +69,9 @@ export class KnownWorks {
 
   private numbered(book: Described): KnownWork | undefined {
     // The outside catalogue has the numbers of boxes and volumes at any work of a series.
-    if (book.outsideKey) return undefined
+    if (book.outsideKey || isCollection(book)) return undefined
     return this.having(numbersOf(book)).find(work =>
-      isLike(book, work) && !goesOn(book.title, work) && !isSeriesOf(book, work) && !isAdapted(book, work))
+      isLike(book, work) && !hasMore(book, work) && !isSeriesOf(book, work) && !isAdapted(book, work))
   }
 }
 
@@ -122,9 +122,23 @@ function isLike({ title, authors }: Described, work: KnownWork): boolean {
     || authors.some(name => work.authors.some(other => sameName(name) === sameName(other) || mayBeSame(name, other)))
 }
 
-/** Sapiens: A Graphic History. Outside, books that share a beginning are often one work, ... */
-function goesOn(title: string, { titles }: KnownWork): boolean {
-  return !titles.includes(title) && titles.some(beginning => title.startsWith(`${beginning} `))
+/** #1-3, or called so: a box, and some stories and others. */
+const isCollection = ({ title, series }: Described) => / [1-9]\d* \d+$/.test(series ?? '') || collection.test(title)
+const collection = new RegExp([
+  /\b(box(ed)?|omnibus|tr[iy]log\w+|collect(ion|ed)|complet\w+|integrale|coffret|schuber|sammelband|gesamtausgabe)\b/,
+  /\b(and other|und andere|en andere|et autres|y otr[ao]s|e outr[ao]s|i inne) /,
+].map(({ source }) => source).join('|'))
+
+/**
+ * Sapiens: A Graphic History; The Hobbit and The Lord of the Rings. Outside, books that share a title are often one
+ * work, ... Only the name of its series may stand before it.
+ */
+function hasMore({ title, series }: Described, { titles }: KnownWork): boolean {
+  return !titles.includes(title) && titles.some(own => {
+    const [before = '', ...after] = ` ${title} `.split(` ${own} `)
+    const isSeries = titles.includes(before.trim()) || series?.startsWith(`${before.trim()} `)
+    return after.length > 0 && (after.join('') !== '' || !isSeries)
+  })
 }
 
 /** ... and so are the volumes of a series. */

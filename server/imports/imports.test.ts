@@ -196,6 +196,21 @@ it('keeps what shares a beginning, a series or a number with another book apart 
 })
 
 it.each([
+  ['Hafen', true],
+  ['Tide and Harbour', false],
+  ['"Harbour Nights (Harbour Nights, #1-3)"', false],
+  ['Collected Tales', false],
+  ['Ebb and Other Tales', false],
+])('knows %s by the number that Harbour has outside: %s', async (title, isKnown) => {
+  const [harbour] = await server.db.transaction(tx => addWorks(tx, [
+    { title: 'Harbour', authors: [{ name: 'Mara Linden' }], editions: [{ isbn: '9780306406157' }] },
+  ]))
+  await commit((await matched(`${title},Mara Linden,9780306406157,,,,read`)).id)
+  const [own] = await ada.get<[UserBook]>('/library')
+  expect(own.book.id === harbour).toBe(isKnown)
+})
+
+it.each([
   ['behind a name that all volumes of its series have', '"Harbour Nights: The First Tide (Harbour Nights, #1)",Mara Linden,2019'],
   ['before a word for what kind of book it is', 'The First Tide: Roman,Mara Linden,'],
 ])('knows the first volume %s', async (_, row) => {
