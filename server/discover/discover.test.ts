@@ -86,9 +86,11 @@ describe('tips', () => {
     expect(await feed()).toEqual(page)
   })
 
-  it('begin with the first volume', async () => {
+  it('begin with the first volume, not with a box of them', async () => {
     const herbert = (title: string) => work(title, ['crime'], '', { authors: ['Frank Herbert'], tags: ['desert'] })
-    for (const title of ['Children of Dune', 'Dune Messiah', 'The Dosadi Experiment']) await herbert(title)
+    for (const title of ['Children of Dune', 'Dune Messiah', 'The Dosadi Experiment', 'Dune: Books 1-3']) {
+      await herbert(title)
+    }
     const first = await herbert('Dune')
     const tags = ['inspector_wu_fictitious_character', 'sea']
     await work('Second case', ['crime'], 'A', { firstPublished: 1920, tags })

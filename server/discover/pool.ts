@@ -131,7 +131,7 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
   const traits = await traitsOf(db, found.map(({ id }) => id))
   return found.flatMap(work => {
     const own = traits.get(work.id)
-    return own ? { ...own, ...work, ...standingIn(lang, own) } : []
+    return own && (work.friendAt || !own.isByproduct) ? { ...own, ...work, ...standingIn(lang, own) } : []
   })
 }
 

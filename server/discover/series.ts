@@ -33,7 +33,7 @@ function follows(work: WorkTraits, other: WorkTraits): boolean {
   if (work.volume && other.volume) {
     return work.volume.series === other.volume.series && work.volume.number > other.volume.number
   }
-  return !!other.firstPublished && other.firstPublished < (work.firstPublished ?? 0)
+  return !other.isByproduct && !!other.firstPublished && other.firstPublished < (work.firstPublished ?? 0)
     && share(heroes(work), heroes(other))
 }
 

@@ -20,6 +20,8 @@ export interface WorkTraits extends Traits, WellKnown {
   hasCover: boolean
   /** Those that title, subjects or description name. */
   seasons: readonly Season[]
+  /** Several books in a box, or a book about one: nobody's next read. */
+  isByproduct: boolean
 }
 
 /** Every page looks at a thousand works, mostly the same ones: for some minutes they are kept. */
@@ -48,7 +50,7 @@ export async function traitsOf(db: Db, ids: readonly Id[]): Promise<Map<Id, Work
   return traits
 }
 
-interface Stored extends Omit<WorkTraits, 'authors' | 'seasons' | keyof WellKnown> {
+interface Stored extends Omit<WorkTraits, 'authors' | 'seasons' | 'isByproduct' | keyof WellKnown> {
   title: string
   authors: AuthorRef[]
   text: string
@@ -73,7 +75,10 @@ async function lookUp(db: Db, ids: Id[]): Promise<WorkTraits[]> {
     ...wellKnown(title, authors),
     authors: authors.map(({ id }) => id),
     seasons: seasons.filter(season => patterns.get(season)?.test(text)),
+    isByproduct: byproducts.test(title),
   }))
 }
+
+const byproducts = /\b(box(ed)?[ -]?sets?|omnibus|coffret|schuber|sammelband|estuche|colou?ring book|study guide|sparknotes|cliffsnotes|summary of|(books?|volumes?|vols?\.?|parts?|collection) \d+ ?(-|–|&|to|and) ?\d+|collection set|\d+[- ]books?)\b/i
 
 const patterns = new Map(seasons.map(season => [season, wholeWords(seasonNames(season))]))
