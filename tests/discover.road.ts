@@ -10,6 +10,12 @@ road('a tip says why it is there, goes on the pile and off it, or away for good'
   await page.goto('/discover')
 
   const tips = page.getByTestId('discover-for-you').getByRole('listitem')
+  await tips.nth(5).getByRole('link').click()
+  await page.waitForURL('/book/*')
+  await page.goBack()
+  const alongTheRow = () => page.getByTestId('discover-for-you').getByRole('list').evaluate(row => row.scrollLeft)
+  await expect.poll(alongTheRow, { message: 'back at the tip' }).toBeGreaterThan(0)
+
   const first = tips.first()
   const title = await first.getByRole('link').locator('b').innerText()
   await first.getByRole('button', { name: 'On your TBR' }).click()

@@ -5,9 +5,13 @@ import { readerChanged } from '@/stores/channel'
 interface Place {
   /** The first class of what was scrolled; any other may tell of a state. */
   part: string
+  /** Which one of those that have the class. */
+  nth: number
   /** What a list held, as it says in `data-list`: at the same height of another one stands another thing. */
   list?: string
   top: number
+  /** Of a row of books. Others that scroll sideways, such as cases, know by themselves where they were. */
+  left: number
 }
 
 /** How long a page may take to be as high again as it was, in milliseconds. */
@@ -53,8 +57,18 @@ const historyEntry = () => `${(history.state as { position?: number } | null)?.p
 const isOnPage = (element: Element) => element.isConnected && !element.closest('[role="dialog"], [inert]')
 
 const listIn = (element: Element) => element.getAttribute('data-list') ?? undefined
-const placeOf = (element: Element): Place =>
-  ({ part: element.classList[0] ?? '', list: listIn(element), top: element.scrollTop })
+const partsOnPage = (part: string) => [...document.getElementsByClassName(part)].filter(isOnPage)
+
+function placeOf(element: Element): Place {
+  const part = element.classList[0] ?? ''
+  return {
+    part,
+    nth: partsOnPage(part).indexOf(element),
+    list: listIn(element),
+    top: element.scrollTop,
+    left: element.matches('.sideways') ? element.scrollLeft : 0,
+  }
+}
 
 /** Goes on until the page has all it had, or the reader does something else. */
 function scrollTo(places: Place[], signal: AbortSignal) {
@@ -66,11 +80,11 @@ function scrollTo(places: Place[], signal: AbortSignal) {
 
   function scroll() {
     if (touched || signal.aborted) return
-    const missing = places.filter(({ part, list, top }) => {
-      const element = [...document.getElementsByClassName(part)].find(isOnPage)
+    const missing = places.filter(({ part, nth, list, top, left }) => {
+      const element = partsOnPage(part)[nth]
       if (element && listIn(element) !== list) return false
-      element?.scrollTo({ top, behavior: 'instant' })
-      return top - (element?.scrollTop ?? 0) > 1
+      element?.scrollTo({ top, left: left || undefined, behavior: 'instant' })
+      return Math.max(top - (element?.scrollTop ?? 0), left - (element?.scrollLeft ?? 0)) > 1
     })
     if (missing.length && performance.now() < giveUp) requestAnimationFrame(scroll)
   }
