@@ -167,7 +167,8 @@ async function putInLibrary(tx: Db, reader: Reader, matches: Match[], begun: Set
       if (reading.id) changed.push(reading)
       else added.push({ ...columnsOf(reading, pages, today), id, userId: reader.id, workId, title })
       const isReviewed = before.some(each => each.id === id && each.review !== null)
-      if (review !== null && !isReviewed) written.push({ userBookId: id, text: review, spoiler: false, visibility: 'friends' })
+      const spoiler = told.some(row => row.spoiler === true && row.review === review)
+      if (review !== null && !isReviewed) written.push({ userBookId: id, text: review, spoiler, visibility: 'friends' })
     }
     if (news.length) shelved[before.length ? 'updated' : 'added'].add(workId)
   }

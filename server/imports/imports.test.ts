@@ -52,7 +52,7 @@ it('adds a history in one piece, completes what stands there, and adds nothing t
   await addBook(server.db, ada, { workId, status: 'reading', startedOn: '2025-02-02', rating: null, format: 'audio' })
   const { id } = await matched([
     'Here already,Mara Linden,,4,2025/03/01,2024/01/01,read,Good',
-    'Tide,Eva Storm,,5,2025/02/28,2025/01/02,read,"Wet, but fine"',
+    'Tide,Eva Storm,,5,2025/02/28,2025/01/02,read,"Wet, but <spoiler>fine</spoiler>"',
     'Undated,Eva Storm,,0,,2025/01/03,read,',
     'Later,Eva Storm,,0,,2025/01/04,to-read,',
     ',Eva Storm',
@@ -72,7 +72,7 @@ it('adds a history in one piece, completes what stands there, and adds nothing t
     createdAt: '2025-01-02T12:00:00.000Z',
   })
   expect(await ada.get<BookReview>(`/library/${book('Tide')?.id}/review`))
-    .toMatchObject({ text: 'Wet, but fine', rating: 5, visibility: 'friends' })
+    .toMatchObject({ text: 'Wet, but fine', spoiler: true, rating: 5, visibility: 'friends' })
   expect(book('Undated')).toMatchObject({ status: 'read', finishedOn: null, rating: null })
   expect(book('Later')).toMatchObject({ status: 'tbr', percent: 0 })
 

@@ -94,7 +94,10 @@ function withoutSeries(text: string): Pick<ImportedRow, 'title' | 'series'> {
   return hasSeries ? { title: cutName(text.slice(0, at)), series: cutName(series) } : { title: cutName(text) }
 }
 
-const common = (line: Line) => ({ addedOn: dayOf(line('date added')) })
+const common = (line: Line) => ({
+  addedOn: dayOf(line('date added')),
+  ...(line('spoiler').toLowerCase() === 'true' || /<spoiler>/i.test(line('my review') + line('review'))) && { spoiler: true },
+})
 
 function shelfStatus(shelf: string, finishedOn: Day | null): Status {
   if (shelf === 'currently-reading') return 'reading'

@@ -244,6 +244,8 @@ export interface ImportedRow {
   addedOn: string | null
   format: Format
   review: string
+  /** The review, or a part of it, was hidden there from those who haven't read the book. */
+  spoiler?: boolean
   /** Names of own shelves. */
   shelves?: string[]
   /** Of the copy and its first edition; for a work that nobody else knows. */
