@@ -75,7 +75,8 @@ function otherReason(work: Candidate, taste: Taste, season: Season): Reason | nu
   const liked = work.genres.filter(genre => taste.favourites.includes(genre))
   return byAlike(work)
     ?? (liked.length ? { kind: 'genre', genres: liked } : null)
-    ?? (fitsSeason(work, season) ? { kind: 'season' } : null)
+    // Classics are for the winter, but it is no reason to read Anne Frank.
+    ?? (work.seasons.includes(season) ? { kind: 'season' } : null)
 }
 
 export const byAlike = ({ alike }: Candidate): Reason | null =>
