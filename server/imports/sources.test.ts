@@ -35,6 +35,12 @@ it.each([
   expect((await only('goodreads', goodreads, `1,Tide,Jo Berg,,,,0,Hardcover,,${read},,${shelf},`))?.status).toBe(status)
 })
 
+it('tells volumes apart that are all called as their series', async () => {
+  const titles = ['Harbour (Harbour, #2)', 'Harbour (Harbour, #1)', 'Harbour (Harbour, #1)', 'Harbour (Harbour, #1-2)', 'Tide (Tide, #7)']
+  const books = await readExport('goodreads', `Title,Author\n${titles.map(title => `"${title}",Jo Berg`).join('\n')}`)
+  expect(books?.map(book => book.title)).toEqual(['Harbour 2', 'Harbour', 'Harbour', 'Harbour 1-2', 'Tide'])
+})
+
 it('reads the names of own shelves, without those that every reader has', async () => {
   const named = async (exclusive: string, ...names: string[]) =>
     (await only('goodreads', 'Title,Author,Exclusive Shelf,Bookshelves', `Tide,Jo Berg,${exclusive},"${names.join(', ')}"`))?.shelves

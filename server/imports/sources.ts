@@ -32,7 +32,22 @@ export async function readExport(source: ImportSource, csv: string): Promise<Imp
     const book = readers[source](column => plain(values[columns.indexOf(column)] ?? ''))
     if (book.title || book.isbn) books.push(book)
   }
+  tellVolumesApart(books)
   return books
+}
+
+/** Volumes that are all called as their series get their numbers: Harbour (Harbour, #1), Harbour (Harbour, #2) */
+function tellVolumesApart(books: ImportedRow[]) {
+  const volumes = books.flatMap(book => {
+    const [, name, number] = /^(.+?),? *#(\d+(?:-\d+)?)$/.exec(book.series ?? '') ?? []
+    return name === book.title && number ? [{ book, number }] : []
+  })
+  const first = new Map<string, string>()
+  for (const { book, number } of volumes.sort((a, b) => a.number.localeCompare(b.number, 'en', { numeric: true }))) {
+    const called = `${book.title}, ${book.authors[0]}`
+    if (!first.has(called)) first.set(called, number)
+    if (first.get(called) !== number) book.title += ` ${number}`
+  }
 }
 
 /** Milliseconds without a pause for others. */
