@@ -75,6 +75,11 @@ export class ReadingDays {
     return this.stamped.has(toNumber(day))
   }
 
+  /** All days with a stamp and all free ones. */
+  get held(): Day[] {
+    return [...this.stamps, ...this.freeDays].sort((a, b) => a - b).map(toDay)
+  }
+
   /** A day uses its free day only once it is over. */
   stateOn(day: Day, today: Day): DayState {
     if (day > today) return 'future'
