@@ -31,6 +31,7 @@ export async function fetchCover({ db, config }: Asking, owner: typeof works | t
  * host says with a status such as 404.
  */
 async function fetchPicture(config: Config, cover: number): Promise<Buffer | null> {
+  if (!config.catalogueCoversUrl) return null
   const signal = AbortSignal.timeout(longestWait)
   let address = new URL(`${config.catalogueCoversUrl}/b/id/${cover}-L.jpg?default=false`)
   try {

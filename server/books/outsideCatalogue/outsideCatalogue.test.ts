@@ -205,6 +205,16 @@ it('learns description, editions and the author’s life when a book’s page is
   expect((await ada.get<Author>(`/authors/${detail.authors[0]?.id}`)).birthDate).toBe('3 May 1961')
 })
 
+it('learns all the rest where covers are switched off', async () => {
+  server.config.catalogueCoversUrl = ''
+  outside.works = { 'The Quiet Harbour': [harbour] }
+  outside.others = { '/works/OL1W.json': { description: 'A harbour, and who sleeps there.' } }
+  const id = await addWork(server.db, 'The Quiet Harbour')
+  await ada.get(`/books/${id}`)
+  await backgroundDone()
+  expect(await ada.get<BookDetail>(`/books/${id}`)).toMatchObject({ description: 'A harbour, and who sleeps there.', coverUrl: null })
+})
+
 it('follows covers to no host but the configured ones', async () => {
   outside.works = { harbour: [harbour] }
   outside.others = { '/b/id/7-L.jpg': `${elsewhere.address}/b/id/7-L.jpg` }
