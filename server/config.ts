@@ -28,7 +28,8 @@ type RateLimits = Record<RateLimit, { calls: number, window: number }>
 
 const yes = z.string().transform(value => ['1', 'true', 'yes'].includes(value.toLowerCase()))
 const words = z.string().transform(value => value.split(',').map(word => word.trim()).filter(Boolean))
-const address = z.string().transform(value => value.replace(/\/+$/, ''))
+const site = z.url({ protocol: /^https?$/ })
+const address = z.union([z.literal(''), site]).transform(value => value.replace(/\/+$/, ''))
 
 /** Every setting is an environment variable and may be left out. */
 const settings = z.object({
@@ -38,7 +39,7 @@ const settings = z.object({
   /** postgres://... of a PostgreSQL server; without it the data stand in DATA_DIR. */
   DATABASE_URL: z.url({ protocol: /^postgres(ql)?$/ }).optional(),
   /** The address at which readers open Ruvo; links in mails begin with it. */
-  WEB_ORIGIN: address.pipe(z.url({ protocol: /^https?$/ })).optional(),
+  WEB_ORIGIN: site.transform(value => new URL(value).origin).optional(),
   /** Whether a reverse proxy stands in front, whose word about the caller's address holds. */
   TRUST_PROXY: yes.default(false),
   /** smtp://user:password@host:port; without it mails become files in DATA_DIR/outbox. */
@@ -116,7 +117,8 @@ function denyList(entries: string[]): BlockList {
     const family = isIP(net) === 6 ? 'ipv6' : 'ipv4'
     try {
       if (bits === undefined) list.addAddress(net, family)
-      else list.addSubnet(net, Number(bits), family)
+      // Nothing counts as the number 0, which would turn everybody away.
+      else list.addSubnet(net, Number(bits || NaN), family)
     } catch {
       throw new Error(`The setting DENY_LIST is not valid: ${entry} is no network address.`)
     }
@@ -127,8 +129,8 @@ function denyList(entries: string[]): BlockList {
 function changedLimits(entries: string[]): RateLimits {
   const limits: RateLimits = { ...rateLimits }
   for (const entry of entries) {
-    const [name = '', calls] = entry.split(':')
-    if (!(name in limits) || !Number.isInteger(Number(calls))) {
+    const [name = '', calls = ''] = entry.split(':')
+    if (!(name in limits) || !/^\d+$/.test(calls)) {
       throw new Error(`The setting RATE_LIMITS is not valid: ${entry}. Names: ${Object.keys(limits).join(', ')}.`)
     }
     limits[name as RateLimit] = { ...limits[name as RateLimit], calls: Number(calls) }
