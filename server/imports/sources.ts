@@ -39,14 +39,15 @@ export async function readExport(source: ImportSource, csv: string): Promise<Imp
 /** Volumes that are all called as their series get their numbers: Harbour (Harbour, #1), Harbour (Harbour, #2) */
 function tellVolumesApart(books: ImportedRow[]) {
   const volumes = books.flatMap(book => {
-    const [, name, number] = /^(.+?),? *#(\d+(?:-\d+)?)$/.exec(book.series ?? '') ?? []
-    return name === book.title && number ? [{ book, number }] : []
+    const [, name, number = '', last = ''] = /^(.+?),? *#(\d+)(-\d+)?$/.exec(book.series ?? '') ?? []
+    return name === book.title ? [{ book, number: Number(number), last }] : []
   })
   const first = new Map<string, string>()
-  for (const { book, number } of volumes.sort((a, b) => a.number.localeCompare(b.number, 'en', { numeric: true }))) {
+  for (const { book, number, last } of volumes.sort((a, b) => a.number - b.number || a.last.length - b.last.length)) {
     const called = `${book.title}, ${book.authors[0]}`
-    if (!first.has(called)) first.set(called, number)
-    if (first.get(called) !== number) book.title += ` ${number}`
+    const volume = number + last
+    if (!first.has(called)) first.set(called, volume)
+    if (first.get(called) !== volume) book.title += ` ${volume}`
   }
 }
 
