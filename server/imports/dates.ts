@@ -3,7 +3,7 @@ const dateColumns = ['date read', 'date added', 'last date read', 'dates read']
 /** As a spreadsheet writes it anew when it saves the file: 14.08.2023, 14-8-2023, 8/14/23 */
 const rewritten = /^(\d{1,2})([./-])(\d{1,2})\2(\d{2}|\d{4})$/
 /** As the services write it. */
-const original = /\d{4}([-/])\d{2}\1\d{2}/
+const original = /\d{4}([-/])\d\d?\1\d/
 
 /**
  * The lines of a file with all dates as its service writes them: 2023/08/14. Whether 3/8 is in March or in August, the

@@ -171,9 +171,10 @@ function stars(text: string): number | null {
   return rating >= 0.5 && rating <= 5 ? rating : null
 }
 
-/** A day of the calendar that has come, written 2025/03/08. */
+/** A day of the calendar that has come, written 2025/03/08. Spreadsheets write 2025/3/8, too, or add an hour. */
 function dayOf(text: string): Day | null {
-  const { data } = day.safeParse(text.trim().replaceAll('/', '-'))
+  const [, year, ...others] = /^(\d{4})[-/](\d\d?)[-/](\d\d?)(?!\d)/.exec(text.trim()) ?? []
+  const { data } = day.safeParse([year, ...others.map(number => number.padStart(2, '0'))].join('-'))
   // It may be tomorrow already where the reader is.
   return data && Date.parse(data) - now().getTime() <= dayLength ? data : null
 }
