@@ -159,7 +159,8 @@ async function putInLibrary(tx: Db, reader: Reader, matches: Match[], begun: Set
   for (const { workId, pages, stars, readings: before } of await inLibrary(tx, reader.id, [...rowsOf.keys()])) {
     const tell = before.length && !begun.has(workId) ? complete : addReadings
     const told = rowsOf.get(workId) ?? []
-    const title = told[0]?.title || null
+    // Of several copies the one that was read, and not one that waits.
+    const title = (told.find(row => row.status !== 'tbr') ?? told[0])?.title || null
     const after = tell(before, told.map(row => ({ ...row, rating: row.rating ?? stars })))
     const news = after.filter(reading => !before.some(each => isDeepStrictEqual(each, reading)))
     for (const reading of news) {

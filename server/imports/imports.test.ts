@@ -144,6 +144,12 @@ it('keeps the pages of the reader’s copy', async () => {
     .toEqual([['reading', 200, 0], ['read', 470, 470]])
 })
 
+it('calls a book by the copy that was read, not by one that waits', async () => {
+  await server.db.transaction(tx => addWorks(tx, [{ title: 'Tide', otherTitles: ['Tij', 'Flut'], authors: [{ name: 'Eva Storm' }] }]))
+  await commit((await matched('Tij,Eva Storm,,,,,to-read\nFlut,Eva Storm,,,,,read')).id)
+  expect((await ada.get<UserBook[]>('/library')).map(each => each.book.title)).toEqual(['Flut'])
+})
+
 it('lets the planner know at once how many books a history has brought', async () => {
   const { id } = await matched('Tide,Eva Storm\nEbb,Eva Storm\nFlood,Eva Storm')
   await commit(id)
