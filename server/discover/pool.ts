@@ -100,7 +100,7 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
           select search_key(title) from unnest(${list(widelyReadTitles, 'text')}) as title)))` : sql``}
       union (
         select id from works where works.search_text ~ ${asWords(names.map(withoutAccents))}
-        order by genres && ${own} desc, ${fitsLanguage} desc, id limit ${most.bySeason})
+        order by id limit ${most.bySeason})
       union (
         select id from works where works.tags && ${list(names, 'text')}
         order by genres && ${own} desc, ${fitsLanguage} desc, id limit ${most.bySeason})
