@@ -51,6 +51,15 @@ describe.runIf(url)('writes that meet on a PostgreSQL server', () => {
     expect(await firstRow(server.db, sql`select sum(progress_page)::int as pages from user_books`)).toEqual({ pages: 4 })
   })
 
+  it('a restart of the database ends what is under way, and nothing after it', async () => {
+    const write = () => server.db.transaction(tx => tx.execute(sql`select 1`))
+    const restart = () => server.db.execute(sql`
+      select count(pg_terminate_backend(pid)) from pg_stat_activity
+      where datname = current_database() and pid <> pg_backend_pid()`)
+    for (let time = 0; time < 15; time++) await Promise.allSettled([restart(), ...Array.from({ length: 20 }, write)])
+    await write()
+  })
+
   it('an account goes and comes back while another device rates books', async () => {
     const ada = await server.reader('ada')
     const ids = await Promise.all(['Tide', 'Ebb', 'Flood'].map(title => addWork(server.db, title)))

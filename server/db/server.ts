@@ -11,12 +11,18 @@ const options = [
 /** A PostgreSQL server, which several Ruvo servers may share. */
 export async function openServer(url: string): Promise<Database> {
   const pool = new pg.Pool({ connectionString: url, options, max: 20, connectionTimeoutMillis: 10_000 })
-  // A connection that breaks while idle leaves the pool; the next query opens another.
+  // A connection that breaks leaves the pool; the next query opens another. Without anybody to hear of it, the process
+  // would end: while it is idle the pool is told, and in a transaction the connection itself.
   pool.on('error', () => {})
+  pool.on('connect', client => { client.on('error', () => {}) })
   await pool.query('select 1')
   pool.query = untilFree(pool.query.bind(pool)) as typeof pool.query
   const db = drizzle(pool)
-  db.transaction = untilFree(db.transaction.bind(db)) as typeof db.transaction
+  db.transaction = untilFree(async (...input: Parameters<typeof db.transaction>) => {
+    // Left to the query builder, those that break as they begin would never leave the pool, until it has no others.
+    const client = await pool.connect()
+    return drizzle(client).transaction(...input).finally(() => client.release())
+  }) as typeof db.transaction
 
   const listeners: (() => Promise<void>)[] = []
   return {
