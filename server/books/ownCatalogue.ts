@@ -26,15 +26,17 @@ export async function findWorks(db: Db, reader: Viewer, query: SearchQuery): Pro
   if (isValidIsbn(query.q)) return byIsbn(db, query.q)
 
   // The database knows how a text is compared.
-  const { key = '', bare = '' } = await firstRow<{ key: string, bare: string }>(db, sql`
-    select search_key(${query.q}) as key, search_key(${withoutAdded(query.q)}) as bare`) ?? {}
+  const { key = '', bare = '', short = '' } = await firstRow<{ key: string, bare: string, short: string }>(db, sql`
+    select search_key(${query.q}) as key, search_key(${withoutAdded(query.q)}) as bare,
+      search_key(without_subtitle(${query.q})) as short`) ?? {}
   if (!key) return nothing
   const ids = await byWords(db, reader, key, query, hasWords([...new Set(key.split(' '))].map(word => [word])))
   if (ids.length) return { ...nothing, ids, areMeant: true }
 
   const volumes = await volumesOf(db, reader, key, query)
   if (volumes) return volumes
-  const ways = [has(`| ${withoutArticle(key)} |`), ...otherWords(key, bare).map(hasWords)]
+  const titles = [withoutArticle(key), ...short ? [short] : []].map(title => has(`| ${title} |`))
+  const ways = [...titles, ...otherWords(key, bare).map(hasWords)]
   const alike = await byWords(db, reader, bare, query, sql`(${sql.join(ways, sql` or `)})`)
   return alike.length ? { ...nothing, ids: alike } : bySound(db, key, bare, query)
 }

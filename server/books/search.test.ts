@@ -47,6 +47,7 @@ it.each([
   ['q=l%27écume%20d%27hier%20d%27ormesson', ['L’Écume d’hier']],
   ['q=salt%20and%20ebb', ['Salt & Ebb']],
   ['q=der%20storm', ['Storm']],
+  ['q=Storm.%20Ein%20Roman%20vom%20Meer', ['Storm']],
   ['q=fifth%20gull', ['The 5th Gull']],
   ['q=gulls%202', ['Salt & Ebb', 'The 5th Gull']],
   ['q=storm%202', []],
