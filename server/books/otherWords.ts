@@ -37,13 +37,20 @@ export const formsOf = (word: string): string[] => numbers.find(forms => forms.i
 
 const articles = 'the|an?|de|het|een|der|die|das|den|eine?|les?|la|une?|el|los|las|una|os?|as|uma?'
 const links = 'and|und|en|et|y|e|i|by|van|von|par|por|przez'
-const added = new RegExp(`(?<=\\s)(${articles}|${links})\\s|(?<=\\s)d['’]|^(${articles})\\s(?=\\S+\\s)`, 'gi')
+const added = new RegExp(
+  `(?<=\\s)(${articles}|${links})\\s|(?<=\\s)d['’]|^(${articles})\\s(?=\\S+\\s)|\\s\\([^()]*\\)$`, 'gi')
 
-/** Without what readers add to a title: Notes from the Underground, Eleanor and Park, The Hobbit by Tolkien. */
+/** Without what readers add to a title: Notes from the Underground, Eleanor and Park, Emma by Austen (Paperback). */
 export const withoutAdded = (text: string) => text.replace(added, '')
 
 /** Der Drachenläufer is called Drachenläufer. */
 export const withoutArticle = (text: string) => text.replace(new RegExp(`^(${articles}) `), '')
+
+const volumes = 'book|vol|volume|band|teil|deel|boek|tome|livre|libro|livro|tomo?'
+const ofSeries = new RegExp(`^(.+?)( (${volumes}))?( \\d{1,2}| series?| reihe| trilog(y|ie|ia)| saga)$`)
+
+/** The series of which a text names a volume, or all: Harry Potter 4, Harry Potter Band 4, Hunger Games trilogy. */
+export const seriesIn = (text: string): string | undefined => ofSeries.exec(text)?.[1]
 
 /** A pasted page would have hundreds of ways, and hold up everybody while the database goes through them. */
 const mostWords = 12

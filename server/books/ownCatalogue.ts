@@ -5,7 +5,7 @@ import type { SearchQuery } from '@contract/requests/books'
 import { firstRow, jsonList, JsonText, list, rows, type Db } from '../db'
 import { bookCalled, readerCount, seenBy, title, titleSeenBy, type Viewer } from '../records/bookRecords'
 import { resemblance, type Tolerance } from './alike'
-import { formsOf, otherWords, withoutAdded, withoutArticle } from './otherWords'
+import { formsOf, otherWords, seriesIn, withoutAdded, withoutArticle } from './otherWords'
 import { languageOfIsbn, titleFor } from './shownTitle'
 import { withAvoided } from './warnings'
 
@@ -49,7 +49,7 @@ const hasWords = (words: string[][]) => sql`(${sql.join(words.map(forms => sql`(
 
 /** Harry Potter 4: the whole series, if it is one. */
 async function volumesOf(db: Db, reader: Viewer, key: string, query: SearchQuery): Promise<Findings | null> {
-  const [, series] = /^(.+) \d{1,2}$/.exec(key) ?? []
+  const series = seriesIn(key)
   if (!series) return null
   const ids = await byWords(db, reader, series, query, has(` ${series}`))
   const isSeries = await firstRow(db, sql`select where names_series(${series}, ${list(ids, 'uuid')})`)

@@ -50,6 +50,8 @@ it.each([
   ['q=Storm.%20Ein%20Roman%20vom%20Meer', ['Storm']],
   ['q=fifth%20gull', ['The 5th Gull']],
   ['q=gulls%202', ['Salt & Ebb', 'The 5th Gull']],
+  ['q=gulls%20band%202', ['Salt & Ebb', 'The 5th Gull']],
+  ['q=quiet%20harbour%20(german%20edition)', ['The Quiet Harbour']],
   ['q=storm%202', []],
   ['q=stom%20and%202%20gulls', []],
   // Too little alike to be shown.
