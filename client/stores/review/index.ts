@@ -4,11 +4,14 @@ import type { DrivenBy, Mood, Pace, Visibility, WarningStrength, WarningTopic } 
 import type { BookReview, Id } from '@contract/records'
 import { call } from '@/core/call'
 import { clampReviewText, emptyReviewDraft, toggleMoodPick, toggleWarningPick } from '@/utils/reading/reviewDraft'
+import { useAuthStore } from '../auth'
 import { readerChanged } from '../channel'
 import { savedReview } from './savedReview'
+import { forgetReview, keepReview, unsentReview } from './unsentReview'
 
 /** The one review that is being written. It stays until another book's review is opened. */
 export const useReviewStore = defineStore('review', () => {
+  const auth = useAuthStore()
   const userBookId = ref<Id | null>(null)
   const draft = ref(emptyReviewDraft())
   /** Whether it is known what has been saved before: only then may anything be changed or posted. */
@@ -16,6 +19,8 @@ export const useReviewStore = defineStore('review', () => {
   const saving = ref(false)
   /** The book's own rating when the draft last heard of it. */
   let bookRating: number | null | undefined
+  /** As it was last posted. */
+  let posted: BookReview | null = null
 
   /** The former book's draft goes at once, however long the answer for this one takes. */
   function turnTo(id: Id | null) {
@@ -40,9 +45,12 @@ export const useReviewStore = defineStore('review', () => {
     const saved = await savedReview(id)
     // Meanwhile another book may have been opened, or an earlier question about this one answered.
     if (id !== userBookId.value || loaded.value) return draft.value
-    if (saved) draft.value = { ...emptyReviewDraft(), ...saved, visibility: saved.visibility ?? 'friends' }
+    posted = saved
+    const unsent = unsentReview(auth.me?.id ?? '', id, saved)
+    const written = unsent?.draft ?? saved
+    if (written) draft.value = { ...emptyReviewDraft(), ...written, visibility: written.visibility ?? 'friends' }
     // The answer may not know yet of stars that were given to the book a moment ago.
-    if (bookRating !== undefined) change({ rating: bookRating })
+    if (bookRating !== undefined && bookRating !== unsent?.bookRating) fill({ rating: bookRating })
     loaded.value = true
     return draft.value
   }
@@ -50,11 +58,23 @@ export const useReviewStore = defineStore('review', () => {
   /** A rating given elsewhere since the last visit counts more than the stars of an old draft. */
   function followBook(rating: number | null | undefined) {
     if (rating === undefined) return
-    if (rating !== bookRating) change({ rating })
+    if (rating !== bookRating) fill({ rating })
     bookRating = rating
   }
 
-  const change = (fields: Partial<BookReview>) => { draft.value = { ...draft.value, ...fields } }
+  const fill = (fields: Partial<BookReview>) => { draft.value = { ...draft.value, ...fields } }
+
+  function change(fields: Partial<BookReview>) {
+    fill(fields)
+    keep()
+  }
+
+  function keep() {
+    if (!auth.me || !userBookId.value || !loaded.value) return
+    keepReview({
+      readerId: auth.me.id, userBookId: userBookId.value, draft: draft.value, saved: posted, bookRating,
+    })
+  }
 
   const setText = (text: string) => change({ text: clampReviewText(text).text })
   const setRating = (rating: number | null) => change({ rating })
@@ -77,8 +97,12 @@ export const useReviewStore = defineStore('review', () => {
       const saved = await call('PUT /library/:id/review', { params: { id }, body: reviewBody(sent) })
       if (id === userBookId.value) {
         bookRating = saved.rating
+        posted = saved
         // What was written after the press on the button isn't lost.
-        if (draft.value === sent) draft.value = { ...emptyReviewDraft(), ...saved }
+        if (draft.value === sent) {
+          draft.value = { ...emptyReviewDraft(), ...saved }
+          forgetReview()
+        } else keep()
       }
       return saved
     } finally {

@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
+import type { BookReview, CurrentUser } from '@contract/records'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { emptyReviewDraft } from '@/utils/reading/reviewDraft'
+import { useAuthStore } from '../auth'
 import { readerChanged } from '../channel'
 import { useReviewStore } from '.'
 
@@ -105,4 +107,28 @@ test('the next reader finds an empty page', async () => {
   await readerChanged.trigger()
   await settled()
   expect(review.$state).toEqual({ userBookId: null, draft: emptyReviewDraft(), loaded: false, saving: false })
+})
+
+test('what wasn\'t posted outlives the app, for its reader alone, until something newer is', async () => {
+  async function start(readerId: string, posted: BookReview) {
+    setActivePinia(createPinia())
+    useAuthStore().me = { id: readerId } as CurrentUser
+    const server = fakeServer({ 'GET /library/heights/review': posted })
+    const review = useReviewStore()
+    await review.load('heights', 4)
+    return { server, review }
+  }
+  const { review } = await start('ada', saved)
+  review.setText('Moors, and more.')
+  review.setRating(5)
+
+  expect((await start('bo', saved)).review.draft).toMatchObject({ text: 'Moors.', rating: 4 })
+  expect((await start('ada', { ...saved, text: 'Wuthering.' })).review.draft.text, 'posted elsewhere').toBe('Wuthering.')
+  const back = await start('ada', saved)
+  expect(back.review.draft).toMatchObject({ text: 'Moors, and more.', rating: 5 })
+
+  const saving = back.review.save()
+  back.server.call('PUT /library/heights/review').answer(back.review.draft)
+  await saving
+  expect((await start('ada', saved)).review.draft.text, 'posted').toBe('Moors.')
 })
