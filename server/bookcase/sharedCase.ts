@@ -1,4 +1,5 @@
 import { sql, type SQL } from 'drizzle-orm'
+import { initialOf } from '@contract/characters'
 import type { Id, MemberCase, MemberItem, PublicCase, PublicItem, ShelfLevel } from '@contract/records'
 import { isForEverybody } from '@contract/visibility'
 import { firstRow, jsonOf, list, rows, type Db, type JsonText } from '../db'
@@ -100,7 +101,7 @@ export async function publicCase(db: Db, owner: Id): Promise<JsonText<PublicCase
     books: listOf(item, owner, null),
     totals: asJson({ books: await countPublicBooks(db, owner), shelves: shelves.length }),
     highlights: highlights(owner),
-    initial: asJson([...firstName][0]?.toUpperCase() ?? ''),
+    initial: asJson(initialOf(firstName)),
     firstName: asJson(firstName),
   })))
 }

@@ -41,6 +41,7 @@ it('tells what readers say of a book, but nothing that only its owner may see', 
   ]
   for (const [at, opinion] of said.entries()) {
     const reader = await server.reader(`reader${at}`)
+    if (at === 0) await reader.patch('/me', { displayName: '🇩🇪 Jo' })
     const book = await addBook(server.db, reader, { workId })
     await reader.put(`/library/${book}/review`, { ...review, ...opinion })
   }
@@ -50,7 +51,7 @@ it('tells what readers say of a book, but nothing that only its owner may see', 
     averageRating: 4,
   })
   expect(detail.latestReviews.map(({ initial, displayName, text }) => [initial, displayName, text]))
-    .toEqual(expect.arrayContaining([['R', 'Reader0', 'Fine.'], ['R', 'Reader1', 'Fine.']]))
+    .toEqual(expect.arrayContaining([['🇩🇪', '🇩🇪 Jo', 'Fine.'], ['R', 'Reader1', 'Fine.']]))
 
   await ada.patch('/me/warning-prefs', { display: 'never' })
   expect(await ada.get(`/books/${workId}`)).toMatchObject({ commonWarnings: [], warningsCount: 0 })

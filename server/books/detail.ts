@@ -1,4 +1,5 @@
 import { sql } from 'drizzle-orm'
+import { initialOf } from '@contract/characters'
 import { moods, paces, warningTopics } from '@contract/keys'
 import type { Book, BookDetail, Id, LatestReview } from '@contract/records'
 import { firstRow, list, type Db } from '../db'
@@ -10,9 +11,12 @@ import { reviewCounts, withAvoided } from './warnings'
 
 const latestReviews = 4
 
+type Told = { book: Book, latestReviews: Omit<LatestReview, 'initial'>[] }
+  & Omit<BookDetail, keyof Book | 'latestReviews'>
+
 /** A work with what readers say of it, as far as this reader may know. */
 export async function bookDetail(db: Db, reader: Id, workId: Id): Promise<BookDetail> {
-  const { book, ...details } = found(await firstRow<{ book: Book } & Omit<BookDetail, keyof Book>>(db, sql`
+  const { book, latestReviews: latest, ...details } = found(await firstRow<Told>(db, sql`
     with reviewed as materialized (
       select reviews.*, user_books.rating, user_books.user_id, users.display_name, ${seesReview(reader)} as visible,
         ${reviewCounts} as counts
@@ -34,8 +38,7 @@ export async function bookDetail(db: Db, reader: Id, workId: Id): Promise<BookDe
       (select count(*)::int from warned) as "warningsCount",
       (select count(*)::int from reviewed where visible) as "reviewsCount",
       coalesce((select json_agg(record) from (
-        select ${record<LatestReview>({
-          initial: sql`upper(left(display_name, 1))`,
+        select ${record<Omit<LatestReview, 'initial'>>({
           displayName: sql`display_name`,
           rating: sql`rating`,
           text: sql`text`,
@@ -44,5 +47,6 @@ export async function bookDetail(db: Db, reader: Id, workId: Id): Promise<BookDe
         from reviewed where visible order by created_at desc, user_book_id limit ${latestReviews}
       ) latest), '[]') as "latestReviews"
     from works ${seenBy(reader)} where works.id = ${workId}`))
-  return { ...book, ...details }
+  const withInitials = latest.map(review => ({ ...review, initial: initialOf(review.displayName) }))
+  return { ...book, ...details, latestReviews: withInitials }
 }

@@ -1,4 +1,4 @@
-import { charactersOf } from '@/utils/texts/characters'
+import { charactersOf } from '@contract/characters'
 
 /** The first letters of the first and the last word of a name. */
 export function firstAndLastInitial(name: string): string {

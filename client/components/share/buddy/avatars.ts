@@ -1,5 +1,5 @@
+import { initialOf } from '@contract/characters'
 import { avatarColors } from '@/utils/social/avatarColors'
-import { initialOf } from '@/utils/texts/characters'
 import { fillDisc, type Context } from '../engine/canvas'
 import { textFont } from '../engine/fonts'
 import { writeText } from '../engine/text'

@@ -1,4 +1,4 @@
-import { charactersOf } from '@/utils/texts/characters'
+import { charactersOf } from '@contract/characters'
 import { setApart } from '@/utils/texts/setApart'
 import type { Context } from './canvas'
 import { displayFont } from './fonts'

@@ -1,5 +1,5 @@
+import { charactersOf } from '@contract/characters'
 import type { AuthorBook } from '@contract/records'
-import { charactersOf } from '@/utils/texts/characters'
 import { formatNumber } from '@/utils/texts/numbers'
 import type { TranslateText } from '@/utils/texts/textLabels'
 

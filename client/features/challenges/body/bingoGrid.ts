@@ -1,9 +1,9 @@
+import { charactersOf } from '@contract/characters'
 import { badgeDiscColor } from '@/components/share/cards/badgeSvg'
 import { roundedRectPath, rotateAbout, svgToImage, type Context } from '@/components/share/engine/canvas'
 import { textFont } from '@/components/share/engine/fonts'
 import { fittingSize, wrapTextLines } from '@/components/share/engine/text'
 import { stampSvg } from '@/utils/stamps/stampSvg'
-import { charactersOf } from '@/utils/texts/characters'
 import type { BingoBody } from './cardBody'
 import { left, width, wordsOf, write, type BodySheet, type CardBlock } from './sheet'
 

@@ -1,3 +1,4 @@
+import { initialOf } from '@contract/characters'
 import { fillDisc, loadImage, type Context } from '@/components/share/engine/canvas'
 import { drawBookCover } from '@/components/share/engine/covers'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
@@ -6,7 +7,6 @@ import { renderShareCard, type CardDrawContext } from '@/components/share/engine
 import { fittingSize, writeFitting, writeText } from '@/components/share/engine/text'
 import type { ShareThemeId } from '@/components/share/engine/themes'
 import { apiAssetUrl } from '@/core/api'
-import { initialOf } from '@/utils/texts/characters'
 
 export interface ProfileCard {
   name: string
