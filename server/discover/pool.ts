@@ -182,8 +182,9 @@ async function bestSets(db: Db, taste: Taste, { mood, season }: Wanted): Promise
     .filter(genres => !mood || share(genres, moodsOf[mood].genres))
     .map(genres => ({ genres, score: taste.genreScore(genres) }))
     .sort((a, b) => b.score - a.score).map(({ genres }) => genres)
+  const { ownGenres } = taste
   const ofSeason = best.filter(genres => share(genres, seasonGenres[season])
-    && (!taste.ownGenres.length || share(genres, taste.ownGenres)))
+    && (!ownGenres.length || share(genres, ownGenres)))
   return {
     best: { sets: best, most: most.bySets },
     alike: { sets: best.filter(genres => taste.hasLike({ genres, authors: [] })), most: most.bySets },
