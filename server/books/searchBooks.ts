@@ -64,7 +64,7 @@ async function searchBeyond(asking: Asking, reader: Reader, query: SearchQuery, 
     const known = isValidIsbn(query.q) ? (await findWorks(db, reader.id, query)).ids : own.ids
     const all = [...new Set([...known, ...await fitting(db, ids, query)])].slice(0, query.limit)
     const { suggestion } = all.length ? nothing : await findWorks(db, reader.id, query)
-    return await searchResponse(db, reader.id, query.q, { ...nothing, ids: all, suggestion }, false)
+    return await searchResponse(db, reader.id, query.q, { ...own, ids: all, suggestion }, false)
   } catch (error) {
     if (!(error instanceof OutsideAway)) throw error
     missed.set(reader.sessionId, query.q)
