@@ -18,6 +18,14 @@ road('the way back closes a sheet first, then leaves the page', async ({ page })
   await signUp(page, 'turner')
   await page.goto('/home')
   await page.getByTestId('nav-search').click()
+
+  // Another link leads there, too.
+  const scan = page.getByRole('link', { name: 'Scan a barcode' })
+  await scan.click()
+  await page.waitForURL('/scan')
+  await page.goBack()
+  await scan.and(page.locator(':focus')).waitFor()
+
   await page.getByTestId('search-input').fill('persua')
   await page.getByTestId('result-add').first().click()
   await page.getByTestId('add-reading').waitFor()

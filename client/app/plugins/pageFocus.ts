@@ -11,31 +11,40 @@ export function pageFocus() {
   let returns = false
   router.options.history.listen(() => { returns = true })
   let stopWaiting = () => {}
+  /** Of several links to the same page, the one by which it was opened. */
+  const pressed = new Map<string, number>()
 
   router.afterEach(async (to, from, failure) => {
     const isReturn = returns
     returns = false
     if (failure || from === START_LOCATION || to.path === from.path) return
     stopWaiting()
+    // The page that is left still stands.
+    pressed.set(`${from.path} ${to.path}`, linksTo(to.path).findIndex(link => link === document.activeElement))
     if (isReturn) {
+      const nth = pressed.get(`${to.path} ${from.path}`)
       await nextTick()
-      if (!focusLinkTo(from.path)) stopWaiting = waitForLinkTo(from.path)
+      if (!focusLinkTo(from.path, nth)) stopWaiting = waitForLinkTo(from.path, nth)
     }
     void focusPageName()
   })
 }
 
+const linksTo = (path: string) =>
+  [...document.querySelectorAll<HTMLElement>('main:not([inert], [inert] *) a[href]')]
+    .filter(link => link.getAttribute('href')?.split('?')[0] === path)
+
 /** Yields whether there is one. */
-function focusLinkTo(path: string): boolean {
-  const links = document.querySelectorAll<HTMLElement>('main:not([inert], [inert] *) a[href]')
-  const link = [...links].find(each => each.getAttribute('href')?.split('?')[0] === path)
+function focusLinkTo(path: string, nth = 0): boolean {
+  const links = linksTo(path)
+  const link = links[nth] ?? links[0]
   // Whatever took the focus on the new page keeps it.
   if (link && document.activeElement?.matches('body, main, h1, [inert] *')) link.focus({ preventScroll: true })
   return !!link
 }
 
-function waitForLinkTo(path: string) {
-  const observer = new MutationObserver(() => { if (focusLinkTo(path)) stop() })
+function waitForLinkTo(path: string, nth?: number) {
+  const observer = new MutationObserver(() => { if (focusLinkTo(path, nth)) stop() })
   const stop = () => observer.disconnect()
   observer.observe(document.body, { childList: true, subtree: true })
   setTimeout(stop, patience)
