@@ -82,6 +82,16 @@ test('adds what the outside catalogue knows, up to forty', async () => {
   expect(search.remoteLoading).toBe(false)
 })
 
+test('an edition is called as outside says', async () => {
+  const book = { id: '1', title: 'The Hobbit' } as Book
+  void type('9783608960358')
+  server.call(local('9783608960358')).answer(found([book], true))
+  await settled()
+  server.call(remote('9783608960358')).answer(found([{ ...book, title: 'Der Hobbit' }]))
+  await settled()
+  expect(search.results).toMatchObject([{ title: 'Der Hobbit' }])
+})
+
 test('a failure outside matters only when nothing was found inside', async () => {
   void type('dune')
   server.call(local('dune')).answer(found(books(1, 1), true))

@@ -130,8 +130,10 @@ export const useSearchStore = defineStore('search', () => {
     try {
       const remote = await call('GET /books/search/remote', { query: asked })
       if (!isCurrent()) return
-      const known = new Set(results.value.map(({ id }) => id))
+      const known = new Map(results.value.map(book => [book.id, book]))
       const found = remote.results.filter(({ id }) => !known.has(id))
+      // Only outside is it known what stands on the cover of some editions.
+      for (const { id, title } of remote.results) Object.assign(known.get(id) ?? {}, { title })
       results.value.push(...found.slice(0, Math.max(0, mostResults - known.size)))
       if (!results.value.length) suggestion.value = remote.suggestion
     } catch (fault) {
