@@ -3,7 +3,7 @@ import { PgTimestamp, type PgTable } from 'drizzle-orm/pg-core'
 import type { Day, Id } from '@contract/records'
 import { currentUser } from '../account/currentUser'
 import { now } from '../clock'
-import { jsonList, jsonOf, type Db } from '../db'
+import { jsonList, jsonOf, rows, type Db } from '../db'
 import {
   authorFollows, authors, badgeLevels, blocks, challenges, clubMembers, clubs, coverChoices, coverReports,
   customShelves, dayBooks, dismissals, feedback, friendRequests, friendships, groupReads, homeBooks, importJobs,
@@ -159,7 +159,6 @@ const lists = (reader: Id): Record<string, SQL> => ({
   follows: sql`
     select ${fields({ author: authors.name, notify: authorFollows.notify })} as record
     from author_follows join authors on authors.id = author_id where user_id = ${reader} order by name`,
-  feedback: sql`select ${whole(feedback)} as record from feedback where user_id = ${reader} order by created_at, id`,
   ownShelves: sql`select ${ownShelf} as record from custom_shelves where user_id = ${reader} order by created_at, id`,
   quickRatings: sql`
     select ${whole(quickRatings, { title: titleOf(reader, quickRatings.workId) })} as record
@@ -191,6 +190,16 @@ const lists = (reader: Id): Record<string, SQL> => ({
   imports: sql`select ${importedFile} as record from import_jobs where user_id = ${reader} order by created_at, id`,
 })
 
+/** One by one: with all their screenshots at once the database would run out of memory, and keep everybody waiting. */
+async function feedbackOf(db: Db, reader: Id): Promise<string> {
+  const reports = await rows<{ id: Id }>(db, sql`select id from feedback where user_id = ${reader} order by created_at, id`)
+  const texts: string[] = []
+  for (const { id } of reports) {
+    texts.push(found(await jsonOf(db, sql`select ${whole(feedback)} from feedback where id = ${id}`)).text)
+  }
+  return `[${texts.join()}]`
+}
+
 /** All that Ruvo keeps of a reader, as one JSON text that the database writes part by part. */
 export async function everything(db: Db, reader: Id, today: Day): Promise<string> {
   const parts: Record<string, string> = {
@@ -203,6 +212,7 @@ export async function everything(db: Db, reader: Id, today: Day): Promise<string
     privacy: (await settingsPage(db, reader, 'privacy')).text,
     warnings: (await settingsPage(db, reader, 'warnings')).text,
     stamps: JSON.stringify(await stampRows(db, reader, today)),
+    feedback: await feedbackOf(db, reader),
   }
   for (const [name, query] of Object.entries(lists(reader))) parts[name] = (await jsonList(db, query)).text
   return `{\n${Object.entries(parts).map(([name, text]) => `"${name}": ${text}`).join(',\n')}\n}\n`
