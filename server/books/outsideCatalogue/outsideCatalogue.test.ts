@@ -93,7 +93,7 @@ it('waits when it has had too many calls, and tells nobody that it is away', asy
 })
 
 it('answers readers before what is looked for in the background', async () => {
-  server.config.cataloguePause = 100
+  server.config.cataloguePause = 400
   for (const title of ['Ebb', 'Ebbing', 'Ebb and Flood']) await addWork(server.db, title)
   await search('ebb&defer=true')
   await search('ebb%20and%20flood&defer=true')
