@@ -37,8 +37,11 @@ export const formsOf = (word: string): string[] => numbers.find(forms => forms.i
 
 const articles = 'the|an?|de|het|een|der|die|das|den|eine?|les?|la|une?|el|los|las|una|os?|as|uma?'
 const links = 'and|und|en|et|y|e|i|by|van|von|par|por|przez'
-const added = new RegExp(
-  `(?<=\\s)(${articles}|${links})\\s|(?<=\\s)d['’]|^(${articles})\\s(?=\\S+\\s)|\\s\\([^()]*\\)$`, 'gi')
+const added = new RegExp([
+  `(?<=\\s)(${articles}|${links})\\s`, '(?<=\\s)d[\'’]', `^(${articles})\\s(?=\\S+\\s)`,
+  // A bracket is all that there is when no word stands before it.
+  '(?<=[\\p{L}\\d]\\S*)\\s\\([^()]*\\)$',
+].join('|'), 'giu')
 
 /** Without what readers add to a title: Notes from the Underground, Eleanor and Park, Emma by Austen (Paperback). */
 export const withoutAdded = (text: string) => text.replace(added, '')

@@ -64,6 +64,7 @@ it.each([
   ['q=...', []],
   ['q=%25', []],
   ['q=zzyzx', []],
+  ['q=%3F%20(zzyzx)', []],
 ])('finds %s', async (query, titles) => {
   expect(await find(query)).toEqual(titles)
 })
