@@ -264,16 +264,19 @@ describe('security', () => {
     await phone('/auth/login', { login: user.username, password: 'a brand new one' })
   })
 
-  it('lets a reader in at once with a new password, however many they have tried before', async () => {
+  it.each([
+    ['lets a reader in at once who has tried too many old ones', ada.email, 200],
+    ['gives no more guesses to whoever tries those of others', 'bo', 429],
+  ])('with a new password %s', async (_, tried, status) => {
     await phone('/auth/register', ada)
-    const signIn = (password: string) => server.guest.send('POST', '/auth/login', { login: ada.email, password })
-    for (let tries = 0; tries < 10; tries++) await signIn('the old one?')
+    const signIn = (password: string, login = ada.email) => server.guest.send('POST', '/auth/login', { login, password })
+    for (let tries = 0; tries < 12; tries++) await signIn('the old one?', tried)
     expect((await signIn(ada.password)).status).toBe(429)
     await server.guest.post('/auth/password-reset', { email: ada.email })
     await backgroundDone()
     const token = /token=(\S+)/.exec(server.mails[0]?.text ?? '')?.[1]
     await server.guest.post('/auth/password-reset/confirm', { token, password: 'a brand new one' })
-    expect((await signIn('a brand new one')).status).toBe(200)
+    expect((await signIn('a brand new one')).status).toBe(status)
   })
 
   it('takes no link any more that was mailed to a former address', async () => {

@@ -69,9 +69,11 @@ export async function checkPassword(services: Services, { password, hash, accoun
   for (const [limit, who] of counted) await forgiveCall(services, limit, who)
 }
 
-/** The wrong ones keep nobody out who has just chosen a new one. */
+/** The wrong ones keep nobody out who has just chosen a new one. Those for other accounts still count. */
 export async function forgetWrongPasswords(services: Services, account: Id, address: string) {
-  for (const [limit, who] of countersOf(account, address)) await forgetCalls(services, limit, who)
+  const [byAddress, nearby, anywhere] = countersOf(account, address)
+  await forgiveCall(services, ...byAddress, await forgetCalls(services, ...nearby))
+  await forgetCalls(services, ...anywhere)
 }
 
 /** The password that a signed-in reader gives once more before something that matters. */

@@ -21,16 +21,20 @@ export async function limitCalls(counter: Counter, limit: RateLimit, who: string
   if (!await withinLimit(counter, limit, who)) throw new ApiError('rate_limited')
 }
 
-/** Takes a counted call back. */
-export async function forgiveCall({ db, config }: Counter, limit: RateLimit, who: string) {
+/** Takes counted calls back. Those beyond the limit were refused, and count for nothing. */
+export async function forgiveCall({ db, config }: Counter, limit: RateLimit, who: string, count = 1) {
+  const { calls, window } = config.rateLimits[limit]
   await db.execute(sql`
-    update call_counts set calls = calls - 1
-    where key = ${`${limit} ${who}`} and "window" = ${windowOf(config.rateLimits[limit].window)}`)
+    update call_counts set calls = greatest(0, least(calls, ${calls}) - ${count})
+    where key = ${`${limit} ${who}`} and "window" = ${windowOf(window)}`)
 }
 
-/** Begins to count anew. */
-export async function forgetCalls({ db }: Counter, limit: RateLimit, who: string) {
-  await db.execute(sql`delete from call_counts where key = ${`${limit} ${who}`}`)
+/** Begins to count anew, and tells how many calls there have been. */
+export async function forgetCalls({ db, config }: Counter, limit: RateLimit, who: string): Promise<number> {
+  const past = await firstRow<{ calls: number }>(db, sql`
+    delete from call_counts
+    where key = ${`${limit} ${who}`} and "window" = ${windowOf(config.rateLimits[limit].window)} returning calls`)
+  return past?.calls ?? 0
 }
 
 const longestWindow = dayLength
