@@ -3,9 +3,10 @@ import { ref } from 'vue'
 import type { DrivenBy, Mood, Pace, Visibility, WarningStrength, WarningTopic } from '@contract/keys'
 import type { BookReview, Id } from '@contract/records'
 import { call } from '@/core/call'
+import { ignoreRefusal } from '@/core/faults'
 import { clampReviewText, emptyReviewDraft, toggleMoodPick, toggleWarningPick } from '@/utils/reading/reviewDraft'
 import { useAuthStore } from '../auth'
-import { readerChanged } from '../channel'
+import { changedElsewhere, readerChanged } from '../channel'
 import { savedReview } from './savedReview'
 import { forgetReview, keepReview, unsentReview } from './unsentReview'
 
@@ -46,14 +47,30 @@ export const useReviewStore = defineStore('review', () => {
     // Meanwhile another book may have been opened, or an earlier question about this one answered.
     if (id !== userBookId.value || loaded.value) return draft.value
     posted = saved
-    const unsent = unsentReview(auth.me?.id ?? '', id, saved)
+    const unsent = unsentOf(id)
     const written = unsent?.draft ?? saved
-    if (written) draft.value = { ...emptyReviewDraft(), ...written, visibility: written.visibility ?? 'friends' }
+    if (written) show(written)
     // The answer may not know yet of stars that were given to the book a moment ago.
     if (bookRating !== undefined && bookRating !== unsent?.bookRating) fill({ rating: bookRating })
     loaded.value = true
     return draft.value
   }
+
+  const unsentOf = (id: Id) => unsentReview(auth.me?.id ?? '', id, posted)
+
+  function show(review: BookReview) {
+    draft.value = { ...emptyReviewDraft(), ...review, visibility: review.visibility ?? 'friends' }
+  }
+
+  /** Another device may have posted something newer, which what stands here would overwrite. */
+  changedElsewhere.on(async () => {
+    const [id, before] = [userBookId.value, draft.value]
+    if (!id || !loaded.value || unsentOf(id)) return
+    const saved = await savedReview(id).catch(ignoreRefusal)
+    if (!saved || draft.value !== before) return
+    posted = saved
+    show(saved)
+  })
 
   /** A rating given elsewhere since the last visit counts more than the stars of an old draft. */
   function followBook(rating: number | null | undefined) {

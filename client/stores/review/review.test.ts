@@ -5,7 +5,7 @@ import type { BookReview, CurrentUser } from '@contract/records'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { emptyReviewDraft } from '@/utils/reading/reviewDraft'
 import { useAuthStore } from '../auth'
-import { readerChanged } from '../channel'
+import { changedElsewhere, readerChanged } from '../channel'
 import { useReviewStore } from '.'
 
 const saved = { ...emptyReviewDraft(), text: 'Moors.', rating: 4 }
@@ -99,6 +99,21 @@ test('what is changed while a review is sent stays changed', async () => {
   server.call('PUT /library/heights/review').refuse('text_too_long')
   await expect(failing).rejects.toMatchObject({ code: 'text_too_long' })
   expect(review).toMatchObject({ saving: false, draft: { text: 'Moors, still.' } })
+})
+
+test('what another device has posted takes the place of a review that nobody has changed here', async () => {
+  useAuthStore().me = { id: 'ada' } as CurrentUser
+  const { server, review } = await openReview()
+  const postElsewhere = async (text: string) => {
+    server.rules['GET /library/heights/review'] = { ...saved, text }
+    void changedElsewhere.trigger()
+    await settled()
+  }
+  await postElsewhere('Newer.')
+  expect(review.draft.text).toBe('Newer.')
+  review.setText('Mine.')
+  await postElsewhere('Newest.')
+  expect(review.draft.text).toBe('Mine.')
 })
 
 test('the next reader finds an empty page', async () => {
