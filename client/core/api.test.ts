@@ -25,6 +25,7 @@ test('a browser asks its own server, known by its cookie', async () => {
     body: undefined,
     credentials: 'same-origin',
     headers: { accept: 'application/json', 'x-ruvo': '1' },
+    signal: expect.any(AbortSignal),
   })
 })
 
@@ -65,6 +66,23 @@ test('every failure is an ApiError', async () => {
 
   fetch.mockRejectedValueOnce(new TypeError('Failed to fetch'))
   await expect(apiRequest('/me')).rejects.toMatchObject({ status: 0, code: 'offline', message: '0 offline' })
+})
+
+test('a connection that has died without a word is given up, but not while there is much to send', async () => {
+  vi.useFakeTimers()
+  fetch.mockImplementation((_, init) => new Promise((_, reject) => {
+    init?.signal?.addEventListener('abort', () => reject(new DOMException('', 'AbortError')))
+  }))
+  const given: string[] = []
+  const call = (name: string, body?: string) =>
+    apiRequest(`/${name}`, { method: 'PUT', body }).catch(({ code }) => given.push(`${name} ${code}`))
+  void call('photo', 'x'.repeat(90_000))
+  void call('toggle')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(given).toEqual(['toggle offline'])
+  await vi.advanceTimersByTimeAsync(61_000)
+  expect(given).toEqual(['toggle offline', 'photo offline'])
+  vi.useRealTimers()
 })
 
 test('pictures of the server are found at its address', () => {

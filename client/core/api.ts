@@ -69,12 +69,20 @@ function forThisReader<Answer>(request: Promise<Answer>): Promise<Answer> {
   })
 }
 
+/** In a tunnel a connection dies without a word, and a page would wait on when there has long been another. */
+const usualPatience = 30_000
+
+/** For what keeps the server busy, such as thousands of books. */
+export const longPatience = 600_000
+
 export interface ApiOptions {
   method?: string
   /** Sent as JSON unless absent; `0`, `false` and `''` are bodies too. */
   body?: unknown
   /** Gives the call up; it then fails as one that never got an answer. */
   signal?: AbortSignal
+  /** How long the server may take to begin its answer, in milliseconds. Then the call fails as one without any. */
+  patience?: number
   /** Settles also when the reader has changed: for calls that belong to nobody, or check for themselves. */
   anyReader?: boolean
 }
@@ -85,20 +93,21 @@ export function apiRequest<Answer = unknown>(path: string, { anyReader, ...optio
   return anyReader ? request : forThisReader(request)
 }
 
-async function requestJson<Answer>(path: string, { method = 'GET', body, signal }: ApiOptions) {
+async function requestJson<Answer>(path: string, { method = 'GET', body, signal, patience }: ApiOptions) {
   const hasBody = body !== undefined
   const response = await send(path, {
     method,
     headers: { Accept: 'application/json', ...(hasBody && { 'Content-Type': 'application/json' }) },
     body: hasBody ? JSON.stringify(body) : undefined,
     signal,
+    patience,
   })
   return (response.status === 204 ? undefined : await readJson(response)) as Answer
 }
 
 /** Downloads a file from the server. */
 export function apiBlob(path: string): Promise<Blob> {
-  return forThisReader(send(path, { method: 'GET' }).then(response => response.blob()))
+  return forThisReader(send(path, { method: 'GET', patience: longPatience }).then(response => response.blob()))
 }
 
 /** The address of a picture whose path the server gave. */
@@ -107,12 +116,24 @@ export function apiAssetUrl(path: string | null | undefined): string | null {
   return path.startsWith('/api/') ? apiBase + path : path
 }
 
-async function send(path: string, { headers, ...init }: RequestInit & { headers?: Record<string, string> }) {
+interface Sending extends Pick<ApiOptions, 'signal' | 'patience'> {
+  method: string
+  headers?: Record<string, string>
+  body?: string
+}
+
+async function send(path: string, { headers, signal, patience = usualPatience, ...init }: Sending) {
+  const limit = new AbortController()
+  const giveUp = () => limit.abort()
+  signal?.addEventListener('abort', giveUp)
+  // A photo may take its time on a slow line, at a kilobyte a second.
+  const timer = setTimeout(giveUp, patience + (init.body?.length ?? 0))
   const response = await fetch(`${apiBase}/api${path}`, {
     ...init,
     headers: { ...headers, 'X-Ruvo': '1', ...authHeaders() },
     credentials: credentialsMode(),
-  }).catch(() => { throw new ApiError(0, 'offline') })
+    signal: limit.signal,
+  }).catch(() => { throw new ApiError(0, 'offline') }).finally(() => clearTimeout(timer))
   void serverAnswered.trigger()
 
   if (response.ok) {

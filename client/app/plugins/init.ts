@@ -24,7 +24,7 @@ export function init() {
   // Nor does any call, while the reader waits for the word.
   useIntervalFn(() => {
     if (!ui.online && navigator.onLine && !document.hidden) {
-      call('GET /version', { anyReader: true }).catch(ignoreRefusal)
+      call('GET /version', { anyReader: true, patience: 2 * askEvery }).catch(ignoreRefusal)
     }
   }, askEvery)
 }

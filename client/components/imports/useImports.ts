@@ -1,7 +1,7 @@
 import { computed, onBeforeUnmount, ref } from 'vue'
 import { importSources, type ImportSource } from '@contract/keys'
 import type { ImportJob } from '@contract/records'
-import { ApiError, isGone, isUnanswered } from '@/core/api'
+import { ApiError, isGone, isUnanswered, longPatience } from '@/core/api'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import { latestCall } from '@/core/latest'
@@ -23,7 +23,7 @@ const oneOfEachSource = (jobs: ImportJob[]) =>
 
 /** When only the answer gets lost, the books are there all the same: a repeat adds nothing twice. */
 async function commitJob({ id, found, review }: ImportJob): Promise<number> {
-  const send = () => call('POST /imports/:id/commit', { params: { id } })
+  const send = () => call('POST /imports/:id/commit', { params: { id }, patience: longPatience })
   const { added, updated } = await send().catch(async fault => {
     if (!isUnanswered(fault)) throw fault
     const rest = await send()
