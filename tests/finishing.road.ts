@@ -61,6 +61,18 @@ road('a finished book is celebrated, rated and reviewed', async ({ page }) => {
   })
 })
 
+road('a book is celebrated also when the answers got lost', async ({ page }) => {
+  const { id } = await readBook(page, 'finisher.on.a.train', 'Persuasion')
+  await page.goto(`/reading/${id}/progress`)
+  await page.route(`**/api/library/${id}`, async route => {
+    if (route.request().method() !== 'PATCH') return route.fallback()
+    await route.fetch()
+    await route.abort('internetdisconnected')
+  })
+  await page.getByText('Finished the book').click()
+  await page.getByText(`Your book no. 1 of ${new Date().getFullYear()}.`).waitFor()
+})
+
 road('only a finished book becomes a picture', async ({ page }) => {
   const { call, id, bookId } = await readBook(page, 'sharer', 'Emma')
   await page.goto(`/reading/${id}/share`)

@@ -98,7 +98,7 @@ export const useLibraryStore = defineStore('library', () => {
 
   async function patch(id: Id, fields: BookChanges): Promise<UserBook> {
     const body = { ...fields, localDate: dayKey() }
-    const send = () => changing(call('PATCH /library/:id', { params: { id }, body }))
+    const send = () => changing(sendAgain(() => call('PATCH /library/:id', { params: { id }, body })))
     const answer = await changeBook(id, fields, send, withoutBadges)
     if (fields.status === 'read') finishBadges.value[id] = answer.newBadges
     return books.value.get(id) ?? withoutBadges(answer)

@@ -2,6 +2,7 @@ import { getCurrentScope, ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id, UserBook } from '@contract/records'
 import { useWayBack } from '@/components/layout/useWayBack'
+import { isUnanswered } from '@/core/api'
 import { isKept } from '@/core/outbox'
 import { useKeptFresh } from '@/stores/keptFresh'
 import { useLibraryStore, type BookChanges } from '@/stores/library'
@@ -42,7 +43,10 @@ export function useProgress(userBookId: Id) {
     }
   }
   const open = () => show(library.get(userBookId, true))
-  useKeptFresh(async () => { book.value = await library.get(userBookId, true) })
+  useKeptFresh(async () => {
+    book.value = await library.get(userBookId, true)
+    if (mayBeFinished && book.value.status === 'read') await celebrate()
+  })
   const change = (fields: BookChanges) => show(library.patch(userBookId, fields))
   const changeUnit = () => setProgressUnit(userBookId, place.inPercent.value ? 'page' : 'percent')
 
@@ -60,6 +64,10 @@ export function useProgress(userBookId: Id) {
     leave('/home')
   }
 
+  /** The server was told so, but its answer got lost. */
+  let mayBeFinished = false
+  const celebrate = () => page?.active && router.replace(`/reading/${userBookId}/finished`)
+
   async function finish() {
     if (busy.value) return
     busy.value = true
@@ -68,8 +76,9 @@ export function useProgress(userBookId: Id) {
       if (minutes.value) await send().catch(error => { if (!isKept(error)) throw error })
       minutes.value = 0
       await library.patch(userBookId, { status: 'read' })
-      if (page?.active) await router.replace(`/reading/${userBookId}/finished`)
+      await celebrate()
     } catch (error) {
+      mayBeFinished = isUnanswered(error)
       ui.apiError(error)
     } finally {
       busy.value = false
