@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
-import type { ChatMessage, Person } from '@contract/records'
+import type { ChatMessage, CurrentUser, Person } from '@contract/records'
 import { fakeServer, settled } from '@/testing/fakeServer'
+import { useAuthStore } from './auth'
 import { readerChanged } from './channel'
 import { useTalkStore } from './talk'
 
@@ -17,7 +18,10 @@ function openStore() {
   const sentIds = () => server.calls.map(call => (call.body as ChatMessage).id)
   return { server, talk, send, sentIds, draft: () => talk.draftOf(place) }
 }
-beforeEach(() => { setActivePinia(createPinia()) })
+beforeEach(() => {
+  localStorage.clear()
+  setActivePinia(createPinia())
+})
 
 test('what could not be sent stands in its field again, and is the same message when it is sent again', async () => {
   const { server, talk, send, sentIds, draft } = openStore()
@@ -129,4 +133,30 @@ test('the next reader finds nothing of the former one, and can write', async () 
   void send('Hello')
   await settled()
   expect(server.calls).toHaveLength(2)
+})
+
+test('what the server may not have stands in its field again when the phone has closed the app', async () => {
+  const openAgain = () => {
+    setActivePinia(createPinia())
+    useAuthStore().me = { id: 'ada' } as CurrentUser
+    return openStore()
+  }
+  const { server, talk, send, sentIds } = openAgain()
+  void send('Arrived')
+  server.call(sendCall).answer(talk.unsent[0])
+  await settled()
+  void send('Oh!')
+  void send('No!')
+  talk.write(place, 'And then')
+  await settled()
+
+  const { talk: later, send: sendLater, sentIds: laterIds, draft } = openAgain()
+  expect([draft(), later.unsent]).toEqual(['Oh! No! And then', []])
+  later.write(place, '')
+  void sendLater('Oh! No!')
+  await settled()
+  expect(laterIds()[0], 'the same message').toBe(sentIds()[1])
+
+  useAuthStore().me = { id: 'jonas' } as CurrentUser
+  expect(draft()).toBe('')
 })

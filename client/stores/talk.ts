@@ -1,10 +1,12 @@
 import { createEventHook } from '@vueuse/core'
 import { defineStore } from 'pinia'
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 import type { ChatMessage, Id, Person } from '@contract/records'
 import { call } from '@/core/call'
 import { oneByOne } from '@/core/oneByOne'
+import { readStored, storedKeys, writeStored } from '@/utils/browser/storage'
 import { randomUuid } from '@/utils/randomUuid'
+import { useAuthStore } from './auth'
 import { readerChanged } from './channel'
 
 export interface Conversation {
@@ -19,6 +21,18 @@ interface Words extends Pick<ChatMessage, 'id' | 'body'> {
   earlier: number
 }
 
+/** What the device keeps of a conversation: phones close an app while its reader looks something up elsewhere. */
+interface KeptWords {
+  /** Only the app of this reader shows them. */
+  readerId: Id
+  place: Conversation
+  /** Messages that may have arrived, and what was being written. */
+  back: Words[]
+  own: string
+}
+
+const keyPrefix = 'ruvo.unsentWords.'
+
 const keyOf = ({ readId, topic }: Conversation) => `${readId}/${topic}`
 
 /**
@@ -27,7 +41,7 @@ const keyOf = ({ readId, topic }: Conversation) => `${readId}/${topic}`
  */
 export const useTalkStore = defineStore('talk', () => {
   /** On their way, oldest first. */
-  const unsent = ref<ChatMessage[]>([])
+  const unsent = ref<(ChatMessage & Words)[]>([])
   /** What stands in the field of each conversation. */
   const drafts = ref<Record<string, string>>({})
   /** What came back into each field, oldest first. It stands before what has been written since. */
@@ -36,15 +50,40 @@ export const useTalkStore = defineStore('talk', () => {
   let inOrder = oneByOne()
   const stored = createEventHook<ChatMessage>()
 
-  readerChanged.on(() => {
+  const auth = useAuthStore()
+  const draftOf = (place: Conversation) => drafts.value[keyOf(place)] ?? ''
+
+  /** What the device has kept of this reader stands in its fields again. */
+  function begin() {
     unsent.value = []
     drafts.value = {}
     returned.clear()
     inOrder = oneByOne()
-  })
+    const kept = storedKeys(keyPrefix).flatMap(key => readStored<KeptWords>(key) ?? [])
+    for (const { readerId, place, back, own } of kept) {
+      if (readerId !== auth.me?.id) continue
+      fill(place, back, own)
+      written = Math.max(written, ...back.map(({ earlier }) => earlier + 1))
+    }
+  }
+  readerChanged.on(begin)
+  watch(() => auth.me?.id, begin, { immediate: true, flush: 'sync' })
 
-  const draftOf = (place: Conversation) => drafts.value[keyOf(place)] ?? ''
-  const write = (place: Conversation, text: string) => { drafts.value[keyOf(place)] = text }
+  function keep(place: Conversation) {
+    if (!auth.me) return
+    const { back, own } = partsOf(place, draftOf(place))
+    const onTheWay = unsent.value
+      .filter(({ groupReadId: readId, topic }) => keyOf({ readId, topic }) === keyOf(place))
+      .map(({ id, body, earlier }) => ({ id, body, earlier }))
+    const words = [...back, ...onTheWay].sort((a, b) => a.earlier - b.earlier)
+    const kept: KeptWords = { readerId: auth.me.id, place, back: words, own }
+    writeStored(keyPrefix + keyOf(place), words.length || own ? kept : null)
+  }
+
+  function write(place: Conversation, text: string) {
+    drafts.value[keyOf(place)] = text
+    keep(place)
+  }
 
   /** The messages in a text that came back and were left as they are, and what else it says. */
   function partsOf(place: Conversation, text: string): { back: Words[], own: string } {
@@ -81,7 +120,8 @@ export const useTalkStore = defineStore('talk', () => {
   async function sendOne(place: Conversation, words: Words, author: Person) {
     const { readId, topic } = place
     const { id, body } = words
-    unsent.value.push({ id, body, groupReadId: readId, topic, author, mine: true, createdAt: new Date().toISOString() })
+    unsent.value.push({ ...words, groupReadId: readId, topic, author, mine: true, createdAt: new Date().toISOString() })
+    keep(place)
     try {
       const message = await inOrder(() =>
         call('POST /social/reads/:id/messages', { params: { id: readId }, body: { id, body, topic } }))
@@ -104,7 +144,10 @@ export const useTalkStore = defineStore('talk', () => {
     const others = (back: readonly Words[] = []) => back.filter(words => words.id !== id)
     const { back, own } = partsOf(place, draftOf(place))
     if (others(back).length < back.length) fill(place, others(back), own)
-    else returned.set(keyOf(place), others(returned.get(keyOf(place))))
+    else {
+      returned.set(keyOf(place), others(returned.get(keyOf(place))))
+      keep(place)
+    }
   }
 
   return { unsent, draftOf, write, send, arrived, onStored: stored.on }

@@ -55,7 +55,7 @@ export const policies: Record<'en' | 'nl', Policy> = {
         title: 'Security',
         paragraphs: [
           'Connections to Ruvo are encrypted. In a browser your session is held in a cookie that no other site and no script can read; the phone app holds it in the secure storage of your device. To keep others from guessing passwords, our server counts calls by network address, and forgets them after about a day.',
-          'Your data is stored in a database on our server. Your device keeps only a reading session until our server has it, a review until you post it, your latest searches until you sign out, and a few choices and error notes of its own.',
+          'Your data is stored in a database on our server. Your device keeps only a reading session until our server has it, a review until you post it, messages until they are sent, your latest searches until you sign out, and a few choices and error notes of its own.',
         ],
       },
       {
@@ -111,7 +111,7 @@ export const policies: Record<'en' | 'nl', Policy> = {
         title: 'Beveiliging',
         paragraphs: [
           'Verbindingen met Ruvo zijn versleuteld. In een browser staat je sessie in een cookie die geen andere site en geen script kan lezen; de app op je telefoon bewaart haar in de beveiligde opslag van je apparaat. Om te voorkomen dat iemand wachtwoorden raadt, telt onze server verzoeken per netwerkadres; na ongeveer een dag vergeet hij die.',
-          'Je gegevens staan in een database op onze server. Op je apparaat blijven alleen een leessessie tot onze server die heeft, een review tot je die plaatst, je laatste zoekopdrachten tot je uitlogt, en een paar keuzes en foutnotities van het apparaat zelf.',
+          'Je gegevens staan in een database op onze server. Op je apparaat blijven alleen een leessessie tot onze server die heeft, een review tot je die plaatst, berichten tot ze verstuurd zijn, je laatste zoekopdrachten tot je uitlogt, en een paar keuzes en foutnotities van het apparaat zelf.',
         ],
       },
       {
