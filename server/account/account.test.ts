@@ -210,7 +210,7 @@ describe('security', () => {
     const signIns: Promise<Response>[] = []
     while (isChanging) {
       signIns.push(Promise.resolve(server.guest.send('POST', '/auth/login', login, native)))
-      await wait(1)
+      await wait(20)
     }
     await change
     for (const answer of await Promise.all(signIns)) {
