@@ -79,8 +79,6 @@ export interface ApiOptions {
   method?: string
   /** Sent as JSON unless absent; `0`, `false` and `''` are bodies too. */
   body?: unknown
-  /** Gives the call up; it then fails as one that never got an answer. */
-  signal?: AbortSignal
   /** How long the server may take to begin its answer, in milliseconds. Then the call fails as one without any. */
   patience?: number
   /** Settles also when the reader has changed: for calls that belong to nobody, or check for themselves. */
@@ -93,13 +91,12 @@ export function apiRequest<Answer = unknown>(path: string, { anyReader, ...optio
   return anyReader ? request : forThisReader(request)
 }
 
-async function requestJson<Answer>(path: string, { method = 'GET', body, signal, patience }: ApiOptions) {
+async function requestJson<Answer>(path: string, { method = 'GET', body, patience }: ApiOptions) {
   const hasBody = body !== undefined
   const response = await send(path, {
     method,
     headers: { Accept: 'application/json', ...(hasBody && { 'Content-Type': 'application/json' }) },
     body: hasBody ? JSON.stringify(body) : undefined,
-    signal,
     patience,
   })
   return (response.status === 204 ? undefined : await readJson(response)) as Answer
@@ -116,18 +113,17 @@ export function apiAssetUrl(path: string | null | undefined): string | null {
   return path.startsWith('/api/') ? apiBase + path : path
 }
 
-interface Sending extends Pick<ApiOptions, 'signal' | 'patience'> {
+interface Sending {
   method: string
   headers?: Record<string, string>
   body?: string
+  patience?: number
 }
 
-async function send(path: string, { headers, signal, patience = usualPatience, ...init }: Sending) {
+async function send(path: string, { headers, patience = usualPatience, ...init }: Sending) {
   const limit = new AbortController()
-  const giveUp = () => limit.abort()
-  signal?.addEventListener('abort', giveUp)
   // A photo may take its time on a slow line, at a kilobyte a second.
-  const timer = setTimeout(giveUp, patience + (init.body?.length ?? 0))
+  const timer = setTimeout(() => limit.abort(), patience + (init.body?.length ?? 0))
   const response = await fetch(`${apiBase}/api${path}`, {
     ...init,
     headers: { ...headers, 'X-Ruvo': '1', ...authHeaders() },

@@ -20,7 +20,7 @@ type Arguments<Parts> = Partial<Parts> extends Input<Parts>
   ? [input?: Input<Parts> & Waiting]
   : [input: Input<Parts> & Waiting]
 
-type Waiting = Pick<ApiOptions, 'anyReader' | 'signal' | 'patience'>
+type Waiting = Pick<ApiOptions, 'anyReader' | 'patience'>
 
 interface Given extends Waiting {
   params?: Record<string, string | number>

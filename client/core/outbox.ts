@@ -107,15 +107,11 @@ const momentOf = ({ at }: SentProgress) => Date.now() - Date.parse(at) < justNow
 
 /** The server counts each id once, so what is given up can be sent again. */
 async function post(reading: SentReading): Promise<ProgressResult> {
-  const limit = new AbortController()
-  const timer = setTimeout(() => limit.abort(), patience)
-  const { signal } = limit
   const answer: Partial<SessionResult> | null = await (isSession(reading)
-    ? call('POST /sessions', { body: reading, signal })
+    ? call('POST /sessions', { body: reading, patience })
     : call('POST /library/:id/progress', {
-        params: { id: reading.userBookId }, body: { ...reading, at: momentOf(reading) }, signal,
-      })
-  ).finally(() => clearTimeout(timer))
+        params: { id: reading.userBookId }, body: { ...reading, at: momentOf(reading) }, patience,
+      }))
 
   // The login page of a hotspot answers everything, too.
   const isMeant = isSession(reading) ? answer?.session?.id === reading.id : answer?.userBook?.id === reading.userBookId
