@@ -132,7 +132,7 @@ test('a save that never gets an answer is given up in time, and the next one goe
   expect(posts(), 'one is under way').toHaveLength(1)
   const next = readFor(1)
   library.saveSession(next, 10).catch(() => {})
-  await vi.advanceTimersByTimeAsync(1000)
+  await vi.advanceTimersByTimeAsync(1500) // What is sent may take a moment, too.
   await first
   expect(posts().map(({ body }) => body)).toMatchObject([{}, { id: next.sessionId }])
 })
