@@ -157,6 +157,11 @@ test('what the server may not have stands in its field again when the phone has 
   await settled()
   expect(laterIds()[0], 'the same message').toBe(sentIds()[1])
 
-  useAuthStore().me = { id: 'jonas' } as CurrentUser
+  const auth = useAuthStore()
+  later.write(place, 'Yes!')
+  auth.me = { id: 'jonas' } as CurrentUser
   expect(draft()).toBe('')
+  later.write(place, 'Who?')
+  auth.me = { id: 'ada' } as CurrentUser
+  expect(draft(), 'also when somebody else has written there since').toBe('Oh! No! Yes!')
 })

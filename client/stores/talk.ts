@@ -23,17 +23,16 @@ interface Words extends Pick<ChatMessage, 'id' | 'body'> {
 
 /** What the device keeps of a conversation: phones close an app while its reader looks something up elsewhere. */
 interface KeptWords {
-  /** Only the app of this reader shows them. */
-  readerId: Id
   place: Conversation
   /** Messages that may have arrived, and what was being written. */
   back: Words[]
   own: string
 }
 
-const keyPrefix = 'ruvo.unsentWords.'
-
 const keyOf = ({ readId, topic }: Conversation) => `${readId}/${topic}`
+
+/** Friends who read together may share a device, too: each finds only their own words. */
+const keptKey = (readerId: Id, place = '') => `ruvo.unsentWords.${readerId}/${place}`
 
 /**
  * What the reader writes to others, until the server has it: also when they leave the page meanwhile. A message keeps
@@ -59,9 +58,8 @@ export const useTalkStore = defineStore('talk', () => {
     drafts.value = {}
     returned.clear()
     inOrder = oneByOne()
-    const kept = storedKeys(keyPrefix).flatMap(key => readStored<KeptWords>(key) ?? [])
-    for (const { readerId, place, back, own } of kept) {
-      if (readerId !== auth.me?.id) continue
+    const keys = auth.me ? storedKeys(keptKey(auth.me.id)) : []
+    for (const { place, back, own } of keys.flatMap(key => readStored<KeptWords>(key) ?? [])) {
       fill(place, back, own)
       written = Math.max(written, ...back.map(({ earlier }) => earlier + 1))
     }
@@ -76,8 +74,8 @@ export const useTalkStore = defineStore('talk', () => {
       .filter(({ groupReadId: readId, topic }) => keyOf({ readId, topic }) === keyOf(place))
       .map(({ id, body, earlier }) => ({ id, body, earlier }))
     const words = [...back, ...onTheWay].sort((a, b) => a.earlier - b.earlier)
-    const kept: KeptWords = { readerId: auth.me.id, place, back: words, own }
-    writeStored(keyPrefix + keyOf(place), words.length || own ? kept : null)
+    const kept: KeptWords = { place, back: words, own }
+    writeStored(keptKey(auth.me.id, keyOf(place)), words.length || own ? kept : null)
   }
 
   function write(place: Conversation, text: string) {

@@ -8,7 +8,7 @@ import { clampReviewText, emptyReviewDraft, toggleMoodPick, toggleWarningPick } 
 import { useAuthStore } from '../auth'
 import { changedElsewhere, readerChanged } from '../channel'
 import { savedReview } from './savedReview'
-import { forgetReview, keepReview, unsentReview } from './unsentReview'
+import { keepReview, unsentReview } from './unsentReview'
 
 /** The one review that is being written. It stays until another book's review is opened. */
 export const useReviewStore = defineStore('review', () => {
@@ -88,9 +88,7 @@ export const useReviewStore = defineStore('review', () => {
 
   function keep() {
     if (!auth.me || !userBookId.value || !loaded.value) return
-    keepReview({
-      readerId: auth.me.id, userBookId: userBookId.value, draft: draft.value, saved: posted, bookRating,
-    })
+    keepReview(auth.me.id, { userBookId: userBookId.value, draft: draft.value, saved: posted, bookRating })
   }
 
   const setText = (text: string) => change({ text: clampReviewText(text).text })
@@ -118,7 +116,7 @@ export const useReviewStore = defineStore('review', () => {
         // What was written after the press on the button isn't lost.
         if (draft.value === sent) {
           draft.value = { ...emptyReviewDraft(), ...saved }
-          forgetReview()
+          if (auth.me) keepReview(auth.me.id, null)
         } else keep()
       }
       return saved

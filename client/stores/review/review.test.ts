@@ -137,7 +137,9 @@ test('what wasn\'t posted outlives the app, for its reader alone, until somethin
   review.setText('Moors, and more.')
   review.setRating(5)
 
-  expect((await start('bo', saved)).review.draft).toMatchObject({ text: 'Moors.', rating: 4 })
+  const other = await start('bo', saved)
+  expect(other.review.draft).toMatchObject({ text: 'Moors.', rating: 4 })
+  other.review.setText('Moors!')
   expect((await start('ada', { ...saved, text: 'Wuthering.' })).review.draft.text, 'posted elsewhere').toBe('Wuthering.')
   const back = await start('ada', saved)
   expect(back.review.draft).toMatchObject({ text: 'Moors, and more.', rating: 5 })
