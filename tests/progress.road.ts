@@ -155,7 +155,7 @@ road('status and dates change at once, and every way out begins the new reading'
   const { call, id } = await openAudiobook(page, 'status')
   await page.goto(`/reading/${id}/more`)
   await page.getByTestId('started-row').waitFor()
-  await page.route(`**/api/library/${id}`, route => route.abort('internetdisconnected'), { times: 1 })
+  await page.route(`**/api/library/${id}`, route => route.abort('internetdisconnected'), { times: 2 })
   await page.getByRole('tab', { name: 'Finished' }).click()
   await page.getByText('No connection.').waitFor()
   expect(await page.getByRole('tab', { selected: true }).textContent()).toContain('Reading')
