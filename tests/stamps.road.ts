@@ -41,6 +41,7 @@ road('a day of reading gets its stamp, its book and a picture, and the year its 
   }
   const places = page.getByTestId('top5-item')
   const handle = page.getByRole('button', { name: 'Move Jane Eyre' })
+  await handle.hover() // Which waits until its row stands still.
   const [from, to] = [await handle.boundingBox(), await places.first().boundingBox()]
   if (!from || !to) throw new Error('no rows')
   await page.mouse.move(from.x + 10, from.y + 10)
