@@ -1,3 +1,5 @@
+import { allArticles } from '../challenges/titles'
+
 // Titles as people type them in their own way: 50 shades, 3 musketeers, mocking bird. All as `search_key` writes them.
 
 /** Small numbers as the seven languages write them, the forms of one number in a line. */
@@ -35,7 +37,7 @@ const numbers = `
 
 export const formsOf = (word: string): string[] => numbers.find(forms => forms.includes(word)) ?? [word]
 
-const articles = 'the|an?|de|het|een|der|die|das|den|eine?|les?|la|une?|el|los|las|una|os?|as|uma?'
+const articles = [...allArticles, 'den', 'los', 'las'].join('|')
 const links = 'and|und|en|et|y|e|i|by|van|von|par|por|przez'
 const added = new RegExp([
   `(?<=\\s)(${articles}|${links})\\s`, '(?<=\\s)d[\'’]', `^(${articles})\\s(?=\\S+\\s)`,

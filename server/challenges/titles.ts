@@ -9,6 +9,9 @@ const moreArticles: Partial<Record<Locale, string[]>> = {
   de: ['ein', 'eine'], fr: ['un', 'une'], es: ['un', 'una'], pt: ['o', 'os', 'as', 'um', 'uma'],
 }
 
+/** In any of the seven languages. */
+export const allArticles = [articles, moreArticles].flatMap(each => Object.values(each)).flat()
+
 /** Without an article at its beginning. Of a title whose language isn't known (an empty list), one of any. */
 function withoutArticle(title: string, languages: readonly string[], locale: Locale | null): string {
   const [beginning, word = ''] = /^(\S+)\s+(?=\S)/.exec(title) ?? []
