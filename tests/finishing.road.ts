@@ -73,6 +73,21 @@ road('a book is celebrated also when the answers got lost', async ({ page }) => 
   await page.getByText(`Your book no. 1 of ${new Date().getFullYear()}.`).waitFor()
 })
 
+road('a book read long ago is rated and reviewed, and keeps its day', async ({ page }) => {
+  const { call, id, bookId } = await readBook(page, 'rememberer', 'Dracula')
+  await call('PATCH', `/library/${id}`, { status: 'read', startedOn: null, finishedOn: '2019-08-04', localDate: dayKey() })
+  await page.goto(`/book/${bookId}`)
+  await page.getByTestId('book-progress').click()
+  await page.getByRole('button', { name: 'Finished the book' }).click()
+  await page.getByRole('slider').locator('span').nth(4).click()
+  await page.getByTestId('finished-write').click()
+  await page.getByTestId('review-text').fill('I still sleep with the window shut.')
+  await page.getByTestId('review-post').click()
+  await page.waitForURL('/home')
+  expect(await call('GET', `/library/${id}`))
+    .toMatchObject({ status: 'read', finishedOn: '2019-08-04', rating: 5, hasReview: true })
+})
+
 road('only a finished book becomes a picture', async ({ page }) => {
   const { call, id, bookId } = await readBook(page, 'sharer', 'Emma')
   await page.goto(`/reading/${id}/share`)

@@ -68,6 +68,7 @@ export function useProgress(userBookId: Id) {
   let mayBeFinished = false
   const celebrate = () => page?.active && router.replace(`/reading/${userBookId}/finished`)
 
+  /** Leads to the stars and the review. A book that has been read before keeps its day. */
   async function finish() {
     if (busy.value) return
     busy.value = true
@@ -75,7 +76,7 @@ export function useProgress(userBookId: Id) {
       // The last minutes of a book count like all others.
       if (minutes.value) await send().catch(error => { if (!isKept(error)) throw error })
       minutes.value = 0
-      await library.patch(userBookId, { status: 'read' })
+      if (book.value?.status !== 'read') await library.patch(userBookId, { status: 'read' })
       await celebrate()
     } catch (error) {
       mayBeFinished = isUnanswered(error)
