@@ -1,14 +1,14 @@
 import { getTableColumns, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
-import { PgTimestamp, type PgTable } from 'drizzle-orm/pg-core'
+import { PgTimestamp, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
 import type { Day, Id } from '@contract/records'
 import { currentUser } from '../account/currentUser'
 import { now } from '../clock'
 import { jsonList, jsonOf, rows, type Db } from '../db'
 import {
-  authorFollows, authors, badgeLevels, blocks, challenges, clubMembers, clubs, coverChoices, coverReports,
-  customShelves, dayBooks, dismissals, feedback, friendRequests, friendships, groupReads, homeBooks, importJobs,
-  messages, quickRatings, readerSettings, readingLog, readMembers, recommendations, reviews, sessions, top5Years,
-  userBooks, users, works, yearGoals,
+  authorFollows, authors, badgeLevels, blocks, challengePicks, challenges, clubMembers, clubs, coverChoices,
+  coverReports, customShelves, dayBooks, dismissals, feedback, friendRequests, friendships, groupReads, homeBooks,
+  importJobs, messages, pollOptions, quickRatings, readerSettings, readingLog, readMembers, recommendations, reviews,
+  sessions, shelfBooks, top5Books, top5Years, userBooks, users, works, yearGoals,
 } from '../db/schema'
 import { found } from '../http/errors'
 import { title, titleSeenBy } from '../records/bookRecords'
@@ -26,9 +26,10 @@ function whole(table: PgTable, others: Record<string, SQLWrapper> = {}): SQL {
   return record<Record<string, unknown>>({ ...Object.fromEntries(own), ...others })
 }
 
-const titleOf = (reader: Id, workId: SQLWrapper) => sql`(
+// They take columns of the schema: a bare `work_id` would be that of the tables in here.
+const titleOf = (reader: Id, workId: PgColumn) => sql`(
   select ${title} from works ${titleSeenBy(reader)} where works.id = ${workId})`
-const titleOfBook = (bookId: SQLWrapper) => sql`(select title from user_books where user_books.id = ${bookId})`
+const titleOfBook = (bookId: PgColumn) => sql`(select title from user_books where user_books.id = ${bookId})`
 
 const fields = (values: Record<string, SQLWrapper>) => record<Record<string, unknown>>(values)
 
@@ -44,13 +45,13 @@ const book = whole(userBooks, {
 const top5 = fields({
   year: top5Years.year,
   books: sql`array(
-    select ${titleOfBook(sql`user_book_id`)} from top5_books
+    select ${titleOfBook(top5Books.userBookId)} from top5_books
     where top5_books.user_id = top5_years.user_id and top5_books.year = top5_years.year order by place)`,
 })
 
 const challenge = whole(challenges, {
   chosen: sql`(
-    select coalesce(json_object_agg(slot, ${titleOfBook(sql`user_book_id`)}), '{}') from challenge_picks
+    select coalesce(json_object_agg(slot, ${titleOfBook(challengePicks.userBookId)}), '{}') from challenge_picks
     where challenge_id = challenges.id)`,
 })
 
@@ -71,10 +72,10 @@ const club = whole(clubs, {
 })
 
 const message = (reader: Id) => whole(messages, {
-  title: titleOf(reader, sql`(select work_id from group_reads where id = messages.read_id)`),
+  title: sql`(select ${titleOf(reader, groupReads.workId)} from group_reads where id = messages.read_id)`,
 })
 
-const nameOf = (person: SQLWrapper) => sql`(select username from users where id = ${person} and erasure_at is null)`
+const nameOf = (person: PgColumn) => sql`(select username from users where id = ${person} and erasure_at is null)`
 
 const recommendation = (reader: Id) => whole(recommendations, {
   title: titleOf(reader, recommendations.workId),
@@ -84,16 +85,16 @@ const recommendation = (reader: Id) => whole(recommendations, {
 
 const ownShelf = whole(customShelves, {
   books: sql`array(
-    select ${titleOfBook(sql`user_book_id`)} from shelf_books where shelf_id = custom_shelves.id order by place)`,
+    select ${titleOfBook(shelfBooks.userBookId)} from shelf_books where shelf_id = custom_shelves.id order by place)`,
 })
 
 const vote = (reader: Id) => fields({
   club: sql`(select name from polls join clubs on clubs.id = club_id where polls.id = poll_votes.poll_id)`,
-  title: sql`(select ${titleOf(reader, sql`work_id`)} from poll_options where id = poll_votes.option_id)`,
+  title: sql`(select ${titleOf(reader, pollOptions.workId)} from poll_options where id = poll_votes.option_id)`,
 })
 
 /** The largest size of a photo that the reader took, as base64. */
-const photo = (pictureId: SQLWrapper) => sql`(
+const photo = (pictureId: PgColumn) => sql`(
   select translate(encode(data, 'base64'), E'\\n', '') from picture_sizes
   where picture_id = ${pictureId} order by width desc limit 1)`
 

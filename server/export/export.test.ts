@@ -1,6 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
-import { coverChoices, messages, pictures, pictureSizes, readingLog, reviews, stamps } from '../db/schema'
+import { contactMatches, coverChoices, messages, pictures, pictureSizes, readingLog, reviews, stamps } from '../db/schema'
 import { addBook, addBuddyRead, addWork, befriend, setClock, useServer, type TestReader } from '../testing'
+import { bodyFor, callsThat, goodQuery, idsFor, pathFor } from '../testing/everyCall'
+import { ownRecords } from '../testing/samples'
 
 const server = useServer()
 let ada: TestReader
@@ -82,6 +84,44 @@ test('everything is there, as long as it is the reader’s own', async () => {
     coverChoices: [{ title: 'The Harbour', choice: 'photo', photo: data.toString('base64') }],
   })
   expect(text).not.toMatch(/From eve|Secret|eve@|scrypt|token/i)
+})
+
+/** Calls that leave something in a list of the file, in an order in which none takes away what the one before left. */
+const leavingSomething = [
+  'PUT /goals/plan', 'PUT /top5/:year', 'PUT /challenges/:id/slots/:key', 'PUT /home/books', 'PATCH /stamps/:date',
+  'POST /sessions', 'POST /discover/rate', 'POST /discover/dismiss', 'POST /books/:id/cover-report',
+  'PUT /books/:id/cover-choice', 'PUT /authors/:id/follow', 'POST /social/recommendations', 'POST /social/polls/:id/vote',
+  'POST /imports', 'POST /feedback',
+]
+
+test('every list names the right books for a reader who has something in each', async () => {
+  setClock(null)
+  const owner = await server.reader('owner')
+  const own = await ownRecords(server.db, owner)
+  const [asked, blocked, contact] = await Promise.all(['asked', 'blocked', 'contact'].map(name =>
+    server.reader(name, { settings: { discoverableByContacts: true } })))
+  const routes = new Map(callsThat(() => true))
+  for (const name of leavingSomething) {
+    const route = routes.get(name)
+    const answers = route ? await Promise.all(idsFor(route, own).map(id =>
+      owner.send(route.method, pathFor(route, id) + goodQuery, bodyFor(route, own)))) : []
+    expect(answers.some(answer => answer.ok), name).toBe(true)
+  }
+  await owner.post('/social/friends', { userId: asked?.id })
+  await owner.post('/me/blocks', { userId: blocked?.id })
+  await server.db.insert(contactMatches).values({ userId: owner.id, contactId: contact?.id ?? '' })
+
+  const everything = await owner.get<Record<string, object>>('/me/export')
+  const isEmpty = (part: unknown) => Array.isArray(part) && part.length === 0
+  expect(Object.keys(everything).filter(name => isEmpty(everything[name]))).toEqual([])
+  expect(everything).toMatchObject({
+    votes: [{ club: 'Her club', title: 'Hers alone' }],
+    messages: [{ title: 'Hers alone' }],
+    top5: [{ books: ['Her last'] }],
+    ownShelves: [{ books: ['Hers alone'] }],
+    quickRatings: [{ title: 'Another' }],
+  })
+  expect(JSON.stringify(everything)).not.toContain('"title":null')
 })
 
 test('an unknown table is refused', async () => {
