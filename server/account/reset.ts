@@ -1,13 +1,13 @@
 import { and, eq, gt, isNull, lt } from 'drizzle-orm'
 import type { Locale } from '@contract/keys'
 import { ago, hour } from '../clock'
-import { passwordResets, readerSettings, users } from '../db/schema'
+import { passwordResets, users } from '../db/schema'
 import { hashToken, newToken, type Reader } from '../http/access'
 import { ApiError } from '../http/errors'
 import { withinLimit } from '../http/limits'
-import { mailLocale } from '../notices/mailLocale'
 import { fill } from '../notices/texts'
 import type { Services } from '../services'
+import { localeOf } from './locale'
 import { forgetWrongPasswords, hashPassword } from './passwords'
 import { setPassword } from './security'
 
@@ -46,14 +46,13 @@ const texts: Record<Locale, { subject: string, text: string }> = {
 export async function sendReset(services: Services, email: string) {
   const { db, config, mail } = services
   if (!await withinLimit(services, 'resetByEmail', email)) return
-  const [user] = await db.select({ id: users.id, name: users.displayName, locale: mailLocale })
-    .from(users).innerJoin(readerSettings, eq(readerSettings.userId, users.id))
+  const [user] = await db.select({ id: users.id, name: users.displayName }).from(users)
     .where(and(eq(users.email, email), isNull(users.blockedAt)))
   if (!user) return
 
   const token = newToken()
   await db.insert(passwordResets).values({ userId: user.id, tokenHash: hashToken(token) })
-  const { subject, text } = texts[user.locale ?? 'en']
+  const { subject, text } = texts[await localeOf(db, user.id) ?? 'en']
   const link = `${config.webOrigin}/reset-password?token=${token}`
   await mail.send({ to: email, subject, text: fill(text, { name: user.name, link }) })
 }

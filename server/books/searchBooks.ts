@@ -1,9 +1,8 @@
-import { sql } from 'drizzle-orm'
 import { isValidIsbn } from '@contract/isbn'
-import type { Locale } from '@contract/keys'
 import type { Id, SearchResponse } from '@contract/records'
 import type { SearchQuery } from '@contract/requests/books'
-import { firstRow, type Db, type JsonText } from '../db'
+import { localeOf } from '../account/locale'
+import type { JsonText } from '../db'
 import type { Reader } from '../http/access'
 import { ApiError } from '../http/errors'
 import { forgiveCall } from '../http/limits'
@@ -71,8 +70,4 @@ async function searchBeyond(asking: Asking, reader: Reader, query: SearchQuery, 
     if (own.ids.length) return searchResponse(db, reader.id, query.q, own, false)
     throw new ApiError('provider_unavailable')
   }
-}
-
-async function localeOf(db: Db, reader: Id): Promise<Locale | null> {
-  return (await firstRow<{ locale: Locale | null }>(db, sql`select locale_of(${reader}) as locale`))?.locale ?? null
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { Challenge, ChallengeOverview, SeasonChallenge, SeasonTask } from '@contract/records'
+import { users } from '../db/schema'
 import { runDueJobs } from '../jobs'
 import { addBook, addBuddyRead, addWork, befriend, password, setClock, useServer, type TestReader } from '../testing'
 
@@ -44,6 +45,15 @@ test('an alphabet fills itself, follows its setting, and takes books by hand', a
   expect(await refusal('X', old)).toBe('book_not_in_year')
   expect(await refusal('X', open)).toBe('book_not_finished')
   expect(await refusal('X', await addBook(server.db, await server.reader('eve')))).toBe('not_found')
+})
+
+test('an alphabet leaves out the articles of a language that was left to the device', async () => {
+  await finishedBook('Os Maias', '2025-01-05')
+  const letters = ({ books }: Challenge) => books.map(({ letter }) => letter)
+  const abc = await start('abc')
+  expect(letters(abc)).toEqual(['O'])
+  await server.db.update(users).set({ deviceLocale: 'pt' })
+  expect(letters(await ada.get(`/challenges/${abc.id}?today=${today}`))).toEqual(['M'])
 })
 
 test('the reading goal is a challenge of its year', async () => {

@@ -35,9 +35,8 @@ export function storedChallenges(db: Db, reader: Id, condition: SQL = sql`true`)
       archived_at is not null as "isArchived", ${instant(challenges.createdAt)} as "createdAt",
       (select coalesce(json_object_agg(slot, user_book_id), '{}') from challenge_picks
         where challenge_picks.challenge_id = challenges.id) as picks,
-      books_per_year as goal, locale, ${joinedOn} as "joinedOn"
+      books_per_year as goal, locale_of(users.id) as locale, ${joinedOn} as "joinedOn"
     from challenges join users on users.id = challenges.user_id
-      join reader_settings on reader_settings.user_id = challenges.user_id
       left join year_goals on year_goals.user_id = challenges.user_id and year_goals.year = challenges.year
     where challenges.user_id = ${reader} and ${condition}
     order by challenges.created_at desc, challenges.id`)

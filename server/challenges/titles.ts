@@ -1,25 +1,21 @@
 import { locales, seasons, type Locale, type Season } from '@contract/keys'
 
 const articles: Record<Locale, string[]> = {
-  en: ['the', 'a', 'an'], nl: ['de', 'het', 'een'], de: ['der', 'die', 'das'], fr: ['le', 'la', 'les'], es: ['el', 'la'],
-  pt: [], pl: [],
+  en: ['the', 'a', 'an'], nl: ['de', 'het', 'een'], de: ['der', 'die', 'das', 'ein', 'eine'],
+  fr: ['le', 'la', 'les', 'un', 'une'], es: ['el', 'la', 'un', 'una'], pt: ['o', 'a', 'os', 'as', 'um', 'uma'], pl: [],
 }
-/** For those who read in the language: to others they are words, such as the Portuguese O. */
-const moreArticles: Partial<Record<Locale, string[]>> = {
-  de: ['ein', 'eine'], fr: ['un', 'une'], es: ['un', 'una'], pt: ['o', 'os', 'as', 'um', 'uma'],
-}
+/** Where nobody knows the language of a title, only who reads in theirs takes them for articles: O Pioneers! */
+const wordsElsewhere = ['ein', 'eine', 'un', 'une', 'una', 'o', 'os', 'as', 'um', 'uma']
 
 /** In any of the seven languages. */
-export const allArticles = [articles, moreArticles].flatMap(each => Object.values(each)).flat()
+export const allArticles = [...new Set(Object.values(articles).flat())]
 
-/** Without an article at its beginning. Of a title whose language isn't known (an empty list), one of any. */
+/** Without an article of its language at its beginning; where that isn't known (an empty list), of any language. */
 function withoutArticle(title: string, languages: readonly string[], locale: Locale | null): string {
   const [beginning, word = ''] = /^(\S+)\s+(?=\S)/.exec(title) ?? []
   const first = word.toLowerCase()
-  const isArticle = locales.some(each => {
-    if (languages.length && !languages.includes(each)) return false
-    return articles[each].includes(first) || (each === locale && moreArticles[each]?.includes(first))
-  })
+  const isArticle = locales.some(each => articles[each].includes(first)
+    && (languages.length ? languages.includes(each) : each === locale || !wordsElsewhere.includes(first)))
   return beginning && isArticle ? title.slice(beginning.length) : title
 }
 
@@ -30,7 +26,7 @@ interface Sorting {
   /** The languages in which the work has this title, as far as anybody knows. */
   languages?: readonly string[]
   skipArticles: boolean
-  /** Of the reader. */
+  /** Of the reader; counts only where the title's own isn't known. */
   locale: Locale | null
 }
 

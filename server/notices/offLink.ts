@@ -2,12 +2,12 @@ import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { eq } from 'drizzle-orm'
 import { notificationSwitches, type Locale, type NotificationSwitch } from '@contract/keys'
 import type { Id } from '@contract/records'
+import { localeOf } from '../account/locale'
 import type { Config } from '../config'
 import type { Db } from '../db'
-import { readerSettings, secrets, users } from '../db/schema'
+import { secrets } from '../db/schema'
 import { writeSettings } from '../db/write'
 import { ApiError } from '../http/errors'
-import { mailLocale } from './mailLocale'
 
 const offPath = '/notifications/off'
 
@@ -47,7 +47,5 @@ export async function switchOff(db: Db, token: string) {
 /** The language for the page behind the link. */
 export async function localeOfToken(db: Db, token: string): Promise<Locale | null> {
   const { reader } = await readToken(db, token)
-  const [settings] = await db.select({ locale: mailLocale })
-    .from(users).innerJoin(readerSettings, eq(readerSettings.userId, users.id)).where(eq(users.id, reader))
-  return settings?.locale ?? null
+  return localeOf(db, reader)
 }

@@ -5,7 +5,6 @@ import { isEnding } from '../background'
 import { ago, dayIn, dayLength, minute, now } from '../clock'
 import { rows, type Db } from '../db'
 import { fixedMinutes } from '../streak'
-import { mailLocale } from './mailLocale'
 
 export interface Recipient {
   id: Id
@@ -59,7 +58,7 @@ const isAllowed = (kind: NotificationSwitch) => kind === 'reminderEnabled' ? sql
 export async function* recipients(db: Db, kind: NotificationSwitch, isDue: SQL): AsyncGenerator<Recipient> {
   const due = await rows<Recipient>(db, sql`
     select reader as id, email, name, locale, day, sent, instant(since) as since from (
-      select users.id as reader, email, display_name as name, ${mailLocale} as locale, clock.day, clock.time,
+      select users.id as reader, email, display_name as name, locale_of(users.id) as locale, clock.day, clock.time,
         reminder_enabled, reminder_time, quiet_from, quiet_to, ${minutesNeeded} as needed,
         (select count(*)::int from notices where user_id = users.id and key = clock.day) as sent,
         greatest(${ago(longestMemory).toISOString()}::timestamptz, (
