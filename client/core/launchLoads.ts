@@ -7,7 +7,7 @@ export function trackLaunch(launch: Promise<unknown>) {
   launch.then(end, end)
 }
 
-/** What was asked for one reader must not be shared with the next. */
+/** What was asked for one reader must not be shared with the next, nor what was asked before some news came. */
 export const forgetLaunchLoads = () => inFlight.clear()
 
 /** While the app launches, its preloading and the first page ask for the same things: they share one request. */

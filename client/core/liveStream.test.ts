@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createApp } from 'vue'
+import { createApp, defineComponent, h, shallowRef } from 'vue'
 import { parseEventStream } from '@/utils/browser/eventStream'
 import { signInRefused } from './api'
 import { onStreamChanged, onStreamRefresh, useLiveStream, type StreamHandlers } from './liveStream'
@@ -61,10 +61,11 @@ test('everybody who listens hears over one connection', async () => {
 
   await connections[0]?.send('event: ready\ndata: {}\n\nevent: message\ndata: {"body":"h')
   expect([live.value, message.mock.calls, refresh.mock.calls.length]).toEqual([true, [], 1])
+  expect(update.mock.calls, 'what happened since the page was loaded').toEqual([[null]])
   await connections[0]?.send('i"}\n\nevent: message\ndata: no json\n\nevent: update\ndata: {}\n\n')
   await connections[0]?.send('event: update\ndata: {"groupReadId":"emma"}\n\n')
   expect(message.mock.calls).toEqual([[{ body: 'hi' }]])
-  expect(update.mock.calls).toEqual([[null], ['emma']])
+  expect(update.mock.calls).toEqual([[null], [null], ['emma']])
   expect(refresh).toHaveBeenCalledTimes(3)
   off()
 })
@@ -73,6 +74,7 @@ test('a lost connection comes back, ever more patiently', async () => {
   const update = vi.fn()
   const { live } = listen({ update })
   await connections[0]?.send('event: ready\ndata: {}\n\n')
+  update.mockClear()
   refuse = true
   await connections[0]?.end()
   expect(live.value).toBe(false)
@@ -137,6 +139,7 @@ test('a window that nobody sees leaves its connection to others', async () => {
   const update = vi.fn()
   listen({ update })
   await connections[0]?.send('event: ready\ndata: {}\n\n')
+  update.mockClear()
   const see = (seen: boolean) => {
     vi.spyOn(document, 'hidden', 'get').mockReturnValue(!seen)
     document.dispatchEvent(new Event('visibilitychange'))
@@ -148,6 +151,24 @@ test('a window that nobody sees leaves its connection to others', async () => {
   await see(true)
   await connections[1]?.send('event: ready\ndata: {}\n\n')
   expect(update.mock.calls).toEqual([[null]])
+})
+
+test('the next page goes on listening where the one before it left off, and has missed nothing', async () => {
+  const [before, after] = [vi.fn(), vi.fn()]
+  const pageThat = (update: () => void) => defineComponent(() => {
+    useLiveStream({ update })
+    return () => null
+  })
+  const page = shallowRef(pageThat(before))
+  const app = createApp(() => h(page.value))
+  app.mount(document.createElement('div'))
+  mounted.push(() => app.unmount())
+  await connections[0]?.send('event: ready\ndata: {}\n\n')
+  page.value = pageThat(after)
+  await soon()
+  expect([connections.length, connections[0]?.signal.aborted, after.mock.calls.length]).toEqual([1, false, 0])
+  await connections[0]?.send('event: update\ndata: {}\n\n')
+  expect([before.mock.calls.length, after.mock.calls.length]).toEqual([1, 1])
 })
 
 test('nobody listens, nobody connects', async () => {

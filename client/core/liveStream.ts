@@ -1,8 +1,9 @@
 import { createEventHook, useEventListener } from '@vueuse/core'
-import { onMounted, onUnmounted, readonly, ref } from 'vue'
+import { onBeforeMount, onUnmounted, readonly, ref } from 'vue'
 import type { ChatMessage, Id, LiveUpdate } from '@contract/records'
 import { parseEventStream } from '@/utils/browser/eventStream'
 import { authHeaders, credentialsMode, getApiBase, serverAnswered, signInRefused } from './api'
+import { forgetLaunchLoads } from './launchLoads'
 
 // What friends do reaches the app over one long answer of the server, as long as a page listens: home, and those of
 // friends. No other does, since a browser has only six connections to a server for all its windows together.
@@ -11,7 +12,7 @@ export interface StreamHandlers {
   /** Events flow from now on; whatever happened before was missed. */
   ready?: () => void
   message?: (message: ChatMessage) => void
-  /** Something changed, in one shared read or (null) elsewhere; after a break, something may have. */
+  /** Something changed, in one shared read or (null) elsewhere; before events began to flow, something may have. */
   update?: (groupReadId: Id | null) => void
 }
 
@@ -27,9 +28,7 @@ const changed = createEventHook<void>()
 const live = ref(false)
 let connection: AbortController | null = null
 let attempt = 0
-/** Events were missed while the connection was gone. */
-let interrupted = false
-/** They were missed by somebody who was looking. Whoever comes back to a window has it load anew by itself. */
+/** Events were missed by somebody who was looking. Whoever comes back to a window has it load anew by itself. */
 let lost = false
 let retry: ReturnType<typeof setTimeout> | undefined
 
@@ -41,7 +40,8 @@ export const onStreamChanged = changed.on
 
 /** Lets a component hear of live events while it is mounted. */
 export function useLiveStream(handlers: StreamHandlers) {
-  onMounted(() => {
+  // Before the page that it replaces has left: so the connection goes on from one to the next.
+  onBeforeMount(() => {
     subscribers.add(handlers)
     void connectStream()
   })
@@ -50,7 +50,8 @@ export function useLiveStream(handlers: StreamHandlers) {
     if (subscribers.size === 0) closeStream()
   })
   useEventListener(window, 'online', connectAnew)
-  useEventListener(document, 'visibilitychange', () => document.hidden ? rest() : connectAnew())
+  // Whoever looks again has the connection back at once.
+  useEventListener(document, 'visibilitychange', () => document.hidden ? closeStream() : connectAnew())
 
   return { live: readonly(live) }
 }
@@ -59,12 +60,6 @@ export function useLiveStream(handlers: StreamHandlers) {
 function connectAnew() {
   attempt = 0
   void connectStream()
-}
-
-/** Whoever looks again has the connection back at once. */
-function rest() {
-  closeStream()
-  interrupted = true
 }
 
 /** Keeps one connection while anybody listens and looks, and comes back when it ends. */
@@ -79,7 +74,7 @@ export async function connectStream() {
   } finally {
     if (connection === own) {
       closeStream()
-      interrupted = lost = true
+      lost = true
       retry = setTimeout(connectStream, Math.min(longestWait, 1000 * 2 ** attempt++))
     }
   }
@@ -89,7 +84,7 @@ export function closeStream() {
   clearTimeout(retry)
   connection?.abort()
   connection = null
-  interrupted = lost = false
+  lost = false
   live.value = false
 }
 
@@ -133,15 +128,17 @@ async function* receiveEvents(own: AbortController) {
 }
 
 function dispatchStreamEvent(event: string, data: string) {
+  forgetLaunchLoads()
   if (event === 'ready') {
     live.value = true
     attempt = 0
+    // All of them have asked before, and nobody has told them what happened since.
     for (const { ready, update } of subscribers) {
       ready?.()
-      if (interrupted) update?.(null)
+      update?.(null)
     }
     if (lost) void changed.trigger()
-    interrupted = lost = false
+    lost = false
     void refresh.trigger()
     return
   }

@@ -111,7 +111,8 @@ export function useMessages(
 
   /** Asks for what was said since the last answer, and puts in its place what has come by itself meanwhile. */
   async function catchUp(): Promise<void> {
-    if (loading.value || topic.value === null) return
+    missed = loading.value
+    if (missed || topic.value === null) return
     const [asked, from] = [topic.value, completeTo]
     const news = await ask({ after: from }).catch(ignoreRefusal)
     if (!news?.length || topic.value !== asked || loading.value) return
