@@ -1,3 +1,4 @@
+import { sql } from 'drizzle-orm'
 import { dayOfYear, daysBetween, daysInYear } from '@contract/days'
 import type { Day } from '@contract/records'
 
@@ -20,6 +21,9 @@ export interface BookGoal {
   /** The reader's first day here. */
   joinedOn: Day
 }
+
+/** For a query with `users`. */
+export const joinedOn = sql<Day>`(users.created_at at time zone users.time_zone)::date::text`
 
 /** The way to the goal of a year begins with it, or on the day on which the reader joined in that year. */
 function wayOf({ year, joinedOn }: BookGoal) {

@@ -5,7 +5,7 @@ import { awardBadges } from '../badges/award'
 import { firstRow, type Db } from '../db'
 import { challenges, yearGoals } from '../db/schema'
 import {
-  countFinished, duringYear, forecast, minutesRead, paceDays, toHours, type BookGoal, type FigureFilter,
+  countFinished, duringYear, forecast, joinedOn, minutesRead, paceDays, toHours, type BookGoal, type FigureFilter,
 } from '../figures'
 import { found } from '../http/errors'
 import { libraryWrite } from '../library/readings'
@@ -18,17 +18,15 @@ export async function bookGoal(db: Db, reader: Id, year: number): Promise<number
   return goal?.books ?? null
 }
 
-export const joinedOn = sql<Day>`(users.created_at at time zone users.time_zone)::date::text`
-
 /**
  * What a year will come to at the present pace. How much somebody read before they came here, nobody knows: in a year
  * with a goal, they are taken for somebody who reads that many a year.
  */
 export async function bookForecast(db: Db, reader: Id, plan: BookGoal, today: Day): Promise<number> {
-  const { year, goal, joinedOn } = plan
+  const { year, goal } = plan
   const countIn = (filter: FigureFilter) => countFinished(db, { reader }, filter)
   const first = addDays(today, 1 - paceDays)
-  const unknown = goal ? Math.max(0, daysBetween(first, joinedOn)) : 0
+  const unknown = goal ? Math.max(0, daysBetween(first, plan.joinedOn)) : 0
   const lately = await countIn({ from: addDays(first, unknown), to: today }) + unknown * (goal ?? 0) / daysInYear(year)
   return forecast(year, today, await countIn(duringYear({ to: today }, year)), lately)
 }
