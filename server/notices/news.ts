@@ -1,7 +1,9 @@
 import { sql, type SQL } from 'drizzle-orm'
+import type { NotificationSwitch } from '@contract/keys'
 import type { Id, Invitation } from '@contract/records'
 import { ago, dayLength, now } from '../clock'
 import { list, rows, type Db } from '../db'
+import { fill, inNumber, textsIn } from '../mail/texts'
 import { titleIn } from '../records/bookRecords'
 import type { Services } from '../services'
 import { invitationsSince } from '../social/overview'
@@ -10,11 +12,9 @@ import { talkOf, talkTopics } from '../social/reads/talk'
 import { knows } from '../visibility'
 import { dailyLimit, recipients, settled, settling, type Recipient } from './recipients'
 import { sendNotice, type Notice } from './send'
-import { fill, inNumber, textsIn } from './texts'
 
-/** A kind of news: for whom there may be some, and what they are. Null when nothing is left to tell. */
+/** What stands behind a switch: for whom there may be news, and what they are. Null when nothing is left to tell. */
 interface Source {
-  kind: Notice['kind']
   isDue: () => SQL
   tell: (db: Db, reader: Recipient) => Promise<Omit<Notice, 'kind'> | null>
 }
@@ -22,7 +22,6 @@ interface Source {
 const isNew = (moment: string) => sql`${sql.raw(moment)} > since and ${sql.raw(moment)} <= ${settled()}`
 
 const friendRequests: Source = {
-  kind: 'friendRequests',
   isDue: () => sql`exists (select from friend_requests where to_id = reader and ${isNew('created_at')})`,
   async tell(db, { id }) {
     const people = await rows<{ name: string }>(db, sql`
@@ -36,7 +35,6 @@ const friendRequests: Source = {
 const talkTime = '17:00'
 
 const buddyClub: Source = {
-  kind: 'buddyClub',
   isDue: () => sql`(
     exists (select from read_members where user_id = reader and status = 'invited' and ${isNew('invited_at')})
     or exists (select from club_members where user_id = reader and status = 'invited' and ${isNew('invited_at')})
@@ -82,7 +80,6 @@ async function talkLines(db: Db, { id, locale, since }: Recipient): Promise<stri
 }
 
 const achievements: Source = {
-  kind: 'achievements',
   isDue: () => sql`exists (
     select from badge_levels where user_id = reader and ${isNew('earned_at')}
       and announced_at is null and seen_at is null and not from_import)`,
@@ -109,7 +106,6 @@ const newBooks = (reader: SQL, since: SQL) => sql`
     and not exists (select from user_books where user_id = ${reader} and user_books.work_id = works.id)`
 
 const authorReleases: Source = {
-  kind: 'authorReleases',
   isDue: () => sql`exists (${newBooks(sql`reader`, sql`since`)})`,
   async tell(db, { id, since, locale }) {
     const books = await rows<{ id: Id, title: string, byline: string }>(
@@ -125,11 +121,15 @@ const authorReleases: Source = {
   },
 }
 
-const sources = [friendRequests, buddyClub, achievements, authorReleases]
+type NewsSwitch = Exclude<NotificationSwitch, 'reminderEnabled' | 'streakRisk'>
+
+/** In the order in which they are sent: a day has room for few mails. */
+const sources: Record<NewsSwitch, Source> = { friendRequests, buddyClub, achievements, authorReleases }
 
 /** Tells each reader what waits for them, every kind at most once a day. One mail of the day is kept for reminders. */
 export async function sendNews(services: Services) {
-  for (const { kind, isDue, tell } of sources) {
+  for (const kind of Object.keys(sources) as NewsSwitch[]) {
+    const { isDue, tell } = sources[kind]
     for await (const reader of recipients(services.db, kind, sql`sent < ${dailyLimit - 1} and ${isDue()}`)) {
       const news = await tell(services.db, reader)
       if (news) await sendNotice(services, reader, { kind, ...news })

@@ -243,7 +243,7 @@ test('while the mail service is away, mails wait', async () => {
 })
 
 test.each(locales)('every number finds its form in %s', async locale => {
-  const { inNumber, textsIn } = await import('./texts')
+  const { inNumber, textsIn } = await import('../mail/texts')
   const { messages } = textsIn(locale).buddyClub
   const counts = [1, 2, 5, 22]
   const forms = new Set(counts.map(n => inNumber(messages, n, locale).replace(String(n), '#')))

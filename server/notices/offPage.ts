@@ -1,5 +1,5 @@
 import type { Locale } from '@contract/keys'
-import { textsIn } from './texts'
+import { textsIn } from '../mail/texts'
 
 const style = `
   :root { color-scheme: light dark; font: 18px/1.5 system-ui, sans-serif }

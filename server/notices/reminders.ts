@@ -3,11 +3,11 @@ import { addDays } from '@contract/days'
 import type { StreakKind } from '@contract/keys'
 import { firstRow, type Db } from '../db'
 import { found } from '../http/errors'
+import { inNumber, textsIn } from '../mail/texts'
 import type { Services } from '../services'
 import { calendar } from '../streak'
 import { dailyLimit, isQuiet, recipients, type Recipient } from './recipients'
 import { sendNotice } from './send'
-import { inNumber, textsIn } from './texts'
 
 /** For an hour from a moment of the day on, so that a server that was away catches up. It never runs past midnight. */
 const isTime = (start: SQL): SQL => sql`(time::interval >= ${start} and time::interval < ${start} + interval '1 hour')`

@@ -5,10 +5,10 @@ import { ago, dayLength, now } from '../clock'
 import { notices } from '../db/schema'
 import { describeFault } from '../log'
 import { MailFault } from '../mail'
+import { fill, inNumber, textsIn } from '../mail/texts'
 import type { Services } from '../services'
 import { offLink } from './offLink'
 import type { Recipient } from './recipients'
-import { fill, inNumber, textsIn } from './texts'
 
 export interface Notice {
   kind: NotificationSwitch

@@ -2,6 +2,11 @@ import type { Texts } from './index'
 
 export const pl: Texts = {
   greeting: 'Cześć, {name}!',
+  passwordReset: {
+    subject: 'Wybierz nowe hasło do Ruvo',
+    text: 'Tutaj możesz wybrać nowe hasło. Link działa jeden raz, przez godzinę.',
+    unasked: 'To nie twoja prośba? W takim razie nic się nie zmieniło i możesz usunąć tę wiadomość.',
+  },
   switchOff: 'Nie chcesz takich wiadomości? Możesz je wyłączyć tutaj:',
   offPage: {
     title: 'Wyłączyć te wiadomości?',

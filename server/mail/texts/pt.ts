@@ -2,6 +2,11 @@ import type { Texts } from './index'
 
 export const pt: Texts = {
   greeting: 'Olá, {name}!',
+  passwordReset: {
+    subject: 'Escolha uma nova palavra-passe para o Ruvo',
+    text: 'Aqui pode escolher uma nova palavra-passe. O link funciona uma única vez, durante uma hora.',
+    unasked: 'Não fez este pedido? Então nada mudou e pode apagar esta mensagem.',
+  },
   switchOff: 'Prefere não receber mensagens como esta? Pode desligá-las aqui:',
   offPage: {
     title: 'Desligar estas mensagens?',

@@ -2,6 +2,11 @@ import type { Texts } from './index'
 
 export const nl: Texts = {
   greeting: 'Hallo {name},',
+  passwordReset: {
+    subject: 'Kies een nieuw wachtwoord voor Ruvo',
+    text: 'Hier kies je een nieuw wachtwoord. De link werkt één keer, een uur lang.',
+    unasked: 'Heb je hier niet om gevraagd? Dan is er niets veranderd en kun je dit bericht weggooien.',
+  },
   switchOff: 'Liever geen mails zoals deze? Zet ze hier uit:',
   offPage: {
     title: 'Deze mails uitzetten?',

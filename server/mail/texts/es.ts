@@ -2,6 +2,11 @@ import type { Texts } from './index'
 
 export const es: Texts = {
   greeting: 'Hola, {name}:',
+  passwordReset: {
+    subject: 'Elige una nueva contraseña para Ruvo',
+    text: 'Aquí puedes elegir una nueva contraseña. El enlace funciona una sola vez, durante una hora.',
+    unasked: '¿No lo has pedido tú? Entonces no ha cambiado nada y puedes borrar este mensaje.',
+  },
   switchOff: '¿Prefieres no recibir mensajes como este? Desactívalos aquí:',
   offPage: {
     title: '¿Desactivar estos mensajes?',

@@ -2,6 +2,11 @@ import type { Texts } from './index'
 
 export const fr: Texts = {
   greeting: 'Bonjour {name},',
+  passwordReset: {
+    subject: 'Choisis un nouveau mot de passe pour Ruvo',
+    text: 'Tu peux choisir un nouveau mot de passe ici. Le lien fonctionne une seule fois, pendant une heure.',
+    unasked: 'Tu n’as rien demandé ? Alors rien n’a changé, et tu peux supprimer ce message.',
+  },
   switchOff: 'Tu préfères ne plus recevoir ce genre de messages ? Désactive-les ici :',
   offPage: {
     title: 'Désactiver ces messages ?',

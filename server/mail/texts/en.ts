@@ -2,6 +2,11 @@ import type { Texts } from './index'
 
 export const en: Texts = {
   greeting: 'Hello {name},',
+  passwordReset: {
+    subject: 'Choose a new password for Ruvo',
+    text: 'You can choose a new password here. The link works once, for one hour.',
+    unasked: 'If you didn’t ask for this, nothing has changed and you can delete this message.',
+  },
   switchOff: 'Don’t want emails like this one? Switch them off here:',
   offPage: {
     title: 'Switch off these emails?',

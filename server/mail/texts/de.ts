@@ -2,6 +2,11 @@ import type { Texts } from './index'
 
 export const de: Texts = {
   greeting: 'Hallo {name},',
+  passwordReset: {
+    subject: 'Neues Passwort für Ruvo wählen',
+    text: 'hier kannst du ein neues Passwort wählen. Der Link funktioniert einmal, eine Stunde lang.',
+    unasked: 'Du hast das nicht angefordert? Dann hat sich nichts geändert, und du kannst diese Nachricht löschen.',
+  },
   switchOff: 'Lieber keine Mails wie diese? Hier kannst du sie abstellen:',
   offPage: {
     title: 'Diese Mails abstellen?',

@@ -16,9 +16,11 @@ interface Mail {
   text: Forms
 }
 
-/** What mails about news say. In curly brackets stand names, titles and numbers. */
+/** What mails say. In curly brackets stand names, titles and numbers. */
 export interface Texts {
   greeting: string
+  /** The link stands before its last lines. */
+  passwordReset: { subject: string, text: string, unasked: string }
   switchOff: string
   offPage: { title: string, button: string, done: string }
   reminderEnabled: Mail
