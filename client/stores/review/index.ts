@@ -8,7 +8,7 @@ import { clampReviewText, emptyReviewDraft, toggleMoodPick, toggleWarningPick } 
 import { useAuthStore } from '../auth'
 import { changedElsewhere, readerChanged } from '../channel'
 import { savedReview } from './savedReview'
-import { keepReview, unsentReview } from './unsentReview'
+import { forgetReview, keepReview, unsentReview } from './unsentReview'
 
 /** The one review that is being written. It stays until another book's review is opened. */
 export const useReviewStore = defineStore('review', () => {
@@ -104,20 +104,18 @@ export const useReviewStore = defineStore('review', () => {
   })
 
   async function save(): Promise<BookReview | undefined> {
-    const id = userBookId.value
+    const [id, sent, readerId] = [userBookId.value, draft.value, auth.me?.id]
     if (!id || !loaded.value) return
-    const sent = draft.value
     saving.value = true
     try {
       const saved = await call('PUT /library/:id/review', { params: { id }, body: reviewBody(sent) })
+      if (readerId) forgetReview(readerId, id)
       if (id === userBookId.value) {
         bookRating = saved.rating
         posted = saved
         // What was written after the press on the button isn't lost.
-        if (draft.value === sent) {
-          draft.value = { ...emptyReviewDraft(), ...saved }
-          if (auth.me) keepReview(auth.me.id, null)
-        } else keep()
+        if (draft.value === sent) draft.value = { ...emptyReviewDraft(), ...saved }
+        else keep()
       }
       return saved
     } finally {

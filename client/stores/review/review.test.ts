@@ -124,15 +124,17 @@ test('the next reader finds an empty page', async () => {
   expect(review.$state).toEqual({ userBookId: null, draft: emptyReviewDraft(), loaded: false, saving: false })
 })
 
+/** The app is opened anew. */
+async function start(readerId: string, posted: BookReview, book = 'heights') {
+  setActivePinia(createPinia())
+  useAuthStore().me = { id: readerId } as CurrentUser
+  const server = fakeServer({ [`GET /library/${book}/review`]: posted })
+  const review = useReviewStore()
+  await review.load(book, 4)
+  return { server, review }
+}
+
 test('what wasn\'t posted outlives the app, for its reader alone, until something newer is', async () => {
-  async function start(readerId: string, posted: BookReview) {
-    setActivePinia(createPinia())
-    useAuthStore().me = { id: readerId } as CurrentUser
-    const server = fakeServer({ 'GET /library/heights/review': posted })
-    const review = useReviewStore()
-    await review.load('heights', 4)
-    return { server, review }
-  }
   const { review } = await start('ada', saved)
   review.setText('Moors, and more.')
   review.setRating(5)
@@ -148,4 +150,19 @@ test('what wasn\'t posted outlives the app, for its reader alone, until somethin
   back.server.call('PUT /library/heights/review').answer(back.review.draft)
   await saving
   expect((await start('ada', saved)).review.draft.text, 'posted').toBe('Moors.')
+})
+
+test('each book keeps its own review until that one is posted', async () => {
+  const draft = { ...saved, text: 'From an older app.' }
+  localStorage.setItem('ruvo.unsentReview.cy', JSON.stringify({ userBookId: 'heights', draft, saved, bookRating: 4 }))
+  const emma = await start('cy', saved, 'emma')
+  emma.review.setText('Match-making.')
+  const dracula = await start('cy', saved, 'dracula')
+  dracula.review.setRating(1)
+  const saving = dracula.review.save()
+  dracula.server.call('PUT /library/dracula/review').answer({ ...saved, rating: 1 })
+  await saving
+
+  expect((await start('cy', saved, 'emma')).review.draft.text).toBe('Match-making.')
+  expect((await start('cy', saved)).review.draft.text).toBe('From an older app.')
 })

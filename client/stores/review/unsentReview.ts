@@ -10,17 +10,28 @@ export interface UnsentReview {
   bookRating: number | null | undefined
 }
 
-/** Each reader of a device finds only their own. */
-const keyOf = (readerId: Id) => `ruvo.unsentReview.${readerId}`
+/** Each reader of a device finds only their own: one for each book. */
+const keyOf = (readerId: Id, userBookId: Id) => `ruvo.unsentReview.${readerId}/${userBookId}`
 
-/** Null when it has been posted. */
-export const keepReview = (readerId: Id, review: UnsentReview | null) => writeStored(keyOf(readerId), review)
+export const keepReview = (readerId: Id, review: UnsentReview) =>
+  writeStored(keyOf(readerId, review.userBookId), review)
+export const forgetReview = (readerId: Id, userBookId: Id) => writeStored(keyOf(readerId, userBookId), null)
 
 /** The stars of a review are those of its book, and change with them. */
 const withoutStars = (review: BookReview | null) => JSON.stringify(review && { ...review, rating: null })
 
 /** Null also when the review has been posted elsewhere since. */
 export function unsentReview(readerId: Id, userBookId: Id, saved: BookReview | null): UnsentReview | null {
-  const kept = readStored<UnsentReview>(keyOf(readerId))
-  return kept?.userBookId === userBookId && withoutStars(kept.saved) === withoutStars(saved) ? kept : null
+  moveOnlyReview(readerId)
+  const kept = readStored<UnsentReview>(keyOf(readerId, userBookId))
+  return kept && withoutStars(kept.saved) === withoutStars(saved) ? kept : null
+}
+
+/** Devices used to keep a single one for each reader, whichever book it was about. */
+function moveOnlyReview(readerId: Id) {
+  const key = `ruvo.unsentReview.${readerId}`
+  const review = readStored<UnsentReview>(key)
+  if (!review) return
+  keepReview(readerId, review)
+  writeStored(key, null)
 }
