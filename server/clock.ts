@@ -24,6 +24,11 @@ export function dayIn(timeZone: string): string {
   return new Intl.DateTimeFormat('en-CA', { timeZone, year: 'numeric', month: '2-digit', day: '2-digit' }).format(now())
 }
 
+/** The hour that it was in a time zone, from 0 to 23. */
+export function hourIn(timeZone: string, moment: Date): number {
+  return Number(new Intl.DateTimeFormat('en-GB', { timeZone, hour: 'numeric', hourCycle: 'h23' }).format(moment))
+}
+
 /** Stops the clock at a moment, or gives it back to the machine. */
 export function setClock(moment: Date | string | null) {
   const fixed = moment === null ? null : new Date(moment)

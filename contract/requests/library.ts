@@ -62,6 +62,8 @@ export const review = z.object({
   warnings: z.array(warning).refine(list => new Set(list.map(({ topic }) => topic)).size === list.length),
 })
 
+const dayRead = z.object({ localDate: day, durationS: z.int().min(0) })
+
 export const session = z.object({
   id,
   userBookId: id,
@@ -70,7 +72,10 @@ export const session = z.object({
   startPage: page,
   endPage: page,
   percent,
+  /** On which it ended. */
   localDate: day,
+  /** What of it was read before that day, by the device's clock. */
+  earlier: z.union([dayRead, z.array(dayRead).max(366)]).optional(),
   /** Counts up on the device with each save, so that one that was held up takes back no newer one. */
   save: z.int().min(0).max(1e9).optional(),
 })

@@ -102,9 +102,10 @@ async function addLibraries(tx: Db) {
 
 async function addSessions(tx: Db) {
   await tx.execute(sql`
-    insert into reading_log (user_id, user_book_id, timed, day, seconds, at, start_page, saved_page, placed_at, created_at)
+    insert into reading_log
+      (user_id, user_book_id, timed, day, seconds, at, hour, start_page, saved_page, placed_at, created_at)
     select user_id, books[1 + number % array_length(books, 1)], number % 9 > 0, day, 900 + chance % 2400,
-      day + time '20:00', chance % 200, chance % 200 + 10 + chance % 30, day + time '21:00', day + time '21:00'
+      day + time '20:00', case when number % 9 > 0 then 20 end, chance % 200, chance % 200 + 10 + chance % 30, day + time '21:00', day + time '21:00'
     from (
       select user_id, number, abs(hashint4(number)) as chance, books, current_date - number * 2900 / count as day
       from (

@@ -104,7 +104,7 @@ async function addReading(tx: Db, book: NewBook, reading: Reading) {
   await tx.insert(readingLog).values(sittings.map(({ day, at, seconds, startPage, endPage, timed }) => {
     const closedAt = closingOf({ at, seconds })
     return {
-      userId: book.userId, userBookId: book.id, day, at, seconds, startPage, timed,
+      userId: book.userId, userBookId: book.id, day, at, seconds, startPage, timed, hour: timed ? at.getHours() : null,
       savedPage: endPage, placedAt: closedAt, createdAt: closedAt,
     }
   }))

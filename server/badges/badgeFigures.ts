@@ -75,8 +75,8 @@ const looks: Look[] = [
     timedSessions: sql`count(*) filter (where timed)`,
     night_owl: sql`count(*) filter (where ${isNight})`,
     early_bird: sql`count(*) filter (where ${isEarly})`,
-    marathon: sql`count(*) filter (where timed and seconds >= ${marathonSeconds})`,
-  }, reader => sql`reading_log join users on users.id = reading_log.user_id where reading_log.user_id = ${reader}`),
+    marathon: sql`count(*) filter (where timed and seconds + earlier_seconds >= ${marathonSeconds})`,
+  }, reader => sql`reading_log where reading_log.user_id = ${reader}`),
 
   query(['log'], {
     weekend_warrior: sql`exists (

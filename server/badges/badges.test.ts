@@ -47,6 +47,18 @@ test.each([
   expect(newBadges.map(({ key }) => key)).toEqual(keys)
 })
 
+test('a session keeps the hour of the place where it was read', async () => {
+  const book = await addBook(server.db, ada, { status: 'reading' })
+  const nights = async () => [(await badge('night_owl'))?.fact, (await badge('early_bird'))?.fact]
+  await ada.put('/me/time-zone', { timeZone: 'America/New_York' })
+  await session(book, '2025-03-11T00:30:00.000Z') // Half past eight in the evening.
+  await session(book, '2025-03-12T02:30:00.000Z')
+  expect(await nights()).toEqual([1, 0])
+  await ada.put('/me/time-zone', { timeZone: 'Europe/Madrid' })
+  await session(book, '2025-03-13T12:00:00.000Z')
+  expect(await nights()).toEqual([1, 0])
+})
+
 test('a repeated session answers its levels again; they are news once', async () => {
   const book = await addBook(server.db, ada, { status: 'reading' })
   const id = randomUUID()

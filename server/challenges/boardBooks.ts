@@ -49,7 +49,6 @@ const wasOnPile = sql`exists (
 const isFriendTip = (reader: Id) => sql`user_books.work_id in (
   select recommendations.work_id from recommendations where recommendations.to_id = ${reader})`
 
-/** For a query that has the book's reader in `users`. */
 const isNightRead = sql`exists (
   select from reading_log where reading_log.user_book_id = user_books.id and ${isNight})`
 
@@ -96,7 +95,7 @@ export async function boardBooks(
   })
   const books = await jsonList<StoredBook>(db, sql`
     select ${book} as record
-    from users join user_books on user_books.user_id = users.id join works on works.id = user_books.work_id
+    from user_books join works on works.id = user_books.work_id
       ${coverSeenBy(reader)}
     where ${finished({ reader }, {})} and ${finishedIn(periods)}
     order by user_books.finished_on desc, user_books.id`)

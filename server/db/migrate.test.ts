@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { brotliDecompressSync } from 'node:zlib'
 import { sql } from 'drizzle-orm'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { hourIn } from '../clock'
 import { readDump, writeDump } from './dump'
 import { openEmbedded } from './embedded'
 import { appliedScripts, migrate } from './migrate'
@@ -35,7 +36,12 @@ test('a database of the first version keeps all that is in it, and gets the sche
   const before = await contents(old.db)
   expect(Object.values(before).filter(table => !table.length)).toEqual([])
   // Its diaries begin in the middle of books, and pages are counted by another rule now.
-  for (const entry of before.reading_log ?? []) delete entry.pages
+  const zoneOf = (reader: unknown) => String(before.users?.find(({ id }) => id === reader)?.time_zone)
+  for (const entry of before.reading_log ?? []) {
+    delete entry.pages
+    // Sessions know their hour.
+    entry.hour = entry.timed ? hourIn(zoneOf(entry.user_id), new Date(String(entry.at))) : null
+  }
   for (const work of before.works ?? []) {
     // Works are known again by their whole title.
     delete work.short_key

@@ -1,7 +1,8 @@
 import { eq } from 'drizzle-orm'
 import { beforeEach, expect, test } from 'vitest'
 import type { Status } from '@contract/keys'
-import type { HomeData, SessionResult, UserBook } from '@contract/records'
+import type { HomeData, RecapDay, SessionResult, UserBook } from '@contract/records'
+import type { DayRead } from '@contract/sessionDays'
 import { works } from '../db/schema'
 import { addBook, addWork, setClock, useServer, type TestReader } from '../testing'
 
@@ -20,14 +21,20 @@ const stopped = {
   id, startedAt: '2025-03-10T20:00:00.000Z', durationS: 720, startPage: 40, endPage: 40, localDate: '2025-03-10',
 }
 
+/** Begun on Monday at 23:35, stopped on Tuesday at 0:45. */
+const overMidnight = {
+  ...stopped, startedAt: '2025-03-10T23:35:00.000Z', durationS: 70 * 60, localDate: '2025-03-11',
+  earlier: { localDate: '2025-03-10', durationS: 25 * 60 },
+}
+
 const newBook = (status: Status = 'reading') =>
   addBook(server.db, ada, { status, progressPage: 40, pageCount: 200, percent: 20 })
 
 const minutesOn = async (date: string) => (await ada.get<HomeData>(`/home?date=${date}`)).today.minutes
 
-type Save = Partial<typeof stopped> & { save?: number }
+type Save = Partial<typeof stopped> & { save?: number, earlier?: DayRead | DayRead[] }
 
-test.each<[string, Save[], { page: number, monday?: number, tuesday?: number }]>([
+test.each<[string, Save[], { page: number, sunday?: number, monday?: number, tuesday?: number }]>([
   ['stopped, no page given yet', [{}], { page: 40 }],
   ['the page given in the summary', [{}, { endPage: 56 }], { page: 56 }],
   ['the answer was lost', [{ endPage: 56 }, { endPage: 56 }], { page: 56 }],
@@ -39,14 +46,38 @@ test.each<[string, Save[], { page: number, monday?: number, tuesday?: number }]>
   ['two sessions', [{ endPage: 50 }, { id: otherId, startPage: 50, endPage: 60, startedAt: '2025-03-10T21:00:00.000Z' }], { page: 60, monday: 24 }],
   ['an earlier one arrives late', [{ id: otherId, endPage: 60, startedAt: '2025-03-10T21:00:00.000Z' }, { endPage: 50 }], { page: 60, monday: 24 }],
   ['a clock that ran for two days', [{ durationS: 180_000 }], { page: 40, monday: 1440 }],
-])('minutes count once: %s', async (_, saves, { page, monday = 12, tuesday = 0 }) => {
+  ['read over midnight', [overMidnight, { ...overMidnight, endPage: 56 }], { page: 56, monday: 25, tuesday: 45 }],
+  ['the first save knows of no midnight', [{ ...overMidnight, earlier: undefined }, overMidnight], { page: 40, monday: 0, tuesday: 70 }],
+  ['the last words of a page after midnight', [{ ...overMidnight, durationS: 25 * 60 + 59 }], { page: 40, monday: 26 }],
+  ['the first words before it', [{ ...overMidnight, earlier: { localDate: '2025-03-10', durationS: 59 } }], { page: 40, monday: 0, tuesday: 70 }],
+  ['paused for two nights', [{ ...overMidnight, earlier: [{ localDate: '2025-03-09', durationS: 600 }, overMidnight.earlier] }], { page: 40, sunday: 10, monday: 25, tuesday: 35 }],
+  ['flown west, where it is Monday again', [{ ...overMidnight, localDate: '2025-03-10', earlier: { localDate: '2025-03-11', durationS: 600 } }], { page: 40, monday: 70 }],
+])('minutes count once: %s', async (_, saves, { page, sunday = 0, monday = 12, tuesday = 0 }) => {
   const userBookId = await newBook()
   for (const save of saves) await ada.post<SessionResult>('/sessions', { ...stopped, ...save, userBookId })
 
   const book = await ada.get<UserBook>(`/library/${userBookId}`)
-  expect([await minutesOn('2025-03-10'), await minutesOn('2025-03-11')]).toEqual([monday, tuesday])
-  expect([book.progressPage, book.percent, book.minutesTotal])
-    .toEqual([page, page / 2, saves[0]?.durationS ? 1440 : monday + tuesday])
+  const days = await Promise.all(['2025-03-09', '2025-03-10', '2025-03-11'].map(minutesOn))
+  expect(days).toEqual([sunday, monday, tuesday])
+  expect([book.progressPage, book.percent, book.minutesTotal]).toEqual([page, page / 2, sunday + monday + tuesday])
+})
+
+test('over midnight each day earns its stamp, and the session stays one', async () => {
+  const userBookId = await newBook('tbr')
+  await ada.post('/sessions', { ...overMidnight, userBookId })
+  const answer = await ada.post<SessionResult>('/sessions', { ...overMidnight, userBookId, endPage: 70 })
+  expect(answer.today).toMatchObject({ date: '2025-03-11', minutes: 45, stamped: true, currentStreak: 2 })
+  expect(answer.session).toMatchObject({ durationS: 70 * 60, localDate: '2025-03-11' })
+  expect(answer.userBook).toMatchObject({ startedOn: '2025-03-10', minutesTotal: 70, secondsPerPage: 60 })
+
+  const { week } = await ada.get<HomeData>('/home?date=2025-03-11')
+  expect(week.slice(0, 3).map(({ state }) => state)).toEqual(['stamp', 'stamp', 'future'])
+  const told = async (period: string) => {
+    const { sessions, pages } = await ada.get<RecapDay>(`/recap?${period}&today=2025-03-11`)
+    return [sessions, pages]
+  }
+  expect([await told('date=2025-03-10'), await told('date=2025-03-11'), await told('from=2025-03-10&date=2025-03-11')])
+    .toEqual([[1, 0], [1, 70], [1, 70]])
 })
 
 test('the answer holds the session, the book and the day with its stamp', async () => {
@@ -70,7 +101,9 @@ test.each<[Status, Status, number]>([
 
 test('a repeated save answers again the badges that the first one earned', async () => {
   const userBookId = await newBook()
-  const marathon = { ...stopped, userBookId, startedAt: '2025-03-10T05:00:00.000Z', durationS: 3 * 3600 }
+  const marathon = {
+    ...overMidnight, userBookId, startedAt: '2025-03-10T05:00:00.000Z', durationS: 3 * 3600,
+  }
   const badges = async (id: string) => {
     const { newBadges } = await ada.post<SessionResult>('/sessions', { ...marathon, id })
     return newBadges.map(badge => badge.key).sort()

@@ -1,8 +1,9 @@
 import { eq } from 'drizzle-orm'
 import type { ReadingSession, SessionResult } from '@contract/records'
 import type { SessionInput } from '@contract/requests/library'
+import { daysOfSession } from '@contract/sessionDays'
 import { awardBadges, badgesOfSession } from '../badges/award'
-import { dayLength } from '../clock'
+import { dayLength, hourIn } from '../clock'
 import type { Db } from '../db'
 import { readingLog } from '../db/schema'
 import type { Reader } from '../http/access'
@@ -16,46 +17,65 @@ import { libraryWrite, ownReading, saveReading } from './readings'
 const longestSession = dayLength / 1000
 
 type LogEntry = typeof readingLog.$inferSelect
+type DaysOfSession = ReturnType<typeof daysOfSession>
 
 /**
- * Keeps one session per id. The first save settles its time and its day. A later one, after a lost answer or with the
+ * Keeps one session per id. The first save settles its time and its days. A later one, after a lost answer or with the
  * page that the reader has given since, replaces only how far it came.
  */
 export function saveSession(db: Db, reader: Reader, input: SessionInput): Promise<SessionResult> {
-  const today = dayOfReading(reader, input.localDate)
+  const days = daysOfSession({
+    localDate: dayOfReading(reader, input.localDate),
+    durationS: Math.min(input.durationS, longestSession),
+    earlier: input.earlier,
+  })
   return libraryWrite(db, reader.id, async tx => {
     const reading = await ownReading(tx, reader.id, input.userBookId)
-    const [earlier] = await tx.select().from(readingLog).where(eq(readingLog.id, input.id))
-    const session = earlier
-      ? await savePlace(tx, reading, earlier, input)
-      : await logSession(tx, reading, { ...input, localDate: today })
+    const [known] = await tx.select().from(readingLog).where(eq(readingLog.id, input.id))
+    const session = known
+      ? await savePlace(tx, reading, known, input)
+      : await logSession(tx, reader, reading, input, days)
 
-    await awardBadges(tx, reader.id, {
-      today, sessionId: input.id, userBookId: reading.id, changed: changedByReading(reading),
-    })
+    // The evening before may have been the last of a season.
+    for (const { localDate } of days) {
+      await awardBadges(tx, reader.id, {
+        today: localDate, sessionId: input.id, userBookId: reading.id, changed: changedByReading(reading),
+      })
+    }
     return {
-      ...await progressResult(tx, reader.id, reading.id, today),
+      ...await progressResult(tx, reader.id, reading.id, days[0].localDate),
       session: asSession(session),
       newBadges: await badgesOfSession(tx, reader.id, input.id),
     }
   })
 }
 
-async function logSession(tx: Db, reading: Reading, input: SessionInput): Promise<LogEntry> {
-  const { id, startedAt, startPage, endPage, localDate, save } = input
-  const seconds = Math.min(input.durationS, longestSession)
+/** Each day gets an entry of its own. The last one is the session itself, with the place where it ended. */
+async function logSession(
+  tx: Db, reader: Reader, reading: Reading, input: SessionInput, [last, ...before]: DaysOfSession,
+): Promise<LogEntry> {
+  const { id, startPage, endPage, save } = input
+  const at = new Date(input.startedAt)
   const percent = percentIn(reading, endPage, input.percent)
+  const entry = { userId: reading.userId, userBookId: reading.id, at, startPage }
   const [session] = await tx.insert(readingLog).values({
-    id, userId: reading.userId, userBookId: reading.id, timed: true, day: localDate, seconds, at: new Date(startedAt),
-    startPage, savedPage: endPage, savedPercent: percent, savedAs: save,
+    ...entry, id, timed: true, day: last.localDate, seconds: last.durationS, hour: hourIn(reader.timeZone, at),
+    earlierSeconds: before.reduce((sum, { durationS }) => sum + durationS, 0),
+    savedPage: endPage, savedPercent: percent, savedAs: save,
   }).onConflictDoNothing().returning()
   if (!session) throw new ApiError('not_found')
+  if (before.length) {
+    await tx.insert(readingLog).values(before.map(({ localDate, durationS }) =>
+      ({ ...entry, partOf: id, timed: false, day: localDate, seconds: durationS })))
+  }
+
+  const firstDay = (before.at(-1) ?? last).localDate
   await saveReading(tx, reading, {
-    ...takeUp(reading, localDate),
+    ...takeUp(reading, firstDay),
     ...await place(tx, reading, session, { page: endPage === startPage ? null : endPage, percent }),
     lastReadAt: new Date(Math.max(Number(reading.lastReadAt), Number(endOf(session)))),
   })
-  await earnStamps(tx, reading.userId, localDate)
+  await earnStamps(tx, reading.userId, firstDay)
   return session
 }
 
@@ -81,9 +101,11 @@ async function savePlace(tx: Db, reading: Reading, earlier: LogEntry, input: Ses
 }
 
 /** A device's clock may run ahead: no session ended after it had been sent. */
-function endOf({ at, seconds, createdAt }: LogEntry): Date {
-  return new Date(Math.min(at.getTime() + seconds * 1000, createdAt.getTime()))
+function endOf(session: LogEntry): Date {
+  return new Date(Math.min(session.at.getTime() + wholeLength(session) * 1000, session.createdAt.getTime()))
 }
+
+const wholeLength = ({ seconds, earlierSeconds }: LogEntry) => seconds + earlierSeconds
 
 /** A book that was given up stays where it was. */
 async function place(tx: Db, reading: Reading, session: LogEntry, place: Place): Promise<Change> {
@@ -93,9 +115,10 @@ async function place(tx: Db, reading: Reading, session: LogEntry, place: Place):
   return reading.status === 'dnf' ? {} : moveToLastPlace(tx, reading)
 }
 
-function asSession({ id, userBookId, at, seconds, startPage, savedPage, day }: LogEntry): ReadingSession {
+function asSession(session: LogEntry): ReadingSession {
+  const { id, userBookId, at, startPage, savedPage, day } = session
   return {
-    id, userBookId, startedAt: at.toISOString(), durationS: seconds, startPage, endPage: savedPage ?? startPage,
-    localDate: day,
+    id, userBookId, startedAt: at.toISOString(), durationS: wholeLength(session), startPage,
+    endPage: savedPage ?? startPage, localDate: day,
   }
 }

@@ -10,7 +10,8 @@ export async function recap(db: Db, reader: Id, { date, today, from }: Period): 
   const first = from ?? date
   const card = await calendar(db, reader, first, date)
   const log = await firstRow<{ sessions: number, daysRead: number }>(db, sql`
-    select count(*) filter (where seconds > 0)::int as sessions, count(distinct day)::int as "daysRead"
+    select count(distinct coalesce(part_of, id)) filter (where seconds > 0)::int as sessions,
+      count(distinct day)::int as "daysRead"
     from reading_log where reading_log.user_id = ${reader} and day between ${first} and ${date} and ${hasReading}`)
   return {
     date,

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { eq } from 'drizzle-orm'
 import sharp from 'sharp'
+import { addDays } from '@contract/days'
 import { addAccount } from '../account/signIn'
 import { utcDay } from '../clock'
 import type { Db } from '../db'
@@ -65,8 +66,8 @@ export const samples: Record<string, object | ((own: OwnRecords) => object)> = {
     warnings: [{ topic: 'war', strength: 'light' }],
   },
   'POST /sessions': ({ userBookId }) => ({
-    id: randomUUID(), userBookId, startedAt: `${today}T00:00:00.000Z`, durationS: 60, startPage: 0, endPage: 5,
-    localDate: today, save: 1,
+    id: randomUUID(), userBookId, startedAt: `${today}T00:00:00.000Z`, durationS: 180, startPage: 0, endPage: 5,
+    localDate: today, earlier: { localDate: addDays(today, -1), durationS: 60 }, save: 1,
   }),
   'PUT /home/books': ({ userBookId }) => ({ chosen: [userBookId] }),
   'PUT /goals/plan': { year: 2025, booksPerYear: 12, dailyMinutes: 20, pagesPerWeek: 100, today },

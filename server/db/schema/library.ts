@@ -51,6 +51,8 @@ export const userBooks = pgTable('user_books', {
   /** Kept by triggers, never written: the strictest level of the shelves it stands on, the reading time, ... */
   level: text('level').$type<Visibility>().notNull().default('private'),
   secondsRead: integer('seconds_read').notNull().default(0),
+  /** ... how long a page takes, where both are known, ... */
+  secondsPerPage: real('seconds_per_page'),
   /** ... whether it is the reader's newest reading of the work, ... */
   newest: boolean('newest').notNull().default(true),
   /** ... and what figures ask of thousands of books at once: the reader's own page count, else the work's, ... */
@@ -102,6 +104,12 @@ export const readingLog = pgTable('reading_log', {
   seconds: integer('seconds').notNull(),
   /** When the session began; for plain progress the moment of the call. */
   at: instant('at').notNull(),
+  /** The hour at which a timed session began, by the clock of the place where it was read. */
+  hour: integer('hour'),
+  /** For what was read before midnight: the session that went on after it, ... */
+  partOf: uuid('part_of'),
+  /** ... which tells here how much that was. */
+  earlierSeconds: integer('earlier_seconds').notNull().default(0),
   startPage: integer('start_page').notNull().default(0),
   /** Where its reader last said to be: on a page or, in a book without any, at a percentage. */
   savedPage: integer('saved_page'),
@@ -120,7 +128,8 @@ export const readingLog = pgTable('reading_log', {
   progressed: boolean('progressed').notNull().default(false),
 }, table => [
   // Tells the hours of ten years without a look at the rows.
-  index('reading_log_day').on(table.userId, table.day, table.seconds, table.timed, table.at),
+  index('reading_log_day')
+    .on(table.userId, table.day, table.seconds, table.timed, table.hour, table.earlierSeconds),
   index('reading_log_book').on(table.userBookId),
 ])
 
