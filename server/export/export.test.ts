@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { beforeEach, expect, test } from 'vitest'
 import { contactMatches, coverChoices, messages, pictures, pictureSizes, readingLog, reviews, stamps } from '../db/schema'
 import { addBook, addBuddyRead, addWork, befriend, setClock, useServer, type TestReader } from '../testing'
@@ -46,6 +47,23 @@ test('tables hold what a spreadsheet can take, and nothing that it would run', a
   expect((await table('stamps')).slice(1)).toEqual([
     `2025-03-03,25,stamp,spring,${title}`, '2025-03-04,0,freeze,freeze,', '2025-03-05,0,stamp,spring,',
     '2025-03-06,0,freeze,freeze,', '',
+  ])
+})
+
+test('a session ends where its reader was, also with the book, and each day has its own minutes', async () => {
+  const userBookId = await addBook(server.db, ada, { status: 'reading', pageCount: 300 })
+  const read = (startedAt: string, startPage: number, endPage: number, earlier?: object) => ada.post('/sessions', {
+    id: randomUUID(), userBookId, startedAt, durationS: 1200, startPage, endPage, earlier,
+    localDate: earlier ? '2025-03-10' : startedAt.slice(0, 10),
+  })
+  await read('2025-03-09T19:00:00.000Z', 0, 280)
+  await read('2025-03-09T23:55:00.000Z', 280, 280, { localDate: '2025-03-09', durationS: 300 })
+  await ada.patch(`/library/${userBookId}`, { status: 'read', localDate: '2025-03-10' })
+  await read('2025-03-10T20:30:00.000Z', 300, 300)
+
+  const [, ...rows] = (await file('/me/export?format=csv&set=sessions')).trim().split('\r\n')
+  expect(rows.map(row => row.replace(/,[^,]+,[^,]+Z/, ''))).toEqual([
+    '2025-03-09,20,0,280', '2025-03-09,5,280,', '2025-03-10,15,280,300', '2025-03-10,20,300,300',
   ])
 })
 

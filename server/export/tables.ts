@@ -15,6 +15,10 @@ const shelves = sql`array(
   select name from shelf_books join custom_shelves on custom_shelves.id = shelf_id
   where user_book_id = user_books.id order by custom_shelves.created_at, custom_shelves.id)`
 
+/** Whether a book was finished in a session: the last one of that day, but for reading on in the finished book. */
+const isFinish = sql`(status = 'read' and day = finished_on and at = max(at)
+  filter (where seconds > 0 and at <= coalesce(marked_read_at, at)) over (partition by user_book_id, day))`
+
 const tables: Record<ExportSet, (db: Db, reader: Id, today: Day) => Promise<string>> = {
   books: async (db, reader) => csv([
     'title', 'authors', 'isbn', 'status', 'format', 'rating', 'startedOn', 'finishedOn', 'progressPage', 'pageCount',
@@ -31,9 +35,11 @@ const tables: Record<ExportSet, (db: Db, reader: Id, today: Day) => Promise<stri
     'date', 'title', 'startedAt', 'minutes', 'startPage', 'endPage',
   ], await rows<Record<string, string>>(db, sql`
     select day::text as date, user_books.title, instant(at) as "startedAt", (seconds + 30) / 60 as minutes,
-      start_page as "startPage", coalesce(end_page, start_page) as "endPage"
+      start_page as "startPage", case
+        when ${isFinish} then progress_page
+        when part_of is null then coalesce(end_page, start_page) end as "endPage"
     from reading_log join user_books on user_books.id = user_book_id
-    where reading_log.user_id = ${reader} and ${hasReading} order by at, reading_log.id`)),
+    where reading_log.user_id = ${reader} and ${hasReading} order by at, day, reading_log.id`)),
 
   reviews: async (db, reader) => csv([
     'title', 'rating', 'text', 'moods', 'pace', 'drivenBy', 'warnings', 'createdAt',
