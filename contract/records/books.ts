@@ -54,6 +54,8 @@ export interface UserBook {
   tags: string[]
   hasReview: boolean
   minutesTotal: number
+  /** How fast it is read; null until something was read with minutes and pages. */
+  secondsPerPage: number | null
   lastReadAt: Instant | null
   createdAt: Instant
   updatedAt: Instant

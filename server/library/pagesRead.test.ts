@@ -154,3 +154,18 @@ test.each<[string, [page: number, at: string][], number, number[]]>([
   expect([await pagesOn(evenings[0]), await pagesOn(evenings[1])]).toEqual(pages)
   expect(await reader.get<UserBook>(`/library/${userBookId}`)).toMatchObject({ progressPage })
 })
+
+test.each<[string, [page: number, minutes: number][], number | null]>([
+  ['with minutes and pages', [[20, 30], [40, 10]], 60],
+  ['half read before', [[200, 0], [230, 30]], 60],
+  ['half read before, told with the first minutes', [[200, 15], [230, 30]], 60],
+  ['only minutes', [[0, 30]], null],
+  ['only pages', [[20, 0]], null],
+])('what is read here tells how fast: %s', async (_, given, secondsPerPage) => {
+  const reader = await server.reader('ada')
+  const userBookId = await addBook(server.db, reader, { status: 'reading', pageCount })
+  for (const [page, minutes] of given) {
+    await reader.post(`/library/${userBookId}/progress`, { page, minutes, localDate: firstDay })
+  }
+  expect(await reader.get<UserBook>(`/library/${userBookId}`)).toMatchObject({ secondsPerPage })
+})

@@ -110,6 +110,7 @@ export function userBookRecord(position: SQLWrapper = nothing) {
     tags: works.tags,
     hasReview: sql`user_books.id in (select user_book_id from reviews)`,
     minutesTotal: sql`(user_books.seconds_read + 30) / 60`,
+    secondsPerPage: userBooks.secondsPerPage,
     lastReadAt: instant(userBooks.lastReadAt),
     createdAt: instant(userBooks.createdAt),
     updatedAt: instant(userBooks.updatedAt),

@@ -59,6 +59,7 @@ function placeholder(item: PublicItem | MemberItem, id: string, book: Book): Use
     tags: [],
     hasReview: false,
     minutesTotal: 0,
+    secondsPerPage: null,
     lastReadAt: null,
     createdAt: added,
     updatedAt: added,

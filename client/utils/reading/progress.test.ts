@@ -4,7 +4,7 @@ import type { UserBook } from '@contract/records'
 import { minutesLeft, pageToPercent, percentToPage, progressLabel, setProgressUnit, timeLeftKey } from './progress'
 
 const userBook = (fields: Partial<UserBook>) => ({
-  id: 'emma', format: 'paper', progressPage: 100, pageCount: 300, minutesTotal: 120, percent: 33, book: { pages: 320 },
+  id: 'emma', format: 'paper', progressPage: 100, pageCount: 300, secondsPerPage: 72, percent: 33, book: { pages: 320 },
   ...fields,
 }) as UserBook
 
@@ -27,9 +27,10 @@ test('pages and percentages stay within the book', () => {
 
 test.for([
   [{}, 240, { key: 'leftHours', n: 4 }],
-  [{ progressPage: 280, minutesTotal: 826 }, 59, { key: 'leftMinutes', n: 59 }],
+  [{ progressPage: 280, secondsPerPage: 177 }, 59, { key: 'leftMinutes', n: 59 }],
   [{ progressPage: 300 }, 0, null],
   [{ progressPage: 0 }, null, null],
+  [{ secondsPerPage: null }, null, null],
 ] as const)('%j leaves %s minutes', ([fields, minutes, key]) => {
   expect(minutesLeft(userBook(fields))).toBe(minutes)
   expect(timeLeftKey(minutes)).toEqual(key)

@@ -45,9 +45,9 @@ export function progressLabel(translate: TranslateText, userBook: UserBook, text
 }
 
 /** How long the rest of a book takes at the pace so far; null while there is none. */
-export function minutesLeft({ pageCount, progressPage, minutesTotal }: UserBook): number | null {
-  if (!pageCount || progressPage <= 0 || minutesTotal <= 0) return null
-  return Math.round(Math.max(0, pageCount - progressPage) * minutesTotal / progressPage)
+export function minutesLeft({ pageCount, progressPage, secondsPerPage }: UserBook): number | null {
+  if (!pageCount || progressPage <= 0 || !secondsPerPage) return null
+  return Math.round(Math.max(0, pageCount - progressPage) * secondsPerPage / 60)
 }
 
 export function timeLeftKey(minutes: number | null): { key: 'leftHours' | 'leftMinutes', n: number } | null {
