@@ -8,6 +8,17 @@ export function inBackground(work: () => Promise<unknown>) {
   running.add(task)
 }
 
+/** The same for a caller who waits for it, but no longer than so many milliseconds: then it goes on by itself. */
+export function waitUpTo(patience: number, work: () => Promise<unknown>): Promise<void> {
+  return new Promise(resolve => {
+    const timer = setTimeout(resolve, patience)
+    inBackground(() => work().finally(() => {
+      clearTimeout(timer)
+      resolve()
+    }))
+  })
+}
+
 const ending = new AbortController()
 const cut = new AbortController()
 

@@ -5,7 +5,7 @@ import { authorPage, followAuthor } from './authors'
 import { chooseCover, coverChoice, reportCover, setCoverPhoto } from './covers'
 import { bookDetail } from './detail'
 import { addManualBook } from './manual'
-import { lookUpDetails } from './outsideCatalogue/lookUp'
+import { lookUpDetails, lookUpEditions } from './outsideCatalogue/lookUp'
 import { search, searchRemote } from './searchBooks'
 
 export const books = new Routes()
@@ -24,7 +24,10 @@ books.reader('GET /books/:id', {}, async call => {
 books.reader('POST /books/manual', { body: input.manualBook.extend({ localDate }), bodyLimit: 2 * megabyte },
   ({ db, reader, body }) => addManualBook(db, reader.id, body))
 
-books.reader('GET /books/:id/covers', {}, ({ db, reader, params }) => coverChoice(db, reader.id, params.id))
+books.reader('GET /books/:id/covers', {}, async call => {
+  await lookUpEditions(call, call.params.id)
+  return coverChoice(call.db, call.reader.id, call.params.id)
+})
 
 books.reader('PUT /books/:id/cover-choice', { body: input.coverChoice }, ({ db, reader, params, body }) =>
   chooseCover(db, reader, params.id, body))

@@ -11,6 +11,8 @@ export interface Asking {
   config: Config
   /** A reader waits for the answer, and not for long. */
   isAwaited?: boolean
+  /** A reader hopes for the answer, which may also come later: it has as much time as all others. */
+  isHopedFor?: boolean
   /** The reader wants to know whether it is back. */
   insists?: boolean
 }

@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
-import { inBackground, isEnding } from '../../background'
+import { inBackground, isEnding, waitUpTo } from '../../background'
 import { hour, now } from '../../clock'
 import { firstRow, list, rows, type Db } from '../../db'
 import { editions, works } from '../../db/schema'
@@ -48,23 +48,45 @@ async function coversNow(asking: Asking, workIds: readonly Id[]) {
   }
 }
 
-/** Asks for the description, the editions with their covers, and the lives of the authors of a work. */
+/** Asks for the editions with their covers, the description, and the lives of the authors of a work. */
 export function lookUpDetails(asking: Asking, workId: Id) {
-  if (isConfigured(asking)) inBackground(() => detailsNow(asking, workId))
+  if (isConfigured(asking)) inBackground(() => detailsOnce(asking, workId))
+}
+
+const longestWait = 5000
+
+/** The same for a reader who wants to choose a cover, and waits for them as long as for a search. */
+export async function lookUpEditions({ db, config }: Asking, workId: Id) {
+  const asking = { db, config, isHopedFor: true }
+  if (isConfigured(asking)) await waitUpTo(longestWait, () => detailsOnce(asking, workId))
+}
+
+/** Until the covers are there: whoever opens a book's page and then its covers waits for the same answers. */
+const underWay = new Map<Id, Promise<void>>()
+
+function detailsOnce(asking: Asking, workId: Id): Promise<void> {
+  const details = underWay.get(workId) ?? detailsNow(asking, workId).finally(() => underWay.delete(workId))
+  underWay.set(workId, details)
+  return details
 }
 
 async function detailsNow(asking: Asking, workId: Id) {
-  if (await isAway(asking.db)) return
-  const work = await firstRow<KnownWork>(asking.db, sql`
+  const { db } = asking
+  if (await isAway(db)) return
+  const work = await firstRow<KnownWork>(db, sql`
     update works set detailed_at = ${now().toISOString()}, looked_up_at = coalesce(looked_up_at, ${now().toISOString()})
     where id = ${workId} and detailed_at is null and ${isDue()} returning ${knownWork}`)
   if (!work) return
-  await orAgainLater(asking.db, workId, async () => {
+  await orAgainLater(db, workId, async () => {
     const outsideKey = work.outsideKey ?? await findWork(asking, work)
     if (!outsideKey) return
-    await addDescription(asking, workId, outsideKey)
-    await addEditions(asking, work, outsideKey)
-    await addLives(asking, workId)
+    const covers = addEditions(asking, work, outsideKey)
+    // Nobody waits for the rest, which comes also while the covers are away.
+    inBackground(() => orAgainLater(db, workId, async () => {
+      await addDescription(asking, workId, outsideKey)
+      await addLives(asking, workId)
+    }))
+    await covers
   })
 }
 
@@ -120,7 +142,8 @@ async function addEditions(asking: Asking, work: KnownWork, outsideKey: string) 
     select id, outside_key as key from editions
     where work_id = ${work.id} and cover_id is null and outside_key = any(${list([...covers.keys()], 'text')})
     limit ${mostCovers}`)
-  for (const { id, key } of bare) await fetchCover(asking, editions, id, covers.get(key) ?? 0)
+  await Promise.all(bare.map(({ id, key }) => orAgainLater(asking.db, work.id, () =>
+    inTurn(() => fetchCover(asking, editions, id, covers.get(key) ?? 0)))))
 }
 
 function middle(values: number[]): number | undefined {

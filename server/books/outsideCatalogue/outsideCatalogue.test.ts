@@ -205,6 +205,18 @@ it('learns description, editions and the author’s life when a book’s page is
   expect((await ada.get<Author>(`/authors/${detail.authors[0]?.id}`)).birthDate).toBe('3 May 1961')
 })
 
+it('knows the other covers of a book whose page has not been opened, or only just', async () => {
+  const covers = async (title: string, isbn: string, isOpened: boolean) => {
+    outside.works[title] = [{ ...harbour, key: `/works/${title}`, title, isbn: [isbn] }]
+    outside.others[`/works/${title}/editions.json`] = { entries: [{ key: `/books/${title}`, isbn_13: [isbn], covers: [8] }] }
+    const id = await addWork(server.db, title)
+    if (isOpened) await ada.get(`/books/${id}`)
+    return (await ada.get<CoverChoice>(`/books/${id}/covers`)).editions
+  }
+  expect(await covers('Ebb', '9780000000002', false)).toHaveLength(1)
+  expect(await covers('Flood', '9780000000019', true)).toHaveLength(1)
+})
+
 it('learns all the rest where covers are switched off', async () => {
   server.config.catalogueCoversUrl = ''
   outside.works = { 'The Quiet Harbour': [harbour] }

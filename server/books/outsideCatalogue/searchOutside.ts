@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import { isValidIsbn, normalizeIsbn } from '@contract/isbn'
 import type { Locale } from '@contract/keys'
 import type { Id } from '@contract/records'
-import { inBackground } from '../../background'
+import { waitUpTo } from '../../background'
 import { now } from '../../clock'
 import { list, rows } from '../../db'
 import { works } from '../../db/schema'
@@ -51,13 +51,7 @@ export async function searchOutside(
 }
 
 /** Fetches covers until the time is up; those that are still missing then come by themselves a moment later. */
-export async function fetchCovers(asking: Asking, covers: Answered['covers'], patience: number) {
-  await new Promise<void>(resolve => {
-    const timer = setTimeout(resolve, patience)
-    inBackground(async () => {
-      const fetching = covers.map(({ workId, cover }) => orAgainLater(asking.db, workId, () =>
-        inTurn(() => fetchCover(asking, works, workId, cover))))
-      await Promise.all(fetching).finally(() => { clearTimeout(timer); resolve() })
-    })
-  })
+export function fetchCovers(asking: Asking, covers: Answered['covers'], patience: number): Promise<void> {
+  return waitUpTo(patience, () => Promise.all(covers.map(({ workId, cover }) =>
+    orAgainLater(asking.db, workId, () => inTurn(() => fetchCover(asking, works, workId, cover))))))
 }

@@ -17,8 +17,8 @@ const others: (() => void)[] = []
 let isHandingOut = false
 
 /** Waits until a question may be asked, or throws as soon as `patience` is at its end. */
-export function takeTurn({ db, config, isAwaited }: Asking, patience: AbortSignal): Promise<void> {
-  const line = isAwaited ? awaited : others
+export function takeTurn({ db, config, isAwaited, isHopedFor }: Asking, patience: AbortSignal): Promise<void> {
+  const line = isAwaited || isHopedFor ? awaited : others
   return new Promise((resolve, reject) => {
     const leave = () => {
       line.splice(line.indexOf(begin), 1)
