@@ -73,6 +73,12 @@ test('a review that gives the story away waits until it is asked for', async () 
   expect(body.text()).toContain(`“${review.text}”`)
 })
 
+test('a review without words is its stars and no more', () => {
+  const wordless = [{ ...review, text: '', rating: 4 }, { ...review, text: ' ', spoiler: false }]
+  const body = show({ latestReviews: wordless, reviewsCount: 2 })
+  expect(body.findAll('article').map(card => card.text())).toEqual(['IInes', 'IInes'])
+})
+
 test('without a share sheet the link is copied, and a clipboard that refuses is no success', async () => {
   const writeText = vi.fn(() => Promise.resolve())
   vi.stubGlobal('navigator', { clipboard: { writeText } })
