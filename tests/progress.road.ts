@@ -74,6 +74,36 @@ road('a page count that was only typed is saved with the rest', async ({ page })
   await expect.poll(async () => (await call('GET', `/library/${id}`)).pageCount).toBe(400)
 })
 
+road('what is typed outlives a look at more options, and no more than that', async ({ page }) => {
+  const call = await signUp(page, 'undecided')
+  const { id } = await addBook(call, 'Emma', { status: 'reading' })
+  const typed = async () => [await page.getByTestId('page-input').inputValue(), await page.getByTestId('minutes-input').inputValue()]
+  const lookAtMore = async () => {
+    await page.getByTestId('page-input').fill('120')
+    await page.getByTestId('minutes-input').fill('25')
+    await page.getByRole('link', { name: 'More options' }).click()
+    await page.getByTestId('started-row').waitFor()
+  }
+  await page.goto('/home')
+  await page.getByTestId('home-book').getByRole('link', { name: 'Emma', exact: true }).click()
+  await lookAtMore()
+  await page.getByRole('button', { name: 'Done' }).click()
+  await page.getByTestId('progress-close').waitFor()
+  expect(await typed()).toEqual(['120', '25'])
+  await page.getByTestId('progress-close').click()
+  await page.getByTestId('home-book').getByRole('link', { name: 'Emma', exact: true }).click()
+  await page.getByTestId('progress-close').waitFor()
+  expect(await typed()).toEqual(['0', '0'])
+
+  await lookAtMore()
+  await page.getByRole('tab', { name: 'Finished' }).click()
+  await page.getByTestId('finished-row').waitFor()
+  await page.goBack()
+  await page.getByTestId('save-progress').click()
+  await page.waitForURL('/home')
+  await expect.poll(() => call('GET', `/library/${id}`)).toMatchObject({ status: 'read', percent: 100, minutesTotal: 25 })
+})
+
 road('a copy with more pages than Ruvo knew of is asked for them, and no typed page is lost', async ({ page }) => {
   const call = await signUp(page, 'thick')
   const { id } = await addBook(call, 'Emma', { status: 'reading' })

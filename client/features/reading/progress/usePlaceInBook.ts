@@ -2,10 +2,12 @@ import { computed, ref } from 'vue'
 import type { UserBook } from '@contract/records'
 import { pageTotal, pageToPercent, percentToPage, progressUnitOf } from '@/utils/reading/progress'
 
+/** A percentage is kept as it was turned: in a thin book several stand for one page. */
+export interface GivenPlace { page?: number, percent?: number }
+
 /** Where the reader says they are in a book, in pages or in percent: where it stands, until they turn it. */
 export function usePlaceInBook(book: () => UserBook | undefined, knownPage?: () => number | undefined) {
-  /** A percentage is kept as it was turned: in a thin book several stand for one page. */
-  const given = ref<{ page?: number, percent?: number }>({})
+  const given = ref<GivenPlace>({})
   const turned = computed(() => Object.keys(given.value).length > 0)
 
   const total = computed(() => {
@@ -32,5 +34,5 @@ export function usePlaceInBook(book: () => UserBook | undefined, knownPage?: () 
   /** Without any page total, as with most audiobooks, the percentage itself is what counts. */
   const loosePercent = computed(() => inPercent.value && !total.value ? percent.value : undefined)
 
-  return { page, percent, turned, inPercent, loosePercent }
+  return { given, page, percent, turned, inPercent, loosePercent }
 }

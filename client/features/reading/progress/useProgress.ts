@@ -10,7 +10,10 @@ import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 import { setProgressUnit } from '@/utils/reading/progress'
 import { useBookFault } from '../sheet/useBookFault'
-import { usePlaceInBook } from './usePlaceInBook'
+import { usePlaceInBook, type GivenPlace } from './usePlaceInBook'
+
+/** What was typed and not saved. */
+interface Typed { place: GivenPlace, minutes: number }
 
 /** How far a book has been read, without a clock. */
 export function useProgress(userBookId: Id) {
@@ -26,6 +29,17 @@ export function useProgress(userBookId: Id) {
   const place = usePlaceInBook(() => book.value)
   const minutes = ref(0)
   const busy = ref(false)
+
+  /** Whoever looks at more options finds what they have typed when they come back, and only then. */
+  const keepTyped = () => noteTyped({ place: { ...place.given.value }, minutes: minutes.value })
+  const noteTyped = (typed: Typed | null) => history.replaceState({ ...history.state, typed }, '')
+  const typed = (history.state as { typed?: Typed } | null)?.typed
+  if (typed) {
+    minutes.value = typed.minutes
+    // Meanwhile it may have been finished.
+    if (book.value?.status !== 'read') place.given.value = typed.place
+    noteTyped(null)
+  }
 
   /** Whoever has come from the book goes back to it. */
   function close() {
@@ -91,5 +105,5 @@ export function useProgress(userBookId: Id) {
     done: next => router.replace(`/reading/${next.id}/progress`),
   })
 
-  return { book, ...place, minutes, busy, open, close, change, changeUnit, save, finish, readAgain }
+  return { book, ...place, minutes, busy, open, close, change, changeUnit, keepTyped, save, finish, readAgain }
 }
