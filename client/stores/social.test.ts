@@ -17,7 +17,10 @@ const dracula = { kind: 'buddy', groupReadId: 'dracula' } as Invitation
 const overview = (...invitations: Invitation[]) => ({
   invitations,
   recommendations: [{ id: 'tip' }],
-  reads: [{ id: 'oz', kind: 'club' }, { id: 'ivanhoe', kind: 'buddy' }],
+  reads: [
+    { id: 'emma', kind: 'buddy', finished: true, partners: [{ id: 'ines' }] }, { id: 'oz', kind: 'club', finished: true },
+    { id: 'ivanhoe', kind: 'buddy' },
+  ],
 }) as unknown as SocialOverview
 
 async function openStore(...invitations: Invitation[]) {
@@ -35,7 +38,7 @@ beforeEach(async () => {
   await settled()
 })
 
-test('the home screen shows the first read of each kind, and the next reader none', async () => {
+test('the home screen shows the first read of each kind that goes on, and the next reader none', async () => {
   const { social, open } = await openStore(emma)
   expect([social.homeBuddy?.id, social.homeReadAlong?.id]).toEqual(['ivanhoe', 'oz'])
   expect(open()).toEqual([['emma'], 1])

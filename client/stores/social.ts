@@ -7,6 +7,7 @@ import { ignoreRefusal, reportFault } from '@/core/faults'
 import { answersInOrder } from '@/core/latest'
 import { dedupeDuringLaunch } from '@/core/launchLoads'
 import { dayKey } from '@/utils/dates/days'
+import { isFinishedTogether } from '@/utils/social/sharedReads'
 import { socialErrorKey } from '@/utils/social/socialTexts'
 import { booksChanged, personBlocked, readerChanged } from './channel'
 import { dealtWith } from './dealtWith'
@@ -31,7 +32,8 @@ export const useSocialStore = defineStore('social', () => {
     invitations: told.value.value.invitations.filter(invitation => !answered.has(invitationKey(invitation))),
     recommendations: told.value.value.recommendations.filter(({ id }) => !answered.has(id)),
   })
-  const firstRead = (kind: 'buddy' | 'club') => overview.value?.reads.find(read => read.kind === kind) ?? null
+  const firstRead = (kind: 'buddy' | 'club') =>
+    overview.value?.reads.find(read => read.kind === kind && !isFinishedTogether(read)) ?? null
   const homeBuddy = computed(() => firstRead('buddy'))
   const homeReadAlong = computed(() => firstRead('club'))
 

@@ -44,23 +44,31 @@ const buddyClub: Source = {
         and (time >= ${talkTime} or messages.created_at < ${ago(dayLength).toISOString()})))`,
   async tell(db, reader) {
     const invitations = (await invitationsSince(db, reader.id, reader.since)).parse()
-    const lines = [...invitations.map(invitation => invitationLine(reader, invitation)), ...await talkLines(db, reader)]
-    return lines.length ? { count: lines.length, lines, path: '/buddy' } : null
+    const told = [...invitations.map(invitation => invitationLine(reader, invitation)), ...await talkLines(db, reader)]
+    const [first, ...others] = told
+    return first
+      ? { count: told.length, lines: told.map(({ line }) => line), path: others.length ? '/buddy' : first.path }
+      : null
   },
 }
 
-function invitationLine({ locale }: Recipient, { clubId, clubName, book, from }: Invitation): string {
+/** With the page on which there is more about it. */
+interface Line { line: string, path: string }
+
+function invitationLine({ locale }: Recipient, { groupReadId, clubId, clubName, book, from }: Invitation): Line {
   const { readInvitation, clubInvitation } = textsIn(locale).buddyClub
-  return fill(clubId ? clubInvitation : readInvitation, {
+  const line = fill(clubId ? clubInvitation : readInvitation, {
     name: from.displayName, club: clubName ?? '', title: book?.title ?? '',
   })
+  // A club is answered where all invitations stand.
+  return { line, path: clubId ? '/buddy' : `/buddy/read/${groupReadId}` }
 }
 
 /**
  * Unread messages by book, where some have come since the last mail; but for conversations that the reader has not
  * reached, or that a club has left behind.
  */
-async function talkLines(db: Db, { id, locale, since }: Recipient): Promise<string[]> {
+async function talkLines(db: Db, { id, locale, since }: Recipient): Promise<Line[]> {
   const written = await rows<{ readId: Id, topics: number[] }>(db, sql`
     select read_id as "readId", array_agg(distinct topic) as topics
     from read_members own join messages using (read_id)
@@ -69,12 +77,15 @@ async function talkLines(db: Db, { id, locale, since }: Recipient): Promise<stri
   const topicsOf = new Map(written.map(({ readId, topics }) => [readId, topics]))
   const reads = await sharedReads(db, id, sql`
     group_reads.ended_at is null and group_reads.id = any(${list([...topicsOf.keys()], 'uuid')})`)
-  const lines: string[] = []
+  const lines: Line[] = []
   for (const read of reads) {
     const topics = talkTopics(read, memberOf(read, id), await talkOf(db, id, read.id))
     if (!topics.some(({ topic, unread }) => unread && topicsOf.get(read.id)?.includes(topic))) continue
     const unread = topics.reduce((sum, topic) => sum + topic.unread, 0)
-    lines.push(fill(inNumber(textsIn(locale).buddyClub.messages, unread, locale), { title: read.book.title }))
+    lines.push({
+      line: fill(inNumber(textsIn(locale).buddyClub.messages, unread, locale), { title: read.book.title }),
+      path: read.clubId ? `/buddy/club/${read.clubId}` : `/buddy/read/${read.id}`,
+    })
   }
   return lines
 }

@@ -153,7 +153,7 @@ describe('news', () => {
     const sent = await passTime('2025-03-05T10:05:00Z', '2025-03-05T16:30:00Z')
     expect(sent.filter(line => line.includes('clubs'))).toEqual([])
     expect(await passTime('2025-03-05T17:00:00Z', '2025-03-06T20:00:00Z')).toEqual(['bo: News from your buddy reads and clubs'])
-    expect(server.mails.at(-1)?.text).toContain('– Emma: 2 new messages\n')
+    expect(server.mails.at(-1)?.text).toContain(`– Emma: 2 new messages\n\nhttps://ruvo.test/buddy/read/${id}\n`)
 
     // What was told is no news, also when somebody writes where the reader may not look yet.
     await ada.post(`/social/reads/${id}/messages`, { topic: 4, body: 'And then!' })
@@ -176,7 +176,7 @@ describe('news', () => {
     expect(sent.filter(line => line.startsWith('ada'))).toEqual([
       'ada: You have a friend request', 'ada: News from your buddy reads and clubs', 'ada: Time for a few pages',
     ])
-    expect(server.mails.find(mail => mail.subject.includes('clubs'))?.text).toContain('– Bo invites you to a club: Owls\n')
+    expect(server.mails.find(mail => mail.subject.includes('clubs'))?.text).toContain('– Bo invites you to a club: Owls\n\nhttps://ruvo.test/buddy\n')
     expect(await passTime('2025-03-06T07:00:00Z', '2025-03-06T09:00:00Z')).toContain('ada: You have a new badge')
   })
 

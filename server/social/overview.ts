@@ -1,4 +1,5 @@
 import { sql, type SQL } from 'drizzle-orm'
+import { addDays } from '@contract/days'
 import type { Day, Id, Invitation, ReadCard, SocialOverview } from '@contract/records'
 import { firstRow, jsonOf, type Db, type JsonText } from '../db'
 import { users } from '../db/schema'
@@ -11,6 +12,7 @@ import { readingNow } from './people/friends'
 import { openRecommendations } from './people/recommendations'
 import { readCard } from './reads/readCard'
 import { finishedOn, isReader, memberOf, sharedReads, type SharedRead } from './reads/sharedReads'
+import { unreadIn } from './reads/talk'
 
 /**
  * The open invitations of a reader: to a buddy read, to a club with its current book, or to the next book of a club
@@ -87,10 +89,14 @@ export async function overview(db: Db, reader: Id, today: Day): Promise<SocialOv
     or group_reads.club_id in (select club_id from club_members where user_id = ${reader} and status = 'joined'))`)
   const isTheirs = (read: SharedRead) => read.kind === 'club' || isReader(found(memberOf(read, reader)))
   const cards = reads.filter(isTheirs).map(read => ({ read, card: readCard(read, reader, today) }))
-  const running = cards.filter(isRunning).sort((a, b) => b.read.activeAt.localeCompare(a.read.activeAt))
-  const finished = cards.filter(isFinishedTogether)
-    .sort((a, b) => finishedOn(b.read).localeCompare(finishedOn(a.read)))
-  return { ...lists, reads: running.map(({ card }) => card), finished: finished.map(({ card }) => card) }
+  const byActivity = cards.toSorted((a, b) => b.read.activeAt.localeCompare(a.read.activeAt))
+  const finished = byActivity.filter(isFinishedTogether)
+  const shown = [...byActivity.filter(isRunning), ...await withOpenTalk(db, reader, finished, today)]
+  return {
+    ...lists,
+    reads: shown.map(({ card }) => card),
+    finished: finished.toSorted((a, b) => finishedOn(b.read).localeCompare(finishedOn(a.read))).map(({ card }) => card),
+  }
 }
 
 interface Shown { read: SharedRead, card: ReadCard }
@@ -101,4 +107,14 @@ const isFinishedTogether = ({ card }: Shown) => card.kind === 'buddy' && card.fi
 function isRunning({ read, card }: Shown): boolean {
   return card.kind === 'club' || !card.finished
     || (!card.partners.length && read.members.some(({ status }) => status === 'invited'))
+}
+
+const daysOfTalk = 14
+
+/** Friends talk on about a book that they have finished; no other way leads to what they say. */
+async function withOpenTalk(db: Db, reader: Id, finished: Shown[], today: Day): Promise<Shown[]> {
+  const first = addDays(today, 1 - daysOfTalk)
+  const isRecent = ({ read }: Shown) => finishedOn(read) >= first || read.talkedAt >= first
+  const unread = await unreadIn(db, reader, finished.filter(shown => !isRecent(shown)).map(({ read }) => read.id))
+  return finished.filter(shown => isRecent(shown) || unread.has(shown.read.id))
 }

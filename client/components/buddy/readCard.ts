@@ -1,6 +1,7 @@
 import type { Locale } from '@contract/keys'
 import type { CardReader, ReadCard } from '@contract/records'
 import { formatDayMonth } from '@/utils/dates/dateTexts'
+import { isFinishedTogether } from '@/utils/social/sharedReads'
 import { joinNames } from '@/utils/texts/joinNames'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
@@ -24,8 +25,13 @@ export function readCardHeading(t: TranslateText, locale: Locale, { kind, clubNa
   return t('home.buddyWith', { name: joinNames(partners.map(({ displayName }) => displayName), locale) })
 }
 
+/** Where this week leads, from 0 to 1. */
+export const readCardTarget = (card: ReadCard): number | null =>
+  card.week === 0 || isFinishedTogether(card) ? null : card.targetFraction
+
 /** What this week asks for. */
 export function readCardWeek(t: TranslateText, locale: Locale, card: ReadCard): string {
+  if (isFinishedTogether(card)) return t('social.g1.finishedTitle', {})
   const { kind, week, weeks, startsOn, weekFrom, weekTo, targetChapter, targetPage } = card
   if (week === 0) return t('social.card.starts', { date: formatDayMonth(startsOn, locale) })
   if (kind === 'club') return t('social.card.clubWeek', { week, weeks, from: weekFrom, to: weekTo })

@@ -204,7 +204,6 @@ test('finished by both, a read can be shared, and a later re-reading takes nothi
   await ada.post(`/library/${own?.id}/reread`)
 
   expect((await hubOf(bo)).finished).toMatchObject([{ finished: true, partners: [{ username: 'ada' }] }])
-  expect((await hubOf(bo)).reads).toEqual([])
   expect(await bo.get<ReadShare>(`${path}/share`)).toMatchObject({
     readers: [{ me: true, rating: null, quote: null }, { me: false, rating: 4, quote: 'Salt in every line.' }],
     days: 7, chapters: 30, messages: 1, finishedOn: '2025-03-09', year: 2025,
@@ -304,6 +303,27 @@ describe('a book finished between the invitation and joining', () => {
     await turnTo(bo, 30)
     expect((await pageOf(bo, path)).card.readers[0]).toMatchObject({ me: true, chapter: 3, finished: false })
   })
+})
+
+test('a finished read is on show for its talk: for two weeks, and as long as something in it is unread', async () => {
+  const path = await readTogether()
+  setClock('2025-03-05T12:00:00Z')
+  await finish(ada, '2025-03-04')
+  await finish(bo, '2025-03-05')
+  const running = await ada.post<Created>('/social/buddy-reads', {
+    ...plan, bookId: await addWork(server.db, 'The Tide'), friendIds: [bo.id], startsOn: '2025-03-20', today: '2025-03-05',
+  })
+  const shown = async (reader: TestReader, today: string) =>
+    (await reader.get<SocialOverview>(`/social/overview?today=${today}`)).reads.map(({ id }) => `/social/reads/${id}`)
+  const others = [`/social/reads/${running.id}`]
+  expect([await shown(ada, '2025-03-18'), await shown(ada, '2025-03-19')]).toEqual([[...others, path], others])
+
+  setClock('2025-04-01T12:00:00Z')
+  await bo.post(`${path}/messages`, { topic: 30, body: 'That ending!' })
+  expect([await shown(ada, '2025-04-14'), await shown(bo, '2025-04-15')]).toEqual([[...others, path], []])
+  expect(await shown(ada, '2025-06-01')).toEqual([...others, path])
+  await ada.get(`${path}/messages?topic=30`)
+  expect(await shown(ada, '2025-06-01')).toEqual(others)
 })
 
 test('what two finished together stays so when one leaves or tidies the book away, until the finish is taken back', async () => {

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import type { ChatMessage, Id, TalkTopic } from '@contract/records'
 import type { MessageInput, MessagesQuery } from '@contract/requests/social'
-import { firstRow, jsonList, rows, type Db, type JsonText } from '../../db'
+import { firstRow, jsonList, list, rows, type Db, type JsonText } from '../../db'
 import { messages, users } from '../../db/schema'
 import { ApiError, found } from '../../http/errors'
 import { announce } from '../../live'
@@ -15,6 +15,11 @@ import { memberOf, sharedReads, type Member, type SharedRead } from './sharedRea
 
 type Talk = Pick<TalkTopic, 'topic' | 'count' | 'unread' | 'last'>
 
+/** For a query with messages as `said`: others wrote it, and the reader hasn't been there since. */
+const isUnread = (reader: Id) => sql`(said.author_id <> ${reader} and said.number > coalesce((
+  select seen_number from message_marks seen
+  where seen.user_id = ${reader} and seen.read_id = said.read_id and seen.topic = said.topic), 0))`
+
 /** What was said in each conversation of a read, as far as the reader knows who said it. */
 export async function talkOf(db: Db, reader: Id, readId: Id): Promise<Map<number, Talk>> {
   const talk = await rows<Talk>(db, sql`
@@ -23,14 +28,20 @@ export async function talkOf(db: Db, reader: Id, readId: Id): Promise<Map<number
     })} as last
     from (
       select topic, count(*)::int as count, max(number) as latest,
-        count(*) filter (where author_id <> ${reader} and number > coalesce((
-          select seen_number from message_marks where user_id = ${reader} and read_id = ${readId} and topic = said.topic
-        ), 0))::int as unread
+        count(*) filter (where ${isUnread(reader)})::int as unread
       from messages said where read_id = ${readId} and ${knows(reader, sql`author_id`)} group by topic
     ) counted
     join messages on read_id = ${readId} and messages.topic = counted.topic and number = latest
     join users on users.id = messages.author_id`)
   return new Map(talk.map(entry => [entry.topic, entry]))
+}
+
+/** Those of some reads in which something unread waits, for a reader to whom all of their conversations are open. */
+export async function unreadIn(db: Db, reader: Id, readIds: readonly Id[]): Promise<Set<Id>> {
+  const unread = await rows<{ id: Id }>(db, sql`
+    select distinct read_id as id from messages said
+    where read_id = any(${list(readIds, 'uuid')}) and ${isUnread(reader)} and ${knows(reader, sql`author_id`)}`)
+  return new Set(unread.map(({ id }) => id))
 }
 
 /** Of a locked conversation nothing is told, not even that somebody wrote. */
