@@ -37,7 +37,7 @@ async function say(page: Page, text: string) {
 }
 const bubbles = (page: Page) => page.getByTestId('message').locator('p').allTextContents()
 
-road('from the idea to read with a friend to the first words about it', async ({ page, otherPage }) => {
+road('from the idea to read with a friend to the last words about it', async ({ page, otherPage }) => {
   const { own, other, otherId } = await twoFriends(page, otherPage, ['mara', 'sophie'])
   const { id: bookId } = await findBook(own, 'Emma')
   await otherPage.goto('/buddy')
@@ -75,6 +75,15 @@ road('from the idea to read with a friend to the first words about it', async ({
   await readOn(own)
   await page.getByTestId('chip-3').click()
   await page.getByText('Poor Harriet!').waitFor()
+
+  // Both have finished, and have more to say than before.
+  for (const call of [own, other]) {
+    const [{ id }] = await call('GET', '/library')
+    await call('PATCH', `/library/${id}`, { status: 'read', localDate: dayKey() })
+  }
+  await page.goto('/buddy')
+  await page.getByTestId('buddy-card').click()
+  await page.getByTestId('conversation-3').getByText('Poor Harriet!').waitFor()
 })
 
 road('a message is one message, though its answer was lost and it is sent again', async ({ page, otherPage }) => {
