@@ -1,4 +1,5 @@
 import type { Id } from '@contract/records'
+import { boxes } from './titleWords'
 
 // How a book is known again, whoever tells of it. In doubt it stands twice in the catalogue: it never becomes another.
 
@@ -125,9 +126,9 @@ function isLike({ title, authors }: Described, work: KnownWork): boolean {
 /** #1-3, or called so: a box, and some stories and others. */
 const isCollection = ({ title, series }: Described) => / [1-9]\d* \d+$/.test(series ?? '') || collection.test(title)
 const collection = new RegExp([
-  /\b(box(ed)?|omnibus|tr[iy]log\w+|collect(ion|ed)|complet\w+|integrale|coffret|schuber|sammelband|gesamtausgabe)\b/,
-  /\b(and other|und andere|en andere|et autres|y otr[ao]s|e outr[ao]s|i inne) /,
-].map(({ source }) => source).join('|'))
+  `\\b(${boxes}|box(ed)?|tr[iy]log\\w+|collect(ion|ed)|complet\\w+)\\b`,
+  '\\b(and other|und andere|en andere|et autres|y otr[ao]s|e outr[ao]s|i inne) ',
+].join('|'))
 
 /**
  * Sapiens: A Graphic History; The Hobbit and The Lord of the Rings. Outside, books that share a title are often one

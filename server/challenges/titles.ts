@@ -1,14 +1,9 @@
 import { locales, seasons, type Locale, type Season } from '@contract/keys'
+import { seasonWords, wholeWords } from '../books/seasonWords'
+import { articles } from '../books/titleWords'
 
-const articles: Record<Locale, string[]> = {
-  en: ['the', 'a', 'an'], nl: ['de', 'het', 'een'], de: ['der', 'die', 'das', 'ein', 'eine'],
-  fr: ['le', 'la', 'les', 'un', 'une'], es: ['el', 'la', 'un', 'una'], pt: ['o', 'a', 'os', 'as', 'um', 'uma'], pl: [],
-}
 /** Where nobody knows the language of a title, only who reads in theirs takes them for articles: O Pioneers! */
 const wordsElsewhere = ['ein', 'eine', 'un', 'une', 'una', 'o', 'os', 'as', 'um', 'uma']
-
-/** In any of the seven languages. */
-export const allArticles = [...new Set(Object.values(articles).flat())]
 
 /** Without an article of its language at its beginning; where that isn't known (an empty list), of any language. */
 function withoutArticle(title: string, languages: readonly string[], locale: Locale | null): string {
@@ -38,15 +33,6 @@ export function titleLetter(title: string, { languages = [], skipArticles, local
   const letter = plainLetters[first] ?? first
   return /^[A-Z]$/.test(letter) ? letter : ''
 }
-
-export const seasonWords: Record<Season, string[]> = {
-  winter: ['winter', 'hiver', 'invierno', 'inverno', 'zima'],
-  spring: ['spring', 'lente', 'frühling', 'printemps', 'primavera', 'wiosna'],
-  summer: ['summer', 'zomer', 'sommer', 'été', 'verano', 'verão', 'lato'],
-  autumn: ['autumn', 'fall', 'herfst', 'herbst', 'automne', 'otoño', 'outono', 'jesień'],
-}
-
-export const wholeWords = (words: readonly string[]) => new RegExp(`(?<!\\p{L})(${words.join('|')})(?!\\p{L})`, 'iu')
 
 const seasonPatterns = seasons.map(season => [season, wholeWords(seasonWords[season])] as const)
 const anySeason = wholeWords(Object.values(seasonWords).flat())

@@ -88,7 +88,7 @@ describe('tips', () => {
 
   it('begin with the first volume, not with a box of them', async () => {
     const herbert = (title: string) => work(title, ['crime'], '', { authors: ['Frank Herbert'], tags: ['desert'] })
-    for (const title of ['Children of Dune', 'Dune Messiah', 'The Dosadi Experiment', 'Dune: Books 1-3']) {
+    for (const title of ['Children of Dune', 'Dune Messiah', 'The Dosadi Experiment', 'Dune: Books 1-3', 'Dune: Gesamtausgabe']) {
       await herbert(title)
     }
     const first = await herbert('Dune')

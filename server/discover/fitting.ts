@@ -1,5 +1,5 @@
 import type { DiscoverMood, Genre, Mood, Season } from '@contract/keys'
-import { seasonWords } from '../challenges/titles'
+import { seasonWords } from '../books/seasonWords'
 import type { Candidate } from './pool'
 
 const sad = ['grief', 'illness', 'loss', 'suicide']

@@ -1,7 +1,8 @@
 import { sql } from 'drizzle-orm'
 import { seasons, type Locale, type Season } from '@contract/keys'
 import type { AuthorRef, Id } from '@contract/records'
-import { wholeWords } from '../challenges/titles'
+import { wholeWords } from '../books/seasonWords'
+import { boxes } from '../books/titleWords'
 import { minute, now } from '../clock'
 import { jsonList, list, type Db } from '../db'
 import { works } from '../db/schema'
@@ -79,6 +80,9 @@ async function lookUp(db: Db, ids: Id[]): Promise<WorkTraits[]> {
   }))
 }
 
-const byproducts = /\b(box(ed)?[ -]?sets?|omnibus|coffret|schuber|sammelband|estuche|colou?ring book|study guide|sparknotes|cliffsnotes|summary of|(books?|volumes?|vols?\.?|parts?|collection) \d+ ?(-|–|&|to|and) ?\d+|collection set|\d+[- ]books?)\b/i
+const byproducts = new RegExp([
+  `\\b(${boxes}|collection set|\\d+[- ]books?|(books?|volumes?|vols?\\.?|parts?|collection) \\d+ ?(-|–|&|to|and) ?\\d+)\\b`,
+  '\\b(colou?ring book|study guide|sparknotes|cliffsnotes|summary of)\\b',
+].join('|'), 'i')
 
 const patterns = new Map(seasons.map(season => [season, wholeWords(seasonNames(season))]))

@@ -1,0 +1,53 @@
+import type { Locale } from '@contract/keys'
+
+// Words that titles are made of, in the seven languages and without accents, as `search_key` writes them. What follows
+// from them stands with those who ask: search, imports, tips and challenges.
+
+/** Those that don't count for the alphabet. */
+export const articles: Record<Locale, string[]> = {
+  en: ['the', 'a', 'an'], nl: ['de', 'het', 'een'], de: ['der', 'die', 'das', 'ein', 'eine'],
+  fr: ['le', 'la', 'les', 'un', 'une'], es: ['el', 'la', 'un', 'una'], pt: ['o', 'a', 'os', 'as', 'um', 'uma'], pl: [],
+}
+
+// From here on as parts of patterns.
+
+/** All that readers put before a title, or leave out. */
+export const anyArticle = [...new Set([...Object.values(articles).flat(), 'den', 'los', 'las'])].join('|')
+
+export const volumes = 'book|vol|volume|band|teil|deel|boek|tome|livre|libro|livro|tomo?'
+
+/** Several books in one, for sure: a trilogy or a collection may be a book of its own. */
+export const boxes = 'box(ed)?[ -]?sets?|omnibus|coffret|int[eé]grale|schuber|sammelband|gesamtausgabe|estuche'
+
+/** Small numbers, the forms of one in a line. */
+export const numbers = `
+2 two twee zwei deux dos dois duas dwa dwie dwoje
+3 three drie drei trois tres trzy trzej
+4 four vier quatre cuatro quatro cztery czterej
+5 five vijf funf cinq cinco piec
+6 six zes sechs seis szesc
+7 seven zeven sieben sept siete sete siedem
+8 eight acht huit ocho oito osiem
+9 nine negen neun neuf nueve nove dziewiec
+10 ten tien zehn dix diez dez dziesiec
+11 eleven elf onze once jedenascie
+12 twelve twaalf zwolf douze doce doze dwanascie
+13 thirteen dertien dreizehn treize trece treze trzynascie
+20 twenty twintig zwanzig vingt veinte vinte dwadziescia
+30 thirty dertig dreissig trente treinta trinta trzydziesci
+40 forty veertig vierzig quarante cuarenta quarenta czterdziesci
+50 fifty vijftig funfzig cinquante cincuenta cinquenta piecdziesiat
+80 eighty tachtig achtzig ochenta oitenta osiemdziesiat
+100 hundred honderd hundert cent cien cem sto
+1000 thousand duizend tausend mille mil tysiac
+1st first eerste erste premier premiere primero primera primeiro primeira pierwszy pierwsza
+2nd second tweede zweite deuxieme segundo segunda drugi druga
+3rd third derde dritte troisieme tercero tercera terceiro terceira trzeci trzecia
+4th fourth vierde vierte quatrieme cuarto cuarta quarto quarta czwarty czwarta
+5th 5e fifth vijfde funfte cinquieme quinto quinta piaty piata
+6th 6e sixth zesde sechste sixieme sexto sexta szosty szosta
+7th 7e seventh zevende siebte septieme septimo septima setimo setima siodmy siodma
+8th 8e eighth achtste achte huitieme octavo octava oitavo oitava osmy osma
+9th 9e ninth negende neunte neuvieme noveno novena nono nona dziewiaty dziewiata
+10th 10e tenth tiende zehnte dixieme decimo decima dziesiaty dziesiata
+`.trim().split('\n').map(line => line.split(' '))
