@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { isbnForms, isValidIsbn } from '@contract/isbn'
 import { list, rows, type Db } from '../db'
-import { KnownWorks, lastWords, type Described, type KnownWork } from './sameBook'
+import { beforeVolume, KnownWorks, lastWords, sameTitle, type Described, type KnownWork } from './sameBook'
 import type { WorkFacts } from './works'
 
 /**
@@ -15,18 +15,19 @@ export async function compare(
   return { books, works: new KnownWorks(await near(db, books, longerOrShorter)) }
 }
 
-function describe(db: Db, facts: WorkFacts[]): Promise<Described[]> {
+async function describe(db: Db, facts: WorkFacts[]): Promise<Described[]> {
   const given = facts.map(({ title, authors, firstPublished, editions = [], series, outsideKey }, place) => ({
     place, title, authors: authors.map(author => author.name), year: firstPublished, series, outside_key: outsideKey,
     isbns: editions.flatMap(({ isbn = '', typed }) => !typed && isValidIsbn(isbn) ? isbnForms(isbn).isbn13 : []),
   }))
-  return rows<Described>(db, sql`
+  const books = await rows<Described>(db, sql`
     select search_key(title) as title, year, isbns, search_key(series) as series, outside_key as "outsideKey", array(
       select known_author(name) from unnest(authors) with ordinality as names (name, at)
       where author_key(name) <> '' order by at) as authors
     from json_to_recordset(${JSON.stringify(given)}::json)
       as facts (place int, title text, authors text[], year int, series text, outside_key text, isbns text[])
     order by place`)
+  return books.map(book => ({ ...book, title: sameTitle(book.title) }))
 }
 
 const titles = sql`string_to_array(btrim(split_part(search_text, '~', 1), '| '), ' | ')`
@@ -38,15 +39,19 @@ const hasLongerOrShorter = sql`first_published = any(years) and exists (
   select from unnest(${titles}) own cross join unnest(given.titles) told
   where ${isWithin('own', 'told')} or ${isWithin('told', 'own')})`
 
+/** The volumes of a series, of which one is told of: its number may be written in another way. */
+const isVolume = sql`given.series is not null and exists (
+  select from unnest(${titles}) own cross join unnest(given.series) series where starts_with(own, series))`
+
 /** Works with a number of a book, or by an author with one of its names and with its title. */
-function near(db: Db, books: Described[], longerOrShorter: boolean): Promise<KnownWork[]> {
+async function near(db: Db, books: Described[], longerOrShorter: boolean): Promise<KnownWork[]> {
   const isbns = list(books.flatMap(book => book.isbns), 'text')
   const given = books.map(({ title, year, authors }) => ({
-    title, year, names: [...new Set(authors.flatMap(lastWords))],
+    title, series: beforeVolume(title), year, names: [...new Set(authors.flatMap(lastWords))],
   }))
   // Looking for a title among all works, and not only among those of an author, takes much longer. A file may tell of
   // thousands by one author, so each of the author's works is looked at once, and not for every book.
-  return rows<KnownWork>(db, sql`
+  const works = await rows<KnownWork>(db, sql`
     select id, title as "writtenTitle", title_key as title, ${titles} as titles,
       array(select search_key(value) from jsonb_each_text(works.titles)) as "ownTitles",
       first_published as year, outside_key as "outsideKey",
@@ -58,15 +63,19 @@ function near(db: Db, books: Described[], longerOrShorter: boolean): Promise<Kno
       union select id from works where outside_key = any(${list(books.flatMap(book => book.outsideKey ?? []), 'text')})
       union select works.id
         from (
-          select name, array_agg(distinct title) as titles, array_agg(distinct year) as years
-          from json_to_recordset(${JSON.stringify(given)}::json) as books (title text, year int, names text[])
+          select name, array_agg(distinct title) as titles, array_agg(distinct year) as years,
+            array_agg(distinct series) filter (where series is not null) as series
+          from json_to_recordset(${JSON.stringify(given)}::json) as books (title text, series text, year int, names text[])
             cross join unnest(names) as name
           group by name
         ) given
           join authors on regexp_replace(key, '^.* ', '') = given.name
           join work_authors on author_id = authors.id join works on works.id = work_id
-        where ${titles} && given.titles ${longerOrShorter ? sql`or ${hasLongerOrShorter}` : sql``})
+        where ${titles} && given.titles or ${isVolume} ${longerOrShorter ? sql`or ${hasLongerOrShorter}` : sql``})
     order by created_at, id`)
+  return works.map(work => ({
+    ...work, title: sameTitle(work.title), titles: work.titles.map(sameTitle), ownTitles: work.ownTitles.map(sameTitle),
+  }))
 }
 
 /** How titles and names are compared. */

@@ -1,9 +1,9 @@
 import type { Id } from '@contract/records'
-import { boxes } from './titleWords'
+import { books, boxes, volumeNumbers, volumes } from './titleWords'
 
 // How a book is known again, whoever tells of it. In doubt it stands twice in the catalogue: it never becomes another.
 
-/** A book as somebody describes it. Titles are written as `search_key` does, names as `author_key` does. */
+/** A book as somebody describes it. Titles are written as `sameTitle` does, names as `author_key` does. */
 export interface Described {
   title: string
   /** In credit order. */
@@ -99,6 +99,18 @@ function byYear(book: Credited): string[] {
 function bySurname(title: string, { authors, year }: Credited): string[] {
   return title && year !== null ? authors.map(name => `${title} (${year}), ${surname(name)}`) : []
 }
+
+const volume = new RegExp(
+  `(?<!\\S)((?<book>${books})|${volumes}) (?<number>\\d+|${[...volumeNumbers.keys()].join('|')})(?!\\S)`, 'g')
+
+/** A title as `search_key` writes it, with its volume in one form: Heartstopper, Tome 1 is Heartstopper: Volume One. */
+export const sameTitle = (title: string) => title.replace(volume, (...match) => {
+  const { book, number = '' } = match.at(-1) as Partial<Record<string, string>>
+  return `${book ? 'book' : 'volume'} ${volumeNumbers.get(number) ?? Number(number)}`
+})
+
+/** What all volumes have before their number; null for a title without one. */
+export const beforeVolume = (title: string): string | null => /^(|.*? )(volume|book) \d+(?!\S)/.exec(title)?.[1] ?? null
 
 /** The words of a name may stand in any order, its initials together or apart. */
 export function sameName(name: string): string {

@@ -51,6 +51,7 @@ it.each([
   ['q=fifth%20gull', ['The 5th Gull']],
   ['q=gulls%202', ['Salt & Ebb', 'The 5th Gull']],
   ['q=gulls%20band%202', ['Salt & Ebb', 'The 5th Gull']],
+  ['q=gulls%20część%202', ['Salt & Ebb', 'The 5th Gull']],
   ['q=quiet%20harbour%20(german%20edition)', ['The Quiet Harbour']],
   ['q=storm%202', []],
   ['q=stom%20and%202%20gulls', []],
@@ -99,4 +100,14 @@ it('knows a work again by its number, or by title and one author, and completes 
   expect(results.filter(book => [other, mistyped].includes(book.id))).toHaveLength(2)
   // What a reader writes makes no known work answer to another name.
   expect(await find('q=something%20else')).toEqual([])
+})
+
+it('knows a volume again in any language, but takes no book that may hold several for one', async () => {
+  const add = (...titles: string[]) => server.db.transaction(tx =>
+    addWorks(tx, titles.map(title => ({ title, authors: [{ name: 'Eva Rand' }] }))))
+  const volumes = await add('Terns: Volume One', 'Terns: Volume Two')
+  const first = ['Terns, Tome 1', 'Terns – Deel een', 'Terns, Bd. 01', 'Terns. Volumen 1', 'Terns. Tom I', 'Terns. Część pierwsza']
+  expect(new Set(await add(...first))).toEqual(new Set(volumes.slice(0, 1)))
+  expect(await add('Terns, Tome 2')).toEqual(volumes.slice(1))
+  expect(volumes).not.toContain((await add('Terns: Book One'))[0])
 })

@@ -14,7 +14,10 @@ export const articles: Record<Locale, string[]> = {
 /** All that readers put before a title, or leave out. */
 export const anyArticle = [...new Set([...Object.values(articles).flat(), 'den', 'los', 'las'])].join('|')
 
-export const volumes = 'book|vol|volume|band|teil|deel|boek|tome|livre|libro|livro|tomo?'
+/** May hold several volumes: Saga: Book One has the first three. */
+export const books = 'book|boek|buch|livre|libro|livro|ksi[eę]ga'
+/** All that stands before the number of a volume. */
+export const volumes = `${books}|vol(umen?)?|part|deel|dl|band|bd|teil|tome|partie|tomo?|parte|cz([eę][sś][cć])?`
 
 /** Several books in one, for sure: a trilogy or a collection may be a book of its own. */
 export const boxes = 'box(ed)?[ -]?sets?|omnibus|coffret|int[eé]grale|schuber|sammelband|gesamtausgabe|estuche'
@@ -51,3 +54,21 @@ export const numbers = `
 9th 9e ninth negende neunte neuvieme noveno novena nono nona dziewiaty dziewiata
 10th 10e tenth tiende zehnte dixieme decimo decima dziesiaty dziesiata
 `.trim().split('\n').map(line => line.split(' '))
+
+/** Elsewhere they are articles, other words or letters. */
+const onlyOfVolumes = `
+1 one een eins un une uno una um uma jeden i
+2 ii
+3 iii
+4 iv
+5 v
+6 vi
+7 vii
+8 viii
+9 ix
+10 x
+`.trim().split('\n').map(line => line.split(' '))
+
+/** The numbers that a volume may have, by how they are written. */
+export const volumeNumbers = new Map([...numbers, ...onlyOfVolumes].flatMap(forms =>
+  forms.map(form => [form, parseInt(forms[0] ?? '')] as const)))

@@ -1,6 +1,7 @@
 import type { Id } from '@contract/records'
 import { compare, searchKeys } from '../books/recognise'
-import type { Described, KnownWorks } from '../books/sameBook'
+import { sameTitle, type Described, type KnownWorks } from '../books/sameBook'
+import { volumes } from '../books/titleWords'
 import type { WorkFacts } from '../books/works'
 import type { Db } from '../db'
 import type { ImportedRow } from '../db/schema'
@@ -53,7 +54,7 @@ async function findAlike(db: Db, row: ImportedRow, book: Described, works: Known
   const loosely = works.findLoosely(book)
   const nearby = isPart(row) ? [] : works.ofSameYear(book)
   const titles = [row.title, ...nearby.map(work => work.writtenTitle)].map(title => shorterTitles(title, row.series))
-  const keys = await searchKeys(db, titles.flat())
+  const keys = (await searchKeys(db, titles.flat())).map(sameTitle)
   const [ofRow = [], ...ofWorks] = titles.map(({ length }) => keys.splice(0, length))
   // The series before a colon may be a name of all its volumes: what stands behind it says more.
   const telling = ofRow.findLast(title => nearby.some(work => work.titles.includes(title)))
@@ -70,8 +71,10 @@ export const withoutKind = (title: string) => title.replace(
 /** A part of a volume, or several volumes in one: #2.1, #1-3 */
 export const isPart = ({ series }: Pick<ImportedRow, 'series'>) => series !== undefined && !/#\s*\d+$/.test(series)
 
+const numbered = new RegExp(`\\d|(?<!\\p{L})(${volumes})\\.? \\p{L}+$`, 'iu')
+
 /** What tells a volume from the others is never left out: Book 2, Volume Two, Deel twee */
-const hasNumber = (text: string) => /\d|\b(volume|book|part|deel|band|teil|tome|tomo|tom|część) \p{L}+$/iu.test(text)
+const hasNumber = (text: string) => numbered.test(text)
 
 /** Without its subtitle, without a bracket at its end, or without its series before a colon: the last says most. */
 export function shorterTitles(title: string, series = ''): string[] {

@@ -53,6 +53,7 @@ describe.each(['goodreads', 'storygraph'] as const)('after a file of %s', first 
     ['Tides, Fast and Slow', 'Tides, Fast & Slow', ''],
     ['The Adventures of Mara Linden', 'Adventures of Mara Linden', ''],
     ['Harbour, Vol. 2', 'Harbour: Volume Two', ''],
+    ['Harbour, Tome 2', 'Harbour. Tom drugi', ''],
     ['The First Tide (Harbour Nights, #1)', 'Harbour Nights: The First Tide', ''],
     ['The First Tide (Harbour Nights, #1)', 'The First Tide: Harbour Nights', ''],
     ['Harbour', 'Harbour: A Novel', ''],

@@ -2,7 +2,8 @@ import { setImmediate as letOthersIn } from 'node:timers/promises'
 import { sql } from 'drizzle-orm'
 import type { Day, Id } from '@contract/records'
 import { searchKeys } from '../books/recognise'
-import { sameName } from '../books/sameBook'
+import { sameName, sameTitle } from '../books/sameBook'
+import { anyArticle } from '../books/titleWords'
 import { rows, type Db } from '../db'
 import type { ImportedRow } from '../db/schema'
 import { isPart, shorterTitles, withoutKind } from './findRows'
@@ -95,7 +96,7 @@ async function describeSome(db: Db, told: ToldRow[]): Promise<ToldBook[]> {
   const written = told.map(({ row }) => ({
     names: row.authors,
     titles: fullTitles(row),
-    shortTitles: isPart(row) ? [] : [row.title.replace(/^(the|an?) /i, ''), ...shorterTitles(row.title, row.series)],
+    shortTitles: isPart(row) ? [] : [row.title.replace(article, ''), ...shorterTitles(row.title, row.series)],
   }))
   const texts = [...new Set(written.flatMap(book => Object.values(book).flat()))]
   const keys = new Map((await searchKeys(db, texts)).map((key, at) => [texts[at], key]))
@@ -115,14 +116,12 @@ function fullTitles({ title, series = '' }: ToldRow['row']): string[] {
   return [withoutKind(title), ...name ? [`${name} ${title}`, `${title} ${name}`] : []]
 }
 
-const numbers = ['one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine', 'ten']
+const article = new RegExp(`^(${anyArticle}) `, 'i')
+const dispensableArticle = new RegExp(`^(${anyArticle}) (?=\\S+ \\S+ \\S)`)
 
 /** What is written in several ways, in one: Fast & Slow; Saga, Vol. 1; Volume One; (The) Picture of Dorian Gray */
-const plainTitle = (key: string) => key
-  .replace(/^(the|an?) (?=\S+ \S+ \S)/, '')
-  .replace(/ (and|und|en|et|y)(?= )/g, '')
-  .replace(/ vol (?=\S)/g, ' volume ')
-  .replace(/(?<= (volume|book|part) )[a-z]+/g, word => `${numbers.indexOf(word) + 1 || word}`)
+const plainTitle = (key: string) =>
+  sameTitle(key).replace(dispensableArticle, '').replace(/ (and|und|en|et|y)(?= )/g, '')
 
 function isSameBook(a: ToldBook, b: ToldBook): boolean {
   const isSameCopy = a.row.isbn !== null && a.row.isbn === b.row.isbn
