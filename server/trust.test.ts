@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { expect, it } from 'vitest'
 import { visibilities, type Visibility } from '@contract/keys'
-import { readerSettings, users } from './db/schema'
+import { readerSettings, reviews, users } from './db/schema'
 import { befriend, block, useServer, type Caller } from './testing'
 import {
   bodyFor, callsThat, expectRefusal, goodQuery, idsFor, namesRecord, pathFor, stored, unlimited,
@@ -41,6 +41,8 @@ const facts: Record<string, (text: string) => boolean> = {
   // As whole values: an id or a time of day may hold the same digits.
   progress: text => /:(41\.25|4321)[,}]/.test(text),
   review: text => text.includes('Her review'),
+  stars: text => text.includes('"rating":0.5'),
+  average: text => /(average|avg)Rating":0\.5/.test(text),
   bookcase: text => text.includes('Her shelf'),
   secrets: text => /Her message|Her club|owner@example/.test(text),
 }
@@ -82,14 +84,21 @@ it('whatever they call, others learn what the owner allows', async () => {
     byLevel[level] = await learntByAll()
   }
   await allow('everyone')
+  await server.db.update(reviews).set({ visibility: 'private' })
+  const keptReviews = await learntByAll()
+  await server.db.update(reviews).set({ visibility: 'everyone' })
   await server.db.update(users).set({ erasureAt: new Date() }).where(eq(users.id, owner.id))
 
-  const friends = ['name', 'book', 'progress', 'review']
+  const others = ['name', 'book', 'progress']
+  const friends = [...others, 'review', 'stars', 'average']
   const everything = [...friends, 'bookcase']
-  expect({ ...byLevel, deleted: await learntByAll() }).toEqual({
-    everyone: { friend: everything, stranger: everything, guest: ['bookcase'], blocked: [] },
-    friends: { friend: friends, stranger: ['name'], guest: [], blocked: [] },
+  expect({ ...byLevel, keptReviews, deleted: await learntByAll() }).toEqual({
+    everyone: { friend: everything, stranger: everything, guest: ['stars', 'bookcase'], blocked: ['average'] },
+    friends: { friend: friends, stranger: ['name', 'average'], guest: [], blocked: ['average'] },
     private: { friend: ['name'], stranger: ['name'], guest: [], blocked: [] },
+    keptReviews: {
+      friend: [...others, 'bookcase'], stranger: [...others, 'bookcase'], guest: ['bookcase'], blocked: [],
+    },
     deleted: { friend: [], stranger: [], guest: [], blocked: [] },
   })
 }, 120_000)

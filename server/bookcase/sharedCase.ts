@@ -9,7 +9,7 @@ import { bookRecord, booksSeenBy, coverSeenBy, coverTint } from '../records/book
 import { personOf } from '../records/personRecord'
 import { record } from '../records/record'
 import { relationTo } from '../social/people/friends'
-import { knows, shownToEverybody } from '../visibility'
+import { knows, shownToEverybody, starsSeenBy } from '../visibility'
 import { shelfLevels } from './levels'
 import { tabOfBook } from './tabs'
 
@@ -17,6 +17,9 @@ import { tabOfBook } from './tabs'
 
 const isPublic = shownToEverybody(userBooks.level)
 const publicBooksOf = (owner: Id) => sql`user_books.user_id = ${owner} and ${isPublic}`
+
+/** Also the owner looks at what others see. */
+const stars = starsSeenBy(null)
 
 /** Cover addresses of the public form count places in this order. */
 const newestFirst = sql`coalesce(user_books.finished_on, user_books.started_on, user_books.added_on) desc, user_books.id`
@@ -69,7 +72,7 @@ const common = (shelves: readonly NamedShelf[]) => ({
   finishedMonth: sql`left(user_books.finished_on::text, 7)`,
   addedMonth: sql`left(user_books.added_on::text, 7)`,
   coverColor: userBooks.coverColor,
-  rating: userBooks.rating,
+  rating: stars,
   shelves: shelvesOfBook(shelves),
 })
 
@@ -110,7 +113,7 @@ export async function publicCase(db: Db, owner: Id): Promise<JsonText<PublicCase
 const highlights = (owner: Id) => sql`(
   select coalesce(json_agg(place order by rating desc, place), '[]') from (
     select place, rating from (
-      select row_number() over (order by ${newestFirst}) - 1 as place, rating, status
+      select row_number() over (order by ${newestFirst}) - 1 as place, ${stars} as rating, status
       from user_books where ${publicBooksOf(owner)}) books
     where status = 'read' and rating >= 4 order by rating desc, place limit 4) best)`
 

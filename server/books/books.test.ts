@@ -37,7 +37,7 @@ it('tells what readers say of a book, but nothing that only its owner may see', 
   const said = [
     { moods: ['sad', 'tense'], pace: 'slow', warnings: [{ topic: 'war', strength: 'light' }] },
     { moods: ['tense'], pace: 'fast', warnings: [] },
-    { moods: ['funny'], pace: 'fast', warnings: [{ topic: 'illness', strength: 'heavy' }], visibility: 'private' },
+    { moods: ['funny'], pace: 'fast', warnings: [{ topic: 'illness', strength: 'heavy' }], visibility: 'private', rating: 1 },
   ]
   for (const [at, opinion] of said.entries()) {
     const reader = await server.reader(`reader${at}`)
@@ -52,6 +52,17 @@ it('tells what readers say of a book, but nothing that only its owner may see', 
   })
   expect(detail.latestReviews.map(({ initial, displayName, text }) => [initial, displayName, text]))
     .toEqual(expect.arrayContaining([['🇩🇪', '🇩🇪 Jo', 'Fine.'], ['R', 'Reader1', 'Fine.']]))
+
+  const writer = await server.reader('writer')
+  const book = await addBook(server.db, writer, { workId, rating: 1 })
+  const average = async () => (await ada.get<BookDetail>(`/books/${workId}`)).averageRating
+  expect(await average()).toBe(3)
+  await writer.put(`/library/${book}/review`, { ...review, ...said[1], rating: 1, visibility: 'private' })
+  expect(await average(), 'whoever keeps a review keeps its stars').toBe(4)
+  await writer.put(`/library/${book}/review`, { ...review, ...said[1], rating: 1 })
+  expect(await average()).toBe(3)
+  await writer.patch('/me/privacy', { reviewsVisibility: 'private' })
+  expect(await average()).toBe(4)
 
   await ada.patch('/me/warning-prefs', { display: 'never' })
   expect(await ada.get(`/books/${workId}`)).toMatchObject({ commonWarnings: [], warningsCount: 0 })

@@ -181,6 +181,10 @@ test('readers alike and friends tell what they read, as far as they let it be se
     await addBook(server.db, reader, { workId: second, rating: 5 })
     if (name === 'bo') {
       await befriend(server.db, ada, reader)
+      for (const status of ['read', 'dnf'] as const) {
+        const userBookId = await addBook(server.db, reader, { workId: await work(`Kept ${status}`, ['scifi']), status, rating: 5 })
+        await server.db.insert(reviews).values({ userBookId, text: '', spoiler: false, visibility: 'private' })
+      }
       setClock('2025-03-05T12:01:00Z')
       await addBook(server.db, reader, { workId: piled, status: 'tbr' })
     }
@@ -192,7 +196,7 @@ test('readers alike and friends tell what they read, as far as they let it be se
     .map(({ book, friends }) => [book.title, friends[0]?.user.username, friends[0]?.kind])
   expect(latest).toEqual(['Piled', 'bo', 'wants'])
   expect(others.sort(), 'a friend speaks for a second volume, too').toEqual([
-    ['Dune Messiah', 'bo', 'rated'], ['Loved', 'bo', 'rated'],
+    ['Dune Messiah', 'bo', 'rated'], ['Kept read', 'bo', 'read'], ['Loved', 'bo', 'rated'],
   ])
   expect(await ada.get<DiscoverWhy>(`/discover/why/${loved}`)).toMatchObject({
     genres: [], resembles: null, friends: [{ kind: 'rated', rating: 5 }], readersLikeYou: { rating: 4.3, readers: 3 },

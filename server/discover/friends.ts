@@ -4,7 +4,7 @@ import { jsonList, list, rows, type Db } from '../db'
 import { users } from '../db/schema'
 import { personRecord } from '../records/personRecord'
 import { record } from '../records/record'
-import { isFriend, knows, seesProgress, shownToFriends } from '../visibility'
+import { isFriend, knows, seesProgress, shownToFriends, starsSeenBy } from '../visibility'
 
 interface Friend {
   user: Person
@@ -23,8 +23,8 @@ export async function friendsOf(db: Db, reader: Id): Promise<Friends> {
 }
 
 /** A book of a friend that tells something, as far as they let it be seen. */
-const tells = sql`${shownToFriends(sql`level`)} and newest
-  and (status in ('reading', 'read', 'tbr') or rating is not null)`
+const tells = (reader: Id) => sql`${shownToFriends(sql`level`)} and newest
+  and (status in ('reading', 'read', 'tbr') or ${starsSeenBy(reader)} is not null)`
 const lastChanged = sql`greatest(last_read_at, updated_at)`
 
 /** Of many friends each brings fewer books: what comes latest among them all is soon found. */
@@ -35,7 +35,7 @@ export function friendsLatest(reader: Id, friends: Friends): SQL {
   const theirs = list([...friends.keys()], 'uuid')
   return sql`(
     select work_id, at from unnest(${theirs}) as friend cross join lateral (
-      select work_id, ${lastChanged} as at from user_books where user_id = friend and ${tells}
+      select work_id, ${lastChanged} as at from user_books where user_id = friend and ${tells(reader)}
       order by ${lastChanged} desc, work_id limit ${booksOfEach(friends)}
     ) latest
     union all
@@ -59,10 +59,11 @@ export async function friendEntries(
       told: sql`json_agg(json_build_array(friend, place, page, rating) order by place, at desc, friend)`,
     })} as record from (
       select user_id as friend, work_id, ${lastChanged} as at,
-        case when status = 'reading' then 1 when rating is not null then 2 when status = 'read' then 3 else 5 end as place,
+        case when status = 'reading' then 1 when stars is not null then 2 when status = 'read' then 3 else 5 end as place,
         case when status = 'reading' and progress_page > 0 then least(progress_page, page_count) end as page,
-        case when status <> 'reading' then rating end as rating
-      from user_books where user_id = any(${theirs}) and work_id = any(${works}) and ${tells}
+        case when status <> 'reading' then stars end as rating
+      from user_books cross join lateral (select ${starsSeenBy(reader)} as stars) seen
+      where user_id = any(${theirs}) and work_id = any(${works}) and ${tells(reader)}
       union all
       select from_id, work_id, created_at, 4, null, null from recommendations
       where to_id = ${reader} and from_id = any(${theirs}) and work_id = any(${works})

@@ -5,6 +5,7 @@ import { firstRow, jsonList, list, type Db } from '../db'
 import { userBooks } from '../db/schema'
 import { bookBrief, bookFormat, booksSeenBy, daysTaken, isShareable, mainGenre } from '../records/bookRecords'
 import { record } from '../records/record'
+import { starsSeenBy } from '../visibility'
 import { finished, piled, type FigureFilter, type Whose } from './filter'
 
 /** One reading, as far as figures need it. */
@@ -25,20 +26,20 @@ export interface FinishedBook {
 
 /** The finished books that fit, latest finish first, undated ones last. */
 export function finishedBooks(db: Db, whose: Whose, filter: FigureFilter = {}): Promise<FinishedBook[]> {
-  return facts(db, finished(whose, filter))
+  return facts(db, whose, finished(whose, filter))
 }
 
 /** The books that came onto a reader's pile in a period. */
 export function pileOf(db: Db, reader: Id, filter: FigureFilter): Promise<FinishedBook[]> {
-  return facts(db, piled({ reader }, filter))
+  return facts(db, { reader }, piled({ reader }, filter))
 }
 
-const factsRecord = record<FinishedBook>({
+const factsRecord = ({ viewer }: Whose) => record<FinishedBook>({
   id: userBooks.id,
   finishedOn: userBooks.finishedOn,
   days: daysTaken,
   pages: sql`coalesce(user_books.total_pages, 0)`,
-  rating: userBooks.rating,
+  rating: viewer ? starsSeenBy(viewer) : userBooks.rating,
   format: bookFormat,
   genre: mainGenre,
   author: sql`works.author_refs -> 0 ->> 'name'`,
@@ -46,9 +47,9 @@ const factsRecord = record<FinishedBook>({
 })
 
 /** Thousands of books: as JSON they come in a quarter of the time that rows take. */
-async function facts(db: Db, condition: SQL): Promise<FinishedBook[]> {
+async function facts(db: Db, whose: Whose, condition: SQL): Promise<FinishedBook[]> {
   const books = await jsonList<FinishedBook>(db, sql`
-    select ${factsRecord} as record from user_books join works on works.id = user_books.work_id
+    select ${factsRecord(whose)} as record from user_books join works on works.id = user_books.work_id
     where ${condition}
     order by user_books.finished_on desc nulls last, user_books.id`)
   return books.parse()

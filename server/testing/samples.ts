@@ -171,14 +171,16 @@ export async function ownRecords(db: Db, owner: TestReader) {
   const shelfId = shelf?.id ?? ''
   const userBookId = await addBook(db, owner, { workId, status: 'reading', progressPage: 4321, percent: 41.25 })
   await db.insert(shelfBooks).values({ shelfId, userBookId, place: 0 })
-  await db.insert(reviews).values({ userBookId, text: 'Her review', spoiler: false, visibility: 'everyone' })
+  const finishedId = await addBook(db, owner, { title: 'Her last', startedOn: today, finishedOn: today, rating: 0.5 })
+  await db.insert(reviews).values([userBookId, finishedId].map(id =>
+    ({ userBookId: id, text: 'Her review', spoiler: false, visibility: 'everyone' as const })))
   return {
     userId: owner.id,
     workId,
     sessionId: session?.id ?? '',
     authorId: credit?.id ?? '',
     userBookId,
-    finishedId: await addBook(db, owner, { title: 'Her last', startedOn: today, finishedOn: today }),
+    finishedId,
     importId: importJob?.id ?? '',
     challengeId: challenge?.id ?? '',
     shelfId,

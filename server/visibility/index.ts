@@ -62,6 +62,18 @@ export function seesReview(viewer: Viewer): SQL {
     and ${allows(level, viewer, userBooks.userId)})`
 }
 
+/**
+ * The stars of a book as far as the viewer sees them, for a query with `user_books`: whoever keeps a review to
+ * themselves keeps its stars, too. Without a review they are seen by all who see the book.
+ */
+export function starsSeenBy(viewer: Viewer): SQL<number | null> {
+  const level = stricter(reviews.visibility, readerSettings.reviewsVisibility)
+  return sql`case when user_books.user_id = ${viewer}::uuid or not exists (
+    select from reviews join reader_settings on reader_settings.user_id = user_books.user_id
+    where reviews.user_book_id = user_books.id and not ${shownToOthers(level)}
+  ) then user_books.rating end`
+}
+
 /** Pages, hours, streak, badges, season tasks; no guest sees them. For a query with their owner's `reader_settings`. */
 export function seesProgress(viewer: Viewer): SQL {
   return sql`(${viewer}::uuid is not null and ${knows(viewer, readerSettings.userId)}

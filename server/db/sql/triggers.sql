@@ -132,7 +132,9 @@ begin
     from (select distinct reader, work from unnest($1, $2) as given (reader, work)) given
       join users on users.id = reader
       cross join lateral (
-        select rating, level, reread_index from user_books
+        select rating, case when visibility is null then level else strictest(array[level, visibility, (
+          select reviews_visibility from reader_settings where user_id = reader)]) end as level, reread_index
+        from user_books left join reviews on user_book_id = user_books.id
         where user_id = reader and work_id = work and rating is not null
         union all
         select rating, coalesce(
@@ -176,6 +178,31 @@ end $$;
 --> statement-breakpoint
 create or replace trigger readings_changed after update on user_books
 referencing old table as before new table as after for each statement execute function readings_changed();
+--> statement-breakpoint
+
+-- Whoever keeps a review to themselves keeps its stars, too. A review that goes takes its book along.
+create or replace function reviews_changed() returns trigger language plpgsql as $$
+begin
+  perform rate_works(array_agg(user_id), array_agg(work_id)) from user_books
+  where id in (select user_book_id from changed) and rating is not null;
+  return null;
+end $$;
+--> statement-breakpoint
+create or replace trigger reviews_came after insert on reviews
+referencing new table as changed for each statement execute function reviews_changed();
+--> statement-breakpoint
+create or replace trigger reviews_changed after update on reviews
+referencing new table as changed for each statement execute function reviews_changed();
+--> statement-breakpoint
+create or replace function reviews_level_changed() returns trigger language plpgsql as $$
+begin
+  perform rate_works(array_agg(user_id), array_agg(work_id)) from user_books
+  where user_id = new.user_id and rating is not null and id in (select user_book_id from reviews);
+  return null;
+end $$;
+--> statement-breakpoint
+create or replace trigger reviews_level_changed after update of reviews_visibility on reader_settings
+for each row when (old.reviews_visibility <> new.reviews_visibility) execute function reviews_level_changed();
 --> statement-breakpoint
 
 create or replace function work_rated() returns trigger language plpgsql as $$

@@ -250,6 +250,7 @@ test('what a reader hides stands on no picture of reading together', async () =>
     rating: 4, text: 'For me alone.', spoiler: false, moods: [], pace: null, drivenBy: null, visibility: 'private', warnings: [],
   })
   expect(await bo.get<ReadShare>(`${path}/share`)).toMatchObject({ shareable: true, readers: [{ rating: 4, quote: null }, {}] })
+  expect(await ada.get<ReadShare>(`${path}/share`)).toMatchObject({ readers: [{}, { rating: null, quote: null }] })
 
   await bo.put(`/library/${own?.id}/private`, { private: true })
   expect(await bo.get<ReadShare>(`${path}/share`)).toMatchObject({ shareable: false })

@@ -5,7 +5,7 @@ import { clubs, groupReads, readMembers, userBooks, users } from '../../db/schem
 import { bookRecord, isShareable, seenBy } from '../../records/bookRecords'
 import { personRecord } from '../../records/personRecord'
 import { instant, record } from '../../records/record'
-import { knows, seesBook } from '../../visibility'
+import { knows, seesBook, starsSeenBy } from '../../visibility'
 import { countingReading, progressOf, type Plan, type Progress, type Reading } from './schedule'
 
 interface OwnReading extends Reading {
@@ -79,7 +79,7 @@ const readings = (viewer: Id) => sql`(
     newest: userBooks.newest,
     gaveUp: sql`user_books.status = 'dnf'
       and coalesce(user_books.gave_up_at, user_books.created_at) > read_members.joined_at`,
-    rating: sql`case when ${seesBook(viewer)} then user_books.rating end`,
+    rating: sql`case when ${seesBook(viewer)} then ${starsSeenBy(viewer)} end`,
     shareable: isShareable,
     lastReadAt: instant(userBooks.lastReadAt),
   })}), '[]')
