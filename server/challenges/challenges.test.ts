@@ -93,6 +93,24 @@ test('cards: what can be started, replaced and archived', async () => {
   expect((await overview('2025-06-01')).active.map(({ id }) => id)).toEqual([own.id])
 })
 
+test('what a year came to stays on show when it is over', async () => {
+  const own = await start('bingo', { template: 'custom', custom: texts })
+  const abc = await start('abc', {}, '2025-03-11')
+  const spring = await start('bingo', { template: 'season' })
+  const full = await start('color')
+  await start('genre')
+  await ada.put('/goals/plan', { year: 2025, booksPerYear: 12, dailyMinutes: 20, pagesPerWeek: null, today })
+  expect((await overview()).completed).toEqual([])
+
+  const colours = ['#000000', '#ffffff', '#f6c6c6', '#c00000', '#7a4a20', '#e08000', '#e0c000', '#00a040', '#0060c0', '#8000c0']
+  for (const coverColor of colours) await finishedBook('The Harbour', '2025-04-05', { coverColor })
+  const { active, completed } = await overview('2026-01-01')
+  expect(active).toEqual([])
+  expect(completed.map(({ id, status, done }) => [id, status, done])).toEqual([
+    [full.id, 'completed', 10], [abc.id, 'active', 1], [own.id, 'active', 0], [spring.id, 'active', 3],
+  ])
+})
+
 test('an own card that is written anew keeps the books of the squares that stay as they are', async () => {
   const own = await start('bingo', { template: 'custom', custom: texts })
   for (const key of ['0', '7']) {

@@ -9,6 +9,10 @@ import { daysLeft, ownTasks } from './season'
 import { completedOn, standings, summaryOf, type Standing } from './standing'
 import { storedChallenges } from './stored'
 
+/** A board whose time is over before it was full. Reading goals of other years stand among the goals. */
+const isWorthKeeping = ({ challenge, isComplete, endsOn, done }: Standing, today: Day) =>
+  !isComplete && endsOn < today && challenge.kind !== 'count' && (done > 0 || challenge.template === 'custom')
+
 export async function challengeOverview(db: Db, reader: Id, today: Day): Promise<ChallengeOverview> {
   const season = seasonOf(today)
   const tasks = await ownTasks(db, reader, season, today)
@@ -27,9 +31,12 @@ export async function challengeOverview(db: Db, reader: Id, today: Day): Promise
     active: challenges.filter(({ isComplete, endsOn }) => !isComplete && endsOn >= today)
       .sort((a, b) => Number(isGoal(b)) - Number(isGoal(a)))
       .map(standing => summaryOf(standing, today)),
-    completed: challenges.filter(({ isComplete }) => isComplete)
-      .sort((a, b) => completedOn(b).localeCompare(completedOn(a)))
-      .map(standing => summaryOf(standing, today)),
+    completed: [
+      ...challenges.filter(({ isComplete }) => isComplete)
+        .sort((a, b) => completedOn(b).localeCompare(completedOn(a))),
+      ...challenges.filter(standing => isWorthKeeping(standing, today))
+        .sort((a, b) => b.endsOn.localeCompare(a.endsOn)),
+    ].map(standing => summaryOf(standing, today)),
     available: challengeKinds.filter(kind => kind === 'bingo' || !taken.some(challenge => challenge.kind === kind)),
     badgesEarned: await db.$count(
       db.selectDistinct({ family: badgeLevels.family }).from(badgeLevels).where(eq(badgeLevels.userId, reader)).as('earned')),

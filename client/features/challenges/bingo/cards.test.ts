@@ -3,6 +3,7 @@ import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
+import { addDays } from '@contract/days'
 import type { Challenge } from '@contract/records'
 import { loadFallbackTexts } from '@/i18n'
 import { fakeServer, settled } from '@/testing/fakeServer'
@@ -16,14 +17,19 @@ beforeEach(() => setActivePinia(createPinia()))
 const today = dayKey()
 const slots = ['first', 'second', null].map((id, key) => ({ key: `${key}`, book: id && { userBookId: id } }))
 
-async function openCards(mode: 'templates' | 'custom', { label = 'Debut', status = 'active' } = {}) {
+interface Card { id?: string, label?: string, status?: string, endsOn?: string }
+
+async function openCards(
+  mode: 'templates' | 'custom', { id = 'old', label = 'Debut', status = 'active', endsOn = today }: Card = {},
+) {
   const server = fakeServer()
   const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/:any(.*)', component: {} }] })
   await router.push('/challenges/old')
   const patch = vi.fn(() => Promise.resolve(true))
   const cards = mount(SlotsBingoCards, {
     props: {
-      mode, ch: { patch } as never, challenge: { id: 'old', year: 2025, status, slots } as unknown as Challenge, template: 'classic',
+      mode, ch: { patch } as never, template: 'classic',
+      challenge: { id, year: 2025, status, endsOn, slots } as unknown as Challenge,
       labels: Array.from({ length: 25 }, () => label),
     },
     global: { plugins: [router] },
@@ -35,8 +41,9 @@ test.each([
   ['still shown', { hasLeft: false, status: 'active' }, [[{ status: 'archived' }, 'old']], [['/challenges/new']]],
   ['left meanwhile', { hasLeft: true, status: 'active' }, [[{ status: 'archived' }, 'old']], []],
   ['full, and kept', { hasLeft: false, status: 'completed' }, [], [['/challenges/new']]],
-])('another card takes the place of exactly the old one: %s', async (_, { hasLeft, status }, changes, ways) => {
-  const { server, router, patch, cards } = await openCards('templates', { status })
+  ['of last year, and kept', { hasLeft: false, endsOn: addDays(today, -1) }, [], [['/challenges/new']]],
+])('another card takes the place of exactly the old one: %s', async (_, { hasLeft, ...card }, changes, ways) => {
+  const { server, router, patch, cards } = await openCards('templates', card)
   const lead = vi.spyOn(router, 'replace')
   await cards.get('[data-testid="bingo-template-season"]').trigger('click')
   const call = server.call('POST /challenges')
@@ -65,4 +72,27 @@ test('a refused card leaves the old one, and what was written', async () => {
   call.refuse('invalid_config')
   await settled()
   expect([patch.mock.calls, cards.emitted('close'), field.element.value]).toEqual([[], undefined, ' A fox '])
+})
+
+test('an own card that is being written waits for its writer, also through a change of the card', async () => {
+  const firstSquare = async (id: string) => {
+    const { cards, server } = await openCards('custom', { id })
+    return { field: cards.get<HTMLInputElement>('[data-testid="bingo-own-0"]'), cards, server }
+  }
+  const first = await firstSquare('summer')
+  await first.field.setValue('A fox')
+  first.cards.unmount()
+  expect((await firstSquare('autumn')).field.element.value, 'another card').toBe('Debut')
+
+  const { server, cards } = await openCards('templates', { id: 'summer' })
+  await cards.get('[data-testid="bingo-template-season"]').trigger('click')
+  server.call('POST /challenges').answer({ id: 'winter' })
+  await settled()
+  const again = await firstSquare('winter')
+  expect(again.field.element.value).toBe('A fox')
+
+  await again.cards.get('form').trigger('submit')
+  again.server.call('POST /challenges').answer({ id: 'own' })
+  await settled()
+  expect((await firstSquare('winter')).field.element.value, 'made').toBe('Debut')
 })

@@ -1,8 +1,9 @@
 import { storeToRefs } from 'pinia'
 import { computed, getCurrentScope, onMounted, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
-import type { Id } from '@contract/records'
+import type { ChallengeSummary, Id } from '@contract/records'
 import { useScreenFlags } from '@/components/composables/useScreenFlags'
+import { useTranslate } from '@/i18n'
 import { useChallengesStore } from '@/stores/challenges'
 import { useKeptFresh } from '@/stores/keptFresh'
 import { startableChallenges, type StartableChallenge } from '@/utils/challenges/startableChallenges'
@@ -15,6 +16,7 @@ const shownAtFirst = 3
 
 /** The reader's challenges; where there is room, the chosen one is open beside them. */
 export function useChallengesPage() {
+  const { t } = useTranslate()
   const page = getCurrentScope()
   const store = useChallengesStore()
   const { overview, failed, starting } = storeToRefs(store)
@@ -25,13 +27,23 @@ export function useChallengesPage() {
 
   const season = computed(() => overview.value?.season.season ?? seasonOfMonth(dayKey()))
   const active = computed(() => overview.value?.active ?? [])
-  const completed = computed(() => overview.value?.completed ?? [])
+  const over = computed(() => overview.value?.completed ?? [])
   const isExpanded = ref(false)
   const running = computed(() => isExpanded.value ? active.value : active.value.slice(0, shownAtFirst))
+  /** The completed ones, and what the others came to, year by year. */
+  const former = computed(() => {
+    const isCompleted = ({ status }: ChallengeSummary) => status === 'completed'
+    const ended = over.value.filter(challenge => !isCompleted(challenge))
+    const years = [...new Set(ended.map(({ year }) => year))]
+    return [
+      { title: t('challenges.completed'), challenges: over.value.filter(isCompleted) },
+      ...years.map(year => ({ title: String(year), challenges: ended.filter(challenge => challenge.year === year) })),
+    ]
+  })
 
   const picked = ref<Id | null>(null)
   const selected = computed(() => {
-    const known = [...active.value, ...completed.value]
+    const known = [...active.value, ...over.value]
     return (known.find(({ id }) => id === picked.value) ?? active.value[0])?.id ?? null
   })
   const isSplit = computed(() => wide.value && selected.value !== null)
@@ -67,7 +79,7 @@ export function useChallengesPage() {
   }
 
   return {
-    overview, failed, season, active, completed, running, isExpanded, picked, selected, isSplit, ch,
+    overview, failed, season, active, over, running, former, isExpanded, picked, selected, isSplit, ch,
     startable, starting, isChoosing, start,
   }
 }
