@@ -17,6 +17,12 @@ export const withoutAdded = (text: string) => text.replace(added, '')
 /** Der Drachenläufer is called Drachenläufer. */
 export const withoutArticle = (text: string) => text.replace(new RegExp(`^(${anyArticle}) `), '')
 
+const little = `${anyArticle}|of|from|that|those|van|dat|von|vom|dem|des|du|ceux|celui|celles?|del|do|da|dos|ten|ta|to|te|z|ze`
+const beforeSeries = new RegExp(`^((${little})\\s+)+(?!(${little})$)(?=\\S)`, 'i')
+
+/** El de Harry Potter, the Narnia, ceux de Bridgerton: what is left may be the name of a series. */
+export const withoutLittleWords = (text: string) => text.trim().replace(beforeSeries, '')
+
 const ofSeries = new RegExp(`^(.+?)( (${volumes}))?( \\d{1,2}| series?| reihe| trilog(y|ie|ia)| saga)$`)
 
 /** The series of which a text names a volume, or all: Harry Potter 4, Harry Potter Band 4, Hunger Games trilogy. */

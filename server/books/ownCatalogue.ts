@@ -5,17 +5,17 @@ import type { SearchQuery } from '@contract/requests/books'
 import { firstRow, jsonList, JsonText, list, rows, type Db } from '../db'
 import { bookCalled, readerCount, seenBy, title, titleSeenBy, type Viewer } from '../records/bookRecords'
 import { resemblance, type Tolerance } from './alike'
-import { formsOf, otherWords, seriesIn, withoutAdded, withoutArticle } from './otherWords'
+import { formsOf, otherWords, seriesIn, withoutAdded, withoutArticle, withoutLittleWords } from './otherWords'
 import { languageOfIsbn, titleFor } from './shownTitle'
 import { withAvoided } from './warnings'
 
-interface Findings {
+export interface Findings {
   ids: Id[]
   /** They have the number, or all the words, and don't only sound alike. */
   areMeant: boolean
   /** A corrected text that has results, for a search that has none. */
   suggestion: string | null
-  /** The series that was meant by a text with the number of a volume. */
+  /** The series that was meant by a text with little words before it, or with the number of a volume. */
   series?: string
 }
 
@@ -30,14 +30,16 @@ export async function findWorks(db: Db, reader: Viewer, query: SearchQuery): Pro
     select search_key(${query.q}) as key, search_key(${withoutAdded(query.q)}) as bare,
       search_key(without_subtitle(${query.q})) as short`) ?? {}
   if (!key) return nothing
-  const ids = await byWords(db, reader, key, query, hasWords([...new Set(key.split(' '))].map(word => [word])))
-  if (ids.length) return { ...nothing, ids, areMeant: true }
+  const series = await seriesMeant(db, key)
+  const words = [...new Set((series ?? key).split(' '))]
+  const ids = await byWords(db, reader, series ? [key, series] : [key], query, hasWords(words.map(word => [word])))
+  if (ids.length) return { ids, areMeant: true, suggestion: null, series }
 
   const volumes = await volumesOf(db, reader, key, query)
   if (volumes) return volumes
   const titles = [withoutArticle(key), ...short ? [short] : []].map(title => has(`| ${title} |`))
   const ways = [...titles, ...otherWords(key, bare).map(hasWords)]
-  const alike = await byWords(db, reader, bare, query, sql`(${sql.join(ways, sql` or `)})`)
+  const alike = await byWords(db, reader, [bare], query, sql`(${sql.join(ways, sql` or `)})`)
   return alike.length ? { ...nothing, ids: alike } : bySound(db, key, bare, query)
 }
 
@@ -47,13 +49,30 @@ const has = (pattern: string) => sql`search_text like ${`%${pattern}%`}`
 const hasWords = (words: string[][]) => sql`(${sql.join(words.map(forms => sql`(${sql.join(
   forms.map(word => has(forms.length > 1 ? ` ${word} ` : ` ${word}`)), sql` or `)})`), sql` and `)})`
 
+/** The series of which somebody speaks with little words before its name: El de Harry Potter, the Narnia. */
+export async function seriesMeant(db: Db, key: string): Promise<string | undefined> {
+  const name = withoutLittleWords(key)
+  return name !== key && !await isSeries(db, key) && await isSeries(db, name) ? name : undefined
+}
+
+/** Whether an author has several of the works that are known by a name: many have written of a girl or a house. */
+async function isSeries(db: Db, name: string): Promise<boolean> {
+  return Boolean(await firstRow(db, sql`
+    select from (
+      select count(*) as works from works
+      where ${has(` ${name} `)} and split_part(search_text, '~', 1) like ${`% ${name} %`} group by byline
+    ) by_author
+    having max(works) > 1 and max(works) * 4 >= sum(works)`))
+}
+
 /** Harry Potter 4: the whole series, if it is one. */
 async function volumesOf(db: Db, reader: Viewer, key: string, query: SearchQuery): Promise<Findings | null> {
-  const series = seriesIn(key)
-  if (!series) return null
-  const ids = await byWords(db, reader, series, query, has(` ${series}`))
-  const isSeries = await firstRow(db, sql`select where names_series(${series}, ${list(ids, 'uuid')})`)
-  return isSeries ? { ...nothing, ids, series } : null
+  const named = seriesIn(key)
+  if (!named) return null
+  const series = await seriesMeant(db, named) ?? named
+  const ids = await byWords(db, reader, [series], query, has(` ${series}`))
+  const areVolumes = await firstRow(db, sql`select where names_series(${series}, ${list(ids, 'uuid')})`)
+  return areVolumes ? { ...nothing, ids, series } : null
 }
 
 /**
@@ -72,19 +91,18 @@ async function byIsbn(db: Db, isbn: string): Promise<Findings> {
 // Among works that fit equally well, more readers come first. Counting them for every title with "the" would take long.
 const mostCandidates = 200
 
-// With `offset 0` a title is worked out once, and not again wherever it is mentioned.
-async function byWords(db: Db, reader: Viewer, key: string, query: SearchQuery, condition: SQL): Promise<Id[]> {
+/**
+ * The works that fit a condition. Those come first that fit the first key best, then the next.
+ * With `offset 0` a title is worked out once, and not again wherever it is mentioned.
+ */
+async function byWords(db: Db, reader: Viewer, keys: string[], query: SearchQuery, condition: SQL): Promise<Id[]> {
   const works = await rows<{ id: Id }>(db, sql`
     with candidates as materialized (
-      select id, case
-        when ${has(`| ${key}`)} then case when ${has(`| ${key} |`)} then 1 else 2 end
-        when ${has(`~% ${key}`)} then case when ${has(`~ ${key} ~`)} then 3 else 4 end
-        else 5 end as likely
-      from works where ${condition} ${filters(query)}
+      select id, ${likelyOf(keys)} as likely from works where ${condition} ${filters(query)}
       order by likely, length(title_key) limit ${mostCandidates}
     )
     select id from (
-      select *, ${rankOf(key)} as rank from (
+      select *, ${rankOf(keys)} as rank from (
         select *, case title when main_title then title_key else search_key(title) end as shown from (
           select works.id, first_published, 'sequel' = any(tags) as follows, search_text, title_key,
             works.title as main_title, ${title} as title
@@ -99,8 +117,13 @@ async function byWords(db: Db, reader: Viewer, key: string, query: SearchQuery, 
   return works.map(work => work.id)
 }
 
+const likelyOf = ([key = '', ...others]: string[]): SQL => sql`case
+  when ${has(`| ${key}`)} then case when ${has(`| ${key} |`)} then 1 else 2 end
+  when ${has(`~% ${key}`)} then case when ${has(`~ ${key} ~`)} then 3 else 4 end
+  else 5 ${others.length ? sql`+ ${likelyOf(others)}` : sql``} end`
+
 /** How well a text fits a work. What the reader sees counts for more than its titles in other languages. */
-const rankOf = (key: string) => sql`case
+const rankOf = ([key = '', ...others]: string[]): SQL => sql`case
   when shown = ${key} then 1
   when ${has(`| ${key} |`)} then 2
   when shown like ${`${key} %`} then 3
@@ -109,7 +132,7 @@ const rankOf = (key: string) => sql`case
   when ${has(`~% ${key}`)} then 6
   when ' ' || shown like ${`% ${key}%`} and (title !~ '[''’]' or ' ' || search_key(${parted}) like ${`% ${key}%`}) then 7
   when ${has(`| ${key}`)} then 8
-  else 9 end`
+  else 9 ${others.length ? sql`+ ${rankOf(others)}` : sql``} end`
 
 /** D'une vie has no word "dune". */
 const parted = sql`regexp_replace(title, '\\m(\\w{1,2})[''’]', '\\1 ', 'g')`

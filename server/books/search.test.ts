@@ -52,6 +52,10 @@ it.each([
   ['q=gulls%202', ['Salt & Ebb', 'The 5th Gull']],
   ['q=gulls%20band%202', ['Salt & Ebb', 'The 5th Gull']],
   ['q=gulls%20część%202', ['Salt & Ebb', 'The 5th Gull']],
+  // Little words before a series, of which only some volumes have them.
+  ['q=the%20gulls', ['Salt & Ebb', 'The 5th Gull']],
+  ['q=los%20de%20gulls', ['Salt & Ebb', 'The 5th Gull']],
+  ['q=ceux%20de%20gulls%20tome%202', ['Salt & Ebb', 'The 5th Gull']],
   ['q=quiet%20harbour%20(german%20edition)', ['The Quiet Harbour']],
   ['q=storm%202', []],
   ['q=stom%20and%202%20gulls', []],

@@ -9,7 +9,8 @@ import { forgiveCall } from '../http/limits'
 import { isAway, isConfigured, OutsideAway, type Asking } from './outsideCatalogue/client'
 import { lookUpCovers } from './outsideCatalogue/lookUp'
 import { fetchCovers, questionOf, searchOutside } from './outsideCatalogue/searchOutside'
-import { findWorks, fitting, nothing, searchResponse } from './ownCatalogue'
+import { findWorks, fitting, nothing, searchResponse, seriesMeant, type Findings } from './ownCatalogue'
+import { searchKeys } from './recognise'
 import { overtake, staysLast } from './typing'
 
 /**
@@ -37,7 +38,10 @@ export async function searchRemote(asking: Asking, reader: Reader, query: Search
   const { db } = asking
   if (!query.q || !isConfigured(asking)) return searchResponse(db, reader.id, query.q, nothing, false)
   // While the outside catalogue is away, that is known at once.
-  if (await isAway(db) || await staysLast(reader.sessionId)) return searchBeyond(asking, reader, query)
+  if (await isAway(db) || await staysLast(reader.sessionId)) {
+    const [key = ''] = await searchKeys(db, [query.q])
+    return searchBeyond(asking, reader, query, { ...nothing, series: await seriesMeant(db, key) })
+  }
   await forgiveCall(asking, 'remoteSearch', reader.id)
   return searchResponse(db, reader.id, query.q, nothing, false)
 }
@@ -48,7 +52,7 @@ const patience = 5000
 const missed = new Map<Id, string>()
 
 /** Asks the outside catalogue. What it finds joins the own one, so that every other call works with it. */
-async function searchBeyond(asking: Asking, reader: Reader, query: SearchQuery, own = nothing) {
+async function searchBeyond(asking: Asking, reader: Reader, query: SearchQuery, own: Findings) {
   const { db } = asking
   const began = performance.now()
   const insists = missed.get(reader.sessionId) === query.q

@@ -85,5 +85,6 @@ it('names the volumes in the reader’s own language when somebody searches for 
   const [german, dutch] = [await readerIn('de'), await readerIn('nl')]
   expect(await find(german, 'hunger%20games'))
     .toEqual(['Die Tribute von Panem – Tödliche Spiele', 'Die Tribute von Panem – Gefährliche Liebe'])
+  expect(await find(dutch, 'die%20van%20panem')).toEqual(['The Hunger Games', 'Catching Fire'])
   expect(await find(dutch, 'tribute%20panem%20liebe')).toEqual(['Die Tribute von Panem – Gefährliche Liebe'])
 })

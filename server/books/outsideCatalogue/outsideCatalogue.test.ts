@@ -3,6 +3,7 @@ import type { Author, BookDetail, CoverChoice, SearchResponse } from '@contract/
 import { backgroundDone } from '../../background'
 import { addWork, setClock, useServer, type TestReader } from '../../testing'
 import { useStandIn } from '../../testing/outsideCatalogue'
+import { addWorks } from '../works'
 import { genresOf, tagsOf } from './subjects'
 
 const server = useServer()
@@ -131,6 +132,14 @@ it('keeps the titles of its editions, and answers a scan with the one on the cov
   }
   expect(outside.asked.filter(path => path === '/search.json')).toHaveLength(3)
   expect((await search('quiet%20harbour')).results).toMatchObject([{ title: 'The Quiet Harbour' }])
+})
+
+it('answers whoever speaks of a series with the titles of their own language', async () => {
+  const volumes = [{ en: 'Ebb', de: 'Ebbe über Narland' }, { en: 'Flood', de: 'Flut über Narland' }]
+  await server.db.transaction(tx => addWorks(tx, volumes.map(titles =>
+    ({ title: titles.en, titles, authors: [{ name: 'Mara Linden' }] }))))
+  outside.works = { 'those of narland': volumes.map(({ en }, at) => ({ ...harbour, key: `/works/OL${at}W`, title: en })) }
+  expect((await search('those%20of%20narland', '/remote')).results.map(book => book.title)).toEqual(['Ebb', 'Flood'])
 })
 
 it('knows better whose number it is than a reader who has typed it', async () => {
