@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
+import { addDays } from '@contract/days'
 import type { Status } from '@contract/keys'
 import type {
   AllTimeStats, CustomShelf, Day, HomeData, ImportJob, MemberCase, SessionResult, ShelfShareLink, StampMonth,
@@ -30,18 +31,20 @@ test('whatever two answers tell agrees, through weeks of reading', async () => {
     offset = hours
     await ada.put('/me/time-zone', { timeZone })
   }
-  let [today, now] = ['', new Date()]
+  let [today, now, midnight] = ['', new Date(), new Date()]
   const at = (day: Day, time: string) => {
-    [today, now] = [day, new Date(`${day}T${time}:00${offset}`)]
+    [today, now, midnight] = [day, new Date(`${day}T${time}:00${offset}`), new Date(`${day}T00:00:00${offset}`)]
     setClock(now)
   }
   const check = async (event: string) => expect(await apart(ada, bo, today), `${today}: ${event}`).toEqual({})
 
   /** Saves a session that is stopped now, and once more with the page that the reader gives. */
   const read = async (book: UserBook, minutes: number, startPage: number, endPage: number) => {
+    const startedAt = new Date(now.getTime() - minutes * 60_000)
+    const earlier = { localDate: addDays(today, -1), durationS: (midnight.getTime() - startedAt.getTime()) / 1000 }
     const session = {
-      id: randomUUID(), userBookId: book.id, startedAt: new Date(now.getTime() - minutes * 60_000).toISOString(),
-      durationS: minutes * 60 + 31, startPage, localDate: today,
+      id: randomUUID(), userBookId: book.id, startedAt: startedAt.toISOString(), durationS: minutes * 60 + 31,
+      startPage, localDate: today, ...(earlier.durationS > 0 && { earlier }),
     }
     await ada.post<SessionResult>('/sessions', { ...session, endPage: startPage })
     const answer = await ada.post<SessionResult>('/sessions', { ...session, endPage })
@@ -75,7 +78,7 @@ test('whatever two answers tell agrees, through weeks of reading', async () => {
   await check('the last minutes of a day')
   at('2025-12-24', '00:10')
   await read(harbour, 25, 70, 100)
-  await check('a session over midnight, after two free days')
+  await check('a session over midnight, after a free day')
 
   // From here on it lags behind in the morning.
   await live('Pacific/Auckland', '+13:00')
@@ -87,8 +90,8 @@ test('whatever two answers tell agrees, through weeks of reading', async () => {
   at('2025-12-31', '23:55')
   await change(poems, { status: 'read', format: 'audio' })
   await check('a book finished in the last minutes of the year')
-  at('2026-01-01', '00:20')
   const again = await ada.post<UserBook>(`/library/${harbour.id}/reread`)
+  at('2026-01-01', '00:20')
   await read(again, 45, 0, 60)
   await ada.put('/goals/plan', { year: 2026, booksPerYear: 12, dailyMinutes: 30, pagesPerWeek: null, today })
   await check('a new year, a new goal, an old book')
@@ -126,7 +129,7 @@ test('whatever two answers tell agrees, through weeks of reading', async () => {
   })
   expect(await ada.get<StreakStatus>(`/streak?today=${today}`)).toMatchObject({ current: 3, stampsInMonth: 3, freezesLeft: 1 })
   expect(await ada.get<StampMonth>(`/stamps?month=2025-12&today=${today}`))
-    .toMatchObject({ currentStreak: 3, longestStreak: 9, stampsInMonth: 9 })
+    .toMatchObject({ currentStreak: 14, longestStreak: 14, stampsInMonth: 11 })
 }, 120_000)
 
 test('whatever two answers tell others agrees, however much is hidden', async () => {

@@ -131,6 +131,19 @@ test('a finish that is entered later still completes its season', async () => {
   expect(newBadges.map(({ key }) => key)).toContain('season_winter_2024')
 })
 
+test('an evening that lasts into spring still completes its winter', async () => {
+  for (const finishedOn of ['2025-02-01', '2025-02-02', '2025-02-03']) {
+    await addBook(server.db, ada, { title: finishedOn, finishedOn, startedFromTbrOn: finishedOn })
+  }
+  const userBookId = await addBook(server.db, ada, { status: 'reading' })
+  setClock('2025-03-01T00:30:00Z')
+  const { newBadges } = await ada.post<SessionResult>('/sessions', {
+    id: randomUUID(), userBookId, startedAt: '2025-02-28T13:00:00.000Z', durationS: 10.5 * 3600, startPage: 0, endPage: 0,
+    localDate: '2025-03-01', earlier: { localDate: '2025-02-28', durationS: 10 * 3600 },
+  })
+  expect(newBadges.map(({ key }) => key)).toContain('season_winter_2024')
+})
+
 test('the list: families, single badges, seasons, and what may be shared', async () => {
   await ada.patch('/me/privacy', { progressVisibility: 'private' })
   for (const day of ['2025-02-01', '2025-02-02', '2025-02-03']) {

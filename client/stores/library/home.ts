@@ -70,11 +70,15 @@ export function useHome({ unsent, books, keepBooks, movesUnderWay, ask }: Librar
   const setHomeBooks = (chosen: Id[]) =>
     choice.change({ chosen }, () => call('PUT /home/books', { body: { chosen } }))
 
-  /** Takes in a day as the server tells it, with the book whose reading is in it. */
-  function setToday(today: TodayStatus, read?: UserBook) {
+  /**
+   * Takes in a day as the server tells it, with the book whose reading is in it. What has been sent may have begun the
+   * evening before, of which the answer tells nothing.
+   */
+  function setToday(today: TodayStatus, read?: UserBook, sent: readonly SentReading[] = []) {
     if (!toldHome.value) return
-    const reading = toldHome.value.reading.filter(({ id }) => id !== read?.id)
-    toldHome.value = withToday({ ...toldHome.value, ...(read && { reading: [read, ...reading] }) }, today)
+    const home = withUnsentMinutes(toldHome.value, sent)
+    const reading = home.reading.filter(({ id }) => id !== read?.id)
+    toldHome.value = withToday({ ...home, ...(read && { reading: [read, ...reading] }) }, today)
   }
 
   /** A book that the reader begins stands first. */

@@ -109,8 +109,8 @@ test('what is read over New Year without a connection counts in the new year, of
   const { library } = await openLibrary()
   vi.setSystemTime(new Date(2026, 0, 1, 0, 20))
   library.saveSession(readFor(30), 25).catch(() => {})
-  expect(library.home).toMatchObject({ today: { date: '2026-01-01', minutes: 30 }, booksReadThisYear: 0, booksGoal: null })
-  expect(library.home?.week.map(({ minutes }) => minutes)).toEqual([0, 0, 0, 30, 0, 0, 0])
+  expect(library.home).toMatchObject({ today: { date: '2026-01-01', minutes: 20 }, booksReadThisYear: 0, booksGoal: null })
+  expect(library.home?.week.map(({ minutes }) => minutes)).toEqual([0, 0, 10, 20, 0, 0, 0])
 })
 
 test('an evening without a connection carries the streak on into the next one', async () => {
@@ -119,6 +119,29 @@ test('an evening without a connection carries the streak on into the next one', 
   vi.setSystemTime(new Date(2025, 2, 4, 21))
   library.saveSession(readFor(25), 40).catch(() => {})
   expect(library.home).toMatchObject({ today: { date: '2025-03-04', minutes: 25, stamped: true, currentStreak: 5 } })
+})
+
+test.for([
+  ['on that evening', today],
+  ['since midnight', { ...today, date: '2025-03-04', minutes: 0, minutesLeft: 20 }],
+] as const)('a session over midnight earns both stamps, sent or not; home was told %s', async ([, today]) => {
+  const { server, library } = await openLibrary()
+  const day = (date: string, minutes: number) => ({ date, minutes, state: 'none', kind: null }) as const
+  server.rules[`GET /home?date=${today.date}`] = home({ today, week: [day('2025-03-03', 8), day('2025-03-04', 0)] })
+  await library.loadHome(today.date)
+  const days = () => library.home?.week.map(({ minutes, state }) => `${minutes} ${state}`)
+  const shown = () => [library.home?.today.currentStreak, days()]
+  const both = [5, ['33 stamp', '20 stamp']]
+
+  vi.setSystemTime(new Date(2025, 2, 4, 0, 20))
+  const session = readFor(45)
+  const saving = library.saveSession(session, 25)
+  expect(shown()).toEqual(both)
+  server.call('POST /sessions').answer({
+    ...counted(25, session.sessionId), today: { ...counted(25).today, date: '2025-03-04', currentStreak: 5 },
+  })
+  await saving
+  expect([kept(), shown()]).toEqual([[], both])
 })
 
 test('a save that never gets an answer is given up in time, and the next one goes', async () => {

@@ -13,7 +13,7 @@ import { withUnsentPlaces } from './unsent'
 
 interface Library extends Pick<ReturnType<typeof useCachedBooks>, 'books' | 'setBooks' | 'keepBooks' | 'changeBook'> {
   unsent: Ref<SentReading[]>
-  setToday: (today: TodayStatus, read: UserBook) => void
+  setToday: (today: TodayStatus, read: UserBook, sent: readonly SentReading[]) => void
 }
 
 /** What the reader has read: it counts on the device at once, and is sent until the server has confirmed it. */
@@ -30,11 +30,12 @@ export function useReadings({ unsent, books, setBooks, keepBooks, changeBook, se
   }
 
   function take(result: ProgressResult | SessionResult, readerId: Id) {
+    const sent = unsent.value.filter(({ id }) => 'session' in result && id === result.session.id)
     unsent.value = unsentReadings(readerId)
     void booksChanged.trigger()
     if ('session' in result) stopped.value[result.userBook.id] = result
     keepBooks([result.userBook])
-    setToday(result.today, result.userBook)
+    setToday(result.today, result.userBook, sent)
   }
 
   async function send(readerId: Id, reading: SentReading): Promise<ProgressResult> {

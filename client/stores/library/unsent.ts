@@ -1,16 +1,21 @@
-import type { HomeData, TodayStatus, UserBook } from '@contract/records'
+import { addDays } from '@contract/days'
+import type { Day, HomeData, TodayStatus, UserBook } from '@contract/records'
+import { daysOfSession } from '@contract/sessionDays'
 import { isSession, type SentReading } from '@/core/outbox'
 import { pageTotal, pageToPercent } from '@/utils/reading/progress'
 import { homeSinceMidnight, sinceMidnight, withMinutes } from '@/utils/reading/today'
 
 // What was read counts on this device at once, whether or not the server has heard of it.
 
-/** When it was read, for how long and up to where, in whichever way it was told. */
+/** When it was read, for how long on each day and up to where, in whichever way it was told. */
 function factsOf(reading: SentReading) {
-  if (!isSession(reading)) return { ...reading, begin: reading.at, end: reading.at, seconds: reading.minutes * 60 }
-  const { startedAt: begin, durationS: seconds, startPage, endPage } = reading
-  const end = new Date(Date.parse(begin) + seconds * 1000).toISOString()
-  return { ...reading, begin, end, seconds, page: endPage === startPage ? undefined : endPage }
+  if (!isSession(reading)) {
+    const { at, localDate, minutes } = reading
+    return { ...reading, begin: at, end: at, days: [{ localDate, durationS: minutes * 60 }] }
+  }
+  const { startedAt: begin, durationS, startPage, endPage } = reading
+  const end = new Date(Date.parse(begin) + durationS * 1000).toISOString()
+  return { ...reading, begin, end, days: daysOfSession(reading), page: endPage === startPage ? undefined : endPage }
 }
 
 /** A book on the page where unsent reading has left it, unless it has been read since. */
@@ -23,21 +28,35 @@ export function withUnsentPlaces(told: UserBook, unsent: readonly SentReading[])
   }, told)
 }
 
-/** Home with the minutes that unsent reading adds to today, and to the days before since it was told. */
+/** Home with the minutes that unsent reading adds to today, to the days since it was told, and to those of its week. */
 export function withUnsentMinutes(told: HomeData, unsent: readonly SentReading[]): HomeData {
   const { date: latest } = sinceMidnight(told.today)
   // One that only got another page, or whose answer got lost, is in the sum already.
   const isTold = ({ userBookId, begin }: ReturnType<typeof factsOf>) =>
     told.reading.some(({ id, lastReadAt }) => id === userBookId && (lastReadAt ?? '') >= begin)
-  const added = unsent.map(factsOf).filter(read => read.seconds && read.localDate <= latest && !isTold(read))
-  const days = new Set(added.map(({ localDate }) => localDate).filter(date => date >= told.today.date))
-  return [...days].sort().reduce((home, date) => {
-    const today = sinceMidnight(home.today, date)
-    const seconds = added.reduce((sum, read) => sum + (read.localDate === date ? read.seconds : 0), 0)
+  const isShown = (date: Day) => date >= told.today.date || told.week.some(day => day.date === date)
+  const added = unsent.map(factsOf).filter(read => !isTold(read)).flatMap(({ days }) => days)
+    .filter(({ localDate, durationS }) => durationS && localDate <= latest && isShown(localDate))
+  return [...new Set(added.map(({ localDate }) => localDate))].sort().reduce((home, date) => {
+    const known = statusOn(home, date)
+    const seconds = added.reduce((sum, day) => sum + (day.localDate === date ? day.durationS : 0), 0)
     // The told minutes are rounded. Rounded up once more, they might promise a stamp that the server doesn't give.
-    const minutes = today.minutes ? Math.floor(seconds / 60) : Math.round(seconds / 60)
-    return withToday(home, withMinutes(today, minutes))
+    const minutes = known.minutes ? Math.floor(seconds / 60) : Math.round(seconds / 60)
+    const day = withMinutes(known, minutes)
+    const next = withToday(home, day)
+    // The streak that yesterday's stamp has saved goes on.
+    const saved = day.stamped && !known.stamped && addDays(date, 1) === home.today.date
+    return saved ? { ...next, today: { ...next.today, currentStreak: next.today.currentStreak + 1 } } : next
   }, told)
+}
+
+/** A day as home knows it. One of the days before earns its stamp as today does. */
+function statusOn({ today, week }: HomeData, date: Day): TodayStatus {
+  const known = date < today.date && week.find(day => day.date === date)
+  if (!known) return sinceMidnight(today, date)
+  const { minutes, state } = known
+  const stamped = state === 'stamp'
+  return { ...today, date, minutes, stamped, minutesLeft: stamped ? 0 : Math.max(1, today.stampMinutes - minutes) }
 }
 
 /** The day may be the first of a week or year of which home hasn't heard yet. */

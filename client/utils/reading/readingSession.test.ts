@@ -38,7 +38,7 @@ test('minutes read before the clock was forgotten belong to their own evening', 
   const resumed = resumeSession(pauseSession(session, begun + minutes(10)), begun + minutes(150))
   const forgotten = stopSession(resumed, new Date(2025, 2, 8, 7).getTime())
   const dayOf = (read: number) => sessionRecord(withMinutesRead(forgotten, read), 30).localDate
-  expect([25, 99, 100].map(dayOf)).toEqual(['2025-03-07', '2025-03-07', '2025-03-08'])
+  expect([25, 100, 101].map(dayOf)).toEqual(['2025-03-07', '2025-03-07', '2025-03-08'])
 })
 
 test('a session has an id of its own', () => {

@@ -1,6 +1,8 @@
 import type { Id, Instant } from '@contract/records'
+import { daysOfSession, type SessionTimes } from '@contract/sessionDays'
 import { dayKey } from '../dates/days'
 import { randomUuid } from '../randomUuid'
+import { firstOfDays, sessionDays, timeByDay, type TimeByDay } from './sessionDays'
 
 /** A session as the device keeps it, so that it outlives a closed app. */
 export interface SessionTimerState {
@@ -10,6 +12,8 @@ export interface SessionTimerState {
   startedAt: Instant
   /** The running stretches that have ended. */
   accumulatedMs: number
+  /** On which days that was. */
+  byDay?: TimeByDay
   /** Since when it runs, in epoch milliseconds; null while paused or stopped. */
   runningSince: number | null
   /** While it is paused. Whoever stops it in the morning has read in the evening. */
@@ -62,12 +66,14 @@ export const isDoubtful = (session: StoppedSession) => sessionElapsedMs(session)
 export function withMinutesRead(session: StoppedSession, minutes: number): StoppedSession {
   const accumulatedMs = minutes * 60_000
   const forgottenMs = Math.max(0, sessionElapsedMs(session) - accumulatedMs)
-  return { ...session, accumulatedMs, stoppedAt: session.stoppedAt - forgottenMs }
+  const byDay = firstOfDays(sessionDays(session), accumulatedMs)
+  return { ...session, accumulatedMs, byDay, stoppedAt: session.stoppedAt - forgottenMs }
 }
 
 export function pauseSession(state: SessionTimerState, now = Date.now()): SessionTimerState {
   if (!isRunning(state)) return state
-  return { ...state, accumulatedMs: sessionElapsedMs(state, now), runningSince: null, pausedAt: now }
+  const [accumulatedMs, byDay] = [sessionElapsedMs(state, now), timeByDay(state, now)]
+  return { ...state, accumulatedMs, byDay, runningSince: null, pausedAt: now }
 }
 
 export function resumeSession(state: SessionTimerState, now = Date.now()): SessionTimerState {
@@ -80,20 +86,32 @@ export function stopSession(state: SessionTimerState | StoppedSession, now = Dat
   return { ...paused, runningSince: null, stoppedAt: paused.pausedAt ?? now, sessionId: randomUuid() }
 }
 
-/**
- * What the server keeps of a session. It belongs to the day on which the reading ended, however late it is sent. A
- * percentage tells how far it came in a book without pages.
- */
+/** How long a session was, and on which days: it belongs to those on which it was read, however late it is sent. */
+function sessionTimes(state: StoppedSession): SessionTimes {
+  const days = sessionDays(state).map(({ day, ms }) => ({ localDate: day, durationS: Math.round(ms / 1000) }))
+  const last = days.pop()
+  return {
+    durationS: Math.round(sessionElapsedMs(state) / 1000),
+    localDate: last?.localDate ?? dayKey(new Date(state.stoppedAt)),
+    ...(days.length && { earlier: days.length === 1 ? days[0] : days }),
+  }
+}
+
+/** What was read on each day of a stopped session, the latest first. */
+export const daysRead = (state: StoppedSession) => daysOfSession(sessionTimes(state))
+
+/** What the server keeps of a session. A percentage tells how far it came in a book without pages. */
 export function sessionRecord(state: StoppedSession, endPage: number, percent?: number) {
+  const { durationS, ...days } = sessionTimes(state)
   return {
     id: state.sessionId,
     userBookId: state.userBookId,
     startedAt: state.startedAt,
-    durationS: Math.round(sessionElapsedMs(state) / 1000),
+    durationS,
     startPage: state.startPage,
     endPage,
     ...(percent !== undefined && { percent }),
-    localDate: dayKey(new Date(state.stoppedAt)),
+    ...days,
   }
 }
 

@@ -1,5 +1,6 @@
 import { mondayOf } from '@contract/days'
 import type { Day, DayStamp, HomeData, TodayStatus } from '@contract/records'
+import type { DayRead } from '@contract/sessionDays'
 import { addDays, dayKey } from '../dates/days'
 
 /** An evening may last into the next day, of which home hasn't heard yet, and can't without a connection. */
@@ -31,3 +32,8 @@ export function withMinutes(today: TodayStatus, minutes: number): TodayStatus {
   const currentStreak = today.currentStreak + (stamped && !today.stamped ? 1 : 0)
   return { ...today, minutes: today.minutes + minutes, minutesLeft, stamped, currentStreak }
 }
+
+/** The last day of a session, with what was read of it then and on the days before. The latest comes first. */
+export const withSession = (known: TodayStatus, days: readonly DayRead[]): TodayStatus =>
+  days.reduceRight((today, { localDate, durationS }) =>
+    withMinutes(sinceMidnight(today, localDate), Math.round(durationS / 60)), known)

@@ -25,7 +25,7 @@ export function useReadingSession(userBookId: Id) {
   const ui = useUiStore()
   const auth = useAuthStore()
   const library = useLibraryStore()
-  const { state, elapsed, running, start, toggle, stop, clear } = useSessionTimer(userBookId)
+  const { state, elapsed, elapsedToday, running, start, toggle, stop, clear } = useSessionTimer(userBookId)
 
   const book = computed(() => library.books.get(userBookId))
   const startPage = computed(() => state.value?.startPage ?? book.value?.progressPage ?? 0)
@@ -33,7 +33,7 @@ export function useReadingSession(userBookId: Id) {
   const today = computed(() => library.home?.today)
   const goal = computed(() => today.value?.goalMinutes ?? auth.settings?.dailyGoalMinutes ?? usualGoal)
   const reached = computed(() =>
-    sessionGoalFraction(elapsed.value, today.value ? sinceMidnight(today.value).minutes : 0, goal.value))
+    sessionGoalFraction(elapsedToday.value, today.value ? sinceMidnight(today.value).minutes : 0, goal.value))
 
   const page = getCurrentScope()
   const stopping = ref(false)

@@ -8,6 +8,7 @@ import {
   isRunning, isStopped, newSessionState, pauseSession, resumeSession, sessionElapsedMs, stopSession, withElapsed,
   type SessionTimerState, type StoppedSession,
 } from '@/utils/reading/readingSession'
+import { sessionMsToday } from '@/utils/reading/sessionDays'
 
 /** A clock that is put right by less is let be. */
 const clockPlay = 2000
@@ -19,6 +20,8 @@ export function useSessionTimer(userBookId: Id) {
   const now = ref(Date.now())
 
   const elapsed = computed(() => state.value ? sessionElapsedMs(state.value, now.value) : 0)
+  /** Since midnight: what was read before is that day's. */
+  const elapsedToday = computed(() => state.value ? sessionMsToday(state.value, now.value) : 0)
   const running = computed(() => state.value !== null && isRunning(state.value))
 
   /** By the page's own clock, which nobody can put back, though it may stand still while the device sleeps. */
@@ -68,5 +71,5 @@ export function useSessionTimer(userBookId: Id) {
 
   const clear = () => { keep(null) }
 
-  return { state, elapsed, running, start, toggle, stop, clear }
+  return { state, elapsed, elapsedToday, running, start, toggle, stop, clear }
 }

@@ -13,9 +13,9 @@ import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 import { dayKey } from '@/utils/dates/days'
 import {
-  isDoubtful, isStopped, sessionCounts, sessionElapsedMs, stopSession, withMinutesRead, type StoppedSession,
+  daysRead, isDoubtful, isStopped, sessionCounts, sessionElapsedMs, stopSession, withMinutesRead, type StoppedSession,
 } from '@/utils/reading/readingSession'
-import { sinceMidnight, withMinutes } from '@/utils/reading/today'
+import { sinceMidnight, withSession } from '@/utils/reading/today'
 import { usePlaceInBook } from '../progress/usePlaceInBook'
 
 /** What counts while nothing is known of the day. */
@@ -62,16 +62,22 @@ export function useSessionSummary(userBookId: Id) {
     if (saved.value) return Math.round(saved.value.session.durationS / 60)
     return asksMinutes ? minutesRead.value : clockMinutes
   })
-  /** The day to which the session belongs. With a forgotten clock it may be days ago, and follows the minutes. */
-  const dayRead = computed(() => dayKey(new Date(read.value?.stoppedAt ?? Date.now())))
-  const days = serverRecords((date: Day) => call('GET /home', { query: { date } }))
-  watch(dayRead, date => days.load(date).catch(ui.refreshError))
+  /** The days to which the session belongs. With a forgotten clock they may be long ago, and follow the minutes. */
+  const days = computed<ReturnType<typeof daysRead>>(() =>
+    read.value ? daysRead(read.value) : [{ localDate: dayKey(), durationS: 0 }])
+  const lastDay = computed(() => days.value[0].localDate)
+  const firstDay = computed(() => days.value.at(-1)?.localDate ?? lastDay.value)
+  /** What of it belongs to the evening before midnight, and counts there. */
+  const minutesBefore = computed(() =>
+    Math.round(days.value.slice(1).reduce((sum, { durationS }) => sum + durationS, 0) / 60))
+  const homes = serverRecords((date: Day) => call('GET /home', { query: { date } }))
+  watch(firstDay, date => homes.load(date).catch(ui.refreshError))
   /** With this session, be it saved or not. */
   const today = computed(() => {
     if (saved.value) return saved.value.today
-    const known = (asksMinutes && days.values.value[dayRead.value]) || library.home
-    if (asksMinutes) return withMinutes(known?.today ?? unknownDay, minutes.value)
-    return known ? sinceMidnight(known.today) : withMinutes(unknownDay, minutes.value)
+    const known = (asksMinutes && homes.values.value[firstDay.value]) || library.home
+    if (asksMinutes || !known) return withSession(known?.today ?? unknownDay, days.value)
+    return sinceMidnight(known.today, lastDay.value)
   })
 
   const saveAtOnce = () => counted.value && !saved.value && library.saveSession(counted.value)
@@ -80,7 +86,7 @@ export function useSessionSummary(userBookId: Id) {
     try {
       // The session is kept even if nothing else can be had.
       await Promise.all([
-        asksMinutes ? days.load(dayRead.value) : saveAtOnce(),
+        asksMinutes ? homes.load(firstDay.value) : saveAtOnce(),
         library.get(userBookId),
         library.home?.today.date !== dayKey() && library.loadHome(),
       ])
@@ -126,8 +132,8 @@ export function useSessionSummary(userBookId: Id) {
     forget()
     if (!bookFinished) return
     // Whoever says so after midnight has finished it on the evening before.
-    const isLate = counted.value && dayRead.value < dayKey()
-    await library.patch(userBookId, { status: 'read', ...(isLate && { finishedOn: dayRead.value }) })
+    const isLate = counted.value && lastDay.value < dayKey()
+    await library.patch(userBookId, { status: 'read', ...(isLate && { finishedOn: lastDay.value }) })
   }, {
     done: (_, bookFinished) => bookFinished ? router.replace(`/reading/${userBookId}/finished`) : leave('/home'),
     explain: error => {
@@ -140,7 +146,7 @@ export function useSessionSummary(userBookId: Id) {
   const setPageCount = (pageCount: number) => library.patch(userBookId, { pageCount }).catch(ui.apiError)
 
   return {
-    book, minutes, saved, today, ...place, asksMinutes, minutesRead, open, busy, setPageCount,
+    book, minutes, minutesBefore, saved, today, ...place, asksMinutes, minutesRead, open, busy, setPageCount,
     done: () => run(false), finish: () => run(true),
   }
 }
