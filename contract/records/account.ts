@@ -81,6 +81,8 @@ export interface NotificationPrefs {
   authorReleases: boolean
   quietFrom: TimeOfDay
   quietTo: TimeOfDay
+  /** When a streak at risk is told of; it follows from the reminder, the quiet hours and the daily goal. */
+  streakRiskTime: TimeOfDay
 }
 
 export interface PrivacySettings {

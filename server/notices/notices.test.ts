@@ -104,6 +104,9 @@ test.each([
   await stamp(ada, '2025-03-04')
   expect(await passTime(tooEarly, tooEarly)).toEqual([])
   expect(await passTime(justBefore, '2025-03-06T07:00:00Z')).toEqual(['ada: Your streak is at risk'])
+  const { streakRiskTime } = await ada.get<NotificationPrefs>('/me/notifications')
+  expect([tooEarly, `2025-03-05T${streakRiskTime}`, justBefore], 'as the settings announce it').toEqual(
+    [tooEarly, `2025-03-05T${streakRiskTime}`, justBefore].sort())
 })
 
 describe('news', () => {

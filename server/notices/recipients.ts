@@ -4,7 +4,7 @@ import type { Day, Id } from '@contract/records'
 import { isEnding } from '../background'
 import { ago, dayIn, dayLength, minute, now } from '../clock'
 import { rows, type Db } from '../db'
-import { fixedMinutes } from '../streak'
+import { isQuiet, warningTime } from './hours'
 
 export interface Recipient {
   id: Id
@@ -31,10 +31,6 @@ async function clocks(db: Db): Promise<string> {
 const longestMemory = 7 * dayLength
 export const dailyLimit = 3
 
-/** Whether a time of day lies in the quiet hours. */
-export const isQuiet = (time: SQL): SQL => sql`(case when quiet_from <= quiet_to
-  then ${time} >= quiet_from and ${time} < quiet_to else ${time} >= quiet_from or ${time} < quiet_to end)`
-
 const columns: Record<NotificationSwitch, SQL> = {
   reminderEnabled: sql`reminder_enabled`,
   streakRisk: sql`streak_risk`,
@@ -44,22 +40,19 @@ const columns: Record<NotificationSwitch, SQL> = {
   authorReleases: sql`author_releases`,
 }
 
-/** At most as long as it takes to earn the day's stamp. */
-const minutesNeeded = sql`case threshold when 'goal' then daily_goal_minutes else ${Math.max(...Object.values(fixedMinutes))}::int end`
-
 /** The time of the daily reminder is the reader's own choice: it also holds in the quiet hours. */
 const isAllowed = (kind: NotificationSwitch) => kind === 'reminderEnabled' ? sql`true` : sql`not ${isQuiet(sql`time`)}`
 
 /**
  * Who may get a mail of a kind now, one after another until the server ends: wants it, is not in the quiet hours, and
  * has had neither one of this kind nor three of any kind today. `isDue` asks for more, with the `reader` (an id), their
- * `day`, `time`, hours, `needed` minutes and `since`.
+ * `day`, `time`, `reminder_time`, `warned` and `since`.
  */
 export async function* recipients(db: Db, kind: NotificationSwitch, isDue: SQL): AsyncGenerator<Recipient> {
   const due = await rows<Recipient>(db, sql`
     select reader as id, email, name, locale, day, sent, instant(since) as since from (
       select users.id as reader, email, display_name as name, locale_of(users.id) as locale, clock.day, clock.time,
-        reminder_enabled, reminder_time, quiet_from, quiet_to, ${minutesNeeded} as needed,
+        reminder_enabled, reminder_time, ${warningTime} as warned,
         (select count(*)::int from notices where user_id = users.id and key = clock.day) as sent,
         greatest(${ago(longestMemory).toISOString()}::timestamptz, (
           select max(sent_at) from notices where user_id = users.id and kind = ${kind})) as since

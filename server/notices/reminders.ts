@@ -6,22 +6,11 @@ import { found } from '../http/errors'
 import { inNumber, textsIn } from '../mail/texts'
 import type { Services } from '../services'
 import { calendar } from '../streak'
-import { dailyLimit, isQuiet, recipients, type Recipient } from './recipients'
+import { dailyLimit, recipients, type Recipient } from './recipients'
 import { sendNotice } from './send'
 
 /** For an hour from a moment of the day on, so that a server that was away catches up. It never runs past midnight. */
-const isTime = (start: SQL): SQL => sql`(time::interval >= ${start} and time::interval < ${start} + interval '1 hour')`
-
-const reminded = sql`readers.reminder_time::interval`
-
-/** While there is time enough before midnight to earn the stamp, and to read the mail. */
-const latest = sql`(interval '23:50' - needed * interval '1 minute')`
-
-const hourLater = sql`least(${reminded} + interval '1 hour', ${latest})`
-
-/** An hour after the reminder. Where that falls into the quiet hours, just before them. */
-const warned = sql`(case when ${isQuiet(sql`left((${hourLater})::text, 5)`)}
-  then least((readers.quiet_from::time - interval '10 minutes')::interval, ${latest}) else ${hourLater} end)`
+const isTime = (start: SQL): SQL => sql`(time >= ${start} and time::interval < ${start}::interval + interval '1 hour')`
 
 const isUnread = sql`not exists (select from stamps where user_id = reader and stamps.day = readers.day::date)`
 
@@ -30,15 +19,15 @@ const mayHaveStreak = sql`exists (
   select from stamps where user_id = reader and stamps.day between readers.day::date - 14 and readers.day::date - 1)`
 
 /** The last mail of the day belongs to a reminder that is still to come. */
-const leavesOne = sql`(sent < ${dailyLimit - 1} or not (reminder_enabled and readers.reminder_time > time))`
+const leavesOne = sql`(sent < ${dailyLimit - 1} or not (reminder_enabled and reminder_time > time))`
 
 /** Reminds of reading at the reader's time, and later of a streak that would end with the day. */
 export async function sendReminders(services: Services) {
   const { db } = services
-  for await (const reader of recipients(db, 'reminderEnabled', sql`${isTime(reminded)} and ${isUnread}`)) {
+  for await (const reader of recipients(db, 'reminderEnabled', sql`${isTime(sql`reminder_time`)} and ${isUnread}`)) {
     await sendNotice(services, reader, { kind: 'reminderEnabled', count: 1, path: '/home' })
   }
-  const isDue = sql`${isTime(warned)} and ${isUnread} and ${mayHaveStreak} and ${leavesOne}`
+  const isDue = sql`${isTime(sql`warned`)} and ${isUnread} and ${mayHaveStreak} and ${leavesOne}`
   for await (const reader of recipients(db, 'streakRisk', isDue)) {
     const text = await streakWarning(db, reader)
     if (text) await sendNotice(services, reader, { kind: 'streakRisk', count: 1, text, path: '/home' })

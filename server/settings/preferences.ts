@@ -3,6 +3,7 @@ import type { Id, NotificationPrefs, PrivacySettings, WarningPrefs } from '@cont
 import { jsonOf, type Db, type JsonText } from '../db'
 import { readerSettings } from '../db/schema'
 import { found } from '../http/errors'
+import { warningTime } from '../notices/hours'
 import { record } from '../records/record'
 
 /** Each page of the settings shows some columns of the reader's one row. */
@@ -17,6 +18,7 @@ const pages = {
     authorReleases: readerSettings.authorReleases,
     quietFrom: readerSettings.quietFrom,
     quietTo: readerSettings.quietTo,
+    streakRiskTime: warningTime,
   }),
   privacy: record<PrivacySettings>({
     shelvesVisibility: readerSettings.shelvesVisibility,

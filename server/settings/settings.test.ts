@@ -17,6 +17,7 @@ it('keeps the reminder once for all pages that show it, and writes only what is 
   expect(await ada.get<NotificationPrefs>('/me/notifications')).toEqual({
     reminderEnabled: true, reminderTime: '07:15', streakRisk: true, buddyClub: true, friendRequests: true,
     achievements: true, authorReleases: true, quietFrom: '23:00', quietTo: '23:00',
+    streakRiskTime: '08:15',
   })
   expect(await ada.patch('/me/warning-prefs', { display: 'never', avoidTopics: ['war', 'abuse'] }))
     .toEqual({ display: 'never', avoidTopics: ['war', 'abuse'], warnOnAdd: true, markInSearch: true })

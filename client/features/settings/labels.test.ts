@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { deviceDetails } from './feedback/deviceDetails'
-import { daysSince, deviceLabel, shiftClockTime } from './labels'
+import { daysSince, deviceLabel } from './labels'
 
 const agents = {
   androidChrome: 'Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 Chrome/120.0.0.0 Mobile Safari/537.36',
@@ -26,8 +26,4 @@ test('days are whole periods of 24 hours, and never less than none', () => {
   const now = Date.parse('2026-03-10T12:00:00Z')
   const times = ['2026-03-09T13:00:00Z', '2026-03-09T11:00:00Z', '2026-03-11T12:00:00Z']
   expect(times.map(time => daysSince(time, now))).toEqual([0, 1, 0])
-})
-
-test('an hour later goes round the clock', () => {
-  expect(['23:30', '7:05'].map(time => shiftClockTime(time, 1))).toEqual(['00:30', '08:05'])
 })

@@ -1,4 +1,3 @@
-import { pad } from '@contract/days'
 import type { Instant } from '@contract/records'
 
 export { visibilities as visibilityLevels } from '@contract/keys'
@@ -29,9 +28,3 @@ export function deviceLabel(userAgent: string, on: string): string {
 /** Whole periods of 24 hours since then. */
 export const daysSince = (time: Instant, now = Date.now()): number =>
   Math.max(0, Math.floor((now - Date.parse(time)) / dayMs))
-
-/** A time of day some hours later, round the clock. */
-export function shiftClockTime(time: string, hours: number): string {
-  const [hour = 0, minute = 0] = time.split(':').map(Number)
-  return `${pad((hour + hours + 24) % 24)}:${pad(minute)}`
-}
