@@ -1,5 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { apiAssetUrl, apiBlob, apiRequest, setApiBase, setNativeClient, setSessionToken } from './api'
+import {
+  apiAssetUrl, apiBlob, apiRequest, changeTaken, serverAnswered, setApiBase, setNativeClient, setSessionToken,
+  signInRefused,
+} from './api'
 
 const fetch = vi.fn<typeof globalThis.fetch>()
 
@@ -24,6 +27,7 @@ test('a browser asks its own server, known by its cookie', async () => {
     method: 'GET',
     body: undefined,
     credentials: 'same-origin',
+    cache: 'no-store',
     headers: { accept: 'application/json', 'x-ruvo': '1' },
     signal: expect.any(AbortSignal),
   })
@@ -53,16 +57,35 @@ test.for([[0, '0'], [false, 'false'], ['', '""'], [null, 'null']])('%j is a body
 test('an answer may hold nothing', async () => {
   answer(null, 204)
   expect(await apiRequest('/me')).toBeUndefined()
-  answer('')
-  expect(await apiRequest('/me')).toBeNull()
+})
+
+const page = new Headers({ 'Content-Type': 'text/html; charset=utf-8' })
+
+test.for([
+  ['the login page of a hotspot', '<h1>Welcome</h1>', 200, { status: 0, code: 'offline' }],
+  ['an empty page', '', 200, { status: 0, code: 'offline' }],
+  ['a proxy whose server starts again', '<h1>Bad gateway</h1>', 502, { status: 502, code: 'offline' }],
+  ['a hotspot that wants a login', 'Log in', 511, { status: 511, code: 'offline' }],
+  ['a proxy that takes no large photos', '<h1>Too large</h1>', 413, { status: 413, code: 'unknown' }],
+  ['a proxy with a fault', '<h1>Sorry</h1>', 500, { status: 500, code: 'unknown' }],
+] as const)('%s doesn\'t speak for the server', async ([, body, status, failure]) => {
+  const heard = vi.fn()
+  const hooks = [serverAnswered.on(heard), changeTaken.on(heard), signInRefused.on(heard)]
+  const calls = [() => apiRequest('/me/email', { method: 'POST', body: {} }), () => apiBlob('/me/export')]
+  for (const call of calls) {
+    fetch.mockResolvedValueOnce(new Response(body, { status, headers: page }))
+    await expect(call()).rejects.toMatchObject(failure)
+  }
+  expect(heard).not.toHaveBeenCalled()
+  hooks.forEach(({ off }) => off())
 })
 
 test('every failure is an ApiError', async () => {
   answer('{"code":"username_taken","field":"username"}', 409)
   await expect(apiRequest('/me')).rejects.toMatchObject({ status: 409, code: 'username_taken', field: 'username' })
 
-  answer('<h1>Bad gateway</h1>', 502)
-  await expect(apiBlob('/me/export')).rejects.toMatchObject({ status: 502, code: 'unknown', field: undefined })
+  answer('{"code":"provider_unavailable"}', 503)
+  await expect(apiBlob('/me/export')).rejects.toMatchObject({ status: 503, code: 'provider_unavailable', field: undefined })
 
   fetch.mockRejectedValueOnce(new TypeError('Failed to fetch'))
   await expect(apiRequest('/me')).rejects.toMatchObject({ status: 0, code: 'offline', message: '0 offline' })

@@ -7,7 +7,7 @@ export class ApiError extends Error {
   constructor(
     /** The answer's status; 0 when none arrived. */
     readonly status: number,
-    /** The server's code, `offline` when no answer arrived, `unknown` when it gave none. */
+    /** The server's code, `offline` when it gave no answer itself, `unknown` when the answer has none. */
     readonly code: string,
     /** The request field that the server names as wrong. */
     readonly field?: string,
@@ -20,7 +20,7 @@ export class ApiError extends Error {
 export const isGone = (error: unknown) => error instanceof ApiError && error.code === 'not_found'
 
 /** Nobody knows whether the server has done what it was asked: the answer, or the question, got lost. */
-export const isUnanswered = (error: unknown) => error instanceof ApiError && error.status === 0
+export const isUnanswered = (error: unknown) => error instanceof ApiError && error.code === 'offline'
 
 let apiBase = ''
 let nativeClient = false
@@ -85,26 +85,31 @@ export interface ApiOptions {
   anyReader?: boolean
 }
 
-/** One JSON call to the server. Yields null when the answer is no JSON, and nothing for an answer without a body. */
+/** One JSON call to the server. Yields nothing for an answer without a body. */
 export function apiRequest<Answer = unknown>(path: string, { anyReader, ...options }: ApiOptions = {}) {
   const request = requestJson<Answer>(path, options)
   return anyReader ? request : forThisReader(request)
 }
 
-async function requestJson<Answer>(path: string, { method = 'GET', body, patience }: ApiOptions) {
+function requestJson<Answer>(path: string, { method = 'GET', body, patience }: ApiOptions) {
   const hasBody = body !== undefined
-  const response = await send(path, {
+  return send(path, {
     method,
     headers: { Accept: 'application/json', ...(hasBody && { 'Content-Type': 'application/json' }) },
     body: hasBody ? JSON.stringify(body) : undefined,
     patience,
+  }, async response => {
+    if (response.status === 204) return undefined as Answer
+    return await readJson(response) as Answer | null ?? unanswered()
   })
-  return (response.status === 204 ? undefined : await readJson(response)) as Answer
 }
 
-/** Downloads a file from the server. */
+/** Downloads a file from the server, which has no pages to give away. */
 export function apiBlob(path: string): Promise<Blob> {
-  return forThisReader(send(path, { method: 'GET', patience: longPatience }).then(response => response.blob()))
+  return forThisReader(send(path, { method: 'GET', patience: longPatience }, response => {
+    const isPage = response.headers.get('Content-Type')?.startsWith('text/html')
+    return isPage ? unanswered() : response.blob().catch(unanswered)
+  }))
 }
 
 /** The address of a picture whose path the server gave. */
@@ -120,7 +125,10 @@ interface Sending {
   patience?: number
 }
 
-async function send(path: string, { headers, patience = usualPatience, ...init }: Sending) {
+/** Something in between may answer in the server's place, such as the login page of a hotspot: that is no answer. */
+async function send<Answer>(
+  path: string, { headers, patience = usualPatience, ...init }: Sending, read: (response: Response) => Promise<Answer>,
+): Promise<Answer> {
   const limit = new AbortController()
   // A photo may take its time on a slow line, at a kilobyte a second.
   const timer = setTimeout(() => limit.abort(), patience + (init.body?.length ?? 0))
@@ -128,20 +136,30 @@ async function send(path: string, { headers, patience = usualPatience, ...init }
     ...init,
     headers: { ...headers, 'X-Ruvo': '1', ...authHeaders() },
     credentials: credentialsMode(),
+    // A browser that may keep answers lets a question wait for an equal one, also when that one's line is dead.
+    cache: 'no-store',
     signal: limit.signal,
-  }).catch(() => { throw new ApiError(0, 'offline') }).finally(() => clearTimeout(timer))
-  void serverAnswered.trigger()
+  }).catch(unanswered).finally(() => clearTimeout(timer))
 
-  if (response.ok) {
-    if (init.method !== 'GET') void changeTaken.trigger()
-    return response
-  }
-  const failure = await readJson(response) as { code?: string, field?: string } | null
-  if (failure?.code === 'unauthorized') void signInRefused.trigger()
-  throw new ApiError(response.status, failure?.code ?? 'unknown', failure?.field ?? undefined)
+  if (!response.ok) return refuse(response)
+  const answer = await read(response)
+  void serverAnswered.trigger()
+  if (init.method !== 'GET') void changeTaken.trigger()
+  return answer
 }
 
-const readJson = (response: Response): Promise<unknown> => response.json().catch(fault => {
-  if (fault instanceof SyntaxError) return null
-  throw new ApiError(0, 'offline')
-})
+async function refuse(response: Response): Promise<never> {
+  const { status } = response
+  const refusal = await readJson(response) as { code?: string, field?: string } | null
+  // So a proxy tells that it doesn't reach the server, and others that they let nobody through.
+  if (!refusal?.code) throw new ApiError(status, status > 500 ? 'offline' : 'unknown')
+  void serverAnswered.trigger()
+  if (refusal.code === 'unauthorized') void signInRefused.trigger()
+  throw new ApiError(status, refusal.code, refusal.field)
+}
+
+const unanswered = (): never => { throw new ApiError(0, 'offline') }
+
+/** Null when it is no JSON. */
+const readJson = (response: Response): Promise<unknown> =>
+  response.json().catch(fault => fault instanceof SyntaxError ? null : unanswered())

@@ -107,9 +107,9 @@ async function* receiveEvents(own: AbortController) {
   const response = await fetch(`${getApiBase()}/api/social/stream`, {
     headers: { Accept: 'text/event-stream', ...authHeaders() },
     credentials: credentialsMode(),
+    cache: 'no-store',
     signal,
   }).catch(() => null)
-  if (response) void serverAnswered.trigger()
   if (response?.status === 401) void signInRefused.trigger()
   if (!response?.ok || !response.body) return
 
@@ -130,6 +130,7 @@ async function* receiveEvents(own: AbortController) {
 function dispatchStreamEvent(event: string, data: string) {
   forgetLaunchLoads()
   if (event === 'ready') {
+    void serverAnswered.trigger()
     live.value = true
     attempt = 0
     // All of them have asked before, and nobody has told them what happened since.

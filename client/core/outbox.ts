@@ -106,18 +106,11 @@ const justNow = 60_000
 const momentOf = ({ at }: SentProgress) => Date.now() - Date.parse(at) < justNow ? undefined : at
 
 /** The server counts each id once, so what is given up can be sent again. */
-async function post(reading: SentReading): Promise<ProgressResult> {
-  const answer: Partial<SessionResult> | null = await (isSession(reading)
-    ? call('POST /sessions', { body: reading, patience })
-    : call('POST /library/:id/progress', {
-        params: { id: reading.userBookId }, body: { ...reading, at: momentOf(reading) }, patience,
-      }))
-
-  // The login page of a hotspot answers everything, too.
-  const isMeant = isSession(reading) ? answer?.session?.id === reading.id : answer?.userBook?.id === reading.userBookId
-  if (!isMeant) throw new ApiError(0, 'offline')
-  return answer as ProgressResult
-}
+const post = (reading: SentReading): Promise<ProgressResult> => isSession(reading)
+  ? call('POST /sessions', { body: reading, patience })
+  : call('POST /library/:id/progress', {
+      params: { id: reading.userBookId }, body: { ...reading, at: momentOf(reading) }, patience,
+    })
 
 /** The server can't take it as it is: sent again, it would be refused again. What stands in between gives no code. */
 const isRefused = (error: unknown) => error instanceof ApiError && error.status === 400 && error.code !== 'unknown'

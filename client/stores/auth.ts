@@ -74,7 +74,7 @@ export const useAuthStore = defineStore('auth', () => {
         if (asked === turn) welcome(withChanges(user))
       } catch (fault) {
         if (asked !== turn) return me.value
-        if (!(fault instanceof ApiError && fault.status === 401)) throw fault
+        if (!(fault instanceof ApiError && fault.code === 'unauthorized')) throw fault
         await seeOff()
       } finally {
         loaded.value = true
