@@ -2,7 +2,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { CurrentUser } from '@contract/records'
-import { apiRequest } from '@/core/api'
+import { apiRequest, authHeaders } from '@/core/api'
 import { rememberReader } from '@/core/signIn'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { useAuthStore } from './auth'
@@ -86,6 +86,31 @@ test('a sign-out that never reached the server is told before anybody is signed 
   expect(server.names().slice(-2)).toEqual(['POST /auth/logout', 'GET /me'])
   await later.load(true)
   expect(server.names().slice(-2)).toEqual(['GET /me', 'GET /me'])
+})
+
+test('before somebody else signs in, the server hears who has left, by the token of that session', async () => {
+  const server = fakeServer({ 'POST /auth/login': { ...mara, token: 'of mara' } })
+  const auth = startPage()
+  await auth.login('mara', 'secret')
+  server.rules['POST /auth/login'] = { ...jonas, token: 'of jonas' }
+  const token = () => authHeaders().Authorization
+  const signOut = () => server.call('POST /auth/logout')
+
+  const leaving = auth.logout()
+  signOut().cut()
+  await leaving.catch(() => {})
+  expect([auth.signedIn, token()]).toEqual([false, 'Bearer of mara'])
+
+  const tooEarly = auth.login('jonas', 'secret')
+  signOut().cut()
+  await expect(tooEarly).rejects.toMatchObject({ code: 'offline' })
+
+  const arriving = auth.login('jonas', 'secret')
+  void auth.tellSignOut()
+  expect(server.names()).toEqual(['POST /auth/login', ...Array<string>(3).fill('POST /auth/logout')])
+  signOut().answer()
+  await arriving
+  expect([server.names().at(-1), token(), auth.me?.id]).toEqual(['POST /auth/login', 'Bearer of jonas', 'jonas'])
 })
 
 test('what was on its way to the former reader never arrives', async () => {

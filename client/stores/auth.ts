@@ -22,6 +22,9 @@ export interface Registration {
 
 export type ProfileChange = Calls['PATCH /me']['body']
 
+/** Who leaves doesn't wait longer for the server to hear of it, in milliseconds: it can be told later. */
+const leavePatience = 5000
+
 /** Who is signed in. */
 export const useAuthStore = defineStore('auth', () => {
   const me = ref<CurrentUser | null>(null)
@@ -45,13 +48,13 @@ export const useAuthStore = defineStore('auth', () => {
     return user
   }
 
-  function seeOff() {
+  async function seeOff() {
     const former = me.value?.id ?? lastReader()
-    setSessionToken(null)
     rememberReader(null)
     me.value = null
     if (former) clearDesk()
-    return forgetSessionToken()
+    // Only with it can the server still be told which session has ended.
+    if (!signOutIsUntold()) await forgetToken()
   }
 
   /** Nothing of the former reader stays: not what the stores hold, nor what is still on its way. */
@@ -89,15 +92,15 @@ export const useAuthStore = defineStore('auth', () => {
     return { ...user, settings: patches.refresh(me.value.settings, user.settings) }
   }
 
-  const register = (body: Registration) => signIn(call('POST /auth/register', { body, anyReader: true }))
+  const register = (body: Registration) => signIn(() => call('POST /auth/register', { body, anyReader: true }))
   const login = (login: string, password: string) =>
-    signIn(call('POST /auth/login', { body: { login, password }, anyReader: true }))
+    signIn(() => call('POST /auth/login', { body: { login, password }, anyReader: true }))
 
-  async function signIn(answer: Promise<SignedIn>) {
-    const user = await takeTokenFromAnswer(await answer)
+  async function signIn(send: () => Promise<SignedIn>) {
+    // Told of it later, the server would end the new session.
+    if (signOutIsUntold()) await tellSignOut()
+    const user = await takeTokenFromAnswer(await send())
     turn++
-    // The new sign-in has taken the place of the old cookie.
-    markSignOutUntold(false)
     deletionUntold.value = false
     loaded.value = true
     return welcome(user)
@@ -112,10 +115,12 @@ export const useAuthStore = defineStore('auth', () => {
     }
   }
 
-  async function tellSignOut() {
-    await call('POST /auth/logout', { anyReader: true })
+  let telling: Promise<void> | null = null
+  const tellSignOut = () => telling ??= (async () => {
+    await call('POST /auth/logout', { anyReader: true, patience: leavePatience })
     markSignOutUntold(false)
-  }
+    await forgetToken()
+  })().finally(() => { telling = null })
 
   /** Signs out on this device alone; for a session that the server has ended already. */
   function forgetSession() {
@@ -157,9 +162,14 @@ export const useAuthStore = defineStore('auth', () => {
 
   return {
     me, loaded, signedIn, settings, deletionUntold,
-    load, register, login, logout, forgetSession, deleteAccount, patchSettings, patchProfile, changeMe,
+    load, register, login, logout, tellSignOut, forgetSession, deleteAccount, patchSettings, patchProfile, changeMe,
   }
 })
+
+function forgetToken() {
+  setSessionToken(null)
+  return forgetSessionToken()
+}
 
 /** The phone app keeps the token of its session; a browser has a cookie and is given none. */
 async function takeTokenFromAnswer({ token, ...user }: SignedIn): Promise<CurrentUser> {

@@ -58,6 +58,8 @@ export function guards() {
   window.addEventListener('storage', ({ key }) => {
     if (key !== readerKey) return
     const reader = lastReader()
+    // Whoever has signed out there may have done so without a connection, and then no page could be loaded.
+    if (auth.me && !reader) return void auth.forgetSession()
     const isOutOfDate = auth.me ? auth.me.id !== reader : reader && router.currentRoute.value.meta.guestOnly
     if (isOutOfDate) window.location.reload()
   })
