@@ -31,11 +31,15 @@ async function turnTo(page: Page, number: string) {
   await page.getByTestId('end-page').blur()
 }
 
-/** The server hears of it, but its answer never arrives. */
-const loseAnswers = (page: Page, times: number) => page.route('**/api/sessions', async route => {
-  await route.fetch()
-  await route.abort('internetdisconnected')
-}, { times })
+/** The server hears of it, but its answers never arrive, however often the app tries, until they are let through. */
+async function loseAnswers(page: Page) {
+  const sessions = '**/api/sessions'
+  await page.route(sessions, async route => {
+    await route.fetch()
+    await route.abort('internetdisconnected')
+  })
+  return () => page.unroute(sessions)
+}
 
 interface Case {
   name: string
@@ -52,11 +56,12 @@ const cases: Case[] = [
     await done(page)
   }, progressPage: 62 },
   { name: 'the answers got lost', evening: async page => {
-    await loseAnswers(page, 3)
+    const letThrough = await loseAnswers(page)
     await stop(page)
     await turnTo(page, '62')
     await done(page)
     await page.getByText('Your session is kept on this device.').waitFor()
+    await letThrough()
     await page.waitForURL('/home')
     await page.reload()
   }, progressPage: 62 },
