@@ -21,3 +21,13 @@ test('the second press of two reaches what the first one reached, and nothing th
   next(1)
   expect(heard).toEqual(['first', 'first', 'next', 'next'])
 })
+
+test('a key that is held presses only what it was pressed on', () => {
+  doublePress()
+  const [first, next] = [document.createElement('button'), document.createElement('button')]
+  document.body.append(first, next)
+  const counts = (target: Element, repeat: boolean) =>
+    target.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', repeat, bubbles: true, cancelable: true }))
+  expect([counts(first, false), counts(first, true), counts(next, true), counts(next, false)])
+    .toEqual([true, true, false, true])
+})

@@ -4,9 +4,13 @@ import { useEventListener } from '@vueuse/core'
  * Both presses of a double press are meant for one thing. After the first, something else may have moved under the
  * finger: the next request in a list, a button of the next page, the last word before something is deleted. Whoever
  * goes on pressing means what is there now.
+ *
+ * A key that is held down presses again and again, and after its first press the focus may be elsewhere: it counts only
+ * where it was pressed.
  */
 export function doublePress() {
   let pressed: Element | null = null
+  let held: EventTarget | null = null
 
   useEventListener(window, 'click', event => {
     const control = event.target instanceof Element ? event.target.closest('a, button') : null
@@ -15,5 +19,14 @@ export function doublePress() {
       event.stopImmediatePropagation()
     }
     pressed = control
+  }, { capture: true })
+
+  useEventListener(window, 'keydown', event => {
+    if (event.key !== 'Enter' && event.key !== ' ') return
+    if (!event.repeat) held = event.target
+    else if (event.target !== held) {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    }
   }, { capture: true })
 }
