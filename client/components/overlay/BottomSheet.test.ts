@@ -171,6 +171,19 @@ test('tab stays in the top overlay, escape closes it alone, and the focus finds 
   expect(focused()).toBe('opener')
 })
 
+test.for([
+  ['the first control', '<button id="first" /><button />', 'first'],
+  ['the first that removes nothing', '<button data-removes /><button id="other" />', 'other'],
+  ['itself when there is no other', '<button disabled /><button data-removes />', 'sheet'],
+  ['what is chosen', '<div role="tablist"><button role="tab" /><button role="tab" aria-selected="true" id="chosen" /></div>', 'chosen'],
+] as const)('a sheet begins at %s', async ([, content, start]) => {
+  mount(BottomSheet, {
+    props: { open: true, label: 'Sort' }, attrs: { id: 'sheet' }, slots: { default: content }, attachTo: document.body,
+  })
+  await nextTick()
+  expect(document.activeElement?.id).toBe(start)
+})
+
 test('back from a group of radio buttons at the beginning, tab goes round to the end', async () => {
   const wrapper = mount(BottomSheet, {
     props: { open: true, label: 'Why' },

@@ -28,16 +28,14 @@ export function useFocusInside({ element, isOpen, isTop }: Dialog) {
     if (!dialog || dialog.contains(document.activeElement)) return
     // A dialog that has made room for this one has only now given the focus back.
     opener = focusedElement() ?? opener
-    const [first] = stopsIn(dialog)
-    // The keyboard of a phone would cover what the reader has just opened.
-    const start = dialog.querySelector<HTMLElement>('[autofocus]') ?? (first?.matches(textFields) ? dialog : first)
-    focus(start ?? dialog)
+    const start = dialog.querySelector<HTMLElement>('[autofocus]') ?? startOf(dialog)
+    start.focus({ preventScroll: true })
   }, { flush: 'post' })
 
   useTabInside({ element, isTop })
 
   function giveBack() {
-    if (opener?.isConnected) focus(opener)
+    if (opener?.isConnected) opener.focus({ preventScroll: true })
     opener = null
   }
 }
@@ -53,11 +51,19 @@ export function useTabInside({ element, isTop }: Overlay) {
     const staysInside = dialog.contains(focused) && !isSameStop(focused, end) && !(event.shiftKey && focused === dialog)
     if (end && staysInside) return
     event.preventDefault()
-    focus(otherEnd ?? dialog)
+    const next = otherEnd ?? dialog
+    next.focus() // In a long dialog it may be out of sight.
   })
 }
 
-const focus = (element: HTMLElement) => element.focus({ preventScroll: true })
+/** Where one key too many does no harm. */
+function startOf(dialog: HTMLElement): HTMLElement {
+  const first = stopsIn(dialog).find(stop => !stop.matches('[data-removes]'))
+  // The keyboard of a phone would cover what the reader has just opened.
+  if (!first || first.matches(textFields)) return dialog
+  const choices = first.closest('[role="tablist"], [role="radiogroup"]')
+  return choices?.querySelector<HTMLElement>('[aria-selected="true"], [aria-checked="true"]') ?? first
+}
 
 /** Tab knows one button of a group of radio buttons: the chosen one, or else any of them. */
 const radioGroup = (element: Element | null | undefined) =>
