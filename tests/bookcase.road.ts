@@ -91,6 +91,7 @@ road('an own shelf keeps its books when more are added', async ({ page }) => {
   await page.getByTestId('shelf-name').fill(' Summer ')
   await book('Emma').click()
   await page.getByTestId('shelf-save').click()
+  await page.getByText('Shelf made').waitFor()
   const tab = page.getByRole('tab', { name: 'Summer' })
   await tab.and(page.locator('[aria-selected="true"]')).waitFor()
 
@@ -101,7 +102,13 @@ road('an own shelf keeps its books when more are added', async ({ page }) => {
   await shownBooks(page).nth(1).waitFor()
   expect(await call('GET', '/shelves')).toMatchObject([{ name: 'Summer', count: 2 }])
 
-  await tab.click()
+  // A key that is held opens the shelf, and does no more.
+  await tab.focus()
+  for (let press = 0; press < 20; press++) await page.keyboard.down('Enter')
+  const sheet = page.getByRole('dialog', { name: 'Summer' })
+  await sheet.getByText('2 books chosen').waitFor()
+  await page.keyboard.up('Enter')
+  expect(await call('GET', '/shelves')).toHaveLength(1)
   await page.getByTestId('shelf-delete').click()
   await page.getByText('Shelf deleted').waitFor()
   expect(await page.getByTestId('tab-read').getAttribute('aria-selected')).toBe('true')

@@ -76,6 +76,7 @@ export function useShelfSheet(show: (tab: string) => void) {
     const userBookIds = [...chosen.value]
     if (!edited.value) {
       const { id } = await shelf.createCustom(name.value.trim(), userBookIds)
+      ui.toast('kast.custom.created', 'info')
       return show(id)
     }
     const { id } = edited.value

@@ -20,7 +20,8 @@ export function useHomeBooks() {
     .filter(book => !onHome.value.includes(book))
     .sort((a, b) => (b.lastReadAt ?? '').localeCompare(a.lastReadAt ?? '')))
 
-  const choose = (ids: readonly Id[]) => library.setHomeBooks([...ids]).catch(ui.apiError)
+  /** Yields whether it has been saved. */
+  const choose = (ids: readonly Id[]) => library.setHomeBooks([...ids]).then(() => true, ui.apiError)
 
   return { chosen, onHome, others, choose }
 }

@@ -24,20 +24,22 @@ export function useHomeBlocks() {
 
   const takeTurn = latestCall()
 
+  /** Yields whether it has been saved. */
   async function save(next: readonly Block[], date = dateVisible.value) {
     const isNewest = takeTurn()
     blocks.value = next.map(block => ({ ...block }))
     const homeBlocks: UserSettings['homeBlocks'] = [...blocks.value, { key: 'date', visible: date }]
     try {
       await auth.patchSettings({ homeBlocks })
+      return true
     } catch (fault) {
       if (!isRefused(fault)) return ui.apiError(fault)
       // A server that doesn't know the recap refuses the whole list for it. A newer list speaks for itself.
-      if (isNewest()) await change({ homeBlocks: homeBlocks.filter(({ key }) => key !== 'recap') })
+      if (isNewest()) return change({ homeBlocks: homeBlocks.filter(({ key }) => key !== 'recap') })
     }
   }
 
-  const change = (patch: Partial<UserSettings>) => auth.patchSettings(patch).catch(ui.apiError)
+  const change = (patch: Partial<UserSettings>) => auth.patchSettings(patch).then(() => true, ui.apiError)
 
   function move(from: number, to: number) {
     void save(moveListItem(blocks.value, from, to))
