@@ -48,6 +48,6 @@ function startAgain() {
 document.querySelector('script[type="module"]')?.addEventListener('error', startAgain)
 
 const picture = document.querySelector<HTMLImageElement>('#l0 .season')
-const line = document.querySelector('#l0 .longer')
+const line = document.querySelector('#l0 .longer span')
 if (picture) void showPicture(picture)
 if (line) line.textContent = takingLonger[language() as keyof typeof takingLonger]
