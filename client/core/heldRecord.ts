@@ -6,21 +6,17 @@ import { patchOptimistically } from './patchOptimistically'
 /**
  * Keeps one record of the server right while loads and changes overlap. An answer that a later one has overtaken is
  * dropped, one that a change has outdated is asked for anew, and what the reader is changing stays on the screen.
+ * Changes that are made before the record is here go to what is assumed of it.
  */
-export function heldRecord<Told extends object>(shown: { value: Told | null }) {
+export function heldRecord<Told extends object>(shown: { value: Told | null }, assumed = { value: {} as Told }) {
   const changes = new OptimisticSequencer<Told>()
   const inOrder = oneByOne()
   const { ask, outdate } = freshAnswers()
   const takeTurn = answersInOrder()
-  /** Holds the changes that were made before the record was here. */
-  let assumed = {} as Told
 
   const current = {
-    get value() { return shown.value ?? assumed },
-    set value(next) {
-      if (shown.value) shown.value = next
-      else assumed = next
-    },
+    get value() { return shown.value ?? assumed.value },
+    set value(next) { (shown.value ? shown : assumed).value = next },
   }
 
   async function load(request: () => Promise<Told>): Promise<Told> {

@@ -1,36 +1,48 @@
-import { computed, getCurrentScope, ref, shallowRef, type EffectScope } from 'vue'
+import { computed, getCurrentScope, ref, shallowRef, type EffectScope, type Ref } from 'vue'
 import { isUnanswered, serverAnswered } from '@/core/api'
 import { ignoreRefusal, reportFault } from '@/core/faults'
 import { heldRecord, type HeldRecord } from '@/core/heldRecord'
 import { readerChanged } from './channel'
 import { keepFreshOnPage } from './keptFresh'
 
+interface RecordOptions<Told> {
+  /** Keeps the record fresh where there is more to do than to load. */
+  refresh?: () => unknown
+  /** Stands in for the record until the server has told it, with what the reader changes meanwhile. */
+  assumed?: Ref<Told>
+}
+
 /**
  * One record that the server knows, kept right by itself, in a store or on a page. `load` and `change` reject: whoever
  * calls says what happens then, mostly `.catch(ui.apiError)`. It is empty as soon as the reader changes. On a page, it
- * is kept fresh from its first load on; `refresh` does that where there is more to do than to load.
+ * is kept fresh from its first load on.
  */
-export function serverRecord<Told extends object>(request: () => Promise<Told>, refresh?: () => unknown) {
+export function serverRecord<Told extends object>(
+  request: () => Promise<Told>, { refresh, assumed = shallowRef({} as Told) }: RecordOptions<Told> = {},
+) {
   const page = getCurrentScope()
   const value = shallowRef<Told | null>(null)
   const failed = ref(false)
   const loads = ref(0)
   const loading = computed(() => loads.value > 0)
+  const atFirst = assumed.value
   let isWanted = false
   let held = hold()
 
   /** What is still on its way to a record that was forgotten never reaches the next one. */
   function hold() {
-    const record: HeldRecord<Told> = heldRecord<Told>({
-      get value() { return value.value },
-      set value(told) { if (held === record) value.value = told },
+    const whileHeld = <Value>(target: Ref<Value>) => ({
+      get value() { return target.value },
+      set value(next) { if (held === record) target.value = next },
     })
+    const record: HeldRecord<Told> = heldRecord<Told>(whileHeld(value), whileHeld(assumed))
     return record
   }
 
   /** Forgets the record, with all that is still on its way to it. */
   function clear() {
     value.value = null
+    assumed.value = atFirst
     failed.value = false
     loads.value = 0
     held = hold()

@@ -107,7 +107,7 @@ test('of overlapping settings the newest choice counts', async () => {
 test('a change that fails leaves the settings as the server tells them, whenever it does', async () => {
   const server = fakeServer()
   const shelf = useShelfStore()
-  const fail = async (change: Promise<void>) => {
+  const fail = async (change: Promise<unknown>) => {
     await settled()
     server.call('PATCH /shelf/settings').refuse('internal', 500)
     await expect(change).rejects.toMatchObject({ code: 'internal' })

@@ -1,18 +1,15 @@
 import { defineStore } from 'pinia'
-import { computed, ref } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { isSkinId, type SkinId } from '@contract/bookcases'
 import type { Id, ShelfLayout, ShelfSettings, UserBook } from '@contract/records'
 import type { FlatLayout } from '@contract/shelfLayout'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
-import { freshAnswers } from '@/core/latest'
 import { dedupeDuringLaunch } from '@/core/launchLoads'
-import { oneByOne } from '@/core/oneByOne'
-import { OptimisticSequencer } from '@/core/optimisticSequencer'
-import { patchOptimistically } from '@/core/patchOptimistically'
 import { shelfPeriods, type ShelfPeriod } from '@/utils/bookcase/shelfPeriods'
 import { readText, writeText } from '@/utils/browser/storage'
 import { changedElsewhere, readerChanged } from '../channel'
+import { serverRecord } from '../serverRecord'
 import { useShelves } from './shelves'
 
 export const defaultShelfSettings: Readonly<ShelfSettings> = {
@@ -28,32 +25,19 @@ export function readShelfPeriod(): ShelfPeriod {
 
 /** What stands in the bookcase, and how it is arranged. */
 export const useShelfStore = defineStore('shelf', () => {
-  const settings = ref<ShelfSettings | null>(null)
-  /** Stands in for them until the server has told them, changes by the reader included. */
-  const assumed = ref<ShelfSettings>(defaultShelfSettings)
+  const assumed = shallowRef<ShelfSettings>(defaultShelfSettings)
+  const { value: settings, ...record } = serverRecord(() => call('GET /shelf/settings'), { assumed })
   const { emptyShelves, outdateShelves, arrange, ...shelves } = useShelves()
   const period = ref<ShelfPeriod>('quarter')
   const periodLoaded = ref(false)
 
-  const current = computed<ShelfSettings>({
-    get: () => settings.value ?? assumed.value,
-    set: next => { (settings.value ? settings : assumed).value = next },
-  })
+  const current = computed(() => settings.value ?? assumed.value)
   const skin = computed<SkinId>(() => isSkinId(current.value.skin) ? current.value.skin : 'basis')
 
-  // The server arranges a tab from what it holds, so it must hear of the changes in their order.
-  let inOrder = oneByOne()
-  let settingChanges = new OptimisticSequencer<ShelfSettings>()
-  const settingLoads = freshAnswers()
-
   readerChanged.on(() => {
-    settings.value = null
-    assumed.value = defaultShelfSettings
     emptyShelves()
     period.value = 'quarter'
     periodLoaded.value = false
-    inOrder = oneByOne()
-    settingChanges = new OptimisticSequencer()
   })
 
   function initPeriod() {
@@ -68,20 +52,11 @@ export const useShelfStore = defineStore('shelf', () => {
     writeText(periodKey, chosen)
   }
 
-  const loadSettings = () => dedupeDuringLaunch('shelf:settings', async () => {
-    const answer = await settingLoads.ask(() => call('GET /shelf/settings'))
-    return settings.value = settingChanges.refresh(current.value, answer)
-  })
-
+  const loadSettings = () => dedupeDuringLaunch('shelf:settings', record.load)
   changedElsewhere.on(() => { if (settings.value) loadSettings().catch(ignoreRefusal) })
 
-  async function patchSettings(patch: Partial<ShelfSettings>) {
-    await patchOptimistically(settingChanges, current, patch, () =>
-      inOrder(() => call('PATCH /shelf/settings', { body: patch }))
-        .finally(settingLoads.outdate))
-    // The answer has told all of them.
-    settings.value ??= assumed.value
-  }
+  const patchSettings = (patch: Partial<ShelfSettings>) =>
+    record.change(patch, () => call('PATCH /shelf/settings', { body: patch }))
 
   /**
    * Stores a move by hand: the book, its target and the whole layout after the move. `before` is the layout that the
@@ -92,17 +67,15 @@ export const useShelfStore = defineStore('shelf', () => {
   ) {
     const idsOf = (books: FlatLayout<UserBook>): ShelfLayout => books.map(book => book?.id ?? null)
     const body = { tab: key, userBookId, slot: target, ...(before && { layout: idsOf(before) }) }
-    const send = () => call('PUT /shelf/place', { body })
-
-    // The move itself makes the order manual on the server.
-    return patchOptimistically(settingChanges, current, { sort: 'manual' }, () =>
-      arrange(key, idsOf(layout), async () => {
-        const answer = await inOrder(send).finally(() => {
-          settingLoads.outdate()
-          outdateShelves()
-        })
-        return answer.layout
-      }))
+    return arrange(key, idsOf(layout), async () => {
+      let arranged: ShelfLayout = []
+      // The move itself makes the order manual on the server, which has to hear of all such changes one after another.
+      await record.change({ sort: 'manual' }, async () => {
+        const answer = await call('PUT /shelf/place', { body }).finally(outdateShelves)
+        arranged = answer.layout
+      })
+      return arranged
+    })
   }
 
   return {

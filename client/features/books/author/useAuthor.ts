@@ -10,7 +10,9 @@ export function useAuthor(id: Id) {
   const ui = useUiStore()
   const library = useLibraryStore()
   const params = { id }
-  const { value: author, failed, ...record } = serverRecord(() => call('GET /authors/:id', { params }), () => ask())
+  const { value: author, failed, ...record } = serverRecord(() => call('GET /authors/:id', { params }), {
+    refresh: () => ask(),
+  })
 
   booksChanged.on(record.outdate)
   workMarked.on(({ workId, status }) => {

@@ -20,7 +20,7 @@ export function useClub(id: Id) {
   const params = { id }
 
   const { value: club, failed, load: ask, clear } = serverRecord(() =>
-    call('GET /social/clubs/:id', { params, query: { today: dayKey() } }), () => refresh())
+    call('GET /social/clubs/:id', { params, query: { today: dayKey() } }), { refresh: () => refresh() })
   const loadFailed = useLoadFault(club)
   /** On the way out, what others do no longer matters. */
   let leaving = false

@@ -18,7 +18,7 @@ export function usePerson(username: string) {
   const ui = useUiStore()
 
   const person = serverRecord(() =>
-    call('GET /social/users/:username', { params: { username }, query: { today: dayKey() } }), () => refresh())
+    call('GET /social/users/:username', { params: { username }, query: { today: dayKey() } }), { refresh: () => refresh() })
   /** Nobody has that name, or not for this reader. */
   const missing = ref(false)
 
