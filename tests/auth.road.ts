@@ -1,6 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, inject, vi } from 'vitest'
+import { signUp } from './support/reader'
 import { road } from './support/road'
 
 /** Calls the server from another device than the road's browser. */
@@ -98,6 +99,33 @@ road('a forgotten password is replaced through a mailed link, once, and ends the
   await password.fill('yet another password')
   await page.getByTestId('reset-submit').click()
   await page.getByText('This link has expired. Ask for a new one.').waitFor()
+})
+
+road('a new password that was saved though its answer got lost leads to the sign-in, whoever is signed in', async ({
+  page, address,
+}) => {
+  const account = { email: 'cut@reader.example', username: 'cut', displayName: 'Cut', password: 'the old password' }
+  await call(address, '/auth/register', account)
+  await signUp(page, 'sister')
+  await call(address, '/auth/password-reset', { email: account.email })
+  await page.goto(await linkMailedTo(account.email))
+  await page.getByTestId('reset-password').fill('a new password')
+  await page.route('**/api/auth/password-reset/confirm', async route => {
+    await route.fetch()
+    await route.abort('internetdisconnected')
+  }, { times: 1 })
+  const save = page.getByTestId('reset-submit')
+  await save.click()
+  await page.getByText('Your new password may already be saved.').waitFor()
+  await save.click()
+  await save.waitFor({ state: 'detached' })
+  await page.getByText('Your new password may already be saved.').waitFor()
+  await page.getByText('Go to sign in').click()
+
+  await page.getByTestId('login-login').fill('cut')
+  await page.getByTestId('login-password').fill('a new password')
+  await page.keyboard.press('Enter')
+  await page.waitForURL('/onboarding/import')
 })
 
 const linkMailedTo = (email: string) => vi.waitFor(async () => {

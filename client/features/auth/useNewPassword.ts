@@ -1,9 +1,11 @@
 import { computed, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import { ApiError } from '@/core/api'
+import { ApiError, isUnanswered } from '@/core/api'
 import { call } from '@/core/call'
+import { ignoreRefusal } from '@/core/faults'
 import { takeUpWay } from '@/core/shareLinks'
 import { freeKey, type MessageKey } from '@/i18n'
+import { useAuthStore } from '@/stores/auth'
 import { useAction } from '@/stores/useAction'
 import { isPasswordLongEnough } from './passwords'
 
@@ -11,9 +13,13 @@ const errorsOfForm = ['invalid_token', 'weak_password']
 
 /** Chooses a new password with the token of a mailed link. */
 export function useNewPassword() {
+  const auth = useAuthStore()
+  const router = useRouter()
   const token = takeTokenFromAddress()
   const password = ref('')
   const done = ref(false)
+  /** An answer got lost: if the server took the password, the link is used up, and would be called expired. */
+  const mayHold = ref(false)
   const error = ref<MessageKey | ''>('')
 
   const state = computed(() => {
@@ -33,6 +39,10 @@ export function useNewPassword() {
   }
 
   function explain(fault: unknown): boolean {
+    if (isUnanswered(fault)) {
+      mayHold.value = true
+      takeUpWay()
+    }
     const isOfForm = fault instanceof ApiError && errorsOfForm.includes(fault.code)
     if (isOfForm) error.value = freeKey(`errors.${fault.code}`)
     return isOfForm
@@ -43,7 +53,14 @@ export function useNewPassword() {
     if (!error.value) await run()
   }
 
-  return { state, password, busy, error, save }
+  const { busy: leaving, run: leaveFor } = useAction((_: string) => auth.logout().catch(ignoreRefusal), {
+    done: (_, path) => router.push(path),
+  })
+  /** A page for guests. Somebody else may be signed in on this device, and would be sent to their own home instead. */
+  const wayTo = (path: string) =>
+    auth.signedIn ? { busy: leaving.value, onClick: () => leaveFor(path) } : { to: path }
+
+  return { state, mayHold, password, busy, error, save, wayTo }
 }
 
 /** It must not stay where it can be read over a shoulder, in the history or in a copied address. */
