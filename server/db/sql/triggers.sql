@@ -290,11 +290,11 @@ create or replace function count_pages(books uuid[]) returns void language sql a
     is distinct from (counted.end_page::int, case when in_pages then grown else 0 end, grown > 0);
 
   -- Only what has minutes and pages tells how fast somebody reads, over midnight with those of the evening. A place far
-  -- into the book may be where they stood before they came here: nobody turns more than ten pages a minute.
+  -- into the book may be where they stood before they came here: nobody reads more than six pages a minute.
   update user_books set seconds_per_page = pace.seconds_per_page
   from unnest(books) as book cross join lateral (
     select (sum(seconds + earlier_seconds)::float / sum(pages))::real as seconds_per_page from reading_log
-    where user_book_id = book and seconds > 0 and pages > 0 and seconds + earlier_seconds >= pages * 6
+    where user_book_id = book and seconds > 0 and pages > 0 and seconds + earlier_seconds >= pages * 10
   ) pace
   where id = book and user_books.seconds_per_page is distinct from pace.seconds_per_page
 $$;
