@@ -29,8 +29,10 @@ test('whoever came by an invitation, a shared book or the link of a club is led 
   for (const path of ['/v/ada', '/book/1', '/home', '/v/ada/more', '//elsewhere.example']) rememberInvitation(path)
   expect([takeWayOn(), takeWayOn()]).toEqual(['/book/1', null])
 
-  rememberInvitation('/buddy/club/1')
-  expect(takeWayOn()).toBe('/buddy/club/1')
+  for (const path of ['/buddy/club/1', '/buddy/read/1']) {
+    rememberInvitation(path)
+    expect(takeWayOn()).toBe(path)
+  }
 
   rememberInvitation('/v/ada')
   rememberReturnTo(publicCasePath(token))

@@ -38,8 +38,11 @@ export function takeReturnTo(): string | null {
 
 const invitedKey = 'ruvo.invitedTo'
 
-/** What readers send to somebody new: their invitation, a book, or a club that everybody with the link may join. */
-const isInvitation = (path: string) => /^\/(v|book|buddy\/club)\/[^/?#]+$/.test(path)
+/**
+ * What readers send to somebody new: their invitation, a book, or a club that everybody with the link may join; and
+ * where mails lead about what friends read together.
+ */
+const isInvitation = (path: string) => /^\/(v|book|buddy\/(club|read))\/[^/?#]+$/.test(path)
 
 /** These pages are for readers only: a guest sees them after signing up or in. Other paths are not remembered. */
 export function rememberInvitation(path: string) {
