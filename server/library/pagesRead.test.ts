@@ -158,7 +158,8 @@ test.each<[string, [page: number, at: string][], number, number[]]>([
 test.each<[string, [page: number, minutes: number][], number | null]>([
   ['with minutes and pages', [[20, 30], [40, 10]], 60],
   ['half read before', [[200, 0], [230, 30]], 60],
-  ['half read before, told with the first minutes', [[200, 30], [230, 30]], 60],
+  ['half read before, told with the first minutes', [[120, 30], [150, 30]], 60],
+  ['a comic', [[20, 10], [120, 10]], 10],
   ['only minutes', [[0, 30]], null],
   ['only pages', [[20, 0]], null],
 ])('what is read here tells how fast: %s', async (_, given, secondsPerPage) => {

@@ -289,12 +289,13 @@ create or replace function count_pages(books uuid[]) returns void language sql a
   where reading_log.id = counted.id and (reading_log.end_page, reading_log.pages, reading_log.progressed)
     is distinct from (counted.end_page::int, case when in_pages then grown else 0 end, grown > 0);
 
-  -- Only what has minutes and pages tells how fast somebody reads, over midnight with those of the evening. A place far
-  -- into the book may be where they stood before they came here: nobody reads more than six pages a minute.
+  -- Only what has minutes and pages tells how fast somebody reads, over midnight with those of the evening. The first
+  -- place may be where they stood before they came here: hardly anybody reads more than three pages a minute.
   update user_books set seconds_per_page = pace.seconds_per_page
   from unnest(books) as book cross join lateral (
     select (sum(seconds + earlier_seconds)::float / sum(pages))::real as seconds_per_page from reading_log
-    where user_book_id = book and seconds > 0 and pages > 0 and seconds + earlier_seconds >= pages * 10
+    where user_book_id = book and seconds > 0 and pages > 0
+      and (pages < end_page or seconds + earlier_seconds >= pages * 20)
   ) pace
   where id = book and user_books.seconds_per_page is distinct from pace.seconds_per_page
 $$;
