@@ -13,9 +13,11 @@ test.for([
   [12, 0, 'nth 12 2026'],
   [12, null, 'nth 12 2026'],
   [0, 24, ''],
-  [12, 24, '', '2025-12-31'],
-] as const)('with %i books read and a goal of %s the line says "%s"', ([booksReadThisYear, booksGoal, line, finishedOn = '2026-03-03']) => {
-  expect(finishedLine({ finishedOn }, { booksReadThisYear, booksGoal }, 2026, translate).join(' ')).toBe(line)
+  [12, 24, 'nth 12 2026 toGoal 12', '2026-03-02'],
+  [12, 24, '', '2026-03-01'],
+  [12, 24, '', '2025-12-31', '2026-01-01'],
+] as const)('with %i books read and a goal of %s the line says "%s"', ([booksReadThisYear, booksGoal, line, finishedOn = '2026-03-03', today = '2026-03-03']) => {
+  expect(finishedLine({ finishedOn }, { booksReadThisYear, booksGoal }, today, translate).join(' ')).toBe(line)
 })
 
 const emma = {

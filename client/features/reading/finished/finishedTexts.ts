@@ -1,14 +1,21 @@
-import type { HomeData, UserBook } from '@contract/records'
+import type { Day, HomeData, UserBook } from '@contract/records'
+import { addDays } from '@/utils/dates/days'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
-/** Which book of this year it is, and how far the year's goal still is: a sentence each. */
+/**
+ * Which book of this year it is, and how far the year's goal still is: a sentence each. Only the latest one has the
+ * number of them all. Who comes back to an earlier one, as for its stars, hears none.
+ */
 export function finishedLine(
   { finishedOn }: Pick<UserBook, 'finishedOn'>,
   { booksReadThisYear: read, booksGoal: goal }: Pick<HomeData, 'booksReadThisYear' | 'booksGoal'>,
-  year: number,
+  today: Day,
   translate: TranslateText,
 ): string[] {
-  if (!(read > 0) || !finishedOn?.startsWith(`${year}-`)) return []
+  const year = today.slice(0, 4)
+  // An evening may last into the next day.
+  const isLatest = finishedOn?.startsWith(year) && finishedOn >= addDays(today, -1)
+  if (!(read > 0) || !isLatest) return []
   const nth = translate('finished.nth', { n: read, year })
   if (!goal) return [nth]
   return [nth, goal > read ? translate('finished.toGoal', { n: goal - read }) : translate('finished.goalReached', {})]

@@ -4,6 +4,7 @@ import { useTranslate } from '@/i18n'
 import { useKeptFresh } from '@/stores/keptFresh'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
+import { dayKey } from '@/utils/dates/days'
 import { useBookFault } from '../sheet/useBookFault'
 import { finishedLine } from './finishedTexts'
 
@@ -19,10 +20,10 @@ export function useFinished(userBookId: Id) {
   const badges = library.finishBadges[userBookId] ?? []
   delete library.finishBadges[userBookId]
 
-  const year = new Date().getFullYear()
+  const today = dayKey()
   const counted = ref(false)
   /** Before the books have been counted anew it only keeps its place: it would be one too low. */
-  const line = computed(() => book.value && library.home ? finishedLine(book.value, library.home, year, t) : [])
+  const line = computed(() => book.value && library.home ? finishedLine(book.value, library.home, today, t) : [])
 
   async function open() {
     try {
