@@ -42,9 +42,8 @@ async function addWorks(tx: Db) {
         || chr(65 + number / 17 % 26) || '.' as author
     from generate_series(1, ${size.works} - (select count(*)::int from works)) as number`)
   await tx.execute(sql`
-    insert into works (id, title, title_key, search_text, first_published, pages, genres, tags, languages, created_at)
-    select id, 'The ' || title, search_key('The ' || title), search_text(array['The ' || title], array[author]),
-      1850 + chance % 175, 90 + chance % 700,
+    insert into works (id, title, first_published, pages, genres, tags, languages, created_at)
+    select id, 'The ' || title, 1850 + chance % 175, 90 + chance % 700,
       (array['{romance}', '{fantasy}', '{crime,literary}', '{thriller}', '{historical,literary}', '{scifi}', '{nonfiction}',
         '{classics,literary}', '{feelgood}'])[1 + chance % 9]::text[],
       '{sea,family}', (array['{en}', '{en,nl,de}', '{fr,en}', '{pl}', '{es,pt}'])[1 + chance % 5]::text[], now()

@@ -115,3 +115,9 @@ it('knows a volume again in any language, but takes no book that may hold severa
   expect(await add('Terns, Tome 2')).toEqual(volumes.slice(1))
   expect(volumes).not.toContain((await add('Terns: Book One'))[0])
 })
+
+it('finds a work by the words of a title that is learned later', async () => {
+  const titles = { fr: 'L’Aube d’Ostende' }
+  await server.db.transaction(tx => addWorks(tx, [{ title: 'Tide', titles, authors: [{ name: 'Harbour Smith' }] }]))
+  expect(await find('q=aube%20ostende')).toEqual([titles.fr])
+})

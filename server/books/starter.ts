@@ -84,7 +84,9 @@ type Correction = Pick<WorkFacts, 'id' | 'titles' | 'genres' | 'tags'>
 /** These files know better than what readers and the outside catalogue have told. */
 async function correct(tx: Db, works: Correction[]) {
   await tx.execute(sql`
-    update works set titles = works.titles || facts.titles, genres = facts.genres, tags = facts.tags
+    update works set titles = works.titles || facts.titles, genres = facts.genres, tags = facts.tags,
+      other_titles = works.other_titles || array(
+        select value from jsonb_each_text(works.titles) except select value from jsonb_each_text(facts.titles))
     from json_to_recordset(${JSON.stringify(works)}::json) as facts (id uuid, titles jsonb, genres text[], tags text[])
     where works.id = facts.id
       and not (works.titles @> facts.titles and works.genres = facts.genres and works.tags = facts.tags)`)
@@ -107,14 +109,6 @@ async function addSpellings(tx: Db, spellings: Record<string, string[]>) {
       cross join json_array_elements_text(others) as spelling
     where not exists (select from authors other where other.key = author_key(spelling))
     on conflict do nothing`)
-  await tx.execute(sql`
-    update works set search_text = overlay(search_text placing '~' || names from strpos(search_text, '~') for 1)
-    from (
-      select works.id, string_agg(' ' || author_spellings.key || ' ~', '') as names
-      from author_spellings join work_authors using (author_id) join works on works.id = work_id
-      where search_text not like '%~ ' || author_spellings.key || ' ~%' group by works.id
-    ) missing
-    where works.id = missing.id`)
 }
 
 async function isLoaded(db: Db, hash: string): Promise<boolean> {

@@ -93,12 +93,10 @@ export async function addWorks(tx: Db, facts: WorkFacts[]): Promise<Id[]> {
   return ids
 }
 
-/** All titles but the main one. */
-const otherTitles = ({ titles = {}, otherTitles: others = [] }: WorkFacts) => [...Object.values(titles), ...others]
-
 /** The columns that a work has from the first and gains later, as JSON for the database. */
 const columnsOf = (work: WorkFacts) => ({
   titles: work.titles ?? {},
+  other_titles: work.otherTitles ?? [],
   first_published: work.firstPublished,
   pages: work.pages,
   description: work.description,
@@ -107,38 +105,18 @@ const columnsOf = (work: WorkFacts) => ({
   languages: work.languages ?? [],
   outside_key: work.outsideKey,
 })
-const columnTypes = sql`titles jsonb, first_published int, pages int, description text, genres text[], tags text[], languages text[],
-  outside_key text`
-
-/** Titles that the work is not yet found by, to stand before its `search_text`. */
-const newTitles = sql`(select coalesce(string_agg(distinct '| ' || key || ' ', ''), '')
-  from unnest(found_by) as title cross join search_key(title) as key
-  where key <> '' and search_text not like '%| ' || key || ' |%')`
-
-/** More names of a work's authors, as readers of other languages write them. */
-const spellings = sql`array(
-  select other.key
-  from unnest(authors) as given join authors known on known.key = known_author(given)
-    join author_spellings on author_id = known.id
-    cross join lateral (values (known.key), (author_spellings.key)) as other (key)
-  where other.key <> author_key(given) group by other.key)`
+const columnTypes = sql`titles jsonb, other_titles text[], first_published int, pages int, description text, genres text[],
+  tags text[], languages text[], outside_key text`
 
 async function insertWorks(tx: Db, works: (WorkFacts & { id: Id })[]) {
   if (!works.length) return
-  const given = JSON.stringify(works.map(work => ({
-    id: work.id,
-    title: work.title,
-    found_by: [work.title, ...otherTitles(work)],
-    authors: work.authors.map(author => author.name),
-    ...columnsOf(work),
-  })))
+  const given = JSON.stringify(works.map(work => ({ id: work.id, title: work.title, ...columnsOf(work) })))
   await tx.execute(sql`
-    insert into works (id, title, title_key, search_text, titles, first_published, pages, description, genres, tags,
-      languages, outside_key, created_at)
-    select id, title, search_key(title), search_text(found_by, authors || ${spellings}), titles, first_published, pages,
-      description, genres, tags, languages, outside_key, ${now().toISOString()}
-    from json_to_recordset(${given}::json) as facts (id uuid, title text, found_by text[],
-      authors text[], ${columnTypes})`)
+    insert into works (id, title, titles, other_titles, first_published, pages, description, genres, tags, languages,
+      outside_key, created_at)
+    select id, title, titles, array_remove(other_titles, title), first_published, pages, description, genres, tags,
+      languages, outside_key, ${now().toISOString()}
+    from json_to_recordset(${given}::json) as facts (id uuid, title text, ${columnTypes})`)
   await creditAuthors(tx, works.map(({ id, authors }) => ({ workId: id, names: authors.map(({ name }) => name) })))
 }
 
@@ -155,15 +133,13 @@ async function keepAuthorKeys(tx: Db, given: AuthorFacts[]) {
 /** Fills what is empty and overwrites nothing. */
 async function completeWorks(tx: Db, works: (WorkFacts & { id?: Id })[]) {
   if (!works.length) return
-  const given = JSON.stringify(works.map(work => ({
-    id: work.id,
-    found_by: otherTitles(work),
-    ...columnsOf(work),
-  })))
+  const given = JSON.stringify(works.map(work => ({ id: work.id, ...columnsOf(work) })))
   await tx.execute(sql`
     update works set
-      search_text = ${newTitles} || search_text,
       titles = facts.titles || works.titles,
+      other_titles = array(
+        select unnest(works.other_titles || facts.other_titles) union select value from jsonb_each_text(facts.titles)
+        except select value from jsonb_each_text(facts.titles || works.titles) except select works.title),
       first_published = coalesce(works.first_published, facts.first_published),
       pages = coalesce(works.pages, facts.pages),
       description = coalesce(works.description, facts.description),
@@ -173,9 +149,7 @@ async function completeWorks(tx: Db, works: (WorkFacts & { id?: Id })[]) {
       outside_key = coalesce(works.outside_key, (select facts.outside_key
         where not exists (select from works other where other.outside_key = facts.outside_key)))
     from (
-      select distinct on (id) * from json_to_recordset(${given}::json) as facts (id uuid, found_by text[],
-        ${columnTypes})
-      order by id
+      select distinct on (id) * from json_to_recordset(${given}::json) as facts (id uuid, ${columnTypes}) order by id
     ) facts
     where works.id = facts.id`)
 }

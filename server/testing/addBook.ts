@@ -1,15 +1,12 @@
 import { sql } from 'drizzle-orm'
-import { list, type Db } from '../db'
+import type { Db } from '../db'
 import { authors, userBooks, workAuthors, works } from '../db/schema'
 
 type NewWork = Partial<typeof works.$inferInsert> & { authors?: string[] }
 
 /** A work of the catalogue; answers its id. */
 export async function addWork(db: Db, title: string, { authors: names = ['Mara Linden'], ...columns }: NewWork = {}) {
-  const key = sql<string>`search_key(${title})`
-  const searchText = sql<string>`search_text(${list([title], 'text')}, ${list(names, 'text')})`
-  const [work] = await db.insert(works).values({ title, titleKey: key, searchText, ...columns })
-    .returning({ id: works.id })
+  const [work] = await db.insert(works).values({ title, ...columns }).returning({ id: works.id })
   if (!work) throw new Error('An insert without a row.')
   for (const [place, name] of names.entries()) {
     const [author] = await db.insert(authors).values({ name, key: sql`author_key(${name})` })

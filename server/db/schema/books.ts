@@ -57,10 +57,8 @@ export const works = pgTable('works', {
   title: text('title').notNull(),
   /** The titles that readers of a language know it by; where one is missing, they see the English or the main one. */
   titles: jsonb('titles').$type<Titles>().notNull().default({}),
-  /** The title as `search_key` writes it. */
-  titleKey: text('title_key').notNull(),
-  /** All that finds the work: every title it is known by and its authors, written by the function `search_text`. */
-  searchText: text('search_text').notNull(),
+  /** More titles by which it is found: former ones, and the names of its series. */
+  otherTitles: text('other_titles').array().notNull().default(sql`'{}'`),
   firstPublished: integer('first_published'),
   pages: integer('pages'),
   description: text('description'),
@@ -84,8 +82,10 @@ export const works = pgTable('works', {
   coverTint: text('cover_tint'),
   authorRefs: json('author_refs').$type<AuthorRef[]>().notNull().default([]),
   byline: text('byline'),
-  /** ... and the number of an edition. */
+  /** ... the number of an edition, the title as `search_key` writes it, and all titles and names that find the work. */
   isbn: text('isbn'),
+  titleKey: text('title_key').notNull().default(''),
+  searchText: text('search_text').notNull().default(''),
 }, table => [
   index('works_title_key').using('btree', table.titleKey.asc().op('text_pattern_ops')),
   index('works_search').using('gin', table.searchText.op('gin_trgm_ops')),

@@ -23,12 +23,3 @@ from (select user_id, work_id from user_books union all select user_id, work_id 
 drop trigger zz_unchanged on works;
 --> statement-breakpoint
 drop trigger zz_unchanged on user_books;
---> statement-breakpoint
--- Works that were kept before search knew elided words end with the mark of their authors.
-update works set search_text = search_text || elided.words
-from (
-  select id, elided_words(array[title] || array(
-    select name from work_authors join authors on authors.id = author_id where work_id = works.id)) as words
-  from works where search_text like '%~'
-) elided
-where works.id = elided.id and elided.words <> '';

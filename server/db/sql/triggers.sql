@@ -373,6 +373,32 @@ create or replace trigger author_renamed after update of name on authors
 for each row execute function author_renamed();
 --> statement-breakpoint
 
+-- What search looks through. It knows an author by every spelling.
+create or replace function set_search_text() returns trigger language plpgsql as $$
+declare
+  writers uuid[] := array(select (ref ->> 'id')::uuid from json_array_elements(new.author_refs) as ref);
+begin
+  new.title_key := search_key(new.title);
+  new.search_text := search_text(
+    new.title || array(select value from jsonb_each_text(new.titles)) || new.other_titles,
+    array(select ref ->> 'name' from json_array_elements(new.author_refs) as ref)
+      || array(select key from author_spellings where author_id = any(writers) order by key));
+  return new;
+end $$;
+--> statement-breakpoint
+create or replace trigger search_text before insert or update of title, titles, other_titles, author_refs on works
+for each row execute function set_search_text();
+--> statement-breakpoint
+create or replace function authors_spelled() returns trigger language plpgsql as $$
+begin
+  perform credit_works(array(select distinct work_id from work_authors join changed using (author_id)));
+  return null;
+end $$;
+--> statement-breakpoint
+create or replace trigger authors_spelled after insert on author_spellings
+referencing new table as changed for each statement execute function authors_spelled();
+--> statement-breakpoint
+
 create or replace function number_works(changed_works uuid[]) returns void language sql as $$
   update works set isbn = (
     select coalesce(isbn13, isbn10) from editions where work_id = works.id and coalesce(isbn13, isbn10) is not null
