@@ -8,8 +8,8 @@ import { sql } from 'drizzle-orm'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { openEmbedded } from './embedded'
 import { postgresVersion, restored, takeRestored } from './folder'
-import { shortenLog } from './tidy'
-import { firstRow, type Db } from './index'
+import { shortenLog, tidyTables } from './tidy'
+import { firstRow, rows, type Db } from './index'
 
 const home = mkdtempSync(join(tmpdir(), 'ruvo-folder-'))
 const model = join(home, 'model')
@@ -41,6 +41,15 @@ test('whatever was answered outlives a power cut', async () => {
     expect(await count(after.db)).toBe(100 * row)
     await after.close()
   }
+})
+
+test('a table that is tidied while it is empty is expected to grow', async () => {
+  const { db, close } = await openEmbedded({ folder })
+  await db.execute(sql`create table kept (id int primary key)`)
+  await tidyTables({ db, config: {} })
+  const plan = await rows(db, sql`explain select from kept where id = 1`)
+  expect(JSON.stringify(plan)).toContain('Index')
+  await close()
 })
 
 test('the log of changes stays short for as long as it is tidied', async () => {

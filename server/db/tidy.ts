@@ -13,6 +13,10 @@ export async function tidyTables({ db, config }: Tidied) {
   const tables = await rows<{ name: string }>(db, sql`
     select tablename as name from pg_tables where schemaname = current_schema() order by tablename`)
   for (const { name } of tables) await db.execute(sql`vacuum (analyze) ${sql.identifier(name)}`)
+  // Once it takes a table for empty, the planner looks through all of it for each row of a first import.
+  await db.execute(sql`
+    select pg_clear_relation_stats(current_schema()::text, relname::text) from pg_class
+    where relkind = 'r' and relnamespace = current_schema()::regnamespace and reltuples = 0`)
 }
 
 /** As a PostgreSQL server would have it by itself. */
