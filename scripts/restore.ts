@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { isDump, readDump } from '../server/db/dump.ts'
 import { restored, takeRestored } from '../server/db/folder.ts'
 import { openDatabase, type Place } from '../server/db/index.ts'
+import { tidyTables } from '../server/db/tidy.ts'
 import { command, refuse } from './support/command.ts'
 
 const file = process.argv[2] ?? refuse('Which backup? npm run restore -- FILE')
@@ -32,5 +33,10 @@ async function replace(folder: string) {
 
 async function fill(place: Place) {
   const database = await openDatabase(place)
-  await readDump(database, file).finally(() => database.close())
+  try {
+    await readDump(database, file)
+    await tidyTables({ db: database.db, config: { databaseUrl: place.url } })
+  } finally {
+    await database.close()
+  }
 }
