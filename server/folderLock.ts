@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
-import { mkdir, readFile, readlink, realpath, rm } from 'node:fs/promises'
+import { readFile, readlink, realpath, rm } from 'node:fs/promises'
 import { connect, createServer } from 'node:net'
 import { hostname, tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { makeFolder } from './fileOwner'
 import { ownFolder } from './folderOwner'
 
 /**
@@ -11,7 +12,7 @@ import { ownFolder } from './folderOwner'
  * closes it with the process, however that ends. Other containers and machines don't see it: a file does it for them.
  */
 export async function lockFolder(folder: string): Promise<boolean> {
-  await mkdir(folder, { recursive: true })
+  makeFolder(folder)
   const socket = await socketFor(await realpath(folder))
   return await takeSocket(socket) && await ownFolder(folder, await placeOf(socket))
 }

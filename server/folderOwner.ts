@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { giveToOwner } from './fileOwner'
 
 /** An owner writes the time into its file this often. A file that stays the same for so many looks has none. */
 const interval = 1000
@@ -26,6 +27,7 @@ export async function ownFolder(folder: string, place: string): Promise<boolean>
   }
   try {
     write(found === null ? 'wx' : 'w')
+    giveToOwner(file)
   } catch (error) {
     if (codeOf(error) === 'EEXIST') return false
     throw error

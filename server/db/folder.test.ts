@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import fs, {
   cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync,
 } from 'node:fs'
@@ -67,6 +68,14 @@ test('the log of changes stays short for as long as it is tidied', async () => {
   const before = await files()
   expect(await files()).toBe(before)
   await close()
+})
+
+test.runIf(process.getuid?.() === 0)('what root writes there belongs to the owner of the folder', async () => {
+  execFileSync('chown', ['-R', '1234:1234', folder])
+  const { db, close } = await openEmbedded({ folder })
+  await db.execute(sql`create table kept ()`)
+  await close()
+  expect(entries(folder).filter(path => statSync(path).uid !== 1234)).toEqual([])
 })
 
 test('a full disk ends the process, since the database would never answer again', async () => {

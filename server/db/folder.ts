@@ -1,9 +1,10 @@
 import { existsSync, fsyncSync, readdirSync } from 'node:fs'
-import { chmod, mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises'
+import { chmod, open, readdir, readFile, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { PGlite } from '@electric-sql/pglite'
 import { NodeFS } from '@electric-sql/pglite/nodefs'
 import { now } from '../clock'
+import { giveToOwner, makeFolder } from '../fileOwner'
 import { keepFolders } from '../folderOwner'
 
 /** What the package brings: a test compares. Folders of other versions can't be opened with it. */
@@ -28,7 +29,7 @@ async function makeWhole(folder: string) {
   const unfinished = `${folder}-unfinished`
   await rm(unfinished, { recursive: true, force: true })
   await keepToOwner(unfinished)
-  const client = await PGlite.create({ dataDir: unfinished })
+  const client = await PGlite.create({ fs: new DurableFiles(unfinished) })
   await client.close()
   await syncFiles(unfinished)
   await rename(unfinished, folder)
@@ -53,7 +54,7 @@ export async function takeRestored(folder: string): Promise<string | null> {
 
 /** The files inside are made for anybody to read and write, so their folder lets nobody else in. */
 async function keepToOwner(folder: string) {
-  await mkdir(folder, { recursive: true })
+  makeFolder(folder)
   await chmod(folder, 0o700)
 }
 
@@ -87,6 +88,12 @@ export class DurableFiles extends NodeFS {
           throw error
         }
       })
+      const { mknod } = files.node_ops
+      files.node_ops.mknod = (...place) => {
+        const made = mknod(...place)
+        giveToOwner(files.realPath(made))
+        return made
+      }
       files.stream_ops.fsync = ({ nfd }) => files.tryFSOperation(() => fsyncSync(nfd))
     })
     return { emscriptenOpts }
@@ -101,6 +108,9 @@ export class DurableFiles extends NodeFS {
 }
 
 interface NodeFiles {
+  /** Makes each file and folder. */
+  node_ops: { mknod: (...place: unknown[]) => object }
+  realPath: (made: object) => string
   stream_ops: { fsync?: (stream: { nfd: number }) => void }
   /** Does each thing with a file, and tells the database of a failure in its own way. */
   tryFSOperation: <T>(work: () => T) => T
