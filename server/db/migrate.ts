@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readFile, readdir } from 'node:fs/promises'
 import { sql } from 'drizzle-orm'
-import { rows, type Database, type Db } from './index'
+import { firstRow, rows, type Database, type Db } from './index'
 
 const here = new URL('.', import.meta.url)
 
@@ -33,6 +33,7 @@ export async function migrate({ db }: Database) {
     await tx.execute(sql`set local client_min_messages = warning`)
     const applied = await appliedScripts(tx)
     refuseOthers(migrations, applied)
+    await checkLetters(tx)
     const missing = migrations.filter(({ name }) => !applied.has(name))
     if (!missing.length && code.every(({ name, hash }) => applied.get(name) === hash)) return
 
@@ -47,6 +48,7 @@ export async function makeTables(tx: Db, applied: Map<string, string>) {
   const migrations = await readMigrations()
   refuseOthers(migrations, applied)
   await appliedScripts(tx)
+  await checkLetters(tx)
   for (const script of migrations.filter(({ name }) => applied.has(name))) await apply(tx, script)
 }
 
@@ -68,6 +70,22 @@ function refuseOthers(migrations: Script[], applied: Map<string, string>) {
       ? `These data were made with another ${name}. Take back what has changed in that file, and add a new one.`
       : 'These data come from a newer version of Ruvo. Start that one.')
   }
+}
+
+/**
+ * With the locale C, a PostgreSQL server knows no letters but A to Z: who writes in others would have no name, and their
+ * books no author. A database with readers stays open to them all the same.
+ */
+async function checkLetters(tx: Db) {
+  const knowsThem = sql`chr(case getdatabaseencoding() when 'UTF8' then ${'я'.charCodeAt(0)}::int else 32 end) ~ '[[:alnum:]]'`
+  const missing = await firstRow<{ hasUsers: boolean }>(tx, sql`
+    select to_regclass('users') is not null as "hasUsers" where not ${knowsThem}`)
+  if (!missing) return
+  const fault = 'its locale knows no letters but A to Z, and books lose authors in Cyrillic, Greek or Japanese'
+  const make = 'createdb --template=template0 --encoding=UTF8 --locale=C.UTF-8 NAME'
+  const isEmpty = !missing.hasUsers || !await firstRow(tx, sql`select from users limit 1`)
+  if (isEmpty) throw new Error(`${fault}. Make another one: ${make}`)
+  console.error(`This database should be replaced: ${fault}. Run \`npm run backup\`, and \`npm run restore\` into one made with: ${make}`)
 }
 
 async function apply(tx: Db, { name, text, hash }: Script) {

@@ -3,6 +3,7 @@ import { describe, expect, it, test } from 'vitest'
 import { markForErasure, restoreAccount } from '../account/erasure'
 import { rateQuickly } from '../discover/marks'
 import { addBook, addWork, useServer } from '../testing'
+import { migrate } from './migrate'
 import { userBooks, workRatings, works } from './schema'
 import { firstRow, openDatabase } from './index'
 
@@ -16,6 +17,23 @@ test.runIf(url)('a server that writes days in another way is told to write them 
   await ask(sql`alter role current_user set datestyle = 'German'`)
   const day = ask(sql`select date '2025-03-04'::text as day`).finally(() => ask(sql`alter role current_user reset datestyle`))
   expect(await day).toEqual({ day: '2025-03-04' })
+})
+
+test.runIf(url)('an empty database that would lose names in other letters is refused, and left as it was', async () => {
+  const address = new URL(url ?? '')
+  address.pathname = `/ruvo_test_letters_${process.pid}`
+  const name = sql.identifier(address.pathname.slice(1))
+  const server = await openDatabase({ url })
+  await server.db.execute(sql`create database ${name} template template0 encoding 'UTF8' locale 'C'`)
+  const database = await openDatabase({ url: address.href })
+  try {
+    await expect(migrate(database)).rejects.toThrow('--locale=C.UTF-8')
+    expect(await firstRow(database.db, sql`select from pg_tables where schemaname = 'public'`)).toBeUndefined()
+  } finally {
+    await database.close()
+    await server.db.execute(sql`drop database ${name}`)
+    await server.close()
+  }
 })
 
 // The embedded database does one thing after the other.
