@@ -68,6 +68,24 @@ test('its backup brings all of that to an empty database of this version', async
   await restored.close()
 })
 
+test('keys that another PostgreSQL has written are written anew, unless somebody else has the new one', async () => {
+  await old.db.execute(sql`
+    insert into authors (id, name, key) select gen_random_uuid(), name, key
+    from (values ('Émile', 'as elsewhere'), ('Zoë', 'zoe'), ('Zoé', 'zoe elsewhere')) as given (name, key)`)
+  await old.db.execute(sql`
+    insert into works (id, title, title_key, search_text, created_at)
+    values (gen_random_uuid(), 'Aged 13¾', 'aged 133 4', '| aged 133 4 |~ sue ~', now())`)
+  const moved = join(home, 'moved')
+  await writeDump(old, moved)
+  const restored = await openEmbedded({})
+  await readDump(restored, moved)
+  expect(await rows(restored.db, sql`select key from authors where name in ('Émile', 'Zoë', 'Zoé') order by key`))
+    .toEqual([{ key: 'emile' }, { key: 'zoe' }, { key: 'zoe elsewhere' }])
+  expect(await rows(restored.db, sql`select title_key, search_text from works where title = 'Aged 13¾'`))
+    .toEqual([{ title_key: 'aged 13 3 4', search_text: '| aged 13 3 4 | aged 133 4 |~ sue ~' }])
+  await restored.close()
+})
+
 // A new migration is noted by itself: commit the note with it.
 test('no migration has changed, or people\'s databases would be refused', async () => {
   for (const [name, hash] of await appliedScripts(old.db)) {

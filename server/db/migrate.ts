@@ -39,6 +39,8 @@ export async function migrate({ db }: Database) {
 
     await dropFunctions(tx)
     for (const script of [...missing, ...code]) await apply(tx, script)
+    // Without functions until now, its rows have come from a backup.
+    if (!applied.has('sql/functions.sql')) await apply(tx, await read('sql/keys.sql'))
     await markFunctions(tx, code)
   })
 }
