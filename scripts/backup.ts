@@ -1,7 +1,7 @@
 // `npm run backup` writes everything that Ruvo holds to one file; `npm run backup -- FILE` names it.
 import { rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { writeDump } from '../server/db/dump.ts'
+import { DumpFileFault, writeDump } from '../server/db/dump.ts'
 import { openDatabase } from '../server/db/index.ts'
 import { command } from './support/command.ts'
 
@@ -12,7 +12,7 @@ await command(async ({ databaseUrl, dataDir }) => {
   const database = await openDatabase({ url: databaseUrl, folder: join(dataDir, 'db') })
   try {
     await writeDump(database, unfinished)
-    await rename(unfinished, file)
+    await rename(unfinished, file).catch(error => { throw new DumpFileFault(file, error) })
   } finally {
     await rm(unfinished, { force: true })
     await database.close()

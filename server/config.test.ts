@@ -4,6 +4,7 @@ import { readConfig } from './config'
 it.each([
   { DENY_LIST: '203.0.113.7/' }, { DENY_LIST: 'example.org' }, { RATE_LIMITS: 'signUp:' }, { RATE_LIMITS: 'signup:200' },
   { CATALOGUE_URL: 'openlibrary.org' }, { WEB_ORIGIN: 'ruvo.example' }, { PORT: '80000' },
+  { TRUST_PROXY: 'nginx' },
 ])('%o stops the start, and is named', settings => {
   expect(() => readConfig(settings)).toThrow(`The setting ${Object.keys(settings)[0]} is not valid`)
 })

@@ -26,7 +26,6 @@ const rateLimits = {
 export type RateLimit = keyof typeof rateLimits
 type RateLimits = Record<RateLimit, { calls: number, window: number }>
 
-const yes = z.string().transform(value => ['1', 'true', 'yes'].includes(value.toLowerCase()))
 const words = z.string().transform(value => value.split(',').map(word => word.trim()).filter(Boolean))
 const site = z.url({ protocol: /^https?$/ })
 const address = z.union([z.literal(''), site]).transform(value => value.replace(/\/+$/, ''))
@@ -41,7 +40,7 @@ const settings = z.object({
   /** The address at which readers open Ruvo; links in mails begin with it. */
   WEB_ORIGIN: site.transform(value => new URL(value).origin).optional(),
   /** Whether a reverse proxy stands in front, whose word about the caller's address holds. */
-  TRUST_PROXY: yes.default(false),
+  TRUST_PROXY: z.stringbool({ error: 'it is 1 or 0' }).default(false),
   /** smtp://user:password@host:port; without it mails become files in DATA_DIR/outbox. */
   SMTP_URL: z.url({ protocol: /^smtps?$/ }).optional(),
   /** Who writes; by itself `ruvo` at the host of WEB_ORIGIN, since many servers refuse a sender from nowhere. */

@@ -1,14 +1,19 @@
 import { statfs } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Config } from './config'
+import { DumpFileFault } from './db/dump'
 import { damaged } from './db/folder'
 
 const leastSpace = 16 * 1024 * 1024
 
 /** Why the server could not start, in one line. */
 export async function whyNot(error: unknown, config: Config | undefined): Promise<string> {
-  const { code, message, syscall, path } = rootOf(error)
+  if (error instanceof DumpFileFault) return error.message
+  const { code, message, syscall, path, hostname } = rootOf(error)
   if (code === 'EADDRINUSE') return `Port ${config?.port} is taken. Another one: PORT=${(config?.port ?? 0) + 1} npm start`
+  if (code === 'EADDRNOTAVAIL' || (hostname && hostname === config?.host)) {
+    return `This machine has no address ${config?.host}. HOST=127.0.0.1 lets in this machine, HOST=0.0.0.0 the whole network.`
+  }
   if (code === 'EACCES' || code === 'EPERM') return `Ruvo may not do this: ${message}`
   // On a read-only disk Node.js finds that a folder to be made isn't there.
   if (code === 'EROFS' || (code === 'ENOENT' && syscall === 'mkdir')) return `Ruvo can't write ${path}. Is its disk read-only?`
@@ -20,7 +25,7 @@ export async function whyNot(error: unknown, config: Config | undefined): Promis
 }
 
 /** The fault beneath the ones that wrap it; of several addresses tried, the first. */
-function rootOf(error: unknown): Partial<NodeJS.ErrnoException> & { message: string } {
+function rootOf(error: unknown): Partial<NodeJS.ErrnoException> & { message: string, hostname?: string } {
   if (error instanceof AggregateError && error.errors.length) return rootOf(error.errors[0])
   if (error instanceof Error) return error.cause instanceof Error ? rootOf(error.cause) : error
   return { message: String(error) }

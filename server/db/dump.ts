@@ -1,4 +1,6 @@
-import { createReadStream, createWriteStream } from 'node:fs'
+import { createReadStream } from 'node:fs'
+import { open } from 'node:fs/promises'
+import { resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { createGunzip, createGzip } from 'node:zlib'
 import { sql } from 'drizzle-orm'
@@ -16,13 +18,34 @@ interface TableHeading { table: string, columns: string[] }
 /** Few enough for rows with a picture each. */
 const rowsAtOnce = 50
 
+/** The file of a dump can't be written. The database has nothing to do with it. */
+export class DumpFileFault extends Error {
+  constructor(file: string, { code = '', message }: NodeJS.ErrnoException) {
+    const reasons: Record<string, string> = {
+      ENOENT: 'there is no such folder', ENOSPC: 'its disk is full', EDQUOT: 'its disk is full', EROFS: 'its disk is read-only',
+      EACCES: 'you may not write there', EISDIR: 'it is a folder',
+    }
+    super(`The backup can't be written to ${resolve(file)}: ${reasons[code] ?? message}.`)
+  }
+}
+
 /** Writes all data to a file, as they stand at one moment. */
 export async function writeDump({ db }: Database, file: string) {
-  await db.transaction(async tx => {
-    await writeValuesAlike(tx)
-    // Who can read the file can read everybody's library.
-    await pipeline(dumpLines(tx), createGzip(), createWriteStream(file, { mode: 0o600, flush: true }))
-  }, { isolationLevel: 'repeatable read' })
+  const blameFile = (error: NodeJS.ErrnoException) => { throw new DumpFileFault(file, error) }
+  // Who can read the file can read everybody's library.
+  const output = await open(file, 'w', 0o600).catch(blameFile)
+  const write = async (packed: AsyncIterable<Buffer>) => {
+    for await (const piece of packed) await output.appendFile(piece).catch(blameFile)
+    await output.sync().catch(blameFile)
+  }
+  try {
+    await db.transaction(async tx => {
+      await writeValuesAlike(tx)
+      await pipeline(dumpLines(tx), createGzip(), write)
+    }, { isolationLevel: 'repeatable read' })
+  } finally {
+    await output.close()
+  }
 }
 
 async function* dumpLines(tx: Db): AsyncGenerator<string> {
