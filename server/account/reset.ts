@@ -4,11 +4,14 @@ import { passwordResets, users } from '../db/schema'
 import { hashToken, newToken, type Reader } from '../http/access'
 import { ApiError } from '../http/errors'
 import { withinLimit } from '../http/limits'
+import { sendWithin } from '../mail'
 import { fill, textsIn } from '../mail/texts'
 import type { Services } from '../services'
 import { localeOf } from './locale'
 import { forgetWrongPasswords, hashPassword } from './passwords'
 import { setPassword } from './security'
+
+const linkLife = hour
 
 /** Mails a link when the address has an account. The caller doesn't wait for it, so its time tells nothing. */
 export async function sendReset(services: Services, email: string) {
@@ -22,14 +25,15 @@ export async function sendReset(services: Services, email: string) {
   await db.insert(passwordResets).values({ userId: user.id, tokenHash: hashToken(token) })
   const { greeting, passwordReset: { subject, text, unasked } } = textsIn(await localeOf(db, user.id))
   const link = `${config.webOrigin}/reset-password?token=${token}`
-  await mail.send({ to: email, subject, text: [fill(greeting, { name: user.name }), text, link, unasked].join('\n\n') })
+  const message = { to: email, subject, text: [fill(greeting, { name: user.name }), text, link, unasked].join('\n\n') }
+  await sendWithin(linkLife, mail, message)
 }
 
 interface From { reader: Reader | null, address: string }
 
 export async function confirmReset(services: Services, { reader, address }: From, token: string, password: string) {
   const { db } = services
-  const isOpen = and(eq(passwordResets.tokenHash, hashToken(token)), gt(passwordResets.createdAt, ago(hour)))
+  const isOpen = and(eq(passwordResets.tokenHash, hashToken(token)), gt(passwordResets.createdAt, ago(linkLife)))
   const [reset] = await db.select({ userId: passwordResets.userId }).from(passwordResets).where(isOpen)
   if (!reset) throw new ApiError('invalid_token', 'token')
 
@@ -44,5 +48,5 @@ export async function confirmReset(services: Services, { reader, address }: From
 }
 
 export async function forgetOldResets({ db }: Services) {
-  await db.delete(passwordResets).where(lt(passwordResets.createdAt, ago(hour)))
+  await db.delete(passwordResets).where(lt(passwordResets.createdAt, ago(linkLife)))
 }

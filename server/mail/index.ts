@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createTransport, type NodemailerError } from 'nodemailer'
-import { lastMoment } from '../background'
-import { now } from '../clock'
+import { inBackground, lastMoment } from '../background'
+import { minute, now } from '../clock'
 import type { Config } from '../config'
 
 export interface Message {
@@ -39,14 +39,48 @@ function mailService(smtpUrl: string, from: string): Mailer {
   }
 }
 
+/**
+ * Sends a message that means nothing after a while. Many services put the first mail of a stranger off: it goes again
+ * until then, and waits in memory, since its link opens an account.
+ */
+export async function sendWithin(time: number, mailer: Mailer, message: Message, pause = minute): Promise<void> {
+  try {
+    await mailer.send(message)
+  } catch (error) {
+    if (!(error instanceof MailFault) || !error.mayPass || pause >= time) throw error
+    console.error(`${error.message}. Ruvo tries again in ${pause / minute} min.`)
+    setTimeout(() => inBackground(() => sendWithin(time - pause, mailer, message, 2 * pause)), pause).unref()
+  }
+}
+
+const untrusted = 'its certificate is not known here: NODE_EXTRA_CA_CERTS=FILE names one to trust'
+
+/** What the codes of a connection that fails mean for the setting. */
+const reasons: Record<string, string> = {
+  ECONNREFUSED: 'nothing listens at the port of SMTP_URL',
+  ERR_SSL_WRONG_VERSION_NUMBER: 'the port of SMTP_URL wants smtp:// and not smtps://',
+  GREETING_TIMEOUT: 'the port of SMTP_URL may want smtps:// and not smtp://',
+  DEPTH_ZERO_SELF_SIGNED_CERT: untrusted,
+  SELF_SIGNED_CERT_IN_CHAIN: untrusted,
+  UNABLE_TO_GET_ISSUER_CERT_LOCALLY: untrusted,
+  UNABLE_TO_VERIFY_LEAF_SIGNATURE: untrusted,
+}
+
+/** `code` is only the kind of fault. The system's own stands beside it. */
+type Fault = Partial<NodemailerError> & { originalCode?: string, timeoutType?: string }
+
 /** A message that did not go out. The service may have repeated its address or its link, so only the codes are kept. */
 export class MailFault extends Error {
   /** The service refused this recipient or this text, and may well take the next mail. */
   readonly isOfThisMail: boolean
+  /** The service is away, or has asked to try later. */
+  readonly mayPass: boolean
 
   constructor(fault: unknown) {
-    const { code = '', command = '', responseCode = 0, response = '' } = fault as Partial<NodemailerError>
-    super(`A mail did not go out: ${[code, responseCode].filter(Boolean).join(' ')}`)
+    const { code = '', originalCode = '', timeoutType = '', command = '', responseCode = 0, response = '' } = fault as Fault
+    const reason = reasons[originalCode || timeoutType]
+    super(`A mail did not go out: ${[code, originalCode, responseCode].filter(Boolean).join(' ')}${reason ? ` (${reason})` : ''}`)
+    this.mayPass = responseCode < 500
     this.isOfThisMail = code === 'EMESSAGE'
       ? responseCode >= 500
       : code === 'EENVELOPE' && ['RCPT TO', 'API'].includes(command) && !isOfOthers.test(response)

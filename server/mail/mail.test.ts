@@ -4,14 +4,18 @@ import { createServer, type AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, it, vi } from 'vitest'
+import { hour } from '../clock'
 import { readConfig } from '../config'
 import { describeFault } from '../log'
-import { MailFault, openMailer } from './index'
+import { MailFault, openMailer, sendWithin } from './index'
 
 const link = 'https://ruvo.test/reset-password?token=secret'
 const message = { to: 'ada@example.org', subject: 'A new password', text: `Here: ${link}` }
 
-afterEach(() => { vi.restoreAllMocks() })
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
 
 it('keeps a message as a file for its owner alone, and logs only where it stands', async () => {
   const log = vi.spyOn(console, 'log').mockReturnValue()
@@ -30,7 +34,7 @@ it('keeps a message as a file for its owner alone, and logs only where it stands
 type Answers = Record<string, string>
 
 /** The fault of a mail that a service with these answers doesn't take. */
-async function refusalBy(answers: Answers): Promise<MailFault> {
+async function refusalBy(answers: Answers, protocol = 'smtp'): Promise<MailFault> {
   const service = createServer(socket => {
     let isText = false
     socket.write('220 mail.test\r\n')
@@ -43,7 +47,7 @@ async function refusalBy(answers: Answers): Promise<MailFault> {
   }).listen(0, '127.0.0.1')
   await once(service, 'listening')
   const { port } = service.address() as AddressInfo
-  const mailer = openMailer(readConfig({ SMTP_URL: `smtp://ruvo:secret@127.0.0.1:${port}` }))
+  const mailer = openMailer(readConfig({ SMTP_URL: `${protocol}://ruvo:secret@127.0.0.1:${port}` }))
   const fault: unknown = await mailer.send(message).catch((error: unknown) => error)
   service.close()
   if (fault instanceof MailFault) return fault
@@ -69,6 +73,19 @@ it.each<[boolean, Answers]>([
   [false, { RCPT: '421 Too busy' }],
 ])('that a refusal is a matter of this one mail is %s of %j', async (isOfThisMail, answers) => {
   expect((await refusalBy(answers)).isOfThisMail).toBe(isOfThisMail)
+})
+
+it.each([[451, 6], [0, 6], [550, 1]])('a link that is refused with %i goes out %i times within its hour', async (responseCode, times) => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  vi.spyOn(console, 'error').mockReturnValue()
+  const send = vi.fn(() => Promise.reject(new MailFault({ responseCode })))
+  await sendWithin(hour, { send }, message).catch(() => {})
+  await vi.advanceTimersByTimeAsync(2 * hour)
+  expect(send).toHaveBeenCalledTimes(times)
+})
+
+it('names the setting that sends mails to a port of another kind', async () => {
+  expect((await refusalBy({}, 'smtps')).message).toContain('wants smtp://')
 })
 
 it.each([
