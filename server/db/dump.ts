@@ -1,6 +1,6 @@
 import { createReadStream } from 'node:fs'
 import { open } from 'node:fs/promises'
-import { resolve } from 'node:path'
+import { dirname, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { createGunzip, createGzip } from 'node:zlib'
 import { sql } from 'drizzle-orm'
@@ -22,10 +22,10 @@ const rowsAtOnce = 50
 export class DumpFileFault extends Error {
   constructor(file: string, { code = '', message }: NodeJS.ErrnoException) {
     const reasons: Record<string, string> = {
-      ENOENT: 'there is no such folder', ENOSPC: 'its disk is full', EDQUOT: 'its disk is full', EROFS: 'its disk is read-only',
-      EACCES: 'you may not write there', EISDIR: 'it is a folder',
+      ENOENT: 'there is no such folder', EACCES: 'you may not write there', EISDIR: 'it has a folder of that name',
+      ENOSPC: 'its disk is full', EDQUOT: 'its disk is full', EROFS: 'its disk is read-only',
     }
-    super(`The backup can't be written to ${resolve(file)}: ${reasons[code] ?? message}.`)
+    super(`The backup can't be written into ${dirname(resolve(file))}: ${reasons[code] ?? message}.`)
   }
 }
 

@@ -79,9 +79,9 @@ function refuseOthers(migrations: Script[], applied: Map<string, string>) {
  * books no author. A database with readers stays open to them all the same.
  */
 async function checkLetters(tx: Db) {
-  const knowsThem = sql`chr(case getdatabaseencoding() when 'UTF8' then ${'я'.charCodeAt(0)}::int else 32 end) ~ '[[:alnum:]]'`
   const missing = await firstRow<{ hasUsers: boolean }>(tx, sql`
-    select to_regclass('users') is not null as "hasUsers" where not ${knowsThem}`)
+    select to_regclass('users') is not null as "hasUsers"
+    where chr(case getdatabaseencoding() when 'UTF8' then ${'я'.charCodeAt(0)}::int else 32 end) !~ '[[:alnum:]]'`)
   if (!missing) return
   const fault = 'its locale knows no letters but A to Z, and books lose authors in Cyrillic, Greek or Japanese'
   const make = 'createdb --template=template0 --encoding=UTF8 --locale=C.UTF-8 NAME'
