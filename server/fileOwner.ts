@@ -2,8 +2,8 @@ import { existsSync, lchownSync, mkdirSync, statSync } from 'node:fs'
 import { dirname } from 'node:path'
 
 /**
- * Gives what was just made to the owner of the folder around it. With `sudo npm run backup` it would belong to root, and
- * a service with a user of its own couldn't open it any more.
+ * Gives what was just made to the owner of the folder around it. After `sudo npm run backup` it would belong to root,
+ * and a service with a user of its own couldn't open it any more.
  */
 export function giveToOwner(path: string) {
   if (process.getuid?.() !== 0) return

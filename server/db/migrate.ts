@@ -75,8 +75,8 @@ function refuseOthers(migrations: Script[], applied: Map<string, string>) {
 }
 
 /**
- * With the locale C, a PostgreSQL server knows no letters but A to Z: who writes in others would have no name, and their
- * books no author. A database with readers stays open to them all the same.
+ * With the locale C, a PostgreSQL server knows no letters but A to Z: whoever writes in others would have no name, and
+ * their books no author. A database with readers stays open to them all the same.
  */
 async function checkLetters(tx: Db) {
   const missing = await firstRow<{ hasUsers: boolean }>(tx, sql`
