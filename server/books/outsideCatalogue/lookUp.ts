@@ -44,7 +44,7 @@ async function coversNow(asking: Asking, workIds: readonly Id[]) {
     // Of several servers and readers, the first to mark a work asks.
     const work = await firstRow<KnownWork>(db, sql`
       update works set looked_up_at = ${now().toISOString()} where id = ${id} and ${isBare()} returning ${knownWork}`)
-    if (work) await orAgainLater(db, id, () => findWork(asking, work))
+    if (work) await orAgainLater(db, id, async () => addCover(asking, id, await findWork(asking, work)))
   }
 }
 
@@ -53,9 +53,9 @@ export function lookUpDetails(asking: Asking, workId: Id) {
   if (isConfigured(asking)) inBackground(() => detailsOnce(asking, workId))
 }
 
-const longestWait = 5000
+const longestWait = 10_000
 
-/** The same for a reader who wants to choose a cover, and waits for them as long as for a search. */
+/** The same for a reader who wants to choose a cover: what isn't there by then they take for missing. */
 export async function lookUpEditions({ db, config }: Asking, workId: Id) {
   const asking = { db, config, isHopedFor: true }
   if (isConfigured(asking)) await waitUpTo(longestWait, () => detailsOnce(asking, workId))
@@ -78,8 +78,10 @@ async function detailsNow(asking: Asking, workId: Id) {
     where id = ${workId} and detailed_at is null and ${isDue()} returning ${knownWork}`)
   if (!work) return
   await orAgainLater(db, workId, async () => {
-    const outsideKey = work.outsideKey ?? await findWork(asking, work)
+    const found = work.outsideKey ? null : await findWork(asking, work)
+    const outsideKey = work.outsideKey ?? found?.key
     if (!outsideKey) return
+    inBackground(() => orAgainLater(db, workId, () => addCover(asking, workId, found)))
     const covers = addEditions(asking, work, outsideKey)
     // Nobody waits for the rest, which comes also while the covers are away.
     inBackground(() => orAgainLater(db, workId, async () => {
@@ -105,17 +107,20 @@ export async function orAgainLater(db: Db, workId: Id, look: () => Promise<unkno
 /** Answers looked through for the one that tells of the work: the first may be another book of the same author. */
 const mostAnswers = 5
 
-/** Finds a work by title and author, keeps what is known of it, and answers its key there. */
-async function findWork(asking: Asking, { id, title, author }: KnownWork): Promise<string | null> {
+/** Finds a work by title and author, and keeps what is known of it. */
+async function findWork(asking: Asking, { id, title, author }: KnownWork) {
   const question = { title, ...(author && { author }), fields: searchFields, limit: `${mostAnswers}` }
   const answers = (await ask(asking, '/search.json', foundWorks, question))?.docs ?? []
   const { books, works: known } = await compare(asking.db, answers.map(answer => factsOfWork(answer)))
   const found = answers[books.findIndex(book => known.find(book)?.id === id)]
   if (!found) return null
   await asking.db.transaction(tx => addWorks(tx, [{ ...factsOfWork(found), id }]))
-  const cover = found.cover_i
-  if (cover) await inTurn(() => fetchCover(asking, works, id, cover))
-  return found.key
+  return found
+}
+
+async function addCover(asking: Asking, workId: Id, found: Awaited<ReturnType<typeof findWork>>) {
+  const cover = found?.cover_i
+  if (cover) await inTurn(() => fetchCover(asking, works, workId, cover))
 }
 
 async function addDescription(asking: Asking, id: Id, outsideKey: string) {
