@@ -160,7 +160,11 @@ road('with home open, a book is read and its minutes are kept though the connect
   await page.goto('/home')
   await code
   await page.context().setOffline(true)
-  await page.getByTestId('home-book').locator(`[href="/reading/${id}/session"]`).click()
+  const open = (sheet: string) => page.getByTestId('home-book').locator(`[href="/reading/${id}/${sheet}"]`).click()
+  await open('progress')
+  await page.getByText('Where are you now?').waitFor()
+  await page.goBack()
+  await open('session')
   await read(page, 12)
   await stop(page)
   await page.getByText('12 minutes read · 8 more minutes to your stamp').waitFor()

@@ -47,6 +47,9 @@ export function credentialsMode(): RequestCredentials {
 /** The server has answered, whatever it said. */
 export const serverAnswered = createEventHook<void>()
 
+/** A call got no answer. */
+export const answerMissed = createEventHook<void>()
+
 /** The server has taken a change. */
 export const changeTaken = createEventHook<void>()
 
@@ -108,7 +111,7 @@ function requestJson<Answer>(path: string, { method = 'GET', body, patience }: A
 export function apiBlob(path: string): Promise<Blob> {
   return forThisReader(send(path, { method: 'GET', patience: longPatience }, response => {
     const isPage = response.headers.get('Content-Type')?.startsWith('text/html')
-    return isPage ? unanswered() : response.blob().catch(unanswered)
+    return isPage ? unanswered() : response.blob().catch(() => unanswered())
   }))
 }
 
@@ -139,7 +142,7 @@ async function send<Answer>(
     // A browser that may keep answers lets a question wait for an equal one, also when that one's line is dead.
     cache: 'no-store',
     signal: limit.signal,
-  }).catch(unanswered).finally(() => clearTimeout(timer))
+  }).catch(() => unanswered()).finally(() => clearTimeout(timer))
 
   if (!response.ok) return refuse(response)
   const answer = await read(response)
@@ -151,14 +154,20 @@ async function send<Answer>(
 async function refuse(response: Response): Promise<never> {
   const { status } = response
   const refusal = await readJson(response) as { code?: string, field?: string } | null
-  // So a proxy tells that it doesn't reach the server, and others that they let nobody through.
-  if (!refusal?.code) throw new ApiError(status, status > 500 ? 'offline' : 'unknown')
+  if (!refusal?.code) {
+    // So a proxy tells that it doesn't reach the server, and others that they let nobody through.
+    if (status > 500) unanswered(status)
+    throw new ApiError(status, 'unknown')
+  }
   void serverAnswered.trigger()
   if (refusal.code === 'unauthorized') void signInRefused.trigger()
   throw new ApiError(status, refusal.code, refusal.field)
 }
 
-const unanswered = (): never => { throw new ApiError(0, 'offline') }
+function unanswered(status = 0): never {
+  void answerMissed.trigger()
+  throw new ApiError(status, 'offline')
+}
 
 /** Null when it is no JSON. */
 const readJson = (response: Response): Promise<unknown> =>

@@ -1,5 +1,5 @@
 import { useIntervalFn } from '@vueuse/core'
-import { serverAnswered, setApiBase, setNativeClient } from '@/core/api'
+import { answerMissed, serverAnswered, setApiBase, setNativeClient } from '@/core/api'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import { isNative } from '@/core/platform'
@@ -18,6 +18,7 @@ export function init() {
 
   const ui = useUiStore()
   // A browser that never lost its network never says that it is back, though one call got no answer.
+  answerMissed.on(() => { ui.online = false })
   serverAnswered.on(() => { if (navigator.onLine) ui.online = true })
   window.addEventListener('online', () => { ui.online = true })
   window.addEventListener('offline', () => { ui.online = false })

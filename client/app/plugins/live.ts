@@ -1,4 +1,4 @@
-import { useEventListener, useTimeoutFn } from '@vueuse/core'
+import { useTimeoutFn } from '@vueuse/core'
 import { watch } from 'vue'
 import { changeTaken } from '@/core/api'
 import { closeStream, connectStream, onStreamChanged, onStreamRefresh } from '@/core/liveStream'
@@ -30,7 +30,8 @@ export function live() {
   const refreshInvites = () => { if (auth.signedIn) void social.loadInvites() }
   watch([readerId, () => navTabOf(router.currentRoute.value.path)], refreshInvites, { immediate: true })
   onStreamRefresh(refreshInvites)
-  useEventListener(document, 'visibilitychange', () => { if (!document.hidden) refreshInvites() })
+  // Also when the reader comes back, or the connection.
+  changedElsewhere.on(refreshInvites)
 }
 
 /** Windows of one browser tell one another of a change; other devices hear it from the server, where they listen. */

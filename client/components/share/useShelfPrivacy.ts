@@ -2,6 +2,7 @@ import { onMounted, shallowRef } from 'vue'
 import type { ShelfPrivacy, UserBook } from '@contract/records'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
+import { useKeptFresh } from '@/stores/keptFresh'
 import { canShareFinished, shelfVisibilities } from './finishedBook'
 
 /**
@@ -11,9 +12,11 @@ import { canShareFinished, shelfVisibilities } from './finishedBook'
 export function useShelfPrivacy() {
   const privacy = shallowRef<ShelfPrivacy | null>()
 
-  onMounted(async () => {
-    privacy.value = await call('GET /privacy/shelves').catch(ignoreRefusal) ?? null
-  })
+  async function load() {
+    privacy.value = await call('GET /privacy/shelves').catch(ignoreRefusal) ?? privacy.value ?? null
+  }
+  onMounted(load)
+  useKeptFresh(load)
 
   function canShare(book: UserBook, shelfId?: string | null): boolean | undefined {
     if (privacy.value === null) return false

@@ -18,16 +18,17 @@ export function useToBeRead() {
     book.finishedOn && book.finishedOn > (latest?.finishedOn ?? '') ? book : latest, null))
 
   const loading = ref(!shelf.tabs.tbr)
-  const failed = ref(false)
+  const lost = ref(false)
+  const failed = computed(() => lost.value && !shelf.tabs.tbr)
 
   async function load() {
-    failed.value = false
+    lost.value = false
     loading.value = !shelf.tabs.tbr
     shelf.loadTab('read').catch(ignoreRefusal) // Then the next book is simply a lovely start.
     try {
       await shelf.loadTab('tbr')
     } catch (error) {
-      failed.value = !shelf.tabs.tbr
+      lost.value = true
       ui.apiError(error)
     } finally {
       loading.value = false

@@ -2,7 +2,9 @@ import { computed, ref, watch } from 'vue'
 import { coverColorName } from '@contract/colours'
 import { colourHex, type CoverColour } from '@contract/keys'
 import type { Id, UserBook } from '@contract/records'
+import { isGone } from '@/core/api'
 import { latestCall } from '@/core/latest'
+import { useKeptFresh } from '@/stores/keptFresh'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
@@ -22,27 +24,32 @@ export function useColourSheet({ book: id, saved }: Options) {
   const isDetecting = useColorDetect()
 
   const book = computed(() => library.books.get(id() ?? '') ?? null)
-  const failed = ref(false)
+  /** There is no such book, or no longer. */
+  const gone = ref(false)
   const suggestion = ref<CoverColour | null>(null)
   const pick = ref<CoverColour | null>(null)
   const selected = computed(() => pick.value ?? coverColorName(book.value?.coverColor) ?? suggestion.value)
 
   const takeTurn = latestCall()
-  async function load(id: Id) {
-    const isNewest = takeTurn()
-    pick.value = suggestion.value = null
-    failed.value = false
+  async function load() {
+    const [isNewest, asked] = [takeTurn(), id()]
+    if (!asked) return
     try {
-      const { book } = await library.get(id, true)
+      const { book } = await library.get(asked, true)
       if (!isNewest() || !isDetecting.value) return
       const seen = coverColorName(await detectCoverColor(book))
       if (isNewest()) suggestion.value = seen
     } catch (error) {
-      ui.apiError(error)
-      if (isNewest()) failed.value = true
+      if (isNewest()) gone.value = isGone(error)
+      throw error
     }
   }
-  watch(id, now => { if (now) void load(now) }, { immediate: true })
+  watch(id, () => {
+    pick.value = suggestion.value = null
+    gone.value = false
+    load().catch(ui.apiError)
+  }, { immediate: true })
+  useKeptFresh(load)
 
   const { busy, run: save } = useAction(async () => {
     const [book, colour] = [id(), selected.value]
@@ -56,5 +63,5 @@ export function useColourSheet({ book: id, saved }: Options) {
     },
   })
 
-  return { book, failed, suggestion, pick, selected, busy, save }
+  return { book, gone, suggestion, pick, selected, busy, save }
 }

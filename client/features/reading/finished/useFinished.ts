@@ -25,17 +25,13 @@ export function useFinished(userBookId: Id) {
   /** Before the books have been counted anew it only keeps its place: it would be one too low. */
   const line = computed(() => book.value && library.home ? finishedLine(book.value, library.home, today, t) : [])
 
-  async function open() {
-    try {
-      await library.get(userBookId, true)
-      await library.loadHome()
-      counted.value = true
-    } catch (error) {
-      explain(error)
-    }
+  async function load() {
+    await library.get(userBookId, true)
+    await library.loadHome()
+    counted.value = true
   }
-
-  useKeptFresh(() => library.get(userBookId, true))
+  const open = () => load().catch(explain)
+  useKeptFresh(load)
 
   const rate = (rating: number) => library.patch(userBookId, { rating }).catch(ui.apiError)
 

@@ -5,6 +5,7 @@ import { isForOthers } from '@contract/visibility'
 import { canShareFinished, quoteExcerpt, shelfVisibilities } from '@/components/share/finishedBook'
 import { call } from '@/core/call'
 import { useTranslate } from '@/i18n'
+import { useKeptFresh } from '@/stores/keptFresh'
 import { useLibraryStore } from '@/stores/library'
 import { savedReview } from '@/stores/review/savedReview'
 import { useUiStore } from '@/stores/ui'
@@ -48,6 +49,8 @@ export function useShareFinished(userBookId: Id) {
       useUiStore().apiError(error)
     }
   }
+
+  useKeptFresh(() => book.value || open())
 
   return { book, quote, card, showStars, showQuote, open }
 }

@@ -4,6 +4,7 @@ import type { Id } from '@contract/records'
 import { stricterOf } from '@contract/visibility'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
+import { useKeptFresh } from '@/stores/keptFresh'
 import { useLibraryStore } from '@/stores/library'
 import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
@@ -38,6 +39,8 @@ export function useReview(userBookId: Id) {
       opening.value = false
     }
   }
+
+  useKeptFresh(() => failed.value && open())
 
   const { run: post } = useAction(async () => {
     const saved = await review.save()

@@ -7,6 +7,7 @@ import { isGone } from '@/core/api'
 import { ignoreRefusal } from '@/core/faults'
 import { requestNotificationPermission } from '@/core/phone/reminders'
 import { useAuthStore } from '@/stores/auth'
+import { useKeptFresh } from '@/stores/keptFresh'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { dayKey } from '@/utils/dates/days'
@@ -41,11 +42,17 @@ export function useReadingSession(userBookId: Id) {
   // Home may know the book before it has been asked for by itself. And the evening may be over before it arrives.
   const beginNoMore = whenever(book, ({ progressPage }) => start(progressPage), { immediate: true, once: true })
 
+  async function load() {
+    await library.get(userBookId)
+    if (today.value?.date !== dayKey()) await library.loadHome()
+  }
+  useKeptFresh(load)
+
   async function open() {
     try {
       await library.get(userBookId)
       await requestNotificationPermission()
-      if (today.value?.date !== dayKey()) await library.loadHome()
+      await load()
     } catch (error) {
       ui.apiError(error)
       // A reminder may lead to a book that has left the library. A clock that runs is for the reader to stop.

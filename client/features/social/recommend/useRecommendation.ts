@@ -5,6 +5,7 @@ import type { Book, BookDetail, Id } from '@contract/records'
 import { call } from '@/core/call'
 import { latestCall } from '@/core/latest'
 import { useTranslate } from '@/i18n'
+import { useKeptFresh } from '@/stores/keptFresh'
 import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
 import { firstQueryValue } from '@/utils/browser/query'
@@ -42,6 +43,7 @@ export function useRecommendation() {
   const askedBook = firstQueryValue(query.book)
   const chooseAsked = async () => { if (askedBook && !book.value) await choose({ id: askedBook }) }
   void chooseAsked()
+  useKeptFresh(chooseAsked)
   if (!askedBook) void until(() => !!friends.value).toBe(true).then(() => { picking.value = true })
 
   /** What could not load before. */

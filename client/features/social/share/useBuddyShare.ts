@@ -3,6 +3,7 @@ import type { Id, ReadShare, YearTogether } from '@contract/records'
 import { call } from '@/core/call'
 import { ignoreRefusal, reportFault } from '@/core/faults'
 import type { MessageKey } from '@/i18n'
+import { useKeptFresh } from '@/stores/keptFresh'
 import { socialErrorKey } from '@/utils/social/socialTexts'
 
 interface Shared {
@@ -39,6 +40,7 @@ export function useBuddyShare({ readId, partnerId, year }: Shared) {
     if (!read.value && latest) read.value = await loadRead(latest).catch(ignoreRefusal) ?? null
   }
   onMounted(load)
+  useKeptFresh(() => fault.value && load())
 
   const nothingYet = computed(() => !readId && together.value?.books === 0 ? together.value : null)
   return { read, together, fault, mode, nothingYet, load }

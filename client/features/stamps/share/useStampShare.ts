@@ -4,20 +4,17 @@ import type { ShareFormat } from '@/components/share/engine/formats'
 import { shareThemePalette, type ShareThemeId } from '@/components/share/engine/themes'
 import { freeKey, useTranslate } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
-import { useStampsStore } from '@/stores/stamps'
-import { useUiStore } from '@/stores/ui'
 import { monthTitle } from '@/utils/dates/dateTexts'
 import { cardStampKind } from '@/utils/stamps/stampDays'
 import { formatCount } from '@/utils/texts/numbers'
-import { useKnownCard } from '../card/useStampMonth'
+import { useStampMonth } from '../card/useStampMonth'
 import { drawStampCard } from './drawStampCard'
 
 /** What the picture of a month's stamp card shows. */
 export function useStampShare(month: Month) {
   const { t, locale } = useTranslate()
   const auth = useAuthStore()
-  useStampsStore().loadMonth(month).catch(useUiStore().apiError)
-  const card = useKnownCard(() => month)
+  const { card } = useStampMonth(() => month)
   const title = computed(() => monthTitle(month, locale.value))
   const showStats = ref(true)
 

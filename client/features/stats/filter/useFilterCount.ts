@@ -3,6 +3,7 @@ import { ref, watch } from 'vue'
 import type { Question } from '@/core/call'
 import { reportFault } from '@/core/faults'
 import { latestCall } from '@/core/latest'
+import { useKeptFresh } from '@/stores/keptFresh'
 import { useStatsStore } from '@/stores/stats'
 import type { StatsFilter } from '@/utils/stats/filter'
 import { statsUrls } from '../statsUrls'
@@ -30,6 +31,8 @@ export function useFilterCount(filter: () => StatsFilter) {
     count.value = stats.cached(question)?.books ?? count.value
     start(question, takeTurn())
   }, { immediate: true })
+
+  useKeptFresh(() => ask(statsUrls.count(filter()), takeTurn()))
 
   return count
 }

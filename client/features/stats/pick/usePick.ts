@@ -1,8 +1,8 @@
 import { storeToRefs } from 'pinia'
-import { computed, ref, shallowRef } from 'vue'
-import type { Friend } from '@contract/records'
+import { computed } from 'vue'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
+import { serverRecord } from '@/stores/serverRecord'
 import { useStatsStore } from '@/stores/stats'
 import { useDayTime } from '@/utils/dates/dayTime'
 import { compareSpec } from '@/utils/stats/urls'
@@ -21,12 +21,10 @@ export function usePick() {
   const years = computed(() =>
     [...new Set([thisYear.value, ...stats.value?.perYear.map(({ year }) => year) ?? []])].sort((a, b) => b - a))
 
-  const friends = shallowRef<Friend[]>([])
-  const friendsKnown = ref(false)
-  call('GET /social/friends')
-    .then(found => { friends.value = found })
-    .catch(ignoreRefusal)
-    .finally(() => { friendsKnown.value = true })
+  const { value: found, failed, load } = serverRecord(() => call('GET /social/friends'))
+  load().catch(ignoreRefusal)
+  const friends = computed(() => found.value ?? [])
+  const friendsKnown = computed(() => !!found.value || failed.value)
   const friend = computed(() => friends.value.find(({ person }) => person.username === pick.value.friend)?.person)
 
   const sides = computed(() => {

@@ -1,0 +1,50 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { dayKey } from '@/utils/dates/days'
+import { addBook, findBook, signUp } from './support/reader'
+import { road } from './support/road'
+
+/** What the app must hear to start at all. */
+const isNeeded = ({ pathname }: URL) => ['/api/me', '/api/version'].includes(pathname)
+const isAsked = (url: URL) => url.pathname.startsWith('/api/') && !isNeeded(url)
+
+const places = [
+  { place: 'a tunnel', reader: 'passenger', cut: (page: Page) =>
+    page.route(isAsked, route => route.abort('internetdisconnected')) },
+  { place: 'a hotel without a login', reader: 'hotel.guest', cut: (page: Page) =>
+    page.route(isAsked, route => route.fulfill({ contentType: 'text/html', body: '<h1>Free for our guests</h1>' })) },
+]
+
+road.for(places)('pages opened in $place come by themselves with the connection', async ({ reader, cut }, { page }) => {
+  const call = await signUp(page, reader)
+  const { id } = await addBook(call, 'Emma', { status: 'read', rating: 5, finishedOn: dayKey() })
+  const { id: bookId } = await findBook(call, 'Emma')
+  const pages = [
+    ['/settings/privacy', 'Who sees my reviews'],
+    [`/challenges/color/${id}`, 'What colour is the cover?'],
+    [`/reading/${id}/finished`, 'How did you like it?'],
+    [`/book/${bookId}`, 'Jane Austen'],
+    ['/stamps/share', 'One stamp for every day'],
+  ] as const
+  for (const [path, words] of pages) {
+    await cut(page)
+    await page.goto(path)
+    await page.getByTestId('offline-banner').waitFor()
+    expect(await page.getByText(words).count(), path).toBe(0)
+    await page.unrouteAll({ behavior: 'ignoreErrors' })
+    await page.getByText(words).first().waitFor()
+  }
+})
+
+road('a session that was ended in a tunnel ends on the server, too, when the train has left it', async ({ page }) => {
+  await signUp(page, 'traveller')
+  const isKnown = async () => (await page.request.get('/api/me')).ok()
+  await page.goto('/settings')
+  await page.getByText('traveller').waitFor()
+  await page.route('**/api/**', route => route.abort('internetdisconnected'))
+  await page.getByRole('button', { name: 'Sign out' }).click()
+  await page.waitForURL('/welcome')
+  expect(await isKnown()).toBe(true)
+  await page.unroute('**/api/**')
+  await expect.poll(isKnown).toBe(false)
+})
