@@ -1,3 +1,4 @@
+import { setMaxListeners } from 'node:events'
 import { describeFault } from './log'
 
 const running = new Set<Promise<void>>()
@@ -27,6 +28,8 @@ export const isEnding = () => ending.signal.aborted
 
 /** Cuts off what still waits for another host a second after the server has begun to end. */
 export const lastMoment = cut.signal
+// Every question that is on its way listens.
+setMaxListeners(0, lastMoment)
 
 export function endBackground(): Promise<void> {
   ending.abort()

@@ -306,6 +306,23 @@ it('waits for the outside catalogue while it is away, at ever longer intervals, 
   expect(await ada.get('/imports')).toEqual([])
 })
 
+it('waits no longer than a minute while the outside catalogue gets too many calls', async () => {
+  await addWork(server.db, 'Here already')
+  Object.assign(server.config, { catalogueUrl: outside.address, catalogueCoversUrl: outside.address })
+  outside.refusals = Array.from({ length: 100_000 }, () => 429)
+  const unknown = Array.from({ length: 30 }, (_, at) => `Tide ${at},Eva Storm`)
+  const { id } = await upload([...unknown, 'Here already,Mara Linden'].join('\n'))
+  await vi.waitFor(() => expect(outside.asked.length).toBeGreaterThan(1))
+  expect(await job(id)).toMatchObject({ status: 'matching' })
+
+  setClock('2025-03-10T20:01:01Z')
+  const { length: asked } = outside.asked
+  await backgroundDone()
+  expect(await job(id)).toMatchObject({ status: 'retrying', retrying: 30, found: 1 })
+  expect(outside.asked.length - asked).toBeLessThan(12)
+  expect(await commit(id)).toEqual({ added: 1, updated: 0 })
+})
+
 it('gives up after the fifth try', async () => {
   server.config.catalogueUrl = outside.address
   outside.broken = true

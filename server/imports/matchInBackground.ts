@@ -22,6 +22,8 @@ interface Job {
   state: 'pending' | 'retrying'
   /** Tries made by themselves, this one included. */
   attempts: number
+  /** Since when the outside catalogue has answered nothing. */
+  unansweredSince?: Date
 }
 
 /** Looks for the rows of an import that nobody has looked for yet, else for those that wait. Nobody waits for it. */
@@ -77,7 +79,7 @@ async function lookThroughAll(asking: Asking, job: Job) {
 
     const known = await findRows(db, given.map(({ row }) => row))
     const answers = await Promise.all(given.map(({ row }, at) =>
-      askFor(asking, row, known[at] ?? null, job.attempts >= tries)))
+      askFor(asking, job, row, known[at] ?? null)))
     const verdicts: (Verdict & { place: number })[] = []
     // One after another: whoever calls meanwhile waits for one of them, and not for all.
     for (const [at, { place, row }] of given.entries()) {
@@ -111,21 +113,26 @@ async function finish(db: Db, { id, attempts }: Job) {
     where id = ${id}`)
 }
 
+/** After so long without an answer the rest of the rows waits unasked: a long file would take hours. */
+const longestSilence = minute
+
 /** Null when no catalogue knows it. While the outside one is away, a row that needs it waits, but not for ever. */
-async function askFor(
-  asking: Asking, row: ImportedRow, known: Match | null, isLastTry: boolean,
-): Promise<Verdict | null> {
+async function askFor(asking: Asking, job: Job, row: ImportedRow, known: Match | null): Promise<Verdict | null> {
+  const began = now()
   let match = known
   try {
     for (const question of questionsFor(row, known)) {
       if (match?.hasTitle || !isConfigured(asking)) break
+      if (job.unansweredSince && job.unansweredSince <= ago(longestSilence)) throw new OutsideAway()
       const { ids, covers } = await searchOutside(asking, question, 3)
+      job.unansweredSince = undefined
       await fetchCovers(asking, covers, 0)
       if (ids.length) [match = null] = await findRows(asking.db, [row])
     }
   } catch (error) {
     if (!(error instanceof OutsideAway)) throw error
-    if (!match && !isLastTry) return { state: 'retrying', workId: null }
+    job.unansweredSince ??= began
+    if (!match && job.attempts < tries) return { state: 'retrying', workId: null }
   }
   return match && { state: 'found', workId: match.workId }
 }

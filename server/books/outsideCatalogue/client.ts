@@ -4,7 +4,7 @@ import { isEnding, lastMoment } from '../../background'
 import { ago, minute, now } from '../../clock'
 import type { Config } from '../../config'
 import { firstRow, type Db } from '../../db'
-import { holdTurns, takeTurn } from './turns'
+import { endTurns, holdTurns, takeTurn } from './turns'
 
 export interface Asking {
   db: Db
@@ -22,6 +22,8 @@ export class OutsideAway extends Error {}
 
 /** The longest wait of a reader, for the turn and the answer, and that of everybody else for the answer alone. */
 const [awaitedWait, longestWait] = [5000, 20_000]
+/** So long it may say that it gets too many calls; after that it counts as away. */
+const longestRefusal = minute
 const awayFor = minute
 /** Where servers tell each other that it is away. */
 const awayMark = 'outside catalogue away'
@@ -54,19 +56,24 @@ export async function ask<T>(asking: Asking, path: string, answer: z.ZodType<T>,
   if (!isConfigured(asking) || isEnding() || (!insists && await isAway(db))) throw new OutsideAway()
   const patience = isAwaited ? AbortSignal.timeout(awaitedWait) : lastMoment
   const address = `${config.catalogueUrl}${path}?${new URLSearchParams(query)}`
+  let refusedAt: Date | undefined
   for (;;) {
-    await takeTurn(asking, patience).catch(() => { throw new OutsideAway() })
+    await takeTurn(asking, patience, refusedAt !== undefined).catch(() => { throw new OutsideAway() })
     if (isEnding()) throw new OutsideAway()
     const began = performance.now()
+    const limit = limitOf(patience)
     try {
       const response = await fetch(address, {
         headers: { Accept: 'application/json', 'User-Agent': userAgent(config) },
-        signal: AbortSignal.any([patience, AbortSignal.timeout(longestWait)]),
+        signal: limit.signal,
       })
       if (response.status === tooManyCalls) {
-        await holdTurns(db, pauseWanted(response))
         await response.body?.cancel()
-        continue
+        await holdTurns(db, pauseWanted(response))
+        refusedAt ??= now()
+        if (refusedAt > ago(longestRefusal)) continue
+        endTurns()
+        throw new OutsideAway()
       }
       // It has no such record, or can't read the question; that says nothing of the next one.
       if (response.status >= 400 && response.status < 500) return null
@@ -77,7 +84,24 @@ export async function ask<T>(asking: Asking, path: string, answer: z.ZodType<T>,
       const hadTime = !patience.aborted || performance.now() - began > awaitedWait / 2
       if (isAwaited && hadTime) await markAway(db)
       throw new OutsideAway()
+    } finally {
+      limit.lift()
     }
+  }
+}
+
+/** Ends with the patience of who asks, or in time: Node.js 20 forgets a time that only `AbortSignal.any` holds. */
+function limitOf(patience: AbortSignal) {
+  const limit = new AbortController()
+  const end = () => limit.abort()
+  const timer = setTimeout(end, longestWait)
+  patience.addEventListener('abort', end)
+  return {
+    signal: limit.signal,
+    lift() {
+      clearTimeout(timer)
+      patience.removeEventListener('abort', end)
+    },
   }
 }
 

@@ -11,26 +11,32 @@ export const inTurn = turns(6)
 
 // The outside catalogue answers so many questions a second and no more, from all readers and servers together.
 
+interface Waiting { begin: () => void, leave: () => void }
+
 /** Those who wait for their turn: questions of readers come before all others. */
-const awaited: (() => void)[] = []
-const others: (() => void)[] = []
+const awaited: Waiting[] = []
+const others: Waiting[] = []
 let isHandingOut = false
 
-/** Waits until a question may be asked, or throws as soon as `patience` is at its end. */
-export function takeTurn({ db, config, isAwaited, isHopedFor }: Asking, patience: AbortSignal): Promise<void> {
+/**
+ * Waits until a question may be asked, or throws as soon as `patience` is at its end. Who is back with a question that
+ * was refused comes first.
+ */
+export function takeTurn(
+  { db, config, isAwaited, isHopedFor }: Asking, patience: AbortSignal, isBack: boolean,
+): Promise<void> {
   const line = isAwaited || isHopedFor ? awaited : others
   return new Promise((resolve, reject) => {
-    const leave = () => {
-      line.splice(line.indexOf(begin), 1)
-      reject(patience.reason as Error)
+    const settle = (settled: () => void) => () => {
+      patience.removeEventListener('abort', waiting.leave)
+      if (line.includes(waiting)) line.splice(line.indexOf(waiting), 1)
+      settled()
     }
-    const begin = () => {
-      patience.removeEventListener('abort', leave)
-      resolve()
-    }
-    line.push(begin)
-    patience.addEventListener('abort', leave, { once: true })
-    if (patience.aborted) leave()
+    const waiting = { begin: settle(resolve), leave: settle(() => reject(new Error('There was no turn in time.'))) }
+    if (isBack) line.unshift(waiting)
+    else line.push(waiting)
+    patience.addEventListener('abort', waiting.leave)
+    if (patience.aborted) waiting.leave()
     if (!isHandingOut) void handOutTurns(db, config.cataloguePause)
   })
 }
@@ -40,15 +46,20 @@ async function handOutTurns(db: Db, pause: number) {
   try {
     while (awaited.length || others.length) {
       await wait(await untilNextTurn(db, pause), null, { signal: lastMoment })
-      const begin = awaited.shift() ?? others.shift()
-      begin?.()
+      const next = awaited[0] ?? others[0]
+      next?.begin()
     }
   } catch {
-    // The server ends. Whoever still waits finds that out by asking.
-    for (const begin of [...awaited.splice(0), ...others.splice(0)]) begin()
+    // The server ends.
+    endTurns()
   } finally {
     isHandingOut = false
   }
+}
+
+/** Nobody who waits now gets a turn. */
+export function endTurns() {
+  for (const { leave } of [...awaited, ...others]) leave()
 }
 
 const lastTurn = 'outside catalogue asked'
