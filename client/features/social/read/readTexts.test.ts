@@ -11,12 +11,13 @@ const { t, locale } = translator
 const reader = (displayName: string, chapter: number) => ({ me: displayName === 'Mara', person: { displayName }, chapter })
 const card = (fields: object) => ({
   readers: [reader('Mara', 7), reader('Sophie', 9), reader('Jonas', 1)], week: 2, weeks: 7, startsOn: '2025-03-03',
-  targetChapter: 12, ...fields,
+  targetChapter: 12, kind: 'buddy', partners: [{}], ...fields,
 }) as unknown as ReadCard
 
 test.for([
   [{}, 'you and Sophie and Jonas · week 2 of 7', 'This week: up to chapter 12', 'The line is the weekly goal.'],
   [{ week: 0 }, 'you and Sophie and Jonas · starts Monday, 3 March 2025', 'Not started yet', ''],
+  [{ finished: true }, 'you and Sophie and Jonas · week 2 of 7', 'Progress', ''],
   [{ targetChapter: null, readers: [reader('Mara', 7)] }, 'you · week 2 of 7', 'Progress', 'You read freely.'],
 ] as const)('%o reads %j', ([fields, line, title, goal]) => {
   expect([whoAndWhen(t, locale.value, card(fields)), weekTitle(t, card(fields)), goalMeaning(t, card(fields))])

@@ -1,6 +1,7 @@
 import type { Locale } from '@contract/keys'
 import type { GroupRead, ReadCard } from '@contract/records'
 import { fullDateInSentence } from '@/utils/dates/dateTexts'
+import { isFinishedTogether } from '@/utils/social/sharedReads'
 import { joinNames } from '@/utils/texts/joinNames'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
@@ -19,13 +20,17 @@ export const stopNotice = (t: TranslateText, locale: Locale, { stopped, book: { 
     name: joinNames(stopped.map(({ displayName }) => displayName), locale), title,
   }, stopped.length)
 
-export function weekTitle(t: TranslateText, { week, targetChapter }: ReadCard): string {
+export function weekTitle(t: TranslateText, card: ReadCard): string {
+  const { week, targetChapter } = card
+  if (isFinishedTogether(card)) return t('social.g6.progress', {})
   if (week === 0) return t('social.g6.notStarted', {})
   return targetChapter === null ? t('social.g6.progress', {}) : t('social.g6.thisWeek', { chapter: targetChapter })
 }
 
-/** What the line through the bars means; nothing before the start. */
-export function goalMeaning(t: TranslateText, { week, targetChapter }: ReadCard): string {
+/** What the line through the bars means; nothing before the start, and when all have finished. */
+export function goalMeaning(t: TranslateText, card: ReadCard): string {
+  const { week, targetChapter } = card
+  if (isFinishedTogether(card)) return ''
   if (targetChapter === null) return t('social.g6.freeReading', {})
   return week > 0 ? t('social.g6.markerIsGoal', {}) : ''
 }
