@@ -107,7 +107,11 @@ road('a new password that was saved though its answer got lost leads to the sign
   const account = { email: 'cut@reader.example', username: 'cut', displayName: 'Cut', password: 'the old password' }
   await call(address, '/auth/register', account)
   await signUp(page, 'sister')
-  await call(address, '/auth/password-reset', { email: account.email })
+  await page.goto('/reset-password')
+  await page.getByText('Ask for a new link').click()
+  await page.getByTestId('forgot-email').fill(account.email)
+  await page.getByTestId('forgot-submit').click()
+  await page.getByTestId('forgot-sent').waitFor()
   await page.goto(await linkMailedTo(account.email))
   await page.getByTestId('reset-password').fill('a new password')
   await page.route('**/api/auth/password-reset/confirm', async route => {

@@ -17,7 +17,7 @@ export function guardRedirect(flags: Pick<RouteMeta, 'public' | 'guestOnly'>, si
 export function guards() {
   const auth = useAuthStore()
 
-  router.beforeEach(async to => {
+  router.beforeEach(async (to, from) => {
     try {
       await auth.load()
     } catch {
@@ -26,6 +26,8 @@ export function guards() {
     }
     // The start page shows nothing: the launch layer stays until there is the page that it leads to.
     if (to.path === '/') return { path: auth.signedIn ? '/home' : '/welcome', replace: true }
+    // Who needs another reset link stays signed in: it may be for somebody else, or for a password that is forgotten.
+    if (from.path === '/reset-password' && to.path === '/forgot-password') return true
     const redirect = guardRedirect(to.meta, auth.signedIn)
     if (redirect && !auth.signedIn) rememberInvitation(to.path)
     return redirect ?? true

@@ -2,7 +2,6 @@ import { computed, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { ApiError, isUnanswered } from '@/core/api'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
 import { takeUpWay } from '@/core/shareLinks'
 import { freeKey, type MessageKey } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
@@ -53,14 +52,19 @@ export function useNewPassword() {
     if (!error.value) await run()
   }
 
-  const { busy: leaving, run: leaveFor } = useAction((_: string) => auth.logout().catch(ignoreRefusal), {
-    done: (_, path) => router.push(path),
-  })
-  /** A page for guests. Somebody else may be signed in on this device, and would be sent to their own home instead. */
-  const wayTo = (path: string) =>
-    auth.signedIn ? { busy: leaving.value, onClick: () => leaveFor(path) } : { to: path }
+  const { busy: leaving, run: signOut } = useAction(async () => {
+    await auth.tellSignOut()
+    await auth.forgetSession()
+  }, { done: () => router.push('/login') })
+  /**
+   * Whoever is signed in on this device may be somebody else, and would be sent to their own home instead. Without a
+   * connection they stay: nobody could sign in.
+   */
+  const wayToLogin = computed(() => auth.signedIn
+    ? { busy: leaving.value, onClick: () => signOut() }
+    : { to: '/login' })
 
-  return { state, mayHold, password, busy, error, save, wayTo }
+  return { state, mayHold, password, busy, error, save, wayToLogin }
 }
 
 /** It must not stay where it can be read over a shoulder, in the history or in a copied address. */
