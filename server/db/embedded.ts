@@ -59,8 +59,9 @@ async function openFolder(folder: string): Promise<PGlite> {
     lastWords = await missingFile(client)
     if (!lastWords) return client
     await client.close()
-  } catch {
-    // Its log has said why.
+  } catch (error) {
+    // Most often its log has said why.
+    lastWords ||= error instanceof Error ? error.message : ''
   }
   throw damaged(folder, lastWords)
 }

@@ -134,6 +134,12 @@ class Disk {
       paths.set(file, String(path))
       return file
     })
+    // A new file may get the number of one that is gone, but none of its contents.
+    const { writeFileSync: make } = fs
+    vi.spyOn(fs, 'writeFileSync').mockImplementation((path, ...content) => {
+      make(path, ...content)
+      this.synced.delete(statSync(String(path)).ino)
+    })
     vi.spyOn(fs, 'fsyncSync').mockImplementation(file => this.sync(paths.get(file) ?? ''))
     syncBuiltinESMExports()
     for (const path of entries(folder)) this.sync(path)
