@@ -22,12 +22,13 @@ test('the second press of two reaches what the first one reached, and nothing th
   expect(heard).toEqual(['first', 'first', 'next', 'next'])
 })
 
-test('a key that is held presses only what it was pressed on', () => {
+test('a key that is held presses only what it was pressed on, and switches that once', () => {
   doublePress()
-  const [first, next] = [document.createElement('button'), document.createElement('button')]
-  document.body.append(first, next)
+  document.body.innerHTML = '<button></button><button></button><button aria-pressed="true"></button>'
+  const [first, next, choice] = document.querySelectorAll('button') as unknown as [Element, Element, Element]
   const counts = (target: Element, repeat: boolean) =>
     target.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', repeat, bubbles: true, cancelable: true }))
   expect([counts(first, false), counts(first, true), counts(next, true), counts(next, false)])
     .toEqual([true, true, false, true])
+  expect([counts(choice, false), counts(choice, true)]).toEqual([true, false])
 })

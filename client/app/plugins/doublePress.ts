@@ -1,12 +1,17 @@
 import { useEventListener } from '@vueuse/core'
 
+/** All others may be held to move on. */
+const pressingKeys = ['Enter', ' ', 'Escape']
+/** Pressed again they do something else, such as switching back. */
+const choices = '[aria-pressed], [aria-checked], [aria-selected]'
+
 /**
  * Both presses of a double press are meant for one thing. After the first, something else may have moved under the
  * finger: the next request in a list, a button of the next page, the last word before something is deleted. Whoever
  * goes on pressing means what is there now.
  *
  * A key that is held down presses again and again, and after its first press the focus may be elsewhere: it counts only
- * where it was pressed.
+ * where it was pressed, and once for a choice.
  */
 export function doublePress() {
   let pressed: Element | null = null
@@ -22,9 +27,10 @@ export function doublePress() {
   }, { capture: true })
 
   useEventListener(window, 'keydown', event => {
-    if (event.key !== 'Enter' && event.key !== ' ') return
-    if (!event.repeat) held = event.target
-    else if (event.target !== held) {
+    const { key, repeat, target } = event
+    if (!pressingKeys.includes(key)) return
+    if (!repeat) held = target
+    else if (target !== held || (target instanceof Element && target.matches(choices))) {
       event.preventDefault()
       event.stopImmediatePropagation()
     }
