@@ -30,6 +30,9 @@ export function useFocusInside({ element, isOpen, isTop }: Dialog) {
     opener = focusedElement() ?? opener
     const start = dialog.querySelector<HTMLElement>('[autofocus]') ?? startOf(dialog)
     start.focus({ preventScroll: true })
+    // The dialog is still on its way up: only what is in it may scroll.
+    const hidden = start.getBoundingClientRect().bottom - dialog.getBoundingClientRect().bottom
+    if (hidden > 0) dialog.scrollTop += hidden + dialog.clientHeight / 2
   }, { flush: 'post' })
 
   useTabInside({ element, isTop })
