@@ -8,7 +8,11 @@ import { dirname } from 'node:path'
 export function giveToOwner(path: string) {
   if (process.getuid?.() !== 0) return
   const { uid, gid } = statSync(dirname(path))
-  if (uid !== 0) lchownSync(path, uid, gid)
+  try {
+    if (uid !== 0) lchownSync(path, uid, gid)
+  } catch {
+    // Some containers and network disks don't allow it: there it stays as it is.
+  }
 }
 
 /** With those around it that are missing. */

@@ -11,7 +11,7 @@ export async function whyNot(error: unknown, config: Config | undefined): Promis
   if (error instanceof DumpFileFault) return error.message
   const { code, message, syscall, path, hostname } = rootOf(error)
   if (code === 'EADDRINUSE') return `Port ${config?.port} is taken. Another one: PORT=${(config?.port ?? 0) + 1} npm start`
-  if (code === 'EADDRNOTAVAIL' || (hostname && hostname === config?.host)) {
+  if ((code === 'EADDRNOTAVAIL' && syscall === 'listen') || (hostname && hostname === config?.host)) {
     return `This machine has no address ${config?.host}. HOST=127.0.0.1 lets in this machine, HOST=0.0.0.0 the whole network.`
   }
   if (code === 'EACCES' || code === 'EPERM') return `Ruvo may not do this: ${message}`
