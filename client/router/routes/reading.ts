@@ -19,7 +19,9 @@ export const readingRoutes = [
   page('/reading/:id()/finished', () => import('@/features/reading/finished/FinishedPage.vue'), {
     darkTop: true, menu: false, tallFoot: true,
   }),
-  page('/reading/:id()/progress', () => import('@/features/reading/progress/ProgressPage.vue'), { darkTop: true, pageTurn: false }),
+  page('/reading/:id()/progress', () => import('@/features/reading/progress/ProgressPage.vue'), {
+    darkTop: true, pageTurn: false, next: ['/reading/id/finished', '/reading/id/more'],
+  }),
   page('/reading/:id()/more', () => import('@/features/reading/status/StatusPage.vue'), { darkTop: true, pageTurn: false }),
   page('/reading/:id()/share', () => import('@/features/reading/finished/FinishedSharePage.vue')),
   page('/reading/:id()/review', () => import('@/features/reading/review/ReviewPage.vue'), { tallFoot: true }),

@@ -3,6 +3,7 @@ import { useRouter } from 'vue-router'
 import type { Id, UserBook } from '@contract/records'
 import { useWayBack } from '@/components/layout/useWayBack'
 import { isUnanswered } from '@/core/api'
+import { ignoreRefusal } from '@/core/faults'
 import { isKept } from '@/core/outbox'
 import { useKeptFresh } from '@/stores/keptFresh'
 import { useLibraryStore, type BookChanges } from '@/stores/library'
@@ -80,7 +81,8 @@ export function useProgress(userBookId: Id) {
 
   /** The server was told so, but its answer got lost. */
   let mayBeFinished = false
-  const celebrate = () => page?.active && router.replace(`/reading/${userBookId}/finished`)
+  /** Without a connection its code may be missing, of which the router tells. */
+  const celebrate = () => page?.active && router.replace(`/reading/${userBookId}/finished`).catch(ignoreRefusal)
 
   /** Leads to the stars and the review. A book that has been read before keeps its day. */
   async function finish() {
