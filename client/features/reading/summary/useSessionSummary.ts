@@ -11,7 +11,7 @@ import { useLibraryStore } from '@/stores/library'
 import { serverRecords } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
-import { dayKey } from '@/utils/dates/days'
+import { addDays, dayKey } from '@/utils/dates/days'
 import {
   daysRead, isDoubtful, isStopped, sessionCounts, sessionElapsedMs, stopSession, withMinutesRead, type StoppedSession,
 } from '@/utils/reading/readingSession'
@@ -67,9 +67,11 @@ export function useSessionSummary(userBookId: Id) {
     read.value ? daysRead(read.value) : [{ localDate: dayKey(), durationS: 0 }])
   const lastDay = computed(() => days.value[0].localDate)
   const firstDay = computed(() => days.value.at(-1)?.localDate ?? lastDay.value)
-  /** What of it belongs to the evening before midnight, and counts there. */
-  const minutesBefore = computed(() =>
-    Math.round(days.value.slice(1).reduce((sum, { durationS }) => sum + durationS, 0) / 60))
+  /** What of it belongs to the evening before midnight, and counts there. Who pauses for days has read earlier, too. */
+  const minutesBefore = computed(() => {
+    const evening = days.value.find(({ localDate }) => localDate === addDays(lastDay.value, -1))
+    return Math.round((evening?.durationS ?? 0) / 60)
+  })
   const homes = serverRecords((date: Day) => call('GET /home', { query: { date } }))
   watch(firstDay, date => homes.load(date).catch(ui.refreshError))
   /** With this session, be it saved or not. */
