@@ -14,9 +14,10 @@ import { ApiError, found } from '../http/errors'
 import { move } from '../library/moves'
 import { libraryWrite, tellFellowReaders } from '../library/readings'
 import { factsOf } from './findRows'
-import { addReadings, columnsOf, complete, type Reading } from './mergeReadings'
+import { columnsOf, mergeReadings } from './mergeReadings'
 import { fillShelves, takeShelves, type OwnShelves } from './ownShelves'
 import { recogniseRetold } from './retold'
+import type { Reading } from './toldReadings'
 
 interface Committed { added: number, updated: number }
 /** Works that are new on the shelves, and those of which more is known there. */
@@ -130,8 +131,8 @@ async function shelveSome(tx: Db, reader: Reader, jobId: Id, shelves: OwnShelves
     ) works where coalesce(before, 0) < ${step}`)
   if (!next.length) return null
   const ofNext = sql`job_id = ${jobId} and work_id = any(${list(next.map(work => work.id), 'uuid')})`
-  const begun = await rows<{ id: Id }>(tx, sql`
-    select distinct work_id as id from import_rows where ${ofNext} and state = 'added'`)
+  const earlier = await rows<Match>(tx, sql`
+    select place, "row", work_id as "workId" from import_rows where ${ofNext} and state = 'added' order by place`)
   const matches = await rows<Match>(tx, sql`
     update import_rows set state = 'added' where ${ofNext} and state in ('found', 'review')
     returning place, "row", work_id as "workId"`)
@@ -140,29 +141,38 @@ async function shelveSome(tx: Db, reader: Reader, jobId: Id, shelves: OwnShelves
   // The reader's copies are found by their numbers, too. A wrong one in a file makes nobody else's book another.
   await addEditions(tx, matches.map(({ workId, row: { isbn, pages } }) =>
     ({ workId, editions: isbn ? [{ isbn, pages, typed: true }] : [] })))
-  const { added, updated } = await putInLibrary(tx, reader, matches, new Set(begun.map(work => work.id)))
+  const { added, updated } = await putInLibrary(tx, reader, matches, earlier)
   const grouped = await fillShelves(tx, reader.id, shelves, matches)
   await tellFellowReaders(tx, reader.id, next.map(work => work.id))
   return { added: added.size, updated: new Set([...updated, ...grouped.filter(id => !added.has(id))]).size }
 }
 
-/** `begun`: works that other rows of the file have put there already, while these had to wait. */
-async function putInLibrary(tx: Db, reader: Reader, matches: Match[], begun: Set<Id>): Promise<Shelved> {
+function byWork(matches: Match[]): Map<Id, ImportedRow[]> {
   const rowsOf = new Map<Id, ImportedRow[]>()
   for (const { workId, row } of matches) rowsOf.set(workId, [...rowsOf.get(workId) ?? [], row])
+  return rowsOf
+}
 
+/** `earlier`: rows of the file that were put there while these had to wait. */
+async function putInLibrary(tx: Db, reader: Reader, matches: Match[], earlier: Match[]): Promise<Shelved> {
+  const [rowsOf, earlierOf] = [byWork(matches), byWork(earlier)]
   const today = dayIn(reader.timeZone)
   const added: (typeof userBooks.$inferInsert)[] = []
   const changed: Reading[] = []
+  const retold: Pick<typeof userBooks.$inferSelect, 'id' | 'toldDays'>[] = []
   const written: (typeof reviews.$inferInsert)[] = []
   const shelved: Shelved = { added: new Set(), updated: new Set() }
   for (const { workId, pages, stars, readings: before } of await inLibrary(tx, reader.id, [...rowsOf.keys()])) {
-    const tell = before.length && !begun.has(workId) ? complete : addReadings
     const told = rowsOf.get(workId) ?? []
     // Of several copies the one that was read, and not one that waits.
     const title = (told.find(row => row.status !== 'tbr') ?? told[0])?.title || null
-    const after = tell(before, told.map(row => ({ ...row, rating: row.rating ?? stars })))
-    const news = after.filter(reading => !before.some(each => isDeepStrictEqual(each, reading)))
+    const rated = told.map(row => ({ ...row, rating: row.rating ?? stars }))
+    const after = mergeReadings(before, rated, earlierOf.get(workId))
+    // Nobody sees on which days an import has told of a reading.
+    const news = after.filter(reading =>
+      !before.some(each => isDeepStrictEqual({ ...each, toldDays: reading.toldDays }, reading)))
+    retold.push(...after.flatMap(({ id, toldDays }) =>
+      id && before.some(each => each.id === id && each.toldDays.length < toldDays.length) ? [{ id, toldDays }] : []))
     for (const reading of news) {
       const { id = randomUUID(), review } = reading
       if (reading.id) changed.push(reading)
@@ -174,6 +184,7 @@ async function putInLibrary(tx: Db, reader: Reader, matches: Match[], begun: Set
     if (news.length) shelved[before.length ? 'updated' : 'added'].add(workId)
   }
   await changeReadings(tx, reader.id, changed)
+  await updateMany(tx, userBooks, retold)
   await insertMany(tx, userBooks, added)
   if (shelved.updated.size) await hideAll(tx, reader.id, [...shelved.updated])
   await insertMany(tx, reviews, written)
@@ -194,7 +205,8 @@ function inLibrary(tx: Db, reader: Id, workIds: Id[]) {
     from works cross join lateral (
       select coalesce(json_agg(json_build_object('id', id, 'rereadIndex', reread_index, 'status', status,
         'startedOn', started_on, 'finishedOn', finished_on, 'addedOn', added_on, 'rating', rating, 'format', format,
-        'pageCount', page_count, 'review', text, 'untouched', imported and last_read_at is null) order by reread_index), '[]') as readings
+        'pageCount', page_count, 'review', text, 'toldDays', told_days, 'gaveUpOn', gave_up_at::date,
+        'untouched', imported and last_read_at is null) order by reread_index), '[]') as readings
       from user_books left join reviews on user_book_id = id where user_id = ${reader} and work_id = works.id
     ) stored
     where works.id = any(${list(workIds, 'uuid')})`)

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
 import type { Status } from '@contract/keys'
 import type { ImportedRow } from '../db/schema'
-import { complete, type Reading } from './mergeReadings'
+import { mergeReadings } from './mergeReadings'
+import type { Reading } from './toldReadings'
 
 type Told = [status: Status, ...finished: (string | null)[]]
 
@@ -13,8 +14,8 @@ const row = ([status, ...finished]: Told): ImportedRow => ({
 
 /** On the shelves since January. */
 const reading = ([status, finishedOn = null]: Told, rereadIndex: number, more: Partial<Reading> = {}): Reading => ({
-  id: `reading ${rereadIndex}`, rereadIndex, status, startedOn: null, finishedOn, addedOn: '2025-01-01', rating: null,
-  format: null, pageCount: null, review: null, ...more,
+  id: `reading ${rereadIndex}`, rereadIndex, status, startedOn: null, finishedOn, toldDays: [], addedOn: '2025-01-01',
+  rating: null, format: null, pageCount: null, review: null, ...more,
 })
 
 const untouched = { untouched: true }
@@ -38,13 +39,30 @@ it.each<[string, Told[], Partial<Reading>, Told, string[]]>([
   ['was finished here', [['read', '2025-02-01']], {}, ['read', '2025-02-02'], ['read 2025-02-01 ****']],
   ['was finished here, and again elsewhere', [['read', '2024-02-01']], {}, ['read', '2024-02-01', '2025-02-01'],
     ['read 2024-02-01', 'read 2025-02-01 ****']],
+  ['was finished here, and years before', [['read', '2025-02-01']], {}, ['read', '2014-02-01'],
+    ['read 2014-02-01 ****', 'read 2025-02-01']],
+  ['was finished on a day that was put right since', [['read', '2025-02-01']], { toldDays: ['2014-02-01'] },
+    ['read', '2014-02-01'], ['read 2025-02-01 ****']],
+  ['was finished on a day that was taken away since', [['read']], { toldDays: ['2014-02-01'] }, ['read', '2014-02-01'],
+    ['read ****']],
+  ['is read again since its end was taken back', [['reading']], { toldDays: ['2025-02-01'] }, ['read', '2025-02-01'],
+    ['reading']],
+  ['was read twice in a month', [['read', '2025-02-01'], ['read', '2025-02-20']], {}, ['read', '2025-01-25', '2025-02-12'],
+    ['read 2025-02-01', 'read 2025-02-20 ****']],
+  ['was read three times, once on a day that nobody knows', [['read'], ['read', '2024-02-01']], {},
+    ['read', '2014-02-01', '2019-02-01', '2024-02-03'], ['read 2014-02-01', 'read 2019-02-01', 'read 2024-02-01 ****']],
   ['was given up here', [['dnf']], {}, ['read', '2025-02-01'], ['dnf ****']],
   ['was given up here and there', [['dnf']], {}, ['dnf'], ['dnf ****']],
+  ['was given up here, and read before', [['dnf']], {}, ['read', '2019-02-01'], ['read 2019-02-01 ****', 'dnf']],
+  ['was given up here, and read since', [['dnf']], {}, ['read', '2025-03-01'], ['dnf', 'read 2025-03-01 ****']],
+  ['was given up here long after it came', [['dnf']], { gaveUpOn: '2026-01-01' }, ['read', '2025-02-01'],
+    ['read 2025-02-01 ****', 'dnf']],
+  ['was given up once, and finished here', [['read', '2025-02-01']], {}, ['dnf', '2019-02-01'], ['read 2025-02-01']],
 ])('knows that a book %s', (_, before, more, told, after) => {
   const known = before.map((each, at) => reading(each, at, more))
-  const readings = complete(known, [row(told)])
+  const readings = mergeReadings(known, [row(told)])
   expect(readings.map(({ status, finishedOn, rating }) => [status, finishedOn, rating && '****'].filter(Boolean).join(' ')))
     .toEqual(after)
   expect(readings.map(each => each.rereadIndex)).toEqual([...readings.keys()])
-  expect(complete(readings, [row(told)])).toEqual(readings)
+  expect(mergeReadings(readings, [row(told)])).toEqual(readings)
 })

@@ -1,86 +1,81 @@
-import type { Day, Id } from '@contract/records'
+import { daysBetween } from '@contract/days'
+import type { Day } from '@contract/records'
 import { now } from '../clock'
-import type { ImportedRow, userBooks } from '../db/schema'
+import type { ImportedRow } from '../db/schema'
 import { move, unmoved } from '../library/moves'
-
-type Columns = typeof userBooks.$inferSelect
-type Told = Pick<Columns, 'startedOn' | 'finishedOn' | 'rating' | 'format' | 'pageCount'> & { review: string | null }
-
-/** A reading with all that a row can say of it. */
-export interface Reading extends Told, Pick<Columns, 'status' | 'rereadIndex'> {
-  /** Left out until it stands on the shelves. */
-  id?: Id
-  addedOn: Day | null
-  /** An import brought it, and nothing has been read in it since. */
-  untouched?: boolean
-}
+import { filled, isOver, shelfOf, toldBy, type Reading, type ToldReading } from './toldReadings'
 
 /**
- * A work that stood on the shelves before: what it has stays, and what is empty is filled. A book that waited or was
- * being read goes on when the rows know more of it.
+ * The readings of a work with those that rows of a file tell of, the earliest first. What stands on the shelves stays,
+ * and what is empty there is filled; every other time that the book was finished is a reading of its own. `earlier` are
+ * rows of the same file that were added before.
  */
-export function complete(known: Reading[], rows: ImportedRow[]): Reading[] {
-  const told = addReadings([], rows)
-  const { completed, news } = fill(known, told)
-  const newest = completed.pop()
+export function mergeReadings(known: Reading[], rows: ImportedRow[], earlier: ImportedRow[] = []): Reading[] {
+  const told = toldBy(rows, earlier)
+  const partners = pair(known, told)
+  const readings = known.map((reading, at) => partners[at]?.isNew ? filled(reading, partners[at]) : reading)
+  const others = told.filter(each => each.isNew && !partners.includes(each))
+
+  const newest = partners.at(-1) ? undefined : readings.at(-1)
+  const next = newest && nextOf(newest, others, known.length === 1)
+  if (next) readings.splice(-1, 1, moved(newest, next))
+
+  // Of a book that was there before the file, only another finish is news.
+  const isOfFile = partners.every(partner => partner?.isEarlier)
+  return join(readings, others.filter(each => each !== next && (isOfFile || each.status === 'read')))
+}
+
+/** What the file says of each known reading. Each is paired once, the nearest first. */
+function pair(known: Reading[], told: ToldReading[]): (ToldReading | undefined)[] {
+  const near = known.flatMap((reading, at) => told.flatMap(each => {
+    const distance = distanceOf(reading, each)
+    return distance === undefined ? [] : [{ at, each, distance }]
+  }))
+  const partners = known.map((): ToldReading | undefined => undefined)
+  // Of several as near, the latest.
+  for (const { at, each } of near.reverse().sort((a, b) => a.distance - b.distance)) {
+    if (!partners[at] && !partners.includes(each)) partners[at] = each
+  }
+  return partners
+}
+
+/** So many days may lie between what the reader and two services say of one reading. */
+const nearby = 31
+/** Those without a day come behind all others, and those that ended in another way behind them. */
+const [noDay, otherEnd] = [100, 1000]
+
+/** Undefined when they are two. */
+function distanceOf(known: Reading, told: Reading): number | undefined {
+  const [day] = told.toldDays
+  // Whatever has been put right since.
+  if (day && known.toldDays.includes(day)) return 0
+  if (!isOver(known)) return shelfOf(known) === shelfOf(told) ? 0 : undefined
+  const end = endOf(known)
+  const isLike = known.status === told.status
+  const days = day && end ? Math.abs(daysBetween(day, end)) : noDay
+  const isFar = day && end && days > nearby && !(isLike && told.status === 'dnf')
+  return isFar ? undefined : days + (isLike ? 0 : otherEnd)
+}
+
+function endOf({ status, finishedOn, toldDays, gaveUpOn, addedOn }: Reading): Day | null {
+  return status === 'dnf' ? toldDays[0] ?? gaveUpOn ?? addedOn : finishedOn
+}
+
+/** What has become of a book that waits or is being read. */
+function nextOf(reading: Reading, told: ToldReading[], isAlone: boolean): ToldReading | undefined {
+  const { status, addedOn, startedOn, untouched } = reading
+  // Not a time before it came onto the shelf.
+  const isEnd = ({ status, finishedOn }: Reading) => status === 'read'
+    && (finishedOn ? finishedOn >= (addedOn ?? '') && finishedOn >= (startedOn ?? '') : untouched)
+  if (isOver(reading)) return undefined
+  if (status !== 'tbr') return told.find(isEnd)
   const latest = told.at(-1)
-  if (!newest || !latest) return known
-
-  // Two services may have noted other days for one reading.
-  const isToldOtherwise = isOver(newest) && news.length === told.length
-  if (isToldOtherwise) return [...completed, filled(newest, { ...latest, startedOn: null, finishedOn: null })]
-  const isTakenUp = newest.status === 'tbr' && (latest.status !== 'read' || !completed.length)
-  const goesOn = news.includes(latest) && (isTakenUp || isEndOf(newest, latest))
-  const others = news.filter(each => each.status === 'read' && !(goesOn && each === latest))
-  return join([...completed, goesOn ? moved(newest, latest) : newest], others)
-}
-
-/** Fills each reading from the one that tells of it, and answers those that tell of none. */
-function fill(known: Reading[], told: Reading[]) {
-  const completed = [...known]
-  const untold = new Set(known.keys())
-  const news = told.toReversed().filter(each => {
-    const alike = [...untold].filter(at => isSame(known[at]!, each))
-    const at = alike.findLast(place => known[place]?.finishedOn === each.finishedOn) ?? alike.at(-1)
-    if (at === undefined) return true
-    untold.delete(at)
-    completed[at] = filled(known[at]!, each)
-    return false
-  })
-  return { completed, news }
-}
-
-/** Whether a finish belongs to the book that is being read, and not to a time before it came onto the shelf. */
-function isEndOf({ status, addedOn, startedOn, untouched }: Reading, { status: told, finishedOn }: Reading): boolean {
-  if (told !== 'read' || isOver({ status })) return false
-  return finishedOn ? finishedOn >= (addedOn ?? '') && finishedOn >= (startedOn ?? '') : Boolean(untouched)
+  return latest && (isAlone || latest.status !== 'read' || isEnd(latest)) ? latest : undefined
 }
 
 /** What a book on the pile has of an earlier start is past. */
 const moved = (reading: Reading, to: Reading): Reading =>
   filled({ ...reading, status: to.status, ...reading.status === 'tbr' && { startedOn: null } }, to)
-
-/** More often than anybody reads a book. A file that tells of thousands would hold up everybody else. */
-const mostReadings = 100
-
-/**
- * The readings of a work with those that rows tell of, the earliest first. A book may have been read in two editions,
- * so each row has its own; one that says nothing new only fills what is empty.
- */
-export function addReadings(known: Reading[], rows: ImportedRow[]): Reading[] {
-  const readings = [...known]
-  // The pile says nothing new of a book that has been read.
-  for (const row of [...rows].sort((a, b) => Number(a.status === 'tbr') - Number(b.status === 'tbr'))) {
-    const others = readings.length
-    for (const told of readingsOf(row)) {
-      const at = readings.findIndex((other, place) => place < others && (row.status === 'tbr' || isSame(other, told)))
-      const other = readings[at]
-      if (other) readings[at] = filled(other, told)
-      else if (readings.length < mostReadings) readings.push(told)
-    }
-  }
-  return join(readings.slice(0, known.length), readings.slice(known.length))
-}
 
 /** Puts more readings among those of a work, the earliest first. */
 function join(readings: Reading[], more: Reading[]): Reading[] {
@@ -89,46 +84,10 @@ function join(readings: Reading[], more: Reading[]): Reading[] {
     .map((reading, rereadIndex) => ({ ...reading, rereadIndex }))
 }
 
-/** The readings that a row tells of, the earliest first: a book may have been read, and be read once more. */
-function readingsOf({ status, readings, addedOn, format, pages, rating, review }: ImportedRow): Reading[] {
-  const finished = readings.filter(range => range.finishedOn)
-  const begun = readings.find(range => !range.finishedOn)?.startedOn ?? null
-  // The last days of a book that was given up are those of giving up.
-  const startedOn = status === 'dnf' ? begun ?? finished.pop()?.startedOn ?? null : begun
-  const told = [
-    ...finished.map(range => ({ ...range, status: 'read' as const })),
-    ...status !== 'read' || !finished.length ? [{ status, startedOn, finishedOn: null }] : [],
-  ]
-  // Stars and review belong to the last one that came to an end, and to no book that still waits.
-  const reviewed = told.findLast(isOver) ?? told.findLast(reading => reading.status !== 'tbr')
-  return told.map((reading, rereadIndex) => ({
-    ...reading, rereadIndex, addedOn, format, pageCount: pages ?? null,
-    ...reading === reviewed ? { rating, review: review || null } : { rating: null, review: null },
-  }))
-}
-
-const isOver = ({ status }: Pick<Reading, 'status'>) => status === 'read' || status === 'dnf'
-
-const isSame = (a: Reading, b: Reading) =>
-  shelfOf(a) === shelfOf(b) && (!a.finishedOn || !b.finishedOn || a.finishedOn === b.finishedOn)
-
-const shelfOf = ({ status }: Reading) => status === 'paused' ? 'reading' : status
-
-/** What is empty gets its value, and nothing is overwritten. */
-function filled(known: Reading, { startedOn, finishedOn, rating, format, pageCount, review }: Told): Reading {
-  const days = { startedOn: known.startedOn ?? startedOn, finishedOn: known.finishedOn ?? finishedOn }
-  const isPossible = !days.startedOn || !days.finishedOn || days.startedOn <= days.finishedOn
-  return {
-    ...known, ...isPossible && days,
-    rating: known.rating ?? rating, format: known.format ?? format, pageCount: known.pageCount ?? pageCount,
-    review: known.review ?? (review || null),
-  }
-}
-
 /** What is still going on is the newest, and a finished book without a day the oldest. */
-function order({ status, startedOn, finishedOn }: Reading): string {
-  if (status === 'read') return finishedOn ?? startedOn ?? ''
-  return status === 'dnf' && startedOn ? startedOn : 'now'
+function order(reading: Reading): string {
+  if (reading.status === 'read') return reading.finishedOn ?? reading.startedOn ?? ''
+  return (reading.status === 'dnf' && endOf(reading)) || 'now'
 }
 
 /** A new reading as it is stored. The reader's copy may have other pages than the work. */

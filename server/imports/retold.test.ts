@@ -26,7 +26,7 @@ async function upload(source: ImportSource, lines: string[]) {
 const take = async (source: ImportSource, lines: string[]) => (await upload(source, lines))()
 
 const [copy, otherCopy] = ['9780306406157', '9780000000002']
-const [day, otherDay] = ['2024/05/01', '2021/07/09']
+const [day, dayNearby, otherDay] = ['2024/05/01', '2024/05/09', '2021/07/09']
 
 /** A book as both services write it: `Title / Author, Another`. What they have in common besides is named. */
 function lines(goodreads: string, storygraph: string, common: string) {
@@ -45,7 +45,7 @@ async function booksAfterBoth(first: ImportSource, ...book: Parameters<typeof li
   for (const source of [first, first === 'goodreads' ? 'storygraph' : 'goodreads'] as const) {
     await take(source, [written[source]])
   }
-  return ada.get<UserBook[]>('/library')
+  return new Set((await ada.get<UserBook[]>('/library')).map(each => each.book.id))
 }
 
 describe.each(['goodreads', 'storygraph'] as const)('after a file of %s', first => {
@@ -68,7 +68,7 @@ describe.each(['goodreads', 'storygraph'] as const)('after a file of %s', first 
     ['Harbour / Mara Linden, Jo Berg', 'Harbour / Eva Storm, Mara Linden', 'copy'],
     ['The Colour of Tides', 'The Color of Tides / Mara Lynden', 'copy, day'],
   ])('knows %s again in %s, in common: %s', async (...book) => {
-    expect(await booksAfterBoth(first, ...book)).toHaveLength(1)
+    expect(await booksAfterBoth(first, ...book)).toHaveProperty('size', 1)
   })
 
   it.each([
@@ -86,7 +86,7 @@ describe.each(['goodreads', 'storygraph'] as const)('after a file of %s', first 
     ['authors with one initial', 'Harbour / Mara Linden', 'Harbour / M. Linden', 'day'],
     ['father and son', 'Harbour / Jo Berg Linden', 'Harbour / Jo Berg Linden fils', 'day'],
   ])('keeps apart %s: %s, %s', async (_, ...book) => {
-    expect(await booksAfterBoth(first, ...book)).toHaveLength(2)
+    expect(await booksAfterBoth(first, ...book)).toHaveProperty('size', 2)
   })
 })
 
@@ -94,14 +94,14 @@ it.each([false, true])('leaves a book to the row that names it, both files being
   const subtitled = 'Harbour: How the Sea Made Us,Mara Linden'
   const addFirst = await upload('goodreads', [`${subtitled},,,${day},0,read`])
   if (!together) await addFirst()
-  const addSecond = await upload('storygraph', [`Harbour,Mara Linden,,${day},,read`, `${subtitled},,${otherDay},,read`])
+  const addSecond = await upload('storygraph', [`Harbour,Mara Linden,,${day},,read`, `${subtitled},,${dayNearby},,read`])
   if (together) await addFirst()
   expect(await addSecond()).toEqual({ added: 1, updated: 0 })
 })
 
 it('takes over what only the second file tells, and nothing from a file that it has had', async () => {
   const goodreads = ['Harbour,Mara Linden,,,,0,read', `Tide,Mara Linden,,,${day},4,read`]
-  const storygraph = [`Harbour: A Novel,Mara Linden,,${day},4.5,read`, `Tide,Mara Linden,,${otherDay},2,read`]
+  const storygraph = [`Harbour: A Novel,Mara Linden,,${day},4.5,read`, `Tide,Mara Linden,,${dayNearby},2,read`]
   expect(await take('goodreads', goodreads)).toEqual({ added: 2, updated: 0 })
   expect(await take('storygraph', storygraph)).toEqual({ added: 0, updated: 1 })
   const shelves = () => ada.get<UserBook[]>('/library')

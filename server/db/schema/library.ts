@@ -39,6 +39,8 @@ export const userBooks = pgTable('user_books', {
   startedFromTbrOn: day('started_from_tbr_on'),
   scanned: boolean('scanned').notNull().default(false),
   imported: boolean('imported').notNull().default(false),
+  /** On which it ended, as imports have told: they mean this reading, whatever has been put right since. */
+  toldDays: day('told_days').array().notNull().default([]),
 
   lastReadAt: instant('last_read_at'),
   /** Null also when it came into the library as one given up. */

@@ -1,0 +1,95 @@
+import type { Day, Id } from '@contract/records'
+import type { ImportedRow, userBooks } from '../db/schema'
+
+type Columns = typeof userBooks.$inferSelect
+
+/** A reading with all that a row can say of it. */
+export interface Reading extends Pick<Columns,
+  'status' | 'startedOn' | 'finishedOn' | 'toldDays' | 'rating' | 'format' | 'pageCount' | 'rereadIndex'> {
+  /** Left out until it stands on the shelves. */
+  id?: Id
+  review: string | null
+  addedOn: Day | null
+  gaveUpOn?: Day | null
+  /** An import brought it, and nothing has been read in it since. */
+  untouched?: boolean
+}
+
+export interface ToldReading extends Reading {
+  /** A row that is being added tells of it, ... */
+  isNew?: boolean
+  /** ... or one that was added before. */
+  isEarlier?: boolean
+}
+
+export const isOver = ({ status }: Pick<Reading, 'status'>) => status === 'read' || status === 'dnf'
+
+export const shelfOf = ({ status }: Pick<Reading, 'status'>) => status === 'paused' ? 'reading' : status
+
+/** More often than anybody reads a book. A file that tells of thousands would hold up everybody else. */
+const mostReadings = 100
+
+/**
+ * The readings that rows of one file tell of. A book may have been read in two editions, so each row has its own; one
+ * that says nothing new only fills what is empty.
+ */
+export function toldBy(rows: ImportedRow[], earlier: ImportedRow[]): ToldReading[] {
+  const readings: ToldReading[] = []
+  const all = [...earlier.map(row => ({ row, isEarlier: true })), ...rows.map(row => ({ row, isNew: true }))]
+  // The pile says nothing new of a book that has been read.
+  for (const { row, ...source } of all.sort((a, b) => Number(a.row.status === 'tbr') - Number(b.row.status === 'tbr'))) {
+    const others = readings.length
+    for (const told of readingsOf(row)) {
+      const at = readings.findIndex((other, place) => place < others && (row.status === 'tbr' || isSame(other, told)))
+      const other = readings[at]
+      if (other) readings[at] = { ...filled(other, told), ...source }
+      else if (readings.length < mostReadings) readings.push({ ...told, ...source })
+    }
+  }
+  return readings
+}
+
+function isSame(a: Reading, b: Reading): boolean {
+  const [[day], [other]] = [a.toldDays, b.toldDays]
+  return shelfOf(a) === shelfOf(b) && (!day || !other || day === other)
+}
+
+/** The earliest first: a book may have been read, and be read once more. */
+function readingsOf({ status, readings, addedOn, format, pages, rating, review }: ImportedRow): Reading[] {
+  const finished = readings.filter(range => range.finishedOn)
+  // The last days of a book that was given up are those of giving up.
+  const last = readings.find(range => !range.finishedOn) ?? (status === 'dnf' ? finished.pop() : undefined)
+  const told = [
+    ...finished.map(({ startedOn, finishedOn }) => ({ status: 'read' as const, startedOn, finishedOn, end: finishedOn })),
+    ...status !== 'read' || !finished.length
+      ? [{ status, startedOn: last?.startedOn ?? null, finishedOn: null, end: last?.finishedOn }] : [],
+  ]
+  // Stars and review belong to the last one that came to an end, and to no book that still waits.
+  const reviewed = told.findLast(isOver) ?? told.findLast(reading => reading.status !== 'tbr')
+  return told.map((reading, rereadIndex) => ({
+    status: reading.status, startedOn: reading.startedOn, finishedOn: reading.finishedOn,
+    toldDays: reading.end ? [reading.end] : [], rereadIndex, addedOn, format, pageCount: pages ?? null,
+    ...reading === reviewed ? { rating, review: review || null } : { rating: null, review: null },
+  }))
+}
+
+/** What is empty gets its value, and nothing is overwritten. */
+export function filled<T extends Reading>(known: T, told: Reading): T {
+  const toldDays = [...new Set([...known.toldDays, ...told.toldDays])]
+  // The stars of a finished book say nothing of one that was put back.
+  if (isOver(told) && !isOver(known)) return { ...known, toldDays }
+  return {
+    ...known, toldDays, ...filledDays(known, told),
+    rating: known.rating ?? told.rating, format: known.format ?? told.format,
+    pageCount: known.pageCount ?? told.pageCount, review: known.review ?? (told.review || null),
+  }
+}
+
+function filledDays(known: Reading, told: Reading): Partial<Reading> {
+  if (shelfOf(known) !== shelfOf(told)) return {}
+  // A day that was told before, and is gone, was taken away.
+  const isGone = known.toldDays.some(day => day === told.finishedOn)
+  const startedOn = known.startedOn ?? told.startedOn
+  const finishedOn = known.finishedOn ?? (isGone ? null : told.finishedOn)
+  return startedOn && finishedOn && startedOn > finishedOn ? {} : { startedOn, finishedOn }
+}
