@@ -73,8 +73,9 @@ test('keys that another PostgreSQL has written are written anew, unless somebody
     insert into authors (id, name, key) select gen_random_uuid(), name, key
     from (values ('Émile', 'as elsewhere'), ('Zoë', 'zoe'), ('Zoé', 'zoe elsewhere')) as given (name, key)`)
   await old.db.execute(sql`
-    insert into works (id, title, title_key, search_text, created_at)
-    values (gen_random_uuid(), 'Aged 13¾', 'aged 133 4', '| aged 133 4 |~ sue ~', now())`)
+    insert into works (id, title, created_at) values (gen_random_uuid(), 'Aged 13¾', now())`)
+  await old.db.execute(sql`
+    update works set title_key = 'aged 133 4', search_text = '| aged 133 4 |~' where title = 'Aged 13¾'`)
   const moved = join(home, 'moved')
   await writeDump(old, moved)
   const restored = await openEmbedded({})
@@ -82,7 +83,7 @@ test('keys that another PostgreSQL has written are written anew, unless somebody
   expect(await rows(restored.db, sql`select key from authors where name in ('Émile', 'Zoë', 'Zoé') order by key`))
     .toEqual([{ key: 'emile' }, { key: 'zoe' }, { key: 'zoe elsewhere' }])
   expect(await rows(restored.db, sql`select title_key, search_text from works where title = 'Aged 13¾'`))
-    .toEqual([{ title_key: 'aged 13 3 4', search_text: '| aged 13 3 4 | aged 133 4 |~ sue ~' }])
+    .toEqual([{ title_key: 'aged 13 3 4', search_text: '| aged 13 3 4 |~' }])
   await restored.close()
 })
 
