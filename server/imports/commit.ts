@@ -3,22 +3,25 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
+import { inBackground, isEnding } from '../background'
 import { awardBadges } from '../badges/award'
 import { addEditions, addWorks } from '../books/works'
-import { dayIn, now } from '../clock'
+import { ago, dayIn, minute, now } from '../clock'
 import { firstRow, list, rows, type Db } from '../db'
 import { reviews, userBooks, workRatings, type ImportedRow } from '../db/schema'
 import { insertMany, updateMany } from '../db/write'
-import type { Reader } from '../http/access'
+import type { Reader as Caller } from '../http/access'
 import { ApiError, found } from '../http/errors'
 import { move } from '../library/moves'
 import { libraryWrite, tellFellowReaders } from '../library/readings'
+import { announce } from '../live'
 import { factsOf } from './findRows'
 import { columnsOf, mergeReadings } from './mergeReadings'
 import { fillShelves, takeShelves, type OwnShelves } from './ownShelves'
 import { recogniseRetold } from './retold'
 import type { Reading } from './toldReadings'
 
+type Reader = Pick<Caller, 'id' | 'timeZone'>
 interface Committed { added: number, updated: number }
 /** Works that are new on the shelves, and those of which more is known there. */
 interface Shelved { added: Set<Id>, updated: Set<Id> }
@@ -36,7 +39,9 @@ export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<C
     await partOthers(db, jobId)
     await makeWorks(db, jobId)
     const shelves = await libraryWrite(db, reader.id, tx => takeShelves(tx, reader.id, jobId))
-    for (let step; (step = await libraryWrite(db, reader.id, tx => shelveSome(tx, reader, jobId, shelves)));) {
+    const shelveNext = () => libraryWrite(db, reader.id, tx => shelveSome(tx, reader, jobId, shelves))
+    // The next start adds the rest.
+    for (let step; !isEnding() && (step = await shelveNext());) {
       sum.added += step.added
       sum.updated += step.updated
       await letOthersIn()
@@ -50,6 +55,24 @@ export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<C
     await libraryWrite(db, reader.id, tx => awardBadges(tx, reader.id, cause))
   }
   return sum
+}
+
+/** A server that has not been heard of for so long is gone, and another goes on with its jobs. */
+export const patience = minute
+
+/** Once a reader has added an import, what is found later comes onto the shelves by itself. */
+export async function addFoundLater(db: Db) {
+  const jobs = await rows<{ jobId: Id, reader: Reader }>(db, sql`
+    select import_jobs.id as "jobId", json_build_object('id', users.id, 'timeZone', time_zone) as reader
+    from import_jobs join users on users.id = user_id
+    where committed_at is not null and (committing_at is null or committing_at <= ${ago(patience).toISOString()})
+      and exists (select from import_rows where job_id = import_jobs.id and state in ('found', 'review'))`)
+  for (const { jobId, reader } of isEnding() ? [] : jobs) {
+    inBackground(async () => {
+      const { added, updated } = await commitImport(db, reader, jobId)
+      if (added || updated) await announce(db, { kind: 'changed', to: [reader.id] })
+    })
+  }
 }
 
 /** Until the planner knows of so many rows, it goes through all of them for each: a new status would take seconds. */

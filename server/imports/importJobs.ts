@@ -8,7 +8,8 @@ import { importJobs } from '../db/schema'
 import { ApiError, found } from '../http/errors'
 import { libraryWrite } from '../library/readings'
 import { instant, record } from '../records/record'
-import { patience, startMatching } from './matchInBackground'
+import { patience } from './commit'
+import { startMatching } from './matchInBackground'
 import { readExport } from './sources'
 
 /** For a query from `jobsWithCounts`. Rows that were added have left the job. */

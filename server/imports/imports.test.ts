@@ -274,7 +274,6 @@ it('takes each row of a work for a reading of its own, also when one of them had
   await server.db.transaction(tx => addWorks(tx, [{ title: 'Tide', otherTitles: ['Tij'], authors: [{ name: 'Mara Linden' }] }]))
   await ada.post(`/imports/${id}/retry`)
   await backgroundDone()
-  expect(await commit(id)).toEqual({ added: 0, updated: 1 })
   const books = await ada.get<UserBook[]>('/library')
   expect(books.sort((a, b) => a.rereadIndex - b.rereadIndex).map(book => book.finishedOn))
     .toEqual(['2021-03-01', '2022-07-01', '2024-05-01'])
@@ -301,9 +300,31 @@ it('waits for the outside catalogue while it is away, at ever longer intervals, 
   Object.assign(outside, { broken: false, works: { Tide: [{ key: '/works/OL1W', title: 'Tide', author_name: ['Eva Storm'] }] } })
   await ada.post(`/imports/${id}/retry`)
   await backgroundDone()
-  expect(await ada.get('/imports')).toMatchObject([{ status: 'ready', found: 1, missing: 1, nextAttemptAt: null }])
-  expect(await commit(id)).toEqual({ added: 1, updated: 0 })
+  expect(await job(id)).toMatchObject({ status: 'ready', total: 1, missing: 1, nextAttemptAt: null })
   expect(await ada.get('/imports')).toEqual([])
+  expect(await ada.get('/library')).toHaveLength(2)
+})
+
+it('adds by itself what is found later, but makes no shelf anew that is gone since', async () => {
+  Object.assign(server.config, { catalogueUrl: outside.address, catalogueCoversUrl: outside.address })
+  outside.broken = true
+  await addWork(server.db, 'Tide')
+  const csv = 'Title,Author,Exclusive Shelf,Bookshelves\n'
+    + 'Tide,Mara Linden,read,"deleted, kept"\nEbb,Mara Linden,read,"deleted, kept, late"'
+  const { id } = await ada.post<ImportJob>('/imports', { source: 'goodreads', csv })
+  await backgroundDone()
+  await commit(id)
+  const shelves = () => ada.get<CustomShelf[]>('/shelves')
+  expect(await shelves()).toMatchObject([{ name: 'deleted', count: 1 }, { name: 'kept', count: 1 }])
+  await ada.delete(`/shelves/${(await shelves())[0]?.id}`)
+
+  const ebb = { key: '/works/OL1W', title: 'Ebb', author_name: ['Mara Linden'] }
+  Object.assign(outside, { broken: false, works: { Ebb: [ebb] } })
+  setClock((await job(id)).nextAttemptAt)
+  await resumeImports(server.services)
+  await backgroundDone()
+  expect(await ada.get('/library')).toHaveLength(2)
+  expect(await shelves()).toMatchObject([{ name: 'kept', count: 2 }, { name: 'late', count: 1 }])
 })
 
 it('waits no longer than a minute while the outside catalogue gets too many calls', async () => {

@@ -7,12 +7,11 @@ import { fetchCovers, searchOutside, type Question } from '../books/outsideCatal
 import { ago, hour, minute, now } from '../clock'
 import { firstRow, rows, type Db } from '../db'
 import type { ImportedRow } from '../db/schema'
+import { addFoundLater, patience } from './commit'
 import { findRows, settleRow, shorterTitles, type Match, type Verdict } from './findRows'
 
 /** Rows between two moments at which everybody sees how far it is, and at which the server may end. */
 const step = 12
-/** A server that has not been heard of for so long is gone, and another goes on with its jobs. */
-export const patience = minute
 /** So often the waiting rows are looked for by themselves, at ever longer intervals. */
 const tries = 5
 
@@ -45,6 +44,7 @@ export async function resumeImports(asking: Asking) {
       select from import_rows where job_id = id and (state = 'pending' or state = 'retrying'
         and (next_attempt_at is null or next_attempt_at <= ${now().toISOString()})))`)
   for (const { id } of jobs) await startMatching(asking, id)
+  await addFoundLater(asking.db)
 }
 
 /** Of several servers and calls, one works on a job. */
@@ -63,6 +63,7 @@ async function lookThrough(asking: Asking, job: Job) {
   // Questions wait for their turn, and a step may take longer than others have patience.
   const pulse = setInterval(() => { stillAtWork(db, job).catch(() => {}) }, patience / 3)
   await lookThroughAll(asking, job).finally(() => clearInterval(pulse))
+  await addFoundLater(db)
 }
 
 const stillAtWork = (db: Db, { id }: Job) =>

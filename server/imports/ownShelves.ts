@@ -14,20 +14,24 @@ const mostShelves = 50
 
 const keyOf = (name: string) => name.toLowerCase()
 
-/** Finds the shelves that a file names, and makes those that the reader doesn't have yet. */
+/**
+ * Finds the shelves that a file names, and makes those that the reader doesn't have yet. Those that were made for an
+ * earlier part of the file, and are gone, were deleted or renamed.
+ */
 export async function takeShelves(tx: Db, reader: Id, jobId: Id): Promise<OwnShelves> {
-  const lists = await rows<{ names: string[] }>(tx, sql`
-    select "row" -> 'shelves' as names from import_rows
+  const lists = await rows<{ names: string[], isAdded: boolean }>(tx, sql`
+    select "row" -> 'shelves' as names, state = 'added' as "isAdded" from import_rows
     where job_id = ${jobId} and state in ('found', 'review', 'added') and "row" -> 'shelves' <> '[]' order by place`)
   const named = new Map<string, { name: string, books: number }>()
   for (const name of lists.flatMap(({ names }) => names)) {
     const shelf = named.get(keyOf(name)) ?? { name, books: 0 }
     named.set(keyOf(name), { ...shelf, books: shelf.books + 1 })
   }
+  const made = new Set(lists.flatMap(({ names, isAdded }) => isAdded ? names.map(keyOf) : []))
   const own = await rows<{ id: Id, name: string }>(tx, sql`
     select id, name from custom_shelves where user_id = ${reader} order by created_at desc, id desc`)
   const shelves = new Map(own.flatMap(({ id, name }) => named.has(keyOf(name)) ? [[keyOf(name), id]] : []))
-  const missing = [...named].filter(([key]) => !shelves.has(key))
+  const missing = [...named].filter(([key]) => !shelves.has(key) && !made.has(key))
     .sort(([, a], [, b]) => b.books - a.books).slice(0, Math.max(0, mostShelves - shelves.size))
     // They stand in the order in which they were made.
     .map(([key, { name }], at) => ({ key, id: randomUUID(), name, createdAt: new Date(now().getTime() + at + 1) }))

@@ -9,8 +9,8 @@ import type { Database, Db } from '../db'
 export type News =
   | { kind: 'update', to: Id[], groupReadId?: Id }
   | { kind: 'message', to: Id[], messageId: Id }
-  /** The reader has changed something in the session `by`, which knows. */
-  | { kind: 'changed', to: Id[], by: Id }
+  /** The reader has changed something in the session `by`, which knows; without one it changed by itself. */
+  | { kind: 'changed', to: Id[], by?: Id }
   | { kind: 'signedOut', sessions: Id[] }
 
 // Named in db/sql/triggers.sql, too.
