@@ -109,13 +109,14 @@ export async function publicCase(db: Db, owner: Id): Promise<JsonText<PublicCase
   })))
 }
 
-/** The places of the best finished books. */
+/** The places of the best finished books; of equal ones the last read, and those without a day behind them. */
 const highlights = (owner: Id) => sql`(
-  select coalesce(json_agg(place order by rating desc, place), '[]') from (
-    select place, rating from (
-      select row_number() over (order by ${newestFirst}) - 1 as place, ${stars} as rating, status
+  select coalesce(json_agg(place order by rating desc, undated, place), '[]') from (
+    select place, rating, undated from (
+      select row_number() over (order by ${newestFirst}) - 1 as place, ${stars} as rating, status,
+        finished_on is null as undated
       from user_books where ${publicBooksOf(owner)}) books
-    where status = 'read' and rating >= 4 order by rating desc, place limit 4) best)`
+    where status = 'read' and rating >= 4 order by rating desc, undated, place limit 4) best)`
 
 /** The same bookcase for a signed-in reader, with books that open. */
 export async function memberCase(db: Db, owner: Id, viewer: Id): Promise<JsonText<MemberCase>> {

@@ -108,6 +108,15 @@ test('a guest learns titles, months and a first name, and no id but those of the
   expect(members.books[3]).toMatchObject({ shelves: [sea.id], book: { title: 'Old', myStatus: null, myUserBookId: null } })
 })
 
+test('of equally good books guests are shown those first of which it is known when they were read', async () => {
+  await ada.patch('/me/privacy', { shelvesVisibility: 'everyone' })
+  for (const finishedOn of [null, '2006-11-09', null, '2009-06-01']) {
+    await addBook(server.db, ada, { rating: 5, finishedOn, addedOn: '2025-03-01' })
+  }
+  const { books, highlights } = await seen(await share())
+  expect(highlights.map(place => books[place]?.finishedMonth)).toEqual(['2009-06', '2006-11', null, null])
+})
+
 test('a link lives until it is renewed, switched off or its owner hidden', async () => {
   expect(await ada.refusal('POST', '/share-link')).toBe('nothing_public')
   await ada.put('/privacy/shelves', { shelf: 'tbr', id: null, level: 'everyone' })

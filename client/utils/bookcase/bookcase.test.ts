@@ -32,6 +32,20 @@ test('an undated finished book shows only among all', () => {
   expect(shown('tbr', 'month')).toBe('dated undated old')
 })
 
+test('read books without a day stand behind all others, the newest addition first, and their shelves name no month', () => {
+  const known = ['2009-06-01', '2025-03-01'].map(finishedOn => book(finishedOn.slice(0, 4), { finishedOn }))
+  const unknown = ['a', 'b'].map((id, day) => book(id, { createdAt: `2025-03-0${day + 1}T12:00:00.000Z` }))
+  const changed = { ...unknown[0], updatedAt: '2025-03-31T12:00:00.000Z' } as UserBook
+  for (const tab of ['read', 'own shelf']) {
+    const sorted = sortShelfBooks([changed, ...unknown.slice(1), ...known], 'date', tab, 'basis', 'en')
+    expect(ids(sorted)).toBe('2025 2009 b a')
+    const [oldestFirst] = splitIntoCases(sorted, 'basis', true, 'oldest', 'date')
+    expect(ids(oldestFirst?.shelves.flat() ?? [])).toBe('2009 2025 a b')
+    expect([sorted.slice(2), sorted].map(books => caseDateLabel(books, tab, 'date', 'en'))).toEqual([null, null])
+    expect(ids(filterByPeriod(sorted, tab, 'month', new Date(2025, 2, 31)))).toBe('2025')
+  }
+})
+
 test.for<[ShelfSort, Partial<UserBook>[], string]>([
   ['date', [{ finishedOn: '2025-01-02' }, { finishedOn: '2025-03-02' }, { finishedOn: '2025-03-02', updatedAt: '2025-03-11T08:00:00.000Z' }], '3 2 1'],
   ['stars', [{ rating: 4, finishedOn: '2025-01-02' }, { rating: 4.5 }, {}, { rating: 4, finishedOn: '2025-01-03' }], '2 4 1 3'],

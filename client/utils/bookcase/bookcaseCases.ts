@@ -43,9 +43,15 @@ export function splitIntoCases(
 ): CasePage[] {
   const slots = caseSlots(skin, showDecor)
   const reverseBooks = caseOrder === 'oldest' && sort === 'date'
-  const runs = cut(reverseBooks ? [...sorted].reverse() : sorted, slots.length)
+  const runs = cut(reverseBooks ? oldestFirst(sorted) : sorted, slots.length)
   if (caseOrder === 'oldest' && !reverseBooks) runs.reverse()
   return runs.map((run, index) => fillCase(index, run, slots))
+}
+
+/** Books without a day stay behind all others. */
+function oldestFirst(newestFirst: readonly UserBook[]): UserBook[] {
+  const dated = newestFirst.findLastIndex(({ status, finishedOn }) => status !== 'read' || finishedOn) + 1
+  return [...newestFirst.slice(0, dated).reverse(), ...newestFirst.slice(dated).reverse()]
 }
 
 export function manualCases(layout: FlatLayout<UserBook>, skin: SkinId, showDecor: boolean): CasePage[] {
@@ -103,8 +109,8 @@ export function withoutIds<Item extends { id: Id }>(items: Item[], ids?: Readonl
 }
 
 /**
- * The months that the books of a shelf come from, for its name plate; null unless the bookcase goes by date. Of books
- * that lie a year or more apart it names the years: "Jul – Aug" would tell of one summer.
+ * The months that the books of a shelf come from, for its name plate; null unless the bookcase goes by date and knows
+ * the day of each. Of books that lie a year or more apart it names the years: "Jul – Aug" would tell of one summer.
  */
 export function caseDateLabel(
   items: readonly UserBook[], tab: string, sort: ShelfSort, locale: Locale,
@@ -112,8 +118,9 @@ export function caseDateLabel(
   const [first, last] = [items[0], items.at(-1)]
   if (!first || !last || sort !== 'date') return null
 
-  const months = [first, last].map(item => shelfDateKey(item, tab).slice(0, 7))
-  const [earliest = '', latest = ''] = months.toSorted()
+  const months = [first, last].flatMap(item => shelfDateKey(item, tab)?.slice(0, 7) ?? [])
+  const [earliest, latest] = months.toSorted()
+  if (!earliest || !latest) return null
   if (addMonths(earliest, 12) <= latest) return months.map(month => month.slice(0, 4)).join(' – ')
 
   const label = earliest === latest

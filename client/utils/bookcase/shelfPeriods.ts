@@ -6,17 +6,21 @@ import { dayKey } from '../dates/days'
 export const shelfPeriods = ['week', 'month', 'quarter', 'year', 'all'] as const
 export type ShelfPeriod = typeof shelfPeriods[number]
 
-type DatedBook = Pick<UserBook, 'startedOn' | 'finishedOn' | 'createdAt' | 'updatedAt'>
+type DatedBook = Pick<UserBook, 'status' | 'startedOn' | 'finishedOn' | 'createdAt' | 'updatedAt'>
 
-/** The day by which a tab sorts and filters its books. An own shelf holds books of every kind. */
-export function shelfDateKey({ startedOn, finishedOn, createdAt, updatedAt }: DatedBook, tab: string): Day {
+/**
+ * The day by which a tab sorts and filters its books; null for a read one of which nobody knows when that was. An own
+ * shelf holds books of every kind.
+ */
+export function shelfDateKey(book: DatedBook, tab: string): Day | null {
+  const { status, startedOn, finishedOn, createdAt, updatedAt } = book
   const localDay = (instant: string) => dayKey(new Date(instant))
   switch (tab) {
-    case 'read': return finishedOn ?? localDay(updatedAt)
+    case 'read': return finishedOn
     case 'reading': return startedOn ?? localDay(createdAt)
     case 'tbr': return localDay(createdAt)
     case 'dnf': return localDay(updatedAt)
-    default: return finishedOn ?? startedOn ?? localDay(createdAt)
+    default: return finishedOn ?? (status === 'read' ? null : startedOn ?? localDay(createdAt))
   }
 }
 
@@ -33,13 +37,13 @@ export function periodStart(period: ShelfPeriod, now = new Date()): Day | null {
   }
 }
 
-/** On `read` a book without a finish day belongs to no period. */
+/** A book without a day belongs to no period. */
 export function filterByPeriod<Item extends DatedBook>(
   items: Item[], tab: string, period: ShelfPeriod, now = new Date(),
 ): Item[] {
   const start = periodStart(period, now)
   if (start === null) return items
-  const isInPeriod = (item: Item) => (tab !== 'read' || item.finishedOn) && shelfDateKey(item, tab) >= start
+  const isInPeriod = (item: Item) => (shelfDateKey(item, tab) ?? '') >= start
   // Thousands of books are quicker to read than to watch.
   return items.filter(item => isInPeriod(toRaw(item)))
 }

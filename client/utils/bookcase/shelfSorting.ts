@@ -8,11 +8,16 @@ import { genreKeys } from '../books/vocabularies'
 import { coverBackground } from '../covers/coverArt'
 import { shelfDateKey } from './shelfPeriods'
 
+const behindAllDays = '0000-00-00'
+
 /** A new list in the order of the bookcase. Equal books keep the order in which the server lists them. */
 export function sortShelfBooks(
   items: readonly UserBook[], sort: ShelfSort, tab: string, skin: SkinId, locale: Locale,
 ): UserBook[] {
-  const dateKey = (item: UserBook) => shelfDateKey(item, tab) + item.updatedAt
+  const dateKey = (item: UserBook) => {
+    const day = shelfDateKey(item, tab)
+    return day ? day + item.updatedAt : behindAllDays + item.createdAt
+  }
   switch (sort) {
     case 'alpha': return sortedByText(items, locale)
     case 'stars': return sortedBy(items, item => (item.rating ?? 0).toFixed(1) + dateKey(item), 'descending')

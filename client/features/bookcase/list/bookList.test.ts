@@ -53,7 +53,8 @@ test.each<[ListSort, string[]]>([
 })
 
 test('the years of a tab are those of its own days', () => {
-  const books = [sample({ finishedOn: '2024-05-05' }), sample({ finishedOn: '2026-05-05' }), sample({})]
+  const days = ['2024-05-05', '2026-05-05', '2026-01-01', null]
+  const books = days.map(finishedOn => sample({ finishedOn }))
   expect(yearsIn(books, 'read')).toEqual([2026, 2024])
   expect(yearsIn(books, 'tbr')).toEqual([2026])
 })

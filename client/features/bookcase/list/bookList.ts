@@ -21,8 +21,8 @@ export const noFilters = (): ListFilters => ({ genres: [], minStars: 0, year: nu
 export const countFilters = ({ genres, minStars, year, format }: ListFilters): number =>
   genres.length + [minStars, year, format].filter(Boolean).length
 
-/** The year of the day by which the tab goes. */
-export const yearOf = (book: UserBook, tab: Tab): number => Number(shelfDateKey(book, tab).slice(0, 4))
+/** The year of the day by which the tab goes; null for a book without one. */
+const yearOf = (book: UserBook, tab: Tab): number | null => Number(shelfDateKey(book, tab)?.slice(0, 4)) || null
 
 /** Thousands of books are read, not watched: the list follows which books there are. */
 export function filterBooks(
@@ -53,4 +53,4 @@ export function genresIn(books: readonly UserBook[]): Genre[] {
 
 /** The newest first. */
 export const yearsIn = (books: readonly UserBook[], tab: Tab): number[] =>
-  [...new Set(books.map(book => yearOf(toRaw(book), tab)))].sort((a, b) => b - a)
+  [...new Set(books.flatMap(book => yearOf(toRaw(book), tab) ?? []))].sort((a, b) => b - a)
