@@ -1,10 +1,22 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
-import { expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import type { UserBook } from '@contract/records'
+import { loadFallbackTexts } from '@/i18n'
 import { useShelfStore } from '@/stores/bookcase'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { useKastBook } from './useKastBook'
+
+beforeAll(loadFallbackTexts)
+
+test('the day on which a book was read has its year, unless it is this one', () => {
+  setActivePinia(createPinia())
+  const about = (finishedOn: string) => useKastBook({
+    id: 'a', status: 'read', finishedOn, book: { title: 'A', authors: [{ name: 'Ada Vale' }] },
+  } as UserBook).about.value
+  expect(about('2006-11-09')).toBe('Ada Vale · read 9 November 2006')
+  expect(about(`${new Date().getFullYear()}-01-01`)).toBe('Ada Vale · read 1 January')
+})
 
 test('a book that is made private stays so while its shelf is loaded again, and only a refusal takes it back', async () => {
   setActivePinia(createPinia())

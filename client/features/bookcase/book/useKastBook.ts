@@ -6,8 +6,8 @@ import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { authorNames } from '@/utils/books/shownBook'
 import { coverPalettes } from '@/utils/covers/coverPalettes'
-import { formatDayMonth } from '@/utils/dates/dateTexts'
-import { dayKey } from '@/utils/dates/days'
+import { formatDate, formatDayMonth } from '@/utils/dates/dateTexts'
+import { dayKey, isOfThisYear } from '@/utils/dates/days'
 
 const strongColours = ['#B4213A', '#E08A3C', '#E6C24A', '#4F6B3A', '#2F5D7C', '#46233F']
 
@@ -24,7 +24,7 @@ export function useKastBook(source: MaybeRefOrGetter<UserBook>) {
     const { status, startedOn, finishedOn, createdAt } = book.value
     const author = authorNames(book.value.book)
     const told = (key: 'readOn' | 'startedOn' | 'addedOn', day: Day) => {
-      const date = formatDayMonth(day, locale.value)
+      const date = (isOfThisYear(day) ? formatDayMonth : formatDate)(day, locale.value)
       return author ? t(`kast.book.${key}`, { author, date }) : t(`kast.book.${key}NoAuthor`, { date })
     }
     if (status === 'read' && finishedOn) return told('readOn', finishedOn)
