@@ -12,11 +12,15 @@ import { patience } from './commit'
 import { startMatching } from './matchInBackground'
 import { readExport } from './sources'
 
-/** For a query from `jobsWithCounts`. Rows that were added have left the job. */
+/**
+ * For a query from `jobsWithCounts`. Rows that were added have left the job, and what is found after that still waits
+ * until it is added by itself.
+ */
 const jobRecord = record<ImportJob>({
   id: importJobs.id,
   source: importJobs.source,
-  status: sql`case when pending > 0 then 'matching' when retrying > 0 then 'retrying' else 'ready' end`,
+  status: sql`case when pending > 0 then 'matching'
+    when retrying > 0 or ${importJobs.committedAt} is not null and found + review > 0 then 'retrying' else 'ready' end`,
   total: sql`total`,
   pending: sql`pending`,
   retrying: sql`retrying`,

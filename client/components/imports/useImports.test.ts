@@ -98,6 +98,16 @@ test('books that another window has added are offered no more', async () => {
   expect(imports.ready.value).toBe(false)
 })
 
+test('an import whose last books were found later, and added by the server, leaves', async () => {
+  const late = job('late', { status: 'retrying', total: 2, pending: 0, retrying: 2 })
+  const { server, imports } = await panelWith([late])
+  server.rules['GET /imports'] = []
+  await pass(5000)
+  server.call('GET /imports/late').answer({ ...late, status: 'ready', total: 0, retrying: 0 })
+  await pass()
+  expect(imports.jobs.value).toEqual([])
+})
+
 test('a check that fails is told while the reader waits for it, and goes on with the connection', async () => {
   const retrying = job('slow', { status: 'retrying', pending: 0, retrying: 9 })
   const { server, imports, panel } = await panelWith([retrying])

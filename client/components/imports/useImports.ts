@@ -73,15 +73,19 @@ export function useImports() {
       const open = jobs.value.filter(job => isMatching(job) || isRetrying(job))
       if (open.length === 0) return
       const urgent = open.some(isMatching)
+      let isFound = false
       await new Promise(resolve => { setTimeout(resolve, urgent && !isLost ? whileMatching : whileRetrying) })
       try {
-        for (const { id } of open) {
+        for (const before of open) {
           if (!isFollowing()) return
-          const job = await call('GET /imports/:id', { params: { id } })
+          const job = await call('GET /imports/:id', { params: { id: before.id } })
           if (isFollowing()) renew(job)
+          isFound ||= isRetrying(before) && job.status === 'ready'
         }
         isLost = false
         checkedAt.value = new Date()
+        // The rest of an import that was added before came onto the shelves by itself.
+        if (isFound && isFollowing()) return void changedElsewhere.trigger()
       } catch (fault) {
         if (!isFollowing()) return
         // Another file has taken its place, from another device.
