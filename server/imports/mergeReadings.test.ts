@@ -43,6 +43,8 @@ it.each<[string, Told[], Partial<Reading>, Told, string[]]>([
     ['read 2014-02-01 ****', 'read 2025-02-01']],
   ['was finished on a day that was put right since', [['read', '2025-02-01']], { toldDays: ['2014-02-01'] },
     ['read', '2014-02-01'], ['read 2025-02-01 ****']],
+  ['was finished on a day that was put right since, and at the right one', [['read', '2025-02-01']],
+    { toldDays: ['2014-02-01'] }, ['read', '2014-02-03', '2025-02-01'], ['read 2014-02-03', 'read 2025-02-01 ****']],
   ['was finished on a day that was taken away since', [['read']], { toldDays: ['2014-02-01'] }, ['read', '2014-02-01'],
     ['read ****']],
   ['is read again since its end was taken back', [['reading']], { toldDays: ['2025-02-01'] }, ['read', '2025-02-01'],
@@ -65,4 +67,11 @@ it.each<[string, Told[], Partial<Reading>, Told, string[]]>([
     .toEqual(after)
   expect(readings.map(each => each.rereadIndex)).toEqual([...readings.keys()])
   expect(mergeReadings(readings, [row(told)])).toEqual(readings)
+})
+
+it('knows a reading whose end was put right, though another service tells other days of it', () => {
+  const known = reading(['read', '2025-02-01'], 0, { toldDays: ['2024-02-01'] })
+  const told = { ...row(['read']), readings: [{ startedOn: '2024-01-20', finishedOn: '2024-02-03' }] }
+  const days = mergeReadings([known], [told]).map(({ startedOn, finishedOn }) => [startedOn, finishedOn])
+  expect(days).toEqual([[null, '2025-02-01']])
 })

@@ -3,7 +3,7 @@ import type { Day } from '@contract/records'
 import { now } from '../clock'
 import type { ImportedRow } from '../db/schema'
 import { move, unmoved } from '../library/moves'
-import { filled, isOver, shelfOf, toldBy, type Reading, type ToldReading } from './toldReadings'
+import { areNear, filled, isOver, shelfOf, toldBy, type Reading, type ToldReading } from './toldReadings'
 
 /**
  * The readings of a work with those that rows of a file tell of, the earliest first. What stands on the shelves stays,
@@ -39,10 +39,8 @@ function pair(known: Reading[], told: ToldReading[]): (ToldReading | undefined)[
   return partners
 }
 
-/** So many days may lie between what the reader and two services say of one reading. */
-const nearby = 31
-/** Those without a day come behind all others, and those that ended in another way behind them. */
-const [noDay, otherEnd] = [100, 1000]
+/** Days beside one that was put right come behind all near ones, then those without a day, then another end. */
+const [wasNear, noDay, otherEnd] = [50, 100, 1000]
 
 /** Undefined when they are two. */
 function distanceOf(known: Reading, told: Reading): number | undefined {
@@ -52,9 +50,12 @@ function distanceOf(known: Reading, told: Reading): number | undefined {
   if (!isOver(known)) return shelfOf(known) === shelfOf(told) ? 0 : undefined
   const end = endOf(known)
   const isLike = known.status === told.status
+  const more = isLike ? 0 : otherEnd
   const days = day && end ? Math.abs(daysBetween(day, end)) : noDay
-  const isFar = day && end && days > nearby && !(isLike && told.status === 'dnf')
-  return isFar ? undefined : days + (isLike ? 0 : otherEnd)
+  if (!day || !end || areNear(day, end) || (isLike && told.status === 'dnf')) return days + more
+  // Of a day that was put right, another service may tell the one beside it.
+  const isPutRight = !known.toldDays.includes(end)
+  return isPutRight && known.toldDays.some(other => areNear(day, other)) ? wasNear + more : undefined
 }
 
 function endOf({ status, finishedOn, toldDays, gaveUpOn, addedOn }: Reading): Day | null {

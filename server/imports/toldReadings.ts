@@ -1,3 +1,4 @@
+import { daysBetween } from '@contract/days'
 import type { Day, Id } from '@contract/records'
 import type { ImportedRow, userBooks } from '../db/schema'
 
@@ -25,6 +26,10 @@ export interface ToldReading extends Reading {
 export const isOver = ({ status }: Pick<Reading, 'status'>) => status === 'read' || status === 'dnf'
 
 export const shelfOf = ({ status }: Pick<Reading, 'status'>) => status === 'paused' ? 'reading' : status
+
+/** So many days may lie between what the reader and two services say of one reading. */
+const nearby = 31
+export const areNear = (day: Day, other: Day) => Math.abs(daysBetween(day, other)) <= nearby
 
 /** More often than anybody reads a book. A file that tells of thousands would hold up everybody else. */
 const mostReadings = 100
@@ -89,7 +94,9 @@ function filledDays(known: Reading, told: Reading): Partial<Reading> {
   if (shelfOf(known) !== shelfOf(told)) return {}
   // A day that was told before, and is gone, was taken away.
   const isGone = known.toldDays.some(day => day === told.finishedOn)
-  const startedOn = known.startedOn ?? told.startedOn
+  // The start that goes with a wrong end is wrong, too.
+  const isPutRight = known.finishedOn && told.finishedOn && !areNear(known.finishedOn, told.finishedOn)
+  const startedOn = known.startedOn ?? (isPutRight ? null : told.startedOn)
   const finishedOn = known.finishedOn ?? (isGone ? null : told.finishedOn)
   return startedOn && finishedOn && startedOn > finishedOn ? {} : { startedOn, finishedOn }
 }
