@@ -184,6 +184,17 @@ test.for([
   expect(document.activeElement?.id).toBe(start)
 })
 
+test('a sheet that opened with its page leaves the focus at the name of the page', async () => {
+  const sheet = reactive({ open: true, label: 'Choose' })
+  mount(() => h('main', [h('h1', 'Plan'), h(BottomSheet, sheet, () => h('button'))]), { attachTo: document.body })
+  await nextTick()
+  expect(document.activeElement?.tagName).toBe('BUTTON')
+  sheet.open = false
+  await nextTick()
+  await nextTick()
+  expect(document.activeElement?.textContent).toBe('Plan')
+})
+
 test('back from a group of radio buttons at the beginning, tab goes round to the end', async () => {
   const wrapper = mount(BottomSheet, {
     props: { open: true, label: 'Why' },

@@ -1,5 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import { onBeforeUnmount, watch, type Ref } from 'vue'
+import { focusPageName } from '@/components/layout/lostFocus'
 import { lastTriggerElement } from './lastTrigger'
 
 const controls = ':is(a[href], button, input, select, textarea, [tabindex]):not(:disabled, [tabindex="-1"])'
@@ -38,7 +39,13 @@ export function useFocusInside({ element, isOpen, isTop }: Dialog) {
   useTabInside({ element, isTop })
 
   function giveBack() {
+    const focused = document.activeElement
     if (opener?.isConnected) opener.focus({ preventScroll: true })
+    else if (focused instanceof HTMLElement && element.value?.contains(focused)) {
+      // It opened by itself, or has taken away what opened it.
+      focused.blur()
+      void focusPageName()
+    }
     opener = null
   }
 }
