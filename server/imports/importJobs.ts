@@ -12,15 +12,11 @@ import { patience } from './commit'
 import { startMatching } from './matchInBackground'
 import { readExport } from './sources'
 
-/**
- * For a query from `jobsWithCounts`. Rows that were added have left the job, and what is found after that still waits
- * until it is added by itself.
- */
+/** For a query from `jobsWithCounts`. Rows that were added have left the job. */
 const jobRecord = record<ImportJob>({
   id: importJobs.id,
   source: importJobs.source,
-  status: sql`case when pending > 0 then 'matching'
-    when retrying > 0 or ${importJobs.committedAt} is not null and found + review > 0 then 'retrying' else 'ready' end`,
+  status: sql`case when pending > 0 then 'matching' when retrying > 0 then 'retrying' else 'ready' end`,
   total: sql`total`,
   pending: sql`pending`,
   retrying: sql`retrying`,
@@ -30,17 +26,20 @@ const jobRecord = record<ImportJob>({
   nextAttemptAt: instant(importJobs.nextAttemptAt),
 })
 
+/** What is found after its reader has added the others waits no longer for the reader, but for being added. */
 const jobsWithCounts = sql`import_jobs cross join lateral (
   select count(*) as total, count(*) filter (where state = 'pending') as pending,
     count(*) filter (where state = 'retrying') as retrying, count(*) filter (where state = 'found') as found,
     count(*) filter (where state = 'review') as review, count(*) filter (where state = 'missing') as missing
-  from import_rows where job_id = import_jobs.id and state <> 'added') counts`
+  from (
+    select case when committed_at is not null and state in ('found', 'review') then 'retrying' else state end as state
+    from import_rows where job_id = import_jobs.id and state <> 'added') rest) counts`
 
-/** Jobs not yet committed, and those with rows that had to wait then: also when their books have been found since. */
+/** Jobs not yet committed, and those with rows that still wait. */
 export function importJobList(db: Db, reader: Id): Promise<JsonText<ImportJob[]>> {
   return jsonList<ImportJob>(db, sql`
     select ${jobRecord} as record from ${jobsWithCounts}
-    where import_jobs.user_id = ${reader} and (import_jobs.committed_at is null or retrying + found + review > 0)
+    where import_jobs.user_id = ${reader} and (import_jobs.committed_at is null or retrying > 0)
     order by import_jobs.created_at desc, import_jobs.id`)
 }
 

@@ -106,6 +106,7 @@ test('an import whose last books were found later, and added by the server, leav
   server.call('GET /imports/late').answer({ ...late, status: 'ready', total: 0, retrying: 0 })
   await pass()
   expect(imports.jobs.value).toEqual([])
+  expect(useUiStore().toasts).toMatchObject([{ key: 'import.added', params: { count: 2 } }])
 })
 
 test('a check that fails is told while the reader waits for it, and goes on with the connection', async () => {

@@ -9,6 +9,7 @@ import { useTranslate } from '@/i18n'
 import { booksChanged, booksImported, changedElsewhere } from '@/stores/channel'
 import { useUiStore } from '@/stores/ui'
 import { importAddCount, importPercent, importRetrySummary, looksLikeExport } from '@/utils/books/importChecks'
+import { formatCount } from '@/utils/texts/numbers'
 
 const whileMatching = 1000
 /** Also while the server can't be reached. */
@@ -34,7 +35,7 @@ async function commitJob({ id, found, review }: ImportJob): Promise<number> {
 
 /** The reader's imports, from the upload to the shelf. */
 export function useImports() {
-  const { t } = useTranslate()
+  const { t, locale } = useTranslate()
   const ui = useUiStore()
   const jobs = ref<ImportJob[]>([])
   const uploading = ref<ImportSource | null>(null)
@@ -55,6 +56,9 @@ export function useImports() {
   const toAdd = computed(() => importAddCount(found.value, review.value))
   const ready = computed(() => jobs.value.length > 0 && !matching.value)
 
+  const tellAdded = (count: number) =>
+    ui.toast('import.added', 'info', { n: formatCount(count, locale.value), count })
+
   const keep = (job: ImportJob) => { jobs.value = oneOfEachSource([job, ...jobs.value]) }
   /** Not when another file has taken its place meanwhile. */
   const renew = (job: ImportJob) => { if (jobs.value.some(({ id }) => id === job.id)) keep(job) }
@@ -73,7 +77,7 @@ export function useImports() {
       const open = jobs.value.filter(job => isMatching(job) || isRetrying(job))
       if (open.length === 0) return
       const urgent = open.some(isMatching)
-      let isFound = false
+      let [isFound, arrived] = [false, 0]
       await new Promise(resolve => { setTimeout(resolve, urgent && !isLost ? whileMatching : whileRetrying) })
       try {
         for (const before of open) {
@@ -81,11 +85,14 @@ export function useImports() {
           const job = await call('GET /imports/:id', { params: { id: before.id } })
           if (isFollowing()) renew(job)
           isFound ||= isRetrying(before) && job.status === 'ready'
+          arrived += before.total - job.total
         }
         isLost = false
         checkedAt.value = new Date()
+        if (!isFollowing()) return
         // The rest of an import that was added before came onto the shelves by itself.
-        if (isFound && isFollowing()) return void changedElsewhere.trigger()
+        if (arrived > 0) tellAdded(arrived)
+        if (isFound || arrived > 0) return void changedElsewhere.trigger()
       } catch (fault) {
         if (!isFollowing()) return
         // Another file has taken its place, from another device.
@@ -168,6 +175,6 @@ export function useImports() {
   return {
     jobs, uploading, committing, retrying,
     found, review, missing, percent, matching, retries, toAdd, ready,
-    upload, retry, commit,
+    upload, retry, commit, tellAdded,
   }
 }
