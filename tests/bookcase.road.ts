@@ -84,6 +84,26 @@ road('the shelves stay whole when the page with them is turned back', async ({ p
   await page.getByTestId('tab-read').click({ position: { x: 2, y: 20 }, trial: true })
 })
 
+road('on a phone the arrow leads to every own shelf, and a press on its name opens it', async ({ page }) => {
+  const call = await signUp(page, 'sorter')
+  const names = ['Autumn', 'Winter', 'Spring', 'Summer by the sea', 'Lent']
+  for (const name of names) await call('POST', '/shelves', { name, userBookIds: [] })
+  await page.goto('/shelf')
+  for (const name of names) {
+    const tab = page.getByRole('tab', { name })
+    const inReach = () => tab.evaluate(chip => {
+      const { x, y, width, height } = chip.getBoundingClientRect()
+      const place = { x: x + width / 2, y: y + height / 2 }
+      return chip.contains(document.elementFromPoint(place.x, place.y)) ? place : null
+    })
+    let centre = await inReach()
+    for (; !centre; centre = await inReach()) await page.getByTestId('shelves-more').click()
+    // Playwright's own click would bring the name into sight first.
+    await page.mouse.click(centre.x, centre.y)
+    await tab.and(page.locator('[aria-selected="true"]')).waitFor()
+  }
+})
+
 road('an own shelf keeps its books when more are added', async ({ page }) => {
   const call = await readerWithBooks(page, 'arranger')
   const book = (title: string) => page.getByTestId('shelf-book').filter({ hasText: title })

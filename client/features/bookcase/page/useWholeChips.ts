@@ -14,16 +14,21 @@ interface Ends {
 
 const pixels = Number.parseFloat
 
-/** Where the chips lie in their row. Their places on the screen are slanted while the page turns. */
+/**
+ * Where the chips lie in their row, and which are the first and the last that are whole. Their places on the screen are
+ * slanted while the page turns.
+ */
 function layoutOf(row: HTMLElement) {
-  const { width, columnGap } = getComputedStyle(row)
-  let end = room - row.scrollLeft - pixels(columnGap)
+  const style = getComputedStyle(row)
+  const [width, gap] = [pixels(style.width), pixels(style.columnGap)]
+  let end = room - row.scrollLeft - gap
   const chips = [...row.children].map(chip => {
-    const left = end + pixels(columnGap)
+    const left = end + gap
     end = left + pixels(getComputedStyle(chip).width)
     return { left, right: end }
   })
-  return { width: pixels(width), chips }
+  const isWhole = ({ left, right }: typeof chips[number]) => left >= room - 1 && right <= width - room + 1
+  return { width, chips, first: chips.findIndex(isWhole), last: chips.findLastIndex(isWhole) }
 }
 
 /** A row that scrolls sideways shows no chip by half: gives the style that cuts such chips off, and says where. */
@@ -33,24 +38,44 @@ export function useWholeChips(strip: Readonly<Ref<HTMLElement | null>>, chips: (
 
   function measure() {
     if (!strip.value) return
-    const { width, chips: all } = layoutOf(strip.value)
-    const whole = all.filter(({ left, right }) => left >= room - 1 && right <= width - room + 1)
-    const [first, last] = [whole[0], whole.at(-1)]
-    if (!first || !last) {
+    const { width, chips: all, first, last } = layoutOf(strip.value)
+    const [left, right] = [all[first]?.left, all[last]?.right]
+    if (left === undefined || right === undefined) {
       clipPath.value = undefined
       ends.value = { before: null, after: null }
       return
     }
-    clipPath.value = `inset(0 ${width - last.right - ring}px 0 ${first.left - ring}px)`
-    ends.value = { before: first === all[0] ? null : first.left, after: last === all.at(-1) ? null : last.right }
+    clipPath.value = `inset(0 ${width - right - ring}px 0 ${left - ring}px)`
+    ends.value = { before: first > 0 ? left : null, after: last < all.length - 1 ? right : null }
+  }
+
+  /** The row always begins with a whole chip: from any other place the browser would move it on to the next one. */
+  function beginWith(row: HTMLElement, index: number) {
+    const chip = layoutOf(row).chips[index]
+    if (chip) row.scrollTo(row.scrollLeft + chip.left - room, 0)
+  }
+
+  function endWith(row: HTMLElement, index: number) {
+    const { width, chips: all } = layoutOf(row)
+    const end = all[index]?.right ?? 0
+    beginWith(row, Math.min(index, all.findIndex(({ left }) => end - left <= width - 2 * room + 1)))
   }
 
   /** Only the row scrolls: the browser's own way would move the whole page while it is being turned. */
   function bringIntoRow(element: Element) {
     if (!strip.value) return
-    const { width, chips: all } = layoutOf(strip.value)
-    const chip = all[[...strip.value.children].indexOf(element)]
-    if (chip) strip.value.scrollBy(Math.min(0, chip.left - room) || Math.max(0, chip.right - width + room), 0)
+    const index = [...strip.value.children].indexOf(element)
+    const { first, last } = layoutOf(strip.value)
+    if (index < first) beginWith(strip.value, index)
+    else if (index > last) endWith(strip.value, index)
+  }
+
+  /** To the chips beyond an end of the row. */
+  function turn(side: -1 | 1) {
+    if (!strip.value) return
+    const { first, last } = layoutOf(strip.value)
+    if (side > 0) beginWith(strip.value, last + 1)
+    else endWith(strip.value, first - 1)
   }
 
   useEventListener(strip, 'scroll', measure, { passive: true })
@@ -60,5 +85,5 @@ export function useWholeChips(strip: Readonly<Ref<HTMLElement | null>>, chips: (
     requestAnimationFrame(measure)
   }, { immediate: true })
 
-  return { clipPath, ends, bringIntoRow }
+  return { clipPath, ends, bringIntoRow, turn }
 }
