@@ -49,6 +49,8 @@ road('the sheet of home stands still while its parts arrive, each asked for once
     }) })
   })
   await Promise.all(parts.map(({ ready }) => ready))
+  // When live events begin, the page asks once more.
+  await page.route('**/api/social/stream', route => route.fulfill({ status: 204 }))
 
   // The launch ends after three seconds, and a busy machine may need longer for the page's code.
   await page.clock.install()
