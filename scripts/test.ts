@@ -17,7 +17,7 @@ await Promise.all([
   types('client', 'vue-tsc', 'client'),
   types('server', 'tsc', '.'),
   types('roads', 'tsc', 'tests'),
-  tests('Unit tests', 'unit'),
+  tests('Unit tests', '!roads'),
 ])
 await tests('Roads', 'roads')
 

@@ -41,7 +41,7 @@ class TestServer {
       const mail = { send: async (message: Message) => { this.mails.push(message) } }
       const services = { db: this.database.db, config, mail, live: await openLive(this.database) }
       this.parts = { services, app: makeApp(services) }
-    }, 60_000)
+    })
 
     afterEach(async () => {
       await backgroundDone()

@@ -20,10 +20,16 @@ export const road = test.extend<Road>({
   otherPage: async ({ address, task }, use) => usePhone(address, task, '-other', use),
 })
 
+/** Files that run side by side spread over the browsers. */
+function connect() {
+  const browsers = inject('browsers')
+  return chromium.connect(browsers[Number(process.env.VITEST_POOL_ID) % browsers.length] ?? '')
+}
+
 type Task = { name: string, result?: { state: string } }
 
 async function usePhone(address: string, task: Task, suffix: string, use: (page: Page) => Promise<void>) {
-  browser ??= chromium.connect(inject('browser'))
+  browser ??= connect()
   const context = await (await browser).newContext({
     baseURL: address,
     viewport: { width: 390, height: 844 },

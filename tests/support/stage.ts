@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process'
 import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { availableParallelism, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { chromium } from 'playwright-core'
@@ -12,13 +12,14 @@ import { filmedBook } from './barcodeVideo.ts'
 declare module 'vitest' {
   interface ProvidedContext {
     address: string
-    browser: string
+    /** Several, since all pages of a browser take turns on one thread of it. */
+    browsers: string[]
     /** The folder of the mails that were sent. */
     outbox: string
   }
 }
 
-/** One built Ruvo with one browser for all roads; each road brings its own reader. */
+/** One built Ruvo with a few browsers for all roads; each road brings its own reader. */
 export default async function setUp(project: TestProject) {
   // Inside `dist`, where the server finds its packages, and apart from what `npm start` may be running from.
   const product = `dist/roads-${process.pid}`
@@ -33,10 +34,12 @@ export default async function setUp(project: TestProject) {
     await promisify(execFile)(process.execPath, ['scripts/run.mjs', 'build', product])
     const server = await startServer({ command: [`${product}/server/main.js`], dataDir: data, settings: indoors })
     closing.push(server.stop)
-    const browser = await chromium.launchServer({ executablePath: findChromium(), args: await filmedBook(data) })
-    closing.push(() => browser.close())
+    const args = await filmedBook(data)
+    const browsers = await Promise.all(Array.from({ length: Math.ceil(availableParallelism() / 3) }, () =>
+      chromium.launchServer({ executablePath: findChromium(), args })))
+    closing.push(() => Promise.all(browsers.map(browser => browser.close())))
     project.provide('address', server.address)
-    project.provide('browser', browser.wsEndpoint())
+    project.provide('browsers', browsers.map(browser => browser.wsEndpoint()))
     project.provide('outbox', join(data, 'outbox'))
   } catch (fault) {
     await tearDown()
