@@ -21,8 +21,9 @@ const publicBooksOf = (owner: Id) => sql`user_books.user_id = ${owner} and ${isP
 /** Also the owner looks at what others see. */
 const stars = starsSeenBy(null)
 
-/** Cover addresses of the public form count places in this order. */
-const newestFirst = sql`coalesce(user_books.finished_on, user_books.started_on, user_books.added_on) desc, user_books.id`
+/** Cover addresses of the public form count places in this order. A read book without a day goes by its addition. */
+const newestFirst = sql`coalesce(user_books.finished_on,
+  case when user_books.status <> 'read' then user_books.started_on end, user_books.added_on) desc, user_books.id`
 
 /** The owner's own photo, else the cover of the work; for a query from `booksSeenBy(null, owner)`. */
 const pictureId = sql<Id | null>`case when chosen.work_id is null then works.cover_id else chosen.picture_id end`

@@ -110,11 +110,11 @@ test('a guest learns titles, months and a first name, and no id but those of the
 
 test('of equally good books guests are shown those first of which it is known when they were read', async () => {
   await ada.patch('/me/privacy', { shelvesVisibility: 'everyone' })
-  for (const finishedOn of [null, '2006-11-09', null, '2009-06-01']) {
-    await addBook(server.db, ada, { rating: 5, finishedOn, addedOn: '2025-03-01' })
-  }
+  await addBook(server.db, ada, { title: 'Added before', rating: 5, addedOn: '2025-03-01' })
+  await addBook(server.db, ada, { title: 'Added last', rating: 5, startedOn: '2005-01-01', addedOn: '2025-03-02' })
+  for (const day of ['2006-11-09', '2009-06-01']) await addBook(server.db, ada, { title: day, rating: 5, finishedOn: day })
   const { books, highlights } = await seen(await share())
-  expect(highlights.map(place => books[place]?.finishedMonth)).toEqual(['2009-06', '2006-11', null, null])
+  expect(highlights.map(place => books[place]?.title)).toEqual(['2009-06-01', '2006-11-09', 'Added last', 'Added before'])
 })
 
 test('a link lives until it is renewed, switched off or its owner hidden', async () => {
