@@ -115,6 +115,7 @@ export const useAuthStore = defineStore('auth', () => {
     }
   }
 
+  /** All wait for the same call: a second one could end the session of whoever signs in after the first. */
   let telling: Promise<void> | null = null
   const tellSignOut = () => telling ??= (async () => {
     await call('POST /auth/logout', { anyReader: true, patience: leavePatience })
