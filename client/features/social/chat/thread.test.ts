@@ -212,3 +212,13 @@ test('a talk that could not load says so, and loads at the second try', async ()
   await flushPromises()
   expect(said()).toEqual(['1-0'])
 })
+
+test('a talk that could not load comes by itself, with the way to what was said before', async () => {
+  const { server, thread, said } = await openThread(read(3), 1)
+  server.call(pageCall(1)).cut()
+  await flushPromises()
+  server.rules[pageCall(1)] = page(1, 100)
+  await vi.advanceTimersByTimeAsync(4000)
+  await flushPromises()
+  expect([said().length, thread.find('.older').exists()]).toEqual([100, true])
+})

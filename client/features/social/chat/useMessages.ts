@@ -115,6 +115,8 @@ export function useMessages(
     if (missed || topic.value === null) return
     const [asked, from] = [topic.value, completeTo]
     const news = await ask({ after: from }).catch(ignoreRefusal)
+    // The page that could not load can now.
+    if (news && failed.value) return load()
     if (!news?.length || topic.value !== asked || loading.value) return
     if (completeTo !== from) return catchUp()
 
