@@ -2,7 +2,9 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { isbnOnCamera } from './support/barcodeVideo'
 import { signUp } from './support/reader'
-import { road } from './support/road'
+import { road, takeCamera } from './support/road'
+
+takeCamera()
 
 /** Lets the page use the camera, and tells which of those it was given are still running. */
 async function allowCamera(page: Page) {

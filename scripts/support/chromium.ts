@@ -14,9 +14,12 @@ export function findChromium(): string {
   throw new Error('There is no Chromium here. Install it, or name the one you have in the setting CHROMIUM.')
 }
 
-function onPath(): string | undefined {
+/** The same without windows or a camera, which opens pages four times as fast. Where it is missing, the other. */
+export const findWindowless = () => process.env.CHROMIUM || onPath(['chromium-headless-shell']) || findChromium()
+
+function onPath(programs = names): string | undefined {
   const folders = (process.env.PATH ?? '').split(delimiter)
-  return names.flatMap(name => folders.map(folder => join(folder, name))).find(isProgram)
+  return programs.flatMap(name => folders.map(folder => join(folder, name))).find(isProgram)
 }
 
 function isProgram(file: string): boolean {
@@ -37,4 +40,9 @@ function installFromDebian() {
   })
   aptGet('update', '-q')
   aptGet('install', '-qy', '--no-install-recommends', 'chromium')
+  try {
+    aptGet('install', '-qy', '--no-install-recommends', 'chromium-headless-shell')
+  } catch {
+    // Not every Debian has it.
+  }
 }

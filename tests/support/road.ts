@@ -20,6 +20,11 @@ export const road = test.extend<Road>({
   otherPage: async ({ address, task }, use) => usePhone(address, task, '-other', use),
 })
 
+/** Gives the roads of a file a camera. */
+export function takeCamera() {
+  browser = chromium.connect(inject('camera'))
+}
+
 /** Files that run side by side spread over the browsers. */
 function connect() {
   const browsers = inject('browsers')

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { chromium } from 'playwright-core'
 import type { TestProject } from 'vitest/node'
-import { findChromium } from '../../scripts/support/chromium.ts'
+import { findChromium, findWindowless } from '../../scripts/support/chromium.ts'
 import { indoors, startServer } from '../../scripts/support/server.ts'
 import { filmedBook } from './barcodeVideo.ts'
 
@@ -14,6 +14,8 @@ declare module 'vitest' {
     address: string
     /** Several, since all pages of a browser take turns on one thread of it. */
     browsers: string[]
+    /** The one that sees a book. */
+    camera: string
     /** The folder of the mails that were sent. */
     outbox: string
   }
@@ -34,12 +36,15 @@ export default async function setUp(project: TestProject) {
     await promisify(execFile)(process.execPath, ['scripts/run.mjs', 'build', product])
     const server = await startServer({ command: [`${product}/server/main.js`], dataDir: data, settings: indoors })
     closing.push(server.stop)
-    const args = await filmedBook(data)
-    const browsers = await Promise.all(Array.from({ length: Math.ceil(availableParallelism() / 3) }, () =>
-      chromium.launchServer({ executablePath: findChromium(), args })))
-    closing.push(() => Promise.all(browsers.map(browser => browser.close())))
+    const launch = async (executablePath: string, args: string[] = []) => {
+      const browser = await chromium.launchServer({ executablePath, args })
+      closing.push(() => browser.close())
+      return browser.wsEndpoint()
+    }
+    project.provide('camera', await launch(findChromium(), await filmedBook(data)))
+    const browsers = Array.from({ length: Math.ceil(availableParallelism() / 3) }, () => launch(findWindowless()))
+    project.provide('browsers', await Promise.all(browsers))
     project.provide('address', server.address)
-    project.provide('browsers', browsers.map(browser => browser.wsEndpoint()))
     project.provide('outbox', join(data, 'outbox'))
   } catch (fault) {
     await tearDown()
