@@ -103,7 +103,7 @@ test('what a year came to stays on show when it is over', async () => {
   expect((await overview()).completed).toEqual([])
 
   const colours = ['#000000', '#ffffff', '#f6c6c6', '#c00000', '#7a4a20', '#e08000', '#e0c000', '#00a040', '#0060c0', '#8000c0']
-  for (const coverColor of colours) await finishedBook('The Harbour', '2025-04-05', { coverColor })
+  for (const [day, coverColor] of colours.entries()) await finishedBook('The Harbour', `2025-04-1${day}`, { coverColor })
   const { active, completed } = await overview('2026-01-01')
   expect(active).toEqual([])
   expect(completed.map(({ id, status, done }) => [id, status, done])).toEqual([
