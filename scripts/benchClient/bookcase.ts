@@ -30,11 +30,19 @@ export async function measureBookcase(browser: Browser): Promise<Measure[]> {
   return measured
 }
 
-/** The page stands before its books: they are held back until it waits for nothing else. */
+/**
+ * The page stands before its books: they are held back until it waits for nothing else. The clock starts when it has
+ * their text, since Playwright keeps a copy of each answer first, which no reader waits for.
+ */
 async function openBookcase(reader: BrowserContext) {
   const page = await reader.newPage()
   await page.addInitScript(`
     localStorage.setItem('ruvo.shelfPeriod', 'all')
+    Response.prototype.json = async function () {
+      const text = await this.text()
+      if (this.url.endsWith('/shelf/books?tab=read')) performance.mark('answer')
+      return JSON.parse(text)
+    }
     new MutationObserver((_changes, observer) => {
       if (!document.querySelector('.case .book')) return
       performance.mark('first case')
@@ -52,10 +60,7 @@ async function openBookcase(reader: BrowserContext) {
 }
 
 async function firstCase(page: Page, width: number): Promise<Measure> {
-  const milliseconds = await page.evaluate<number>(`
-    performance.getEntriesByName('first case')[0].startTime
-      - performance.getEntriesByType('resource').find(({ name }) => name.includes('/shelf/books')).responseEnd
-  `)
+  const milliseconds = await page.evaluate<number>('performance.measure(\'wait\', \'answer\', \'first case\').duration')
   return { what: `The first of 5,000 books at ${width} px, after the answer`, milliseconds, allowed: 100 }
 }
 
