@@ -60,7 +60,7 @@ async function openBookcase(reader: BrowserContext) {
 }
 
 async function firstCase(page: Page, width: number): Promise<Measure> {
-  const milliseconds = await page.evaluate<number>('performance.measure(\'wait\', \'answer\', \'first case\').duration')
+  const milliseconds = await page.evaluate<number>(`performance.measure('wait', 'answer', 'first case').duration`)
   return { what: `The first of 5,000 books at ${width} px, after the answer`, milliseconds, allowed: 100 }
 }
 
