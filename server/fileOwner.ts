@@ -16,9 +16,9 @@ export function giveToOwner(path: string) {
 }
 
 /** With those around it that are missing. */
-export function makeFolder(folder: string) {
+export function makeFolder(folder: string, mode?: number) {
   if (existsSync(folder)) return
   makeFolder(dirname(folder))
-  mkdirSync(folder, { recursive: true }) // Somebody else may have made it by now.
+  mkdirSync(folder, { recursive: true, mode }) // Somebody else may have made it by now.
   giveToOwner(folder)
 }

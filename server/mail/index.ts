@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createTransport, type NodemailerError } from 'nodemailer'
 import { inBackground, lastMoment } from '../background'
 import { minute, now } from '../clock'
 import type { Config } from '../config'
+import { giveToOwner, makeFolder } from '../fileOwner'
 
 export interface Message {
   to: string
@@ -96,12 +97,14 @@ const isOfOthers = /^(421|\d{3}[ -]\d\.(1\.[78]|[347]\.))/
 function outbox(folder: string, from: string): Mailer {
   return {
     async send({ to, subject, text, headers = {} }) {
-      await mkdir(folder, { recursive: true, mode: 0o700 })
+      makeFolder(folder, 0o700)
       const name = `${now().toISOString().replaceAll(':', '-')}-${randomUUID().slice(0, 8)}.txt`
       const head = Object.entries({ From: from, To: to, Subject: subject, ...headers })
       const content = `${head.map(([key, value]) => `${key}: ${value}`).join('\n')}\n\n${text}\n`
-      await writeFile(join(folder, name), content, { mode: 0o600 })
-      console.log(`No mail service is set. The message stands in ${join(folder, name)}`)
+      const file = join(folder, name)
+      await writeFile(file, content, { mode: 0o600 })
+      giveToOwner(file)
+      console.log(`No mail service is set. The message stands in ${file}`)
     },
   }
 }

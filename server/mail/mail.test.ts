@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { mkdtemp, readFile, readdir, rm, stat } from 'node:fs/promises'
+import { chown, mkdtemp, readFile, readdir, rm, stat } from 'node:fs/promises'
 import { createServer, type AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -20,11 +20,14 @@ afterEach(() => {
 it('keeps a message as a file for its owner alone, and logs only where it stands', async () => {
   const log = vi.spyOn(console, 'log').mockReturnValue()
   const folder = await mkdtemp(join(tmpdir(), 'ruvo-mail-'))
+  const isRoot = process.getuid?.() === 0
+  if (isRoot) await chown(folder, 1234, 1234)
   await openMailer(readConfig({ DATA_DIR: folder })).send(message)
   const [name = ''] = await readdir(join(folder, 'outbox'))
   const file = join(folder, 'outbox', name)
   expect(await readFile(file, 'utf8')).toContain(link)
   expect((await stat(file)).mode & 0o777).toBe(0o600)
+  if (isRoot) expect(await stat(file)).toMatchObject({ uid: 1234, gid: 1234 })
   expect(log.mock.calls.flat().join()).toContain(name)
   expect(log.mock.calls.flat().join()).not.toContain('secret')
   await rm(folder, { recursive: true })
