@@ -14,7 +14,11 @@ Flood,Mara Linden,3,,2014/01/01,read
 Mud,Mara Linden,3,2015/06/02,2015/05/01,read
 Kelp,Mara Linden,4,2012/08/01,2012/07/01,read
 Silt,Mara Linden,4,,2016/01/01,read
-Reef,Mara Linden,0,,2020/01/01,currently-reading`,
+Reef,Mara Linden,0,,2020/01/01,currently-reading
+Foam,Mara Linden,4,2019/05/01,2018/01/01,read
+Dune,Mara Linden,4,2019/05/01,2018/01/01,currently-reading
+Gale,Mara Linden,0,,2024/01/01,currently-reading
+Calm,Mara Linden,0,,2024/01/01,currently-reading`,
   storygraph: `Title,Authors,Read Status,Dates Read,Last Date Read,Star Rating
 Tide,Mara Linden,read,"2015/07/01-2015/07/10, 2021/03/05, 2024/01/15-2024/01/20",2024/01/20,5
 Ebb,Mara Linden,did-not-finish,2019/03/02-2019/03/09,,
@@ -22,12 +26,17 @@ Flood,Mara Linden,read,,,
 Mud,Mara Linden,read,"2015/06/01, 2019/01/20",,
 Silt,Mara Linden,read,,2016/03/04,4
 Reef,Mara Linden,currently-reading,"2020/01/01-2020/02/01, 2025/12/01-",,
-Moor,Mara Linden,did-not-finish,2017/03/01-2017/03/04,,1`,
+Moor,Mara Linden,did-not-finish,2017/03/01-2017/03/04,,1
+Foam,Mara Linden,currently-reading,2025/11/03-,,
+Dune,Mara Linden,read,2019/05/01,,4
+Gale,Mara Linden,did-not-finish,2024/02/01-2024/02/09,,
+Calm,Mara Linden,paused,2024/02/01-,,`,
 }
 
 /** What was read, and in which year. Ebb and Mud were finished here, and Kelp was given up. */
 const history = [
-  'Ebb read 2025', 'Flood read ***', 'Kelp dnf', 'Kelp read 2012 ****', 'Moor dnf *', 'Mud read 2015 ***', 'Mud read 2019',
+  'Calm paused', 'Dune read 2019 ****', 'Dune reading', 'Ebb read 2025', 'Flood read ***', 'Foam read 2019 ****',
+  'Foam reading', 'Gale dnf', 'Kelp dnf', 'Kelp read 2012 ****', 'Moor dnf *', 'Mud read 2015 ***', 'Mud read 2019',
   'Mud read 2025', 'Reef read 2020', 'Reef reading', 'Silt read 2016 ****', 'Tide read 2015', 'Tide read 2021',
   'Tide read 2024 *****',
 ]

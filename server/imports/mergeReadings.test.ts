@@ -34,6 +34,8 @@ it.each<[string, Told[], Partial<Reading>, Told, string[]]>([
   ['was read before it was begun', [['reading']], begunInMarch, ['read', '2025-02-01'], ['read 2025-02-01 ****', 'reading']],
   ['was read twice since', [['reading']], {}, ['read', '2024-02-01', '2025-02-01'], ['read 2024-02-01', 'read 2025-02-01 ****']],
   ['was read, and is read again', [['reading']], {}, ['reading', '2025-02-01'], ['read 2025-02-01 ****', 'reading']],
+  ['was begun again elsewhere, and finished here', [['read', '2019-02-01'], ['read', '2025-02-01']], {},
+    ['reading', '2019-02-01'], ['read 2019-02-01 ****', 'read 2025-02-01']],
   ['was read some day', [['reading']], {}, ['read'], ['read ****', 'reading']],
   ['came from a file, and was read some day', [['reading']], untouched, ['read'], ['read ****']],
   ['was finished here', [['read', '2025-02-01']], {}, ['read', '2025-02-02'], ['read 2025-02-01 ****']],

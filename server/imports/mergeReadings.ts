@@ -20,10 +20,27 @@ export function mergeReadings(known: Reading[], rows: ImportedRow[], earlier: Im
   const next = newest && nextOf(newest, others, known.length === 1)
   if (next) readings.splice(-1, 1, moved(newest, next))
 
-  // Of a book that was there before the file, only another finish is news.
+  // Of a book that was there before the file, only another finish is news, ...
   const isOfFile = partners.every(partner => partner?.isEarlier)
-  return join(readings, others.filter(each => each !== next && (isOfFile || each.status === 'read')))
+  const joined = join(readings, others.filter(each => each !== next && (isOfFile || each.status === 'read')))
+
+  // ... and that it waits or is being read once more.
+  const last = joined.at(-1)
+  const again = told.findLast(each => each.isNew && !isOver(each) && isOnceMore(each, joined, told))
+  if (again && last && isOver(last)) return join(joined, [again])
+  return again && last?.status === 'tbr' && again.status !== 'tbr' ? [...joined.slice(0, -1), moved(last, again)] : joined
 }
+
+/** Not what a file still says of a reading that has come to its end: it knows of the last end, too, or began since. */
+function isOnceMore({ startedOn }: Reading, readings: Reading[], told: Reading[]): boolean {
+  const ended = readings.filter(isOver)
+  const isLast = ({ status, toldDays: [day] }: Reading) => status === 'read' && day && ended.at(-1)?.toldDays.includes(day)
+  return ended.length > 0 && (told.some(isLast) || ended.every(each => startedOn !== null && isBefore(each, startedOn)))
+}
+
+/** Of a book that was read some day, nobody knows. */
+const isBefore = ({ status, startedOn, finishedOn, gaveUpOn, toldDays }: Reading, day: Day) =>
+  (finishedOn !== null || status === 'dnf') && [startedOn, finishedOn, gaveUpOn, ...toldDays].every(each => !each || each < day)
 
 /** What the file says of each known reading. Each is paired once, the nearest first. */
 function pair(known: Reading[], told: ToldReading[]): (ToldReading | undefined)[] {
@@ -39,8 +56,8 @@ function pair(known: Reading[], told: ToldReading[]): (ToldReading | undefined)[
   return partners
 }
 
-/** Days beside one that was put right come behind all near ones, then those without a day, then another end. */
-const [wasNear, noDay, otherEnd] = [50, 100, 1000]
+/** Days beside one that was put right come behind all near ones, then those without a day, then another end or none. */
+const [wasNear, noDay, otherEnd, never] = [50, 100, 1000, 1_000_000]
 
 /** Undefined when they are two. */
 function distanceOf(known: Reading, told: Reading): number | undefined {
@@ -49,6 +66,10 @@ function distanceOf(known: Reading, told: Reading): number | undefined {
   if (day && known.toldDays.includes(day)) return 0
   if (!isOver(known)) return shelfOf(known) === shelfOf(told) ? 0 : undefined
   const end = endOf(known)
+  if (!isOver(told)) {
+    const { startedOn } = told
+    return otherEnd + (startedOn && end && startedOn <= end ? daysBetween(startedOn, end) : never)
+  }
   const isLike = known.status === told.status
   const more = isLike ? 0 : otherEnd
   const days = day && end ? Math.abs(daysBetween(day, end)) : noDay
@@ -65,9 +86,13 @@ function endOf({ status, finishedOn, toldDays, gaveUpOn, addedOn }: Reading): Da
 /** What has become of a book that waits or is being read. */
 function nextOf(reading: Reading, told: ToldReading[], isAlone: boolean): ToldReading | undefined {
   const { status, addedOn, startedOn, untouched } = reading
-  // Not a time before it came onto the shelf.
-  const isEnd = ({ status, finishedOn }: Reading) => status === 'read'
-    && (finishedOn ? finishedOn >= (addedOn ?? '') && finishedOn >= (startedOn ?? '') : untouched)
+  function isEnd({ status, toldDays: [day] }: Reading) {
+    // Not a time before it came onto the shelf.
+    const isSince = day && day >= (addedOn ?? '') && day >= (startedOn ?? '')
+    if (status === 'read') return day ? isSince : untouched
+    // Whoever takes up again what was given up gets a start by it.
+    return status === 'dnf' && untouched && (day ? isSince : !startedOn)
+  }
   if (isOver(reading)) return undefined
   if (status !== 'tbr') return told.find(isEnd)
   const latest = told.at(-1)

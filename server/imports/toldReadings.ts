@@ -83,15 +83,22 @@ export function filled<T extends Reading>(known: T, told: Reading): T {
   const toldDays = [...new Set([...known.toldDays, ...told.toldDays])]
   // The stars of a finished book say nothing of one that was put back.
   if (isOver(told) && !isOver(known)) return { ...known, toldDays }
+  // Goodreads knows no pause. Whoever has gone on since has got a start by it.
+  const isPaused = known.untouched && !known.startedOn && known.status === 'reading' && told.status === 'paused'
   return {
-    ...known, toldDays, ...filledDays(known, told),
+    ...known, toldDays, ...filledDays(known, told), ...isPaused && { status: told.status },
     rating: known.rating ?? told.rating, format: known.format ?? told.format,
     pageCount: known.pageCount ?? told.pageCount, review: known.review ?? (told.review || null),
   }
 }
 
 function filledDays(known: Reading, told: Reading): Partial<Reading> {
-  if (shelfOf(known) !== shelfOf(told)) return {}
+  if (shelfOf(known) !== shelfOf(told)) {
+    // A service that doesn't know the end may know how it began.
+    const end = known.finishedOn ?? known.toldDays[0] ?? known.gaveUpOn
+    const { startedOn } = told
+    return !known.startedOn && !isOver(told) && startedOn && end && startedOn <= end ? { startedOn } : {}
+  }
   // A day that was told before, and is gone, was taken away.
   const isGone = known.toldDays.some(day => day === told.finishedOn)
   // The start that goes with a wrong end is wrong, too.
