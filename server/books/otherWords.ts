@@ -4,9 +4,12 @@ import { anyArticle, numbers, volumes } from './titleWords'
 
 export const formsOf = (word: string): string[] => numbers.find(forms => forms.includes(word)) ?? [word]
 
+/** L’Expanse, dell’amore, qu’est-ce. Of shorter words nobody knows that they are some: l’or. */
+const elided = '(?<![^\\s(])(l|d|un|qu|(de|a|da|ne|su)ll)[\'’](?=[^\\s\'’]{3})'
+
 const links = 'and|und|en|et|y|e|i|by|van|von|par|por|przez'
 const added = new RegExp([
-  `(?<=\\s)(${anyArticle}|${links})\\s`, '(?<=\\s)d[\'’]', `^(${anyArticle})\\s(?=\\S+\\s)`,
+  `(?<=\\s)(${anyArticle}|${links})\\s`, elided, `^(${anyArticle})\\s(?=\\S+\\s)`,
   // A bracket is all that there is when no word stands before it.
   '(?<=[\\p{L}\\d]\\S*)\\s\\([^()]*\\)$',
 ].join('|'), 'giu')
@@ -18,9 +21,9 @@ export const withoutAdded = (text: string) => text.replace(added, '')
 export const withoutArticle = (text: string) => text.replace(new RegExp(`^(${anyArticle}) `), '')
 
 const little = `${anyArticle}|of|from|that|those|van|dat|von|vom|dem|des|du|ceux|celui|celles?|del|do|da|dos|ten|ta|to|te|z|ze`
-const beforeSeries = new RegExp(`^((${little})\\s+)+(?!(${little})$)(?=\\S)`, 'i')
+const beforeSeries = new RegExp(`^((${little})\\s+|${elided})+(?!(${little})$)(?=\\S)`, 'i')
 
-/** El de Harry Potter, the Narnia, ceux de Bridgerton: what is left may be the name of a series. */
+/** El de Harry Potter, the Narnia, ceux de Bridgerton, l’Expanse: what is left may be the name of a series. */
 export const withoutLittleWords = (text: string) => text.trim().replace(beforeSeries, '')
 
 const ofSeries = new RegExp(`^(.+?)( (${volumes}))?( \\d{1,2}| series?| reihe| trilog(y|ie|ia)| saga)$`)

@@ -25,17 +25,18 @@ export const nothing: Findings = { ids: [], areMeant: false, suggestion: null }
 export async function findWorks(db: Db, reader: Viewer, query: SearchQuery): Promise<Findings> {
   if (isValidIsbn(query.q)) return byIsbn(db, query.q)
 
+  type Keys = Record<'key' | 'name' | 'bare' | 'short', string>
   // The database knows how a text is compared.
-  const { key = '', bare = '', short = '' } = await firstRow<{ key: string, bare: string, short: string }>(db, sql`
-    select search_key(${query.q}) as key, search_key(${withoutAdded(query.q)}) as bare,
-      search_key(without_subtitle(${query.q})) as short`) ?? {}
+  const { key = '', name = '', bare = '', short = '' } = await firstRow<Keys>(db, sql`
+    select search_key(${query.q}) as key, search_key(${withoutLittleWords(query.q)}) as name,
+      search_key(${withoutAdded(query.q)}) as bare, search_key(without_subtitle(${query.q})) as short`) ?? {}
   if (!key) return nothing
-  const series = await seriesMeant(db, key)
+  const series = await seriesMeant(db, key, name)
   const words = [...new Set((series ?? key).split(' '))]
   const ids = await byWords(db, reader, series ? [key, series] : [key], query, hasWords(words.map(word => [word])))
   if (ids.length) return { ids, areMeant: true, suggestion: null, series }
 
-  const volumes = await volumesOf(db, reader, key, query)
+  const volumes = await volumesOf(db, reader, key, name, query)
   if (volumes) return volumes
   const titles = [withoutArticle(key), ...short ? [short] : []].map(title => has(`| ${title} |`))
   const ways = [...titles, ...otherWords(key, bare).map(hasWords)]
@@ -49,9 +50,8 @@ const has = (pattern: string) => sql`search_text like ${`%${pattern}%`}`
 const hasWords = (words: string[][]) => sql`(${sql.join(words.map(forms => sql`(${sql.join(
   forms.map(word => has(forms.length > 1 ? ` ${word} ` : ` ${word}`)), sql` or `)})`), sql` and `)})`
 
-/** The series of which somebody speaks with little words before its name: El de Harry Potter, the Narnia. */
-export async function seriesMeant(db: Db, key: string): Promise<string | undefined> {
-  const name = withoutLittleWords(key)
+/** The series of which somebody speaks with little words before its `name`: El de Harry Potter, the Narnia. */
+export async function seriesMeant(db: Db, key: string, name: string): Promise<string | undefined> {
   return name !== key && !await isSeries(db, key) && await isSeries(db, name) ? name : undefined
 }
 
@@ -66,10 +66,12 @@ async function isSeries(db: Db, name: string): Promise<boolean> {
 }
 
 /** Harry Potter 4: the whole series, if it is one. */
-async function volumesOf(db: Db, reader: Viewer, key: string, query: SearchQuery): Promise<Findings | null> {
+async function volumesOf(
+  db: Db, reader: Viewer, key: string, name: string, query: SearchQuery,
+): Promise<Findings | null> {
   const named = seriesIn(key)
   if (!named) return null
-  const series = await seriesMeant(db, named) ?? named
+  const series = await seriesMeant(db, named, seriesIn(name) ?? named) ?? named
   const ids = await byWords(db, reader, [series], query, has(` ${series}`))
   const areVolumes = await firstRow(db, sql`select where names_series(${series}, ${list(ids, 'uuid')})`)
   return areVolumes ? { ...nothing, ids, series } : null
@@ -173,7 +175,11 @@ async function bySound(db: Db, key: string, bare: string, query: SearchQuery): P
   const ids = alike(4).slice(0, query.limit).map(work => work.id)
   if (ids.length) return { ...nothing, ids }
   const [likely] = alike(3)
-  return { ...nothing, suggestion: likely ? key.split(' ').map(word => likely.meant.get(word) ?? word).join(' ') : null }
+  if (!likely) return nothing
+  // An article with an apostrophe is a part of its word there.
+  const [whole, parts] = [key.split(' '), bare.split(' ')]
+  const words = parts.every(word => whole.includes(word)) ? whole : parts
+  return { ...nothing, suggestion: words.map(word => likely.meant.get(word) ?? word).join(' ') }
 }
 
 /**

@@ -56,11 +56,17 @@ it.each([
   ['q=the%20gulls', ['Salt & Ebb', 'The 5th Gull']],
   ['q=los%20de%20gulls', ['Salt & Ebb', 'The 5th Gull']],
   ['q=ceux%20de%20gulls%20tome%202', ['Salt & Ebb', 'The 5th Gull']],
+  // Articles with an apostrophe, which other titles lack.
+  ['q=l%27gulls', ['Salt & Ebb', 'The 5th Gull']],
+  ['q=L’Gulls%20tome%202', ['Salt & Ebb', 'The 5th Gull']],
+  ['q=dell’harbour%20lights', ['Harbour Lights']],
+  ['q=qu%27ecume%20hier', ['L’Écume d’hier']],
   ['q=quiet%20harbour%20(german%20edition)', ['The Quiet Harbour']],
   ['q=storm%202', []],
   ['q=stom%20and%202%20gulls', []],
   // Too little alike to be shown.
   ['q=stom%20tolkein', 'storm tolkien'],
+  ['q=l%27stom%20tolkein', 'storm tolkien'],
   ['q=9780306406157&lang=fr&genre=horror', ['The Quiet Harbour']],
   ['q=harbour&limit=1', ['Harbour']],
   ['q=harbour&genre=crime', ['The Quiet Harbour']],

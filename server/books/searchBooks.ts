@@ -6,6 +6,7 @@ import type { JsonText } from '../db'
 import type { Reader } from '../http/access'
 import { ApiError } from '../http/errors'
 import { forgiveCall } from '../http/limits'
+import { withoutLittleWords } from './otherWords'
 import { isAway, isConfigured, OutsideAway, type Asking } from './outsideCatalogue/client'
 import { lookUpCovers } from './outsideCatalogue/lookUp'
 import { fetchCovers, questionOf, searchOutside } from './outsideCatalogue/searchOutside'
@@ -39,8 +40,8 @@ export async function searchRemote(asking: Asking, reader: Reader, query: Search
   if (!query.q || !isConfigured(asking)) return searchResponse(db, reader.id, query.q, nothing, false)
   // While the outside catalogue is away, that is known at once.
   if (await isAway(db) || await staysLast(reader.sessionId)) {
-    const [key = ''] = await searchKeys(db, [query.q])
-    return searchBeyond(asking, reader, query, { ...nothing, series: await seriesMeant(db, key) })
+    const [key = '', name = ''] = await searchKeys(db, [query.q, withoutLittleWords(query.q)])
+    return searchBeyond(asking, reader, query, { ...nothing, series: await seriesMeant(db, key, name) })
   }
   await forgiveCall(asking, 'remoteSearch', reader.id)
   return searchResponse(db, reader.id, query.q, nothing, false)
