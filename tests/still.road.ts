@@ -26,7 +26,7 @@ async function movesOf(context: BrowserContext, path: string) {
   await page.locator('#l0').waitFor({ state: 'detached' })
   await page.locator('.skeleton').first().waitFor()
   letThrough()
-  await expect.poll(() => page.locator('.skeleton').count(), { timeout: 10_000 }).toBe(0)
+  await expect.poll(() => page.locator('.skeleton').count()).toBe(0)
   await page.waitForTimeout(300)
   const moves = await page.evaluate<string[]>('moves')
   await page.close()
