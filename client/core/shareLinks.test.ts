@@ -25,11 +25,11 @@ test('the way back leads to a shared bookcase only, and once', () => {
   expect(sessionStorage).toHaveLength(0)
 })
 
-test('whoever came by an invitation, a shared book or the link of a club is led there, once', () => {
+test('whoever came by an invitation, a shared book, or the link of a club or a mail is led there, once', () => {
   for (const path of ['/v/ada', '/book/1', '/home', '/v/ada/more', '//elsewhere.example']) rememberInvitation(path)
   expect([takeWayOn(), takeWayOn()]).toEqual(['/book/1', null])
 
-  for (const path of ['/buddy/club/1', '/buddy/read/1']) {
+  for (const path of ['/buddy/club/1', '/buddy/read/1', '/buddy/find']) {
     rememberInvitation(path)
     expect(takeWayOn()).toBe(path)
   }

@@ -38,11 +38,15 @@ export function takeReturnTo(): string | null {
 
 const invitedKey = 'ruvo.invitedTo'
 
+/** Where mails lead that tell of more than one thing. */
+const mailedPaths = ['/buddy', '/buddy/find', '/challenges/badges', '/search']
+
 /**
  * What readers send to somebody new: their invitation, a book, or a club that everybody with the link may join; and
- * where mails lead about what friends read together.
+ * where mails lead.
  */
-const isInvitation = (path: string) => /^\/(v|book|buddy\/(club|read))\/[^/?#]+$/.test(path)
+const isInvitation = (path: string) =>
+  mailedPaths.includes(path) || /^\/(v|book|buddy\/(club|read))\/[^/?#]+$/.test(path)
 
 /** These pages are for readers only: a guest sees them after signing up or in. Other paths are not remembered. */
 export function rememberInvitation(path: string) {
