@@ -1,7 +1,7 @@
 import { until } from '@vueuse/core'
 import { computed, ref, shallowRef } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import type { Book, BookDetail, Id } from '@contract/records'
+import type { Book, BookDetail } from '@contract/records'
 import { call } from '@/core/call'
 import { latestCall } from '@/core/latest'
 import { useTranslate } from '@/i18n'
@@ -10,7 +10,7 @@ import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
 import { firstQueryValue } from '@/utils/browser/query'
 import { joinNames } from '@/utils/texts/joinNames'
-import { useFriends } from '../useFriends'
+import { useChosenFriends, useFriends } from '../useFriends'
 import { useSocialAction } from '../useSocialAction'
 
 /** A book, some friends, and why they should read it. */
@@ -25,8 +25,7 @@ export function useRecommendation() {
   const book = shallowRef<BookDetail | null>(null)
   const picking = ref(false)
   const askedFriend = firstQueryValue(query.to)
-  /** The ids of the friends, in the order in which they were chosen. */
-  const chosen = ref<Id[]>(askedFriend ? [askedFriend] : [])
+  const chosen = useChosenFriends(askedFriend ? [askedFriend] : [])
   const message = ref('')
   const together = ref(true)
 
