@@ -71,7 +71,7 @@ export const withoutKind = (title: string) => title.replace(
 /** A part of a volume, or several volumes in one: #2.1, #1-3 */
 export const isPart = ({ series }: Pick<ImportedRow, 'series'>) => series !== undefined && !/#\s*\d+$/.test(series)
 
-const numbered = new RegExp(`\\d|(?<!\\p{L})(${volumes})\\.? \\p{L}+$`, 'iu')
+const numbered = new RegExp(`\\d|(?<!\\p{L})(${volumes})\\.? \\p{L}+(?![\\p{L} ])`, 'iu')
 
 /** What tells a volume from the others is never left out: Book 2, Volume Two, Deel twee */
 const hasNumber = (text: string) => numbered.test(text)

@@ -13,8 +13,8 @@ beforeEach(async () => {
 })
 
 const heads: Record<ImportSource, string> = {
-  goodreads: 'Title,Author,Additional Authors,ISBN13,Date Read,My Rating,Exclusive Shelf',
-  storygraph: 'Title,Authors,ISBN/UID,Last Date Read,Star Rating,Read Status',
+  goodreads: 'Title,Author,Additional Authors,ISBN13,Date Read,My Rating,Exclusive Shelf,Date Added',
+  storygraph: 'Title,Authors,ISBN/UID,Last Date Read,Star Rating,Read Status,Date Added',
 }
 
 async function upload(source: ImportSource, lines: string[]) {
@@ -74,6 +74,8 @@ describe.each(['goodreads', 'storygraph'] as const)('after a file of %s', first 
   it.each([
     ['two volumes', 'Harbour, Vol. 1', 'Harbour, Vol. 2', 'day'],
     ['a volume and the first, which has no number', 'Harbour', 'Harbour: Volume Two', 'day'],
+    ['a volume with a name and the first, which has no number', 'Harbour', 'Harbour: Volume Two: The Last Tide', 'day'],
+    ['a volume and the first of a series that began anew', 'Harbour, Vol. 1', 'Harbour, Vol. 1: The New Tide', ''],
     ['two volumes with names', 'Harbour: The First Tide', 'Harbour: The Last Tide', 'day'],
     ['a volume and the first, which is named as its series', 'Harbour (Harbour, #1)', 'Harbour: The Last Tide', 'day'],
     ['a volume and all of them', 'Harbour: The Trilogy (Harbour, #1-3)', 'Harbour', 'day'],
@@ -88,6 +90,16 @@ describe.each(['goodreads', 'storygraph'] as const)('after a file of %s', first 
   ])('keeps apart %s: %s, %s', async (_, ...book) => {
     expect(await booksAfterBoth(first, ...book)).toHaveProperty('size', 2)
   })
+})
+
+it.each([['read', day], ['to-read', '']])('knows volumes again that have one day in common: %s', async (shelf, read) => {
+  const added = '2024/01/01'
+  const goodreads = ['Tome 1 : La Marée', 'Tome 2 : Le Port', 'Tome 3'].map(volume =>
+    `"Harbour, ${volume}",Mara Linden,,,${read},0,${shelf},${added}`)
+  const storygraph = [': Volume One', ': Volume Two', ' Volume Three: The Storm'].map(volume =>
+    `Harbour${volume},Mara Linden,,${read},,${shelf},${added}`)
+  expect(await take('goodreads', goodreads)).toEqual({ added: 3, updated: 0 })
+  expect(await take('storygraph', storygraph)).toEqual({ added: 0, updated: 0 })
 })
 
 it.each([false, true])('leaves a book to the row that names it, both files being there from the first: %s', async together => {

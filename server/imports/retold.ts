@@ -17,6 +17,8 @@ interface ToldRow {
   row: Pick<ImportedRow, 'title' | 'series' | 'authors' | 'isbn'>
   /** The day on which this book was finished, and no other of its file. */
   loneDay: Day | null
+  /** That day, also when others were finished on it; of a book without one, the day on which it was added. */
+  moment: string | null
 }
 
 interface ToldBook extends ToldRow {
@@ -42,7 +44,9 @@ export async function recogniseRetold(db: Db, reader: Id, jobId: Id) {
       from import_rows join import_jobs on id = job_id
       where user_id = ${reader} and (state = 'added' or job_id = ${jobId} and state in ('found', 'review'))
     )
-    select "isEarlier", place, "workId", "row", case "ofDay" when 1 then day end as "loneDay" from told
+    select "isEarlier", place, "workId", "row", case "ofDay" when 1 then day end as "loneDay",
+      coalesce(day, 'added ' || ("row" ->> 'addedOn')) as moment
+    from told
     where "isShelved" = "isEarlier" and case when "isEarlier"
       then "workId" not in (select "workId" from told where not "isEarlier" and "workId" is not null)
       else state <> 'added' end`)
@@ -128,11 +132,16 @@ function isSameBook(a: ToldBook, b: ToldBook): boolean {
   const isSameReading = a.loneDay !== null && a.loneDay === b.loneDay
   if (isAdapted(a) !== isAdapted(b)) return false
   if (isSameCopy && isSameReading) return true
-  const isShortFor = (short: ToldBook, long: ToldBook) => share(short.titles, long.shortTitles)
-    && (isSameCopy || (isSameReading && !short.isNamedAsSeries))
+  const isSameMoment = a.moment !== null && a.moment === b.moment
+  const isShortFor = (short: ToldBook, long: ToldBook) => isSameCopy || (isSameReading && !short.isNamedAsSeries)
+    ? share(short.titles, long.shortTitles)
+    : isSameMoment && share(short.titles.filter(isVolume), long.shortTitles)
   const hasTitle = share(a.titles, b.titles) || isShortFor(a, b) || isShortFor(b, a)
   return hasTitle && hasAuthor(a.names, b.names, isSameCopy)
 }
+
+/** Heartstopper: Volume One is also Tome 1 : Deux garçons. But a series may begin anew, with another first volume. */
+const isVolume = (title: string) => / (volume|book) \d+$/.test(title)
 
 const share = (some: string[], others: string[]) => some.some(each => others.includes(each))
 
