@@ -14,7 +14,7 @@ await command(async ({ databaseUrl, dataDir }) => {
     await writeDump(database, unfinished)
     await rename(unfinished, file).catch(error => { throw new DumpFileFault(file, error) })
   } finally {
-    await rm(unfinished, { force: true })
+    await rm(unfinished, { force: true }).catch(() => {}) // Why there is none has been told.
     await database.close()
   }
   console.log(`Everything is in ${file}. Keep it where nobody else can read it.`)

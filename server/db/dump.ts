@@ -22,7 +22,8 @@ const rowsAtOnce = 50
 export class DumpFileFault extends Error {
   constructor(file: string, { code = '', message }: NodeJS.ErrnoException) {
     const reasons: Record<string, string> = {
-      ENOENT: 'there is no such folder', EACCES: 'you may not write there', EISDIR: 'it has a folder of that name',
+      ENOENT: 'there is no such folder', ENOTDIR: 'there is no such folder',
+      EACCES: 'you may not write there', EISDIR: 'it has a folder of that name',
       ENOSPC: 'its disk is full', EDQUOT: 'its disk is full', EROFS: 'its disk is read-only',
     }
     super(`The backup can't be written into ${dirname(resolve(file))}: ${reasons[code] ?? message}.`)
