@@ -42,7 +42,13 @@ road('a reader sets who sees what, how Ruvo speaks, and takes all data along', a
   await page.goto('/settings/profile')
   await page.getByTestId('profile-username').fill('@Settled.Reader ')
   await page.getByText('This name is free.').waitFor()
-  await page.getByTestId('profile-done').click()
+  await page.getByTestId('profile-name').fill('A'.repeat(61))
+  const done = page.getByTestId('profile-done')
+  await done.press('Enter')
+  await page.getByText('Enter a name of at most 60 characters.').waitFor()
+  expect(await done.evaluate(button => button === document.activeElement), 'a refusal takes the focus').toBe(true)
+  await page.getByTestId('profile-name').fill('Settled')
+  await done.click()
   await page.getByText('settled.reader').waitFor()
 
   // Beside the list the pages take one another's place, and back leads to where the settings were opened.
