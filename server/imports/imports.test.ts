@@ -56,7 +56,7 @@ it('adds a history in one piece, completes what stands there, and adds nothing t
     'Tide,Eva Storm,,5,2025/02/28,2025/01/02,read,"Wet, but <spoiler>fine</spoiler>"',
     'Undated,Eva Storm,,0,,2025/01/03,read,',
     'Later,Eva Storm,,0,,2025/01/04,to-read,',
-    ',Eva Storm',
+    ',Eva Storm,,,,,,',
   ].join('\n'))
   expect(await commit(id)).toEqual({ added: 3, updated: 1 })
   expect(await commit(id)).toEqual({ added: 0, updated: 0 })

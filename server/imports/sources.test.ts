@@ -99,6 +99,12 @@ it('refuses a file when none of its dates can be read', async () => {
   expect(await readExport('goodreads', dated('45152', ''))).toBeNull()
 })
 
+it('refuses a file that was broken off', async () => {
+  const file = `${goodreads}\n${'8,Tide,Jo Berg,,="",="",0,Paperback,301,2025/01/03,2025/01/03,read,Fine\n'.repeat(2)}`
+  expect(await readExport('goodreads', file.trim())).toHaveLength(2)
+  expect(await readExport('goodreads', file.slice(0, -30))).toBeNull()
+})
+
 it('refuses a file with more lines than anybody reads before it makes books of them', async () => {
   await expect(readExport('goodreads', `Title,Author\n${'a\n'.repeat(1_500_000)}`)).rejects.toThrow('too_large')
 })

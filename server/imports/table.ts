@@ -6,8 +6,20 @@ import { ApiError } from '../http/errors'
 /** More than anybody reads. A file of empty lines would hold up everybody else. */
 const mostLines = 20_000
 
-/** The lines of a CSV file, the names of its columns first; null when it is none. */
+/** The lines of a CSV file, the names of its columns first; null when it is none, or was broken off. */
 export async function readTable(csv: string): Promise<string[][] | null> {
+  const lines = await linesOf(csv)
+  return lines && isBrokenOff(csv, lines) ? null : lines
+}
+
+/** The last line alone lacks values, and its end. Without them a book that was read would come onto the pile. */
+function isBrokenOff(csv: string, [head = [], ...lines]: string[][]): boolean {
+  const last = lines.pop()
+  const isWhole = (line: string[]) => line.length >= head.length
+  return !/[\r\n]$/.test(csv) && last !== undefined && !isWhole(last) && lines.length > 0 && lines.every(isWhole)
+}
+
+async function linesOf(csv: string): Promise<string[][] | null> {
   // Where a comma stands in numbers, spreadsheets part values with semicolons.
   const lines = await partLines(csv, /^[^\r\n,]*;/.test(csv) ? ';' : ',')
   const unparted = lines?.filter(line => line.length === 1 && line[0]?.includes(',')) ?? []
