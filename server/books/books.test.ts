@@ -38,6 +38,7 @@ it('tells what readers say of a book, but nothing that only its owner may see', 
     { moods: ['sad', 'tense'], pace: 'slow', warnings: [{ topic: 'war', strength: 'light' }] },
     { moods: ['tense'], pace: 'fast', warnings: [] },
     { moods: ['funny'], pace: 'fast', warnings: [{ topic: 'illness', strength: 'heavy' }], visibility: 'private', rating: 1 },
+    { moods: ['tense'], pace: 'slow', warnings: [], text: '', rating: null },
   ]
   for (const [at, opinion] of said.entries()) {
     const reader = await server.reader(`reader${at}`)

@@ -11,6 +11,9 @@ import { reviewCounts, withAvoided } from './warnings'
 
 const latestReviews = 4
 
+/** Moods alone are counted, but shown as a review they would be no more than a name. */
+const saysSomething = sql`(user_books.rating is not null or reviews.text ~ '\\S')`
+
 type Told = { book: Book, latestReviews: Omit<LatestReview, 'initial'>[] }
   & Omit<BookDetail, keyof Book | 'latestReviews'>
 
@@ -18,7 +21,8 @@ type Told = { book: Book, latestReviews: Omit<LatestReview, 'initial'>[] }
 export async function bookDetail(db: Db, reader: Id, workId: Id): Promise<BookDetail> {
   const { book, latestReviews: latest, ...details } = found(await firstRow<Told>(db, sql`
     with reviewed as materialized (
-      select reviews.*, user_books.rating, user_books.user_id, users.display_name, ${seesReview(reader)} as visible,
+      select reviews.*, user_books.rating, user_books.user_id, users.display_name,
+        ${seesReview(reader)} and ${saysSomething} as told,
         ${reviewCounts} as counts
       from reviews join user_books on user_books.id = reviews.user_book_id
         join users on users.id = user_books.user_id join reader_settings on reader_settings.user_id = users.id
@@ -36,7 +40,7 @@ export async function bookDetail(db: Db, reader: Id, workId: Id): Promise<BookDe
         group by pace order by count(*) desc, array_position(${list(paces, 'text')}, pace) limit 1) as pace,
       array(select topic from warned) as "commonWarnings",
       (select count(*)::int from warned) as "warningsCount",
-      (select count(*)::int from reviewed where visible) as "reviewsCount",
+      (select count(*)::int from reviewed where told) as "reviewsCount",
       coalesce((select json_agg(record) from (
         select ${record<Omit<LatestReview, 'initial'>>({
           displayName: sql`display_name`,
@@ -44,7 +48,7 @@ export async function bookDetail(db: Db, reader: Id, workId: Id): Promise<BookDe
           text: sql`text`,
           spoiler: sql`spoiler`,
         })} as record
-        from reviewed where visible order by created_at desc, user_book_id limit ${latestReviews}
+        from reviewed where told order by created_at desc, user_book_id limit ${latestReviews}
       ) latest), '[]') as "latestReviews"
     from works ${seenBy(reader)} where works.id = ${workId}`))
   const withInitials = latest.map(review => ({ ...review, initial: initialOf(review.displayName) }))
