@@ -22,7 +22,7 @@ test.for([
   ['Buddy read with Ines and Jonas', 'This week: up to chapter 8 (p. 90)', 'You ch. 4, Ines done, Jonas ch. 4', {}],
   ['Buddy read', 'This week: up to chapter 8', '', { targetPage: null, partners: [], readers: [] }],
   ['Buddy read', 'You read freely, without a weekly goal', '', { targetChapter: null, partners: [], readers: [] }],
-  ['Buddy read with Ines and Jonas', 'Finished together', 'You ch. 4, Ines done, Jonas ch. 4', { finished: true }],
+  ['Buddy read with Ines and Jonas', '', 'You ch. 4, Ines done, Jonas ch. 4', { finished: true }],
   ['Read-along: Slow Readers', 'Week 2 of 6: chapters 5 to 8', 'You on track, Club avg. 8', club],
   ['Read-along: Slow Readers', 'Starts 7 March', 'You on track, Club avg. 8', { ...club, week: 0 }],
 ] as const)('%s. %s: %s', ([heading, week, rows, fields]) => {

@@ -29,9 +29,9 @@ export function readCardHeading(t: TranslateText, locale: Locale, { kind, clubNa
 export const readCardTarget = (card: ReadCard): number | null =>
   card.week === 0 || isFinishedTogether(card) ? null : card.targetFraction
 
-/** What this week asks for. */
+/** What this week asks for; nothing when all have finished, as the bars tell. */
 export function readCardWeek(t: TranslateText, locale: Locale, card: ReadCard): string {
-  if (isFinishedTogether(card)) return t('social.g1.finishedTitle', {})
+  if (isFinishedTogether(card)) return ''
   const { kind, week, weeks, startsOn, weekFrom, weekTo, targetChapter, targetPage } = card
   if (week === 0) return t('social.card.starts', { date: formatDayMonth(startsOn, locale) })
   if (kind === 'club') return t('social.card.clubWeek', { week, weeks, from: weekFrom, to: weekTo })
