@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
-  apiAssetUrl, apiBlob, apiRequest, changeTaken, serverAnswered, setApiBase, setNativeClient, setSessionToken,
-  signInRefused,
+  apiAssetUrl, apiBlob, apiRequest, changeTaken, onlineAgain, serverAnswered, setApiBase, setNativeClient,
+  setSessionToken, signInRefused,
 } from './api'
 
 const fetch = vi.fn<typeof globalThis.fetch>()
@@ -106,6 +106,19 @@ test('a connection that has died without a word is given up, but not while there
   await vi.advanceTimersByTimeAsync(61_000)
   expect(given).toEqual(['toggle offline', 'photo offline'])
   vi.useRealTimers()
+})
+
+test('what waits on a dead line is asked again once the device is online, unless it may change something twice', async () => {
+  fetch.mockImplementation((_, init) => new Promise((_, reject) => {
+    init?.signal?.addEventListener('abort', () => reject(new DOMException('', 'AbortError')))
+  }))
+  const read = apiRequest('/books/search?q=emma')
+  void apiRequest('/library', { method: 'POST', body: {} })
+  fetch.mockClear()
+  answer('{"results":[]}')
+  void onlineAgain.trigger()
+  expect(await read).toEqual({ results: [] })
+  expect(fetch.mock.calls.map(([url]) => url)).toEqual(['/api/books/search?q=emma'])
 })
 
 test('pictures of the server are found at its address', () => {

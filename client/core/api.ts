@@ -50,6 +50,9 @@ export const serverAnswered = createEventHook<void>()
 /** A call got no answer. */
 export const answerMissed = createEventHook<void>()
 
+/** The device has a connection again. What was asked over the former one may never be answered. */
+export const onlineAgain = createEventHook<void>()
+
 /** The server has taken a change. */
 export const changeTaken = createEventHook<void>()
 
@@ -132,23 +135,41 @@ interface Sending {
 async function send<Answer>(
   path: string, { headers, patience = usualPatience, ...init }: Sending, read: (response: Response) => Promise<Answer>,
 ): Promise<Answer> {
-  const limit = new AbortController()
   // A photo may take its time on a slow line, at a kilobyte a second.
-  const timer = setTimeout(() => limit.abort(), patience + (init.body?.length ?? 0))
-  const response = await fetch(`${apiBase}/api${path}`, {
+  const longest = patience + (init.body?.length ?? 0)
+  const response = await reach(`${apiBase}/api${path}`, {
     ...init,
     headers: { ...headers, 'X-Ruvo': '1', ...authHeaders() },
     credentials: credentialsMode(),
     // A browser that may keep answers lets a question wait for an equal one, also when that one's line is dead.
     cache: 'no-store',
-    signal: limit.signal,
-  }).catch(() => unanswered()).finally(() => clearTimeout(timer))
+  }, longest)
 
   if (!response.ok) return refuse(response)
   const answer = await read(response)
   void serverAnswered.trigger()
   if (init.method !== 'GET') void changeTaken.trigger()
   return answer
+}
+
+/** Whoever only asks needn't wait on a line that has died; a change might be made twice. */
+async function reach(url: string, init: RequestInit, patience: number): Promise<Response> {
+  const limit = new AbortController()
+  const timer = setTimeout(() => limit.abort(), patience)
+  let isAskedAnew = false
+  const { off } = onlineAgain.on(() => {
+    if (init.method !== 'GET') return
+    isAskedAnew = true
+    limit.abort()
+  })
+  try {
+    return await fetch(url, { ...init, signal: limit.signal })
+  } catch {
+    return isAskedAnew ? reach(url, init, patience) : unanswered()
+  } finally {
+    clearTimeout(timer)
+    off()
+  }
 }
 
 async function refuse(response: Response): Promise<never> {

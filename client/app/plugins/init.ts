@@ -1,5 +1,5 @@
 import { useIntervalFn } from '@vueuse/core'
-import { answerMissed, serverAnswered, setApiBase, setNativeClient } from '@/core/api'
+import { answerMissed, onlineAgain, serverAnswered, setApiBase, setNativeClient } from '@/core/api'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
 import { isNative } from '@/core/platform'
@@ -20,7 +20,10 @@ export function init() {
   // A browser that never lost its network never says that it is back, though one call got no answer.
   answerMissed.on(() => { ui.online = false })
   serverAnswered.on(() => { if (navigator.onLine) ui.online = true })
-  window.addEventListener('online', () => { ui.online = true })
+  window.addEventListener('online', () => {
+    ui.online = true
+    void onlineAgain.trigger()
+  })
   window.addEventListener('offline', () => { ui.online = false })
   // Nor does any call, while the reader waits for the word.
   useIntervalFn(() => {
