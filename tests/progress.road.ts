@@ -90,6 +90,7 @@ road('what is typed outlives a look at more options, and no more than that', asy
   await page.getByRole('button', { name: 'Done' }).click()
   await page.getByTestId('progress-close').waitFor()
   expect(await typed()).toEqual(['120', '25'])
+  expect(await page.evaluate(() => document.activeElement?.textContent?.trim())).toBe('More options')
   await page.getByTestId('progress-close').click()
   await page.getByTestId('home-book').getByRole('link', { name: 'Emma', exact: true }).click()
   await page.getByTestId('progress-close').waitFor()

@@ -70,6 +70,12 @@ test('what is being typed stays when something else about the stepper changes', 
   expect(input.element.value).toBe('50')
 })
 
+test('whoever deals with numbers beyond the end hears of them while they are typed', async () => {
+  const { value, input } = stepper(9, { max: 470, beyond: true })
+  await input.setValue('520')
+  expect(value.value).toBe(520)
+})
+
 test('a number typed as it was is done with when the field is left', async () => {
   const { value, input, more } = stepper(22)
   await input.setValue('22')

@@ -107,5 +107,8 @@ export function useProgress(userBookId: Id) {
     done: next => router.replace(`/reading/${next.id}/progress`),
   })
 
-  return { book, ...place, minutes, busy, open, close, change, changeUnit, keepTyped, save, finish, readAgain }
+  return {
+    book, ...place, minutes, busy, hasSeenMore: typed !== undefined,
+    open, close, change, changeUnit, keepTyped, save, finish, readAgain,
+  }
 }
