@@ -84,7 +84,7 @@ async function checkLetters(tx: Db) {
     where chr(case getdatabaseencoding() when 'UTF8' then ${'я'.charCodeAt(0)}::int else 32 end) !~ '[[:alnum:]]'`)
   if (!missing) return
   const fault = 'its locale knows no letters but A to Z, and books lose authors in Cyrillic, Greek or Japanese'
-  const make = 'createdb --template=template0 --encoding=UTF8 --locale=C.UTF-8 NAME'
+  const make = 'createdb --owner=USER --template=template0 --encoding=UTF8 --locale=C.UTF-8 NAME'
   const isEmpty = !missing.hasUsers || !await firstRow(tx, sql`select from users limit 1`)
   if (isEmpty) throw new Error(`${fault}. Make another one: ${make}`)
   console.error(`This database should be replaced: ${fault}. Run \`npm run backup\`, and \`npm run restore\` into one made with: ${make}`)
