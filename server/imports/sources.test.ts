@@ -35,6 +35,11 @@ it.each([
   expect((await only('goodreads', goodreads, `1,Tide,Jo Berg,,,,0,Hardcover,,${read},,${shelf},`))?.status).toBe(status)
 })
 
+it('keeps the paragraphs of a review apart', async () => {
+  const row = await only('storygraph', storygraph, 'Tide,Jo Berg,,,read,,,,,"<div>Wet.</div><div>But <b>fine</b>.</div>"')
+  expect(row?.review).toBe('Wet.\nBut fine.')
+})
+
 it('tells volumes apart that are all called as their series', async () => {
   const titles = ['Harbour (Harbour, #2)', 'Harbour (Harbour, #1)', 'Harbour (Harbour, #1)', 'Harbour (Harbour, #1-2)', 'Tide (Tide, #7)']
   const books = await readExport('goodreads', `Title,Author\n${titles.map(title => `"${title}",Jo Berg`).join('\n')}`)

@@ -193,7 +193,8 @@ function readingsOf(text: string): ImportedRow['readings'] {
 const longestReview = 1000
 
 function reviewText(html: string): string {
-  const text = decodeHTMLStrict(html.replace(/<br\s*\/?>/gi, '\n').replace(/<\/?[a-z][^<>]*>/gi, '')).trim()
+  const lines = html.replace(/<br\s*\/?>|<\/(p|div|li|blockquote|h\d)>/gi, '\n')
+  const text = decodeHTMLStrict(lines.replace(/<\/?[a-z][^<>]*>/gi, '')).trim()
   return [...text].slice(0, longestReview).join('')
 }
 
