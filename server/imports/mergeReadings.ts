@@ -28,7 +28,9 @@ export function mergeReadings(known: Reading[], rows: ImportedRow[], earlier: Im
   const last = joined.at(-1)
   const again = told.findLast(each => each.isNew && !isOver(each) && isOnceMore(each, joined, told))
   if (again && last && isOver(last)) return join(joined, [again])
-  return again && last?.status === 'tbr' && again.status !== 'tbr' ? [...joined.slice(0, -1), moved(last, again)] : joined
+  // A start shows that it was put back onto the pile here.
+  const isBegun = last?.status === 'tbr' && !last.startedOn && again && again.status !== 'tbr'
+  return isBegun ? [...joined.slice(0, -1), moved(last, again)] : joined
 }
 
 /** Not what a file still says of a reading that has come to its end: it knows of the last end, too, or began since. */
@@ -68,7 +70,8 @@ function distanceOf(known: Reading, told: Reading): number | undefined {
   const end = endOf(known)
   if (!isOver(told)) {
     const { startedOn } = told
-    return otherEnd + (startedOn && end && startedOn <= end ? daysBetween(startedOn, end) : never)
+    if (!startedOn || !end || startedOn > end) return never
+    return startedOn === known.startedOn ? otherEnd : otherEnd + daysBetween(startedOn, end)
   }
   const isLike = known.status === told.status
   const more = isLike ? 0 : otherEnd
