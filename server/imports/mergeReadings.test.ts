@@ -77,3 +77,9 @@ it('knows a reading whose end was put right, though another service tells other 
   const days = mergeReadings([known], [told]).map(({ startedOn, finishedOn }) => [startedOn, finishedOn])
   expect(days).toEqual([[null, '2025-02-01']])
 })
+
+it('leaves the start of a re-reading to that one when it has come to its end', () => {
+  const known = [reading(['read', '2024-06-10'], 0), reading(['read', '2025-02-01'], 1, { startedOn: '2024-06-01' })]
+  const told = { ...row(['reading']), readings: [{ startedOn: '2024-06-01', finishedOn: null }] }
+  expect(mergeReadings(known, [told]).map(each => each.startedOn)).toEqual([null, '2024-06-01'])
+})
