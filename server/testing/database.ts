@@ -46,7 +46,7 @@ async function onServer(address: string): Promise<Database> {
     await client.query(text)
     await client.end()
   }
-  await command(`create database ${name}`)
+  await command(`create database ${name} template template0 encoding 'UTF8' locale 'C.UTF-8'`)
   const url = new URL(address)
   url.pathname = `/${name}`
   const database = await openDatabase({ url: url.href })
