@@ -56,8 +56,10 @@ const buddyClub: Source = {
 interface Line { line: string, path: string }
 
 function invitationLine({ locale }: Recipient, { groupReadId, clubId, clubName, book, from }: Invitation): Line {
-  const { readInvitation, clubInvitation } = textsIn(locale).buddyClub
-  const line = fill(clubId ? clubInvitation : readInvitation, {
+  const { readInvitation, clubInvitation, nextBook } = textsIn(locale).buddyClub
+  const invitation = clubId ? clubInvitation : readInvitation
+  // Who is in the club already is invited to its next book alone.
+  const line = fill(clubName && !clubId ? nextBook : invitation, {
     name: from.displayName, club: clubName ?? '', title: book?.title ?? '',
   })
   // A club is answered where all invitations stand.

@@ -183,6 +183,19 @@ describe('news', () => {
     expect(await passTime('2025-03-06T07:00:00Z', '2025-03-06T09:00:00Z')).toContain('ada: You have a new badge')
   })
 
+  it('tell members of the next book of their club', async () => {
+    await befriend(server.db, ada, bo)
+    const [first, next] = [await addWork(server.db, 'Emma'), await addWork(server.db, 'Persuasion')]
+    const { id } = await bo.post<Created>('/social/clubs', {
+      name: 'Owls', bookId: first, chapterCount: 9, chaptersPerWeek: 3, visibility: 'private', memberIds: [ada.id],
+      startsOn: today, today,
+    })
+    await ada.post(`/social/clubs/${id}/join?today=${today}`)
+    await bo.post(`/social/clubs/${id}/books`, { bookId: next, chaptersPerWeek: 3, startsOn: today, today })
+    await passTime('2025-03-05T10:15:00Z', '2025-03-05T10:15:00Z')
+    expect(server.mails[0]?.text).toContain('– Owls: the next book is Persuasion\n')
+  })
+
   it('tell of an invitation once, whoever writes elsewhere', async () => {
     await befriend(server.db, ada, bo)
     const id = await addBuddyRead(server.db, { workId: await addWork(server.db, 'Emma'), readers: [ada, bo] })

@@ -35,6 +35,7 @@ export const de: Texts = {
     text: ['das hast du verpasst:'],
     readInvitation: '{name} lädt dich zu einem Buddy read ein: {title}',
     clubInvitation: '{name} lädt dich in einen Club ein: {club}',
+    nextBook: '{club}: Das nächste Buch ist {title}',
     messages: ['{title}: {n} neue Nachricht', '{title}: {n} neue Nachrichten'],
   },
   achievements: {

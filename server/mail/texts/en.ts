@@ -35,6 +35,7 @@ export const en: Texts = {
     text: ['Here is what you missed:'],
     readInvitation: '{name} invites you to a buddy read: {title}',
     clubInvitation: '{name} invites you to a club: {club}',
+    nextBook: '{club}: the next book is {title}',
     messages: ['{title}: {n} new message', '{title}: {n} new messages'],
   },
   achievements: {

@@ -35,6 +35,7 @@ export const es: Texts = {
     text: ['Esto es lo que te has perdido:'],
     readInvitation: '{name} te invita a una lectura conjunta: {title}',
     clubInvitation: '{name} te invita a un club: {club}',
+    nextBook: '{club}: el próximo libro es {title}',
     messages: ['{title}: {n} mensaje nuevo', '{title}: {n} mensajes nuevos'],
   },
   achievements: {

@@ -38,6 +38,7 @@ export const fr: Texts = {
     text: ['Voici ce que tu as manqué :'],
     readInvitation: '{name} t’invite à une lecture commune : {title}',
     clubInvitation: '{name} t’invite dans un club : {club}',
+    nextBook: '{club} : le prochain livre est {title}',
     messages: ['{title} : {n} nouveau message', '{title} : {n} nouveaux messages'],
   },
   achievements: {

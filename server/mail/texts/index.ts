@@ -27,7 +27,7 @@ export interface Texts {
   /** The text tells of days; it ends with the minutes that are left to read. */
   streakRisk: Mail & { weeks: Forms, minutesLeft: Forms }
   friendRequests: Mail
-  buddyClub: Mail & { readInvitation: string, clubInvitation: string, messages: Forms }
+  buddyClub: Mail & { readInvitation: string, clubInvitation: string, nextBook: string, messages: Forms }
   achievements: Mail
   authorReleases: Mail
 }

@@ -35,6 +35,7 @@ export const nl: Texts = {
     text: ['Dit heb je gemist:'],
     readInvitation: '{name} nodigt je uit voor een buddy read: {title}',
     clubInvitation: '{name} nodigt je uit voor een club: {club}',
+    nextBook: '{club}: het volgende boek is {title}',
     messages: ['{title}: {n} nieuw bericht', '{title}: {n} nieuwe berichten'],
   },
   achievements: {

@@ -48,6 +48,7 @@ export const pl: Texts = {
     text: ['Oto, co cię ominęło:'],
     readInvitation: '{name} zaprasza cię do wspólnego czytania: {title}',
     clubInvitation: '{name} zaprasza cię do klubu: {club}',
+    nextBook: '{club}: następna książka to {title}',
     messages: ['{title}: {n} nowa wiadomość', '{title}: {n} nowe wiadomości', '{title}: {n} nowych wiadomości'],
   },
   achievements: {

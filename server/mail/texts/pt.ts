@@ -35,6 +35,7 @@ export const pt: Texts = {
     text: ['Eis o que perdeu:'],
     readInvitation: 'Convite de {name} para uma buddy read: {title}',
     clubInvitation: 'Convite de {name} para um clube: {club}',
+    nextBook: '{club}: o próximo livro é {title}',
     messages: ['{title}: {n} mensagem nova', '{title}: {n} mensagens novas'],
   },
   achievements: {
