@@ -24,12 +24,12 @@ test('a club stays on show when it can\'t be asked for anew, and is not asked fo
     await settled()
     answer(server.call(asked))
     await settled()
-    return [page.club.value?.name, page.failed.value, useUiStore().toasts.length]
+    return [page.club.value?.name, page.failed.value, page.gone.value, useUiStore().toasts.length]
   }
-  expect(await refreshes(call => call.refuse('internal', 500))).toEqual(['Owls', true, 0])
-  expect(await refreshes(call => call.refuse('not_found', 404))).toEqual([undefined, true, 0])
+  expect(await refreshes(call => call.refuse('internal', 500))).toEqual(['Owls', true, false, 0])
+  expect(await refreshes(call => call.refuse('not_found', 404))).toEqual([undefined, true, true, 0])
   const before = server.calls.length
-  expect(await refreshes(() => {})).toEqual([undefined, true, 0])
+  expect(await refreshes(() => {})).toEqual([undefined, true, true, 0])
   expect(server.calls).toHaveLength(before)
   vi.useRealTimers()
 })

@@ -1,4 +1,4 @@
-import { onMounted } from 'vue'
+import { onMounted, ref } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
 import { isGone } from '@/core/api'
@@ -25,13 +25,13 @@ export function useClub(id: Id) {
   /** On the way out, what others do no longer matters. */
   let leaving = false
   /** It has been closed, or left on another device. */
-  let gone = false
+  const gone = ref(false)
 
   async function tryToLoad(explain: (fault: unknown) => void) {
     if (leaving) return
     try {
       await ask()
-      gone = false
+      gone.value = false
     } catch (fault) {
       if (isGone(fault)) lose()
       else explain(fault)
@@ -42,12 +42,12 @@ export function useClub(id: Id) {
   function lose() {
     if (leaving) return
     clear()
-    gone = failed.value = true
+    gone.value = failed.value = true
   }
 
   onMounted(load)
 
-  const refresh = async () => { if (!gone) await tryToLoad(ignoreRefusal) }
+  const refresh = async () => { if (!gone.value) await tryToLoad(ignoreRefusal) }
   useLiveStream({
     message: ({ groupReadId }) => { if (groupReadId === club.value?.current?.id) void refresh() },
     update: refresh,
@@ -68,7 +68,7 @@ export function useClub(id: Id) {
     social.load().catch(ignoreRefusal)
   }, () => router.replace('/buddy'))
 
-  return { club, failed, load, join, readAlong, vote, leave }
+  return { club, failed, gone, load, join, readAlong, vote, leave }
 }
 
 export type ClubActions = ReturnType<typeof useClub>

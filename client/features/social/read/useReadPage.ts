@@ -1,6 +1,7 @@
 import { computed, onMounted, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
+import { isGone } from '@/core/api'
 import { ignoreRefusal } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
 import { useKeptFresh } from '@/stores/keptFresh'
@@ -23,6 +24,7 @@ export function useReadPage(id: Id) {
   /** All others have stopped: does the reader stop too, or read on alone? */
   const mustChoose = computed(() => !!read.value && needsStopChoice(read.value))
   const failed = ref(false)
+  const gone = ref(false)
   /** On the way out, what others do no longer matters. */
   const leaving = ref(false)
 
@@ -32,8 +34,9 @@ export function useReadPage(id: Id) {
       await groupReads.load(id)
       failed.value = false
     } catch (fault) {
-      if (read.value) explain(fault)
-      else failed.value = true
+      if (read.value) return explain(fault)
+      failed.value = true
+      gone.value = isGone(fault)
     }
   }
   function load() {
@@ -87,5 +90,5 @@ export function useReadPage(id: Id) {
     return router.replace(`/book/${book?.id}`)
   })
 
-  return { read, joined, isInvited, mustChoose, failed, leaving, load, join, goAway, stopToo, readOnAlone }
+  return { read, joined, isInvited, mustChoose, failed, gone, leaving, load, join, goAway, stopToo, readOnAlone }
 }
