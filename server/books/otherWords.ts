@@ -4,12 +4,9 @@ import { anyArticle, numbers, volumes } from './titleWords'
 
 export const formsOf = (word: string): string[] => numbers.find(forms => forms.includes(word)) ?? [word]
 
-/** L’Expanse, dell’amore, qu’est-ce. Of shorter words nobody knows that they are some: l’or. */
-const elided = '(?<![^\\s(])(l|d|un|qu|(de|a|da|ne|su)ll)[\'’](?=[^\\s\'’]{3})'
-
 const links = 'and|und|en|et|y|e|i|by|van|von|par|por|przez'
 const added = new RegExp([
-  `(?<=\\s)(${anyArticle}|${links})\\s`, elided, `^(${anyArticle})\\s(?=\\S+\\s)`,
+  `(?<=\\s)(${anyArticle}|${links})\\s`, '(?<=\\s)d[\'’]', `^(${anyArticle})\\s(?=\\S+\\s)`,
   // A bracket is all that there is when no word stands before it.
   '(?<=[\\p{L}\\d]\\S*)\\s\\([^()]*\\)$',
 ].join('|'), 'giu')
@@ -19,6 +16,12 @@ export const withoutAdded = (text: string) => text.replace(added, '')
 
 /** Der Drachenläufer is called Drachenläufer. */
 export const withoutArticle = (text: string) => text.replace(new RegExp(`^(${anyArticle}) `), '')
+
+/** Of shorter words than these search doesn't know that they are some: l’or. */
+const elided = '(?<![^\\s(])(l|d|un|qu|(de|a|da|ne|su)ll)[\'’](?=[^\\s\'’]{3})'
+
+/** The Expanse is L’Expanse to others, and Joan of Arc is Jeanne d’Arc. */
+export const withoutElided = (text: string) => text.replace(new RegExp(elided, 'gi'), '')
 
 const little = `${anyArticle}|of|from|that|those|van|dat|von|vom|dem|des|du|ceux|celui|celles?|del|do|da|dos|ten|ta|to|te|z|ze`
 const beforeSeries = new RegExp(`^((${little})\\s+|${elided})+(?!(${little})$)(?=\\S)`, 'i')

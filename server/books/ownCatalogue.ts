@@ -5,7 +5,9 @@ import type { SearchQuery } from '@contract/requests/books'
 import { firstRow, jsonList, JsonText, list, rows, type Db } from '../db'
 import { bookCalled, readerCount, seenBy, title, titleSeenBy, type Viewer } from '../records/bookRecords'
 import { resemblance, type Tolerance } from './alike'
-import { formsOf, otherWords, seriesIn, withoutAdded, withoutArticle, withoutLittleWords } from './otherWords'
+import {
+  formsOf, otherWords, seriesIn, withoutAdded, withoutArticle, withoutElided, withoutLittleWords,
+} from './otherWords'
 import { languageOfIsbn, titleFor } from './shownTitle'
 import { withAvoided } from './warnings'
 
@@ -25,22 +27,26 @@ export const nothing: Findings = { ids: [], areMeant: false, suggestion: null }
 export async function findWorks(db: Db, reader: Viewer, query: SearchQuery): Promise<Findings> {
   if (isValidIsbn(query.q)) return byIsbn(db, query.q)
 
-  type Keys = Record<'key' | 'name' | 'bare' | 'short', string>
+  type Keys = Record<'key' | 'name' | 'bare' | 'parted' | 'short', string>
   // The database knows how a text is compared.
-  const { key = '', name = '', bare = '', short = '' } = await firstRow<Keys>(db, sql`
+  const { key = '', name = '', bare = '', parted = '', short = '' } = await firstRow<Keys>(db, sql`
     select search_key(${query.q}) as key, search_key(${withoutLittleWords(query.q)}) as name,
-      search_key(${withoutAdded(query.q)}) as bare, search_key(without_subtitle(${query.q})) as short`) ?? {}
+      search_key(${withoutAdded(query.q)}) as bare, search_key(${withoutElided(withoutAdded(query.q))}) as parted,
+      search_key(without_subtitle(${query.q})) as short`) ?? {}
   if (!key) return nothing
   const series = await seriesMeant(db, key, name)
-  const words = [...new Set((series ?? key).split(' '))]
-  const ids = await byWords(db, reader, series ? [key, series] : [key], query, hasWords(words.map(word => [word])))
+  const words = [...new Set(key.split(' '))].map(word => [word])
+  const ids = await byWords(
+    db, reader, series ? [key, series] : [key], query, series ? hasWholeWords(series) : hasWords(words))
   if (ids.length) return { ids, areMeant: true, suggestion: null, series }
 
   const volumes = await volumesOf(db, reader, key, name, query)
   if (volumes) return volumes
   const titles = [withoutArticle(key), ...short ? [short] : []].map(title => has(`| ${title} |`))
-  const ways = [...titles, ...otherWords(key, bare).map(hasWords)]
-  const alike = await byWords(db, reader, [bare], query, sql`(${sql.join(ways, sql` or `)})`)
+  const isParted = parted !== bare
+  const ways = [...titles, ...otherWords(key, bare).map(hasWords), ...isParted ? [hasWholeWords(parted)] : []]
+  const keys = isParted ? [bare, parted] : [bare]
+  const alike = await byWords(db, reader, keys, query, sql`(${sql.join(ways, sql` or `)})`)
   return alike.length ? { ...nothing, ids: alike } : bySound(db, key, bare, query)
 }
 
@@ -49,6 +55,10 @@ const has = (pattern: string) => sql`search_text like ${`%${pattern}%`}`
 /** Each of some words, or one of the forms of a number. Only words may be typed in part. */
 const hasWords = (words: string[][]) => sql`(${sql.join(words.map(forms => sql`(${sql.join(
   forms.map(word => has(forms.length > 1 ? ` ${word} ` : ` ${word}`)), sql` or `)})`), sql` and `)})`
+
+/** A long word may be typed in part. With a short one that would be too many, and nobody would ask outside. */
+const hasWholeWords = (text: string) => sql`(${sql.join(text.split(' ').map(word => word.length > 4
+  ? has(` ${word}`) : sql`(${has(` ${word} `)} or search_text like ${`% ${word}`})`), sql` and `)})`
 
 /** The series of which somebody speaks with little words before its `name`: El de Harry Potter, the Narnia. */
 export async function seriesMeant(db: Db, key: string, name: string): Promise<string | undefined> {
@@ -175,11 +185,7 @@ async function bySound(db: Db, key: string, bare: string, query: SearchQuery): P
   const ids = alike(4).slice(0, query.limit).map(work => work.id)
   if (ids.length) return { ...nothing, ids }
   const [likely] = alike(3)
-  if (!likely) return nothing
-  // An article with an apostrophe is a part of its word there.
-  const [whole, parts] = [key.split(' '), bare.split(' ')]
-  const words = parts.every(word => whole.includes(word)) ? whole : parts
-  return { ...nothing, suggestion: words.map(word => likely.meant.get(word) ?? word).join(' ') }
+  return { ...nothing, suggestion: likely ? key.split(' ').map(word => likely.meant.get(word) ?? word).join(' ') : null }
 }
 
 /**
