@@ -1,6 +1,7 @@
 import { eq } from 'drizzle-orm'
 import type { ReadingSession, SessionResult } from '@contract/records'
 import type { SessionInput } from '@contract/requests/library'
+import { seasonOf } from '@contract/seasons'
 import { daysOfSession } from '@contract/sessionDays'
 import { awardBadges, badgesOfSession } from '../badges/award'
 import { dayLength, hourIn } from '../clock'
@@ -36,10 +37,11 @@ export function saveSession(db: Db, reader: Reader, input: SessionInput): Promis
       ? await savePlace(tx, reading, known, input)
       : await logSession(tx, reader, reading, input, days)
 
-    // The evening before may have been the last of a season.
-    for (const { localDate } of days) {
+    // The evening before may have been the last of a season: each is looked at once, on the latest of its days.
+    const latestDays = new Map(days.toReversed().map(({ localDate }) => [seasonOf(localDate).start, localDate]))
+    for (const today of latestDays.values()) {
       await awardBadges(tx, reader.id, {
-        today: localDate, sessionId: input.id, userBookId: reading.id, changed: changedByReading(reading),
+        today, sessionId: input.id, userBookId: reading.id, changed: changedByReading(reading),
       })
     }
     return {
