@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { changedElsewhere } from '@/stores/channel'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer, settled } from '@/testing/fakeServer'
@@ -9,14 +9,22 @@ import { useClub, type ClubActions } from './useClub'
 
 vi.mock('vue-router', () => ({ useRouter: () => ({}) }))
 
-test('a club stays on show when it can\'t be asked for anew, and is not asked for again once it is closed', async () => {
+const asked = 'GET /social/clubs/owls?today=2026-03-14'
+
+/** The page of a club on a day of its own. */
+async function openClub() {
   vi.useFakeTimers({ now: new Date(2026, 2, 14), toFake: ['Date'] })
   setActivePinia(createPinia())
-  const asked = 'GET /social/clubs/owls?today=2026-03-14'
   const server = fakeServer({ [asked]: { name: 'Owls' } })
   let page!: ClubActions
   mount({ setup: () => { page = useClub('owls') }, render: () => null })
   await settled()
+  return { server, page }
+}
+afterEach(() => { vi.useRealTimers() })
+
+test('a club stays on show when it can\'t be asked for anew, and is not asked for again once it is closed', async () => {
+  const { server, page } = await openClub()
   delete server.rules[asked]
 
   const refreshes = async (answer: (call: ReturnType<typeof server.call>) => void) => {
@@ -31,5 +39,12 @@ test('a club stays on show when it can\'t be asked for anew, and is not asked fo
   const before = server.calls.length
   expect(await refreshes(() => {})).toEqual([undefined, true, true, 0])
   expect(server.calls).toHaveLength(before)
-  vi.useRealTimers()
+})
+
+test('whoever wants to join a club that has been closed meanwhile sees it no longer', async () => {
+  const { server, page } = await openClub()
+  const joining = page.join.run()
+  server.call('POST /social/clubs/owls/join?today=2026-03-14').refuse('not_found', 404)
+  await joining
+  expect([page.club.value, page.failed.value, useUiStore().toasts.length]).toEqual([null, true, 1])
 })

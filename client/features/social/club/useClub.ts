@@ -53,7 +53,12 @@ export function useClub(id: Id) {
     update: refresh,
   })
 
-  const join = useSocialAction(() => call('POST /social/clubs/:id/join', { params, query: { today: dayKey() } }), load)
+  const join = useSocialAction(() =>
+    call('POST /social/clubs/:id/join', { params, query: { today: dayKey() } }).catch(fault => {
+      // Visitors don't hear that a club has been closed.
+      if (isGone(fault)) lose()
+      throw fault
+    }), load)
   const readAlong = useSocialAction((readId: Id) => groupReads.join(readId), load)
 
   const vote = useSocialAction((pollId: Id, optionId: Id) =>
