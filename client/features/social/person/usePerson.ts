@@ -49,7 +49,8 @@ export function usePerson(username: string) {
     })
     return relation
   }, async relation => {
-    if (!relation) return
+    // Strangers don't hear that somebody has gone.
+    if (!relation) return refresh()
     ui.toast(relation === 'friend' ? 'social.g2.accepted' : 'social.g3.requestSent', 'info')
     if (relation === 'friend') await load()
   })

@@ -1,0 +1,26 @@
+// @vitest-environment happy-dom
+import { mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test, vi } from 'vitest'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { dayKey } from '@/utils/dates/days'
+import { usePerson } from './usePerson'
+
+vi.mock('vue-router', () => ({ useRouter: () => ({}) }))
+
+test('a stranger who has gone meanwhile is not on show any more once they are asked for their friendship', async () => {
+  setActivePinia(createPinia())
+  const asked = `GET /social/users/bo?today=${dayKey()}`
+  const server = fakeServer({ [asked]: { person: { id: 'bo' }, relation: 'none' } })
+  let page!: ReturnType<typeof usePerson>
+  mount({ setup: () => { page = usePerson('bo') }, render: () => null })
+  await settled()
+  delete server.rules[asked]
+
+  const befriending = page.befriend.run()
+  server.call('POST /social/friends').refuse('not_found', 404)
+  await befriending
+  server.call(asked).refuse('not_found', 404)
+  await settled()
+  expect(page.missing.value).toBe(true)
+})
