@@ -19,8 +19,8 @@ test('a stranger who has gone meanwhile is not on show any more once they are as
 
   const befriending = page.befriend.run()
   server.call('POST /social/friends').refuse('not_found', 404)
-  await befriending
-  server.call(asked).refuse('not_found', 404)
   await settled()
+  server.call(asked).refuse('not_found', 404)
+  await befriending
   expect(page.missing.value).toBe(true)
 })

@@ -50,7 +50,7 @@ export function usePerson(username: string) {
     return relation
   }, async relation => {
     // Strangers don't hear that somebody has gone.
-    if (!relation) return refresh()
+    if (!relation) return ask().catch(ignoreRefusal)
     ui.toast(relation === 'friend' ? 'social.g2.accepted' : 'social.g3.requestSent', 'info')
     if (relation === 'friend') await load()
   })
