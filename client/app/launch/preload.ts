@@ -47,10 +47,10 @@ export function laterLoads(): (() => unknown)[] {
   const shelf = useShelfStore()
   const loadTab = (key: string) => key === shelf.tab || key in shelf.tabs ? undefined : shelf.loadTab(key)
   return [
-    ...['read', 'reading', 'tbr', 'dnf'].map(key => () => loadTab(key)),
-    () => preloadCaseCovers(1, 'low'),
     // Whoever signs out without a connection must not be left on their own page.
     () => loadPage('/welcome'),
+    ...['read', 'reading', 'tbr', 'dnf'].map(key => () => loadTab(key)),
+    () => preloadCaseCovers(1, 'low'),
   ]
 }
 

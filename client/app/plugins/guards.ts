@@ -1,5 +1,6 @@
 import { START_LOCATION, type RouteMeta } from 'vue-router'
 import { appError } from '@/app/appError'
+import { serverAnswered } from '@/core/api'
 import { rememberInvitation } from '@/core/shareLinks'
 import { lastReader, readerKey } from '@/core/signIn'
 import { router } from '@/router'
@@ -49,11 +50,14 @@ export function guards() {
   })
 
   // A page of a reader who has gone doesn't stay on the screen.
-  readerChanged.on(() => {
+  function showOut() {
     const current = router.currentRoute.value
     const redirect = current !== START_LOCATION && guardRedirect(current.meta, auth.signedIn)
     if (redirect) router.replace(redirect).catch(() => window.location.replace(redirect))
-  })
+  }
+  readerChanged.on(showOut)
+  // Who signed out without a connection may have found no way out: the code of the welcome page was missing.
+  serverAnswered.on(() => { if (!lastReader()) showOut() })
 
   // All tabs of a browser share one sign-in. After a change in another, this one would show and write the wrong books,
   // or ask somebody to sign in who has.
