@@ -27,11 +27,11 @@ export const nothing: Findings = { ids: [], areMeant: false, suggestion: null }
 export async function findWorks(db: Db, reader: Viewer, query: SearchQuery): Promise<Findings> {
   if (isValidIsbn(query.q)) return byIsbn(db, query.q)
 
-  type Keys = Record<'key' | 'name' | 'bare' | 'parted' | 'short', string>
+  type Keys = Record<'key' | 'name' | 'bare' | 'barest' | 'short', string>
   // The database knows how a text is compared.
-  const { key = '', name = '', bare = '', parted = '', short = '' } = await firstRow<Keys>(db, sql`
+  const { key = '', name = '', bare = '', barest = '', short = '' } = await firstRow<Keys>(db, sql`
     select search_key(${query.q}) as key, search_key(${withoutLittleWords(query.q)}) as name,
-      search_key(${withoutAdded(query.q)}) as bare, search_key(${withoutElided(withoutAdded(query.q))}) as parted,
+      search_key(${withoutAdded(query.q)}) as bare, search_key(${withoutElided(withoutAdded(query.q))}) as barest,
       search_key(without_subtitle(${query.q})) as short`) ?? {}
   if (!key) return nothing
   const series = await seriesMeant(db, key, name)
@@ -43,10 +43,8 @@ export async function findWorks(db: Db, reader: Viewer, query: SearchQuery): Pro
   const volumes = await volumesOf(db, reader, key, name, query)
   if (volumes) return volumes
   const titles = [withoutArticle(key), ...short ? [short] : []].map(title => has(`| ${title} |`))
-  const isParted = parted !== bare
-  const ways = [...titles, ...otherWords(key, bare).map(hasWords), ...isParted ? [hasWholeWords(parted)] : []]
-  const keys = isParted ? [bare, parted] : [bare]
-  const alike = await byWords(db, reader, keys, query, sql`(${sql.join(ways, sql` or `)})`)
+  const ways = [...titles, ...otherWords(key, bare).map(hasWords), ...barest === bare ? [] : [hasWholeWords(barest)]]
+  const alike = await byWords(db, reader, [...new Set([bare, barest])], query, sql`(${sql.join(ways, sql` or `)})`)
   return alike.length ? { ...nothing, ids: alike } : bySound(db, key, bare, query)
 }
 
@@ -103,11 +101,9 @@ async function byIsbn(db: Db, isbn: string): Promise<Findings> {
 // Among works that fit equally well, more readers come first. Counting them for every title with "the" would take long.
 const mostCandidates = 200
 
-/**
- * The works that fit a condition. Those come first that fit the first key best, then the next.
- * With `offset 0` a title is worked out once, and not again wherever it is mentioned.
- */
+/** The works that fit a condition. Those come first that fit the first key best, then the next. */
 async function byWords(db: Db, reader: Viewer, keys: string[], query: SearchQuery, condition: SQL): Promise<Id[]> {
+  // With `offset 0` a title is worked out once, and not again wherever it is mentioned.
   const works = await rows<{ id: Id }>(db, sql`
     with candidates as materialized (
       select id, ${likelyOf(keys)} as likely from works where ${condition} ${filters(query)}

@@ -1,7 +1,7 @@
 import type { Locale } from '@contract/keys'
 
-// Words that titles are made of, in the seven languages and without accents, as `search_key` writes them. What follows
-// from them stands with those who ask: search, imports, tips and challenges.
+// Words that titles are made of, in the seven languages. What follows from them stands with those who ask: search,
+// imports, tips and challenges.
 
 /** Those that don't count for the alphabet. */
 export const articles: Record<Locale, string[]> = {
@@ -9,7 +9,7 @@ export const articles: Record<Locale, string[]> = {
   fr: ['le', 'la', 'les', 'un', 'une'], es: ['el', 'la', 'un', 'una'], pt: ['o', 'a', 'os', 'as', 'um', 'uma'], pl: [],
 }
 
-// From here on as parts of patterns.
+// Parts of patterns, for titles as they are printed and as `search_key` writes them.
 
 /** All that readers put before a title, or leave out. */
 export const anyArticle = [...new Set([...Object.values(articles).flat(), 'den', 'los', 'las'])].join('|')
@@ -22,7 +22,7 @@ export const volumes = `${books}|vol(umen?)?|part|deel|dl|band|bd|teil|tome|part
 /** Several books in one, for sure: a trilogy or a collection may be a book of its own. */
 export const boxes = 'box(ed)?[ -]?sets?|omnibus|coffret|int[eé]grale|schuber|sammelband|gesamtausgabe|estuche'
 
-/** Small numbers, the forms of one in a line. */
+/** Small numbers as `search_key` writes them, the forms of one in a line. */
 export const numbers = `
 2 two twee zwei deux dos dois duas dwa dwie dwoje
 3 three drie drei trois tres trzy trzej
