@@ -59,7 +59,7 @@ function pair(known: Reading[], told: ToldReading[]): (ToldReading | undefined)[
 }
 
 /** Days beside one that was put right come behind all near ones, then those without a day, then another end or none. */
-const [wasNear, noDay, otherEnd, never] = [50, 100, 1000, 1_000_000]
+const [wasNear, noDay, otherEnd, farthest] = [50, 100, 1000, 1_000_000]
 
 /** Undefined when they are two. */
 function distanceOf(known: Reading, told: Reading): number | undefined {
@@ -70,7 +70,7 @@ function distanceOf(known: Reading, told: Reading): number | undefined {
   const end = endOf(known)
   if (!isOver(told)) {
     const { startedOn } = told
-    if (!startedOn || !end || startedOn > end) return never
+    if (!startedOn || !end || startedOn > end) return farthest
     return startedOn === known.startedOn ? otherEnd : otherEnd + daysBetween(startedOn, end)
   }
   const isLike = known.status === told.status

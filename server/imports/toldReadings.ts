@@ -61,19 +61,21 @@ function isSame(a: Reading, b: Reading): boolean {
 
 /** The earliest first: a book may have been read, and be read once more. */
 function readingsOf({ status, readings, addedOn, format, pages, rating, review }: ImportedRow): Reading[] {
-  const finished = readings.filter(range => range.finishedOn)
+  const finished = readings.flatMap(({ startedOn, finishedOn }) =>
+    finishedOn ? [{ status: 'read' as const, startedOn, finishedOn, toldDays: [finishedOn] }] : [])
+  const begun = readings.find(range => !range.finishedOn)
   // The last days of a book that was given up are those of giving up.
-  const last = readings.find(range => !range.finishedOn) ?? (status === 'dnf' ? finished.pop() : undefined)
+  const givenUp = status === 'dnf' && !begun ? finished.pop() : undefined
+  const { startedOn = null } = begun ?? givenUp ?? {}
   const told = [
-    ...finished.map(({ startedOn, finishedOn }) => ({ status: 'read' as const, startedOn, finishedOn, end: finishedOn })),
+    ...finished,
     ...status !== 'read' || !finished.length
-      ? [{ status, startedOn: last?.startedOn ?? null, finishedOn: null, end: last?.finishedOn }] : [],
+      ? [{ status, startedOn, finishedOn: null, toldDays: givenUp?.toldDays ?? [] }] : [],
   ]
   // Stars and review belong to the last one that came to an end, and to no book that still waits.
   const reviewed = told.findLast(isOver) ?? told.findLast(reading => reading.status !== 'tbr')
   return told.map((reading, rereadIndex) => ({
-    status: reading.status, startedOn: reading.startedOn, finishedOn: reading.finishedOn,
-    toldDays: reading.end ? [reading.end] : [], rereadIndex, addedOn, format, pageCount: pages ?? null,
+    ...reading, rereadIndex, addedOn, format, pageCount: pages ?? null,
     ...reading === reviewed ? { rating, review: review || null } : { rating: null, review: null },
   }))
 }
