@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { ApiError, isUnanswered } from '@/core/api'
 import { reportFault } from '@/core/faults'
+import { isMissingCode } from '@/core/missingCode'
 import { freeKey, type MessageKey } from '@/i18n'
 import { readerChanged } from './channel'
 
@@ -45,8 +46,9 @@ export const useUiStore = defineStore('ui', () => {
   /** The one way to tell that a call to the server has failed. What is a fault of ours shows itself as well. */
   function apiError(error: unknown) {
     reportFault(error)
-    const code = error instanceof ApiError ? error.code : 'unknown'
-    if (code === 'offline') online.value = false
+    if (isUnanswered(error)) online.value = false
+    // The router says the same of a page whose code could not be fetched.
+    const code = isMissingCode(error) ? 'offline' : error instanceof ApiError ? error.code : 'unknown'
     toast(freeKey(`errors.${code}`))
   }
 
