@@ -18,7 +18,7 @@ export const defaultShelfSettings: Readonly<ShelfSettings> = {
 
 const periodKey = 'ruvo.shelfPeriod'
 
-export function readShelfPeriod(): ShelfPeriod {
+function readShelfPeriod(): ShelfPeriod {
   const stored = readText(periodKey)
   return shelfPeriods.find(period => period === stored) ?? 'quarter'
 }

@@ -9,7 +9,7 @@ export type ProgressUnit = typeof progressUnitKeys[number]
 const storageKey = 'ruvo.progressUnit'
 
 /** How the reader counts, by book. It is a habit of the device and says nothing about its owner. */
-export const progressUnits = reactive<Record<Id, ProgressUnit>>(Object.fromEntries(
+const progressUnits = reactive<Record<Id, ProgressUnit>>(Object.fromEntries(
   Object.entries(readStored<Record<Id, ProgressUnit>>(storageKey) ?? {})
     .filter(([, unit]) => progressUnitKeys.includes(unit)),
 ))
