@@ -1,20 +1,24 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { watch } from 'vue'
 import { apiRequest } from '@/core/api'
 import { useUiStore } from '@/stores/ui'
 import { init } from './init'
 
-test('a call without an answer shows the app as offline until the server can be reached again', async () => {
+let reachable = true
+beforeEach(() => {
   vi.useFakeTimers()
   vi.stubGlobal('ruvoConfig', { public: { apiBase: '', build: { expectedContract: 1 } } })
-  let reachable = true
   vi.stubGlobal('fetch', async () => {
     if (!reachable) throw new TypeError('Failed to fetch')
     return Response.json({ contract: 1 })
   })
   setActivePinia(createPinia())
   init()
+})
+
+test('a call without an answer shows the app as offline until the server can be reached again', async () => {
   const ui = useUiStore()
 
   await vi.advanceTimersByTimeAsync(0)
@@ -28,4 +32,16 @@ test('a call without an answer shows the app as offline until the server can be 
   reachable = true
   await vi.advanceTimersByTimeAsync(5000)
   expect(ui.online).toBe(true)
+})
+
+test('a line that loses some answers is no new connection with each of the others', async () => {
+  const ui = useUiStore()
+  let returns = 0
+  watch(() => ui.online, online => { if (online) returns++ }, { flush: 'sync' })
+  for (let call = 0; call < 100; call++) {
+    reachable = call % 5 > 0
+    apiRequest('/shelves').catch(() => {}) // Nobody waits for it.
+    await vi.advanceTimersByTimeAsync(100)
+  }
+  expect(returns).toBe(2)
 })

@@ -8,6 +8,8 @@ import { useBuildStore } from '@/stores/build'
 import { useUiStore } from '@/stores/ui'
 
 const askEvery = 5000
+/** With the connection, pages ask anew for all they show: on a line that loses some of it, ever more without end. */
+const pause = 5000
 
 /** Where the server is, whether it speaks our language, and whether we are online. */
 export function init() {
@@ -19,7 +21,12 @@ export function init() {
   const ui = useUiStore()
   // A browser that never lost its network never says that it is back, though one call got no answer.
   answerMissed.on(() => { ui.online = false })
-  serverAnswered.on(() => { if (navigator.onLine) ui.online = true })
+  let backAt = -Infinity
+  serverAnswered.on(() => {
+    if (ui.online || !navigator.onLine || performance.now() < backAt + pause) return
+    backAt = performance.now()
+    ui.online = true
+  })
   window.addEventListener('online', () => {
     ui.online = true
     void onlineAgain.trigger()
