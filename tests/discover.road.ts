@@ -12,7 +12,8 @@ road('a tip says why it is there, goes on the pile and off it, or away for good'
   const tips = page.getByTestId('discover-for-you').getByRole('listitem')
   await tips.nth(5).getByRole('link').click()
   await page.waitForURL('/book/*')
-  await page.goBack()
+  // The page asks anew: an answer that comes while a tip is on the pile would take the tip away.
+  await Promise.all([page.waitForResponse(/api\/discover\?/), page.goBack()])
   const alongTheRow = () => page.getByTestId('discover-for-you').getByRole('list').evaluate(row => row.scrollLeft)
   await expect.poll(alongTheRow, { message: 'back at the tip' }).toBeGreaterThan(0)
 
