@@ -17,7 +17,7 @@ const card = (fields: object) => ({
 test.for([
   [{}, 'you and Sophie and Jonas · week 2 of 7', 'This week: up to chapter 12', 'The line is the weekly goal.'],
   [{ week: 0 }, 'you and Sophie and Jonas · starts Monday, 3 March 2025', 'Not started yet', ''],
-  [{ finished: true }, 'you and Sophie and Jonas · week 2 of 7', 'Progress', ''],
+  [{ finished: true }, 'you and Sophie and Jonas', 'Progress', ''],
   [{ targetChapter: null, readers: [reader('Mara', 7)] }, 'you · week 2 of 7', 'Progress', 'You read freely.'],
 ] as const)('%o reads %j', ([fields, line, title, goal]) => {
   expect([whoAndWhen(t, locale.value, card(fields)), weekTitle(t, card(fields)), goalMeaning(t, card(fields))])

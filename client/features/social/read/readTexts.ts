@@ -5,10 +5,12 @@ import { isFinishedTogether } from '@/utils/social/sharedReads'
 import { joinNames } from '@/utils/texts/joinNames'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
-/** Who reads with the reader, and how far the schedule is. */
-export function whoAndWhen(t: TranslateText, locale: Locale, { readers, week, weeks, startsOn }: ReadCard): string {
+/** Who reads with the reader, and how far the schedule is until all have finished. */
+export function whoAndWhen(t: TranslateText, locale: Locale, card: ReadCard): string {
+  const { readers, week, weeks, startsOn } = card
   const others = readers.filter(({ me }) => !me).map(({ person }) => person.displayName)
   const who = others.length ? t('social.g6.youAnd', { names: joinNames(others, locale) }) : t('social.g6.justYou', {})
+  if (isFinishedTogether(card)) return who
   const when = week === 0
     ? t('social.g6.startsOn', { date: fullDateInSentence(startsOn, locale) })
     : t('social.g6.weekOf', { week, weeks })
