@@ -99,6 +99,30 @@ test('a lost connection comes back, ever more patiently', async () => {
   expect(update.mock.calls).toEqual([[null]])
 })
 
+test('a line that breaks after every greeting is tried ever more patiently, until one holds', async () => {
+  listen()
+  const greeting = 'event: ready\ndata: {}\n\n'
+  const greeted = new Set<Connection>()
+  for (let second = 0; second < 60; second++) {
+    const newest = connections.at(-1)
+    if (newest && !greeted.has(newest)) {
+      greeted.add(newest)
+      await newest.send(greeting)
+      await newest.end()
+    }
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  expect(connections.length).toBeLessThan(10)
+
+  await vi.advanceTimersByTimeAsync(15_000)
+  const tried = connections.length
+  await connections.at(-1)?.send(greeting)
+  await vi.advanceTimersByTimeAsync(20_000)
+  await connections.at(-1)?.end()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(connections).toHaveLength(tried + 1)
+})
+
 test('whoever was signed out from elsewhere hears of it at once', async () => {
   const refused = vi.fn()
   const { off } = signInRefused.on(refused)
@@ -122,6 +146,15 @@ test('changes on other devices are told, also after a break in which there may h
   await connections[1]?.send('event: ready\ndata: {}\n\n')
   expect(changed).toHaveBeenCalledTimes(2)
   off()
+})
+
+test('a connection that never answers is given up', async () => {
+  vi.stubGlobal('fetch', vi.fn((_url: string, { signal }: RequestInit) => new Promise((_, reject) => {
+    signal?.addEventListener('abort', () => reject(new Error('aborted')))
+  })))
+  listen()
+  await vi.advanceTimersByTimeAsync(50_000)
+  expect(fetch).toHaveBeenCalledTimes(2)
 })
 
 test('a connection that has gone silent is given up', async () => {

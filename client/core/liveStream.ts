@@ -19,6 +19,8 @@ export interface StreamHandlers {
 /** So many windows may hold one. The others ask now and then, and find a connection free when they do. */
 const streamsOfBrowser = 4
 const longestWait = 15_000
+/** With each new connection all is asked anew: one that breaks sooner leaves the next one as long to wait as before. */
+const steadyAfter = 15_000
 /** The server says something every 20 seconds, if only that it is there. A connection may die without a word. */
 const longestSilence = 45_000
 
@@ -43,7 +45,7 @@ export function useLiveStream(handlers: StreamHandlers) {
   // Before the page that it replaces has left: so the connection goes on from one to the next.
   onBeforeMount(() => {
     subscribers.add(handlers)
-    void connectStream()
+    connectAnew()
   })
   onUnmounted(() => {
     subscribers.delete(handlers)
@@ -67,6 +69,7 @@ export async function connectStream() {
   if (connection || subscribers.size === 0 || document.hidden) return
   clearTimeout(retry)
   const own = connection = new AbortController()
+  const begin = Date.now()
   try {
     await whileOthersCanLoad(async () => {
       for await (const { event, data } of receiveEvents(own)) dispatchStreamEvent(event, data)
@@ -75,6 +78,7 @@ export async function connectStream() {
     if (connection === own) {
       closeStream()
       lost = true
+      if (Date.now() - begin >= steadyAfter) attempt = 0
       retry = setTimeout(connectStream, Math.min(longestWait, 1000 * 2 ** attempt++))
     }
   }
@@ -104,12 +108,16 @@ async function whileOthersCanLoad(listen: () => Promise<void>) {
 /** The events of one connection, until it ends in whichever way. */
 async function* receiveEvents(own: AbortController) {
   const { signal } = own
-  const response = await fetch(`${getApiBase()}/api/social/stream`, {
+  const unlessSilent = <Heard>(next: Promise<Heard>) => {
+    const silence = setTimeout(() => own.abort(), longestSilence)
+    return next.catch(() => null).finally(() => clearTimeout(silence))
+  }
+  const response = await unlessSilent(fetch(`${getApiBase()}/api/social/stream`, {
     headers: { Accept: 'text/event-stream', ...authHeaders() },
     credentials: credentialsMode(),
     cache: 'no-store',
     signal,
-  }).catch(() => null)
+  }))
   if (response?.status === 401) void signInRefused.trigger()
   if (!response?.ok || !response.body) return
 
@@ -117,9 +125,7 @@ async function* receiveEvents(own: AbortController) {
   const decoder = new TextDecoder()
   let buffer = ''
   while (true) {
-    const silence = setTimeout(() => own.abort(), longestSilence)
-    const chunk = await reader.read().catch(() => null)
-    clearTimeout(silence)
+    const chunk = await unlessSilent(reader.read())
     if (!chunk?.value || signal.aborted) return
     const { events, rest } = parseEventStream(buffer + decoder.decode(chunk.value, { stream: true }))
     buffer = rest
@@ -132,7 +138,6 @@ function dispatchStreamEvent(event: string, data: string) {
   if (event === 'ready') {
     void serverAnswered.trigger()
     live.value = true
-    attempt = 0
     // All of them have asked before, and nobody has told them what happened since.
     for (const { ready, update } of subscribers) {
       ready?.()
