@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
-  apiAssetUrl, apiBlob, apiRequest, changeTaken, onlineAgain, serverAnswered, setApiBase, setNativeClient,
+  answerMissed, apiAssetUrl, apiBlob, apiRequest, changeTaken, onlineAgain, serverAnswered, setApiBase, setNativeClient,
   setSessionToken, signInRefused,
 } from './api'
 
@@ -119,6 +119,25 @@ test('what waits on a dead line is asked again once the device is online, unless
   void onlineAgain.trigger()
   expect(await read).toEqual({ results: [] })
   expect(fetch.mock.calls.map(([url]) => url)).toEqual(['/api/books/search?q=emma'])
+})
+
+test('a question whose own connection died is asked once more when later ones were answered', async () => {
+  vi.useFakeTimers()
+  const missed = vi.fn()
+  const { off } = answerMissed.on(missed)
+  fetch.mockImplementation((_, init) => new Promise((_, reject) => {
+    init?.signal?.addEventListener('abort', () => reject(new DOMException('', 'AbortError')))
+  }))
+  const read = apiRequest('/home')
+  await vi.advanceTimersByTimeAsync(5000)
+  answer('{"contract":1}')
+  await apiRequest('/version')
+  answer('{"reading":[]}')
+  await vi.advanceTimersByTimeAsync(25_000)
+  expect(await read).toEqual({ reading: [] })
+  expect(missed).not.toHaveBeenCalled()
+  off()
+  vi.useRealTimers()
 })
 
 test('pictures of the server are found at its address', () => {

@@ -152,8 +152,12 @@ async function send<Answer>(
   return answer
 }
 
+/** When the newest of all questions that got an answer was asked. */
+let answeredUpTo = -Infinity
+
 /** Whoever only asks needn't wait on a line that has died; a change might be made twice. */
-async function reach(url: string, init: RequestInit, patience: number): Promise<Response> {
+async function reach(url: string, init: RequestInit, patience: number, isLastTry = false): Promise<Response> {
+  const asked = performance.now()
   const limit = new AbortController()
   const timer = setTimeout(() => limit.abort(), patience)
   let isAskedAnew = false
@@ -163,9 +167,14 @@ async function reach(url: string, init: RequestInit, patience: number): Promise<
     limit.abort()
   })
   try {
-    return await fetch(url, { ...init, signal: limit.signal })
+    const response = await fetch(url, { ...init, signal: limit.signal })
+    answeredUpTo = Math.max(answeredUpTo, asked)
+    return response
   } catch {
-    return isAskedAnew ? reach(url, init, patience) : unanswered()
+    if (isAskedAnew) return reach(url, init, patience)
+    // Only its own connection had died: those who asked later were answered, so there is a line.
+    const isOvertaken = limit.signal.aborted && asked < answeredUpTo
+    return isOvertaken && init.method === 'GET' && !isLastTry ? reach(url, init, patience, true) : unanswered()
   } finally {
     clearTimeout(timer)
     off()

@@ -13,6 +13,8 @@ import { useTalkStore } from '@/stores/talk'
 const pageLength = 100
 /** How often the server is asked while no live events arrive, in milliseconds. */
 const askEvery = 4000
+/** How long one such answer may take: the next question waits for it. */
+const patience = 10_000
 
 interface Place {
   /** Shows the end of the conversation, at once or by moving there. */
@@ -47,9 +49,10 @@ export function useMessages(
   const unsent = computed(() => talk.unsent.filter(message => isHere(message) && !isKnown(message)))
   const messages = computed(() => [...stored.value, ...unsent.value])
 
-  const ask = (query: { before?: Id, after?: Id } = {}) => call('GET /social/reads/:id/messages', {
-    params: { id: readId }, query: { topic: topic.value ?? 0, ...query },
-  })
+  const ask = (query: { before?: Id, after?: Id } = {}, waiting?: { patience: number }) =>
+    call('GET /social/reads/:id/messages', {
+      params: { id: readId }, query: { topic: topic.value ?? 0, ...query }, ...waiting,
+    })
 
   const takeTurn = latestCall()
   /** Something was said while the page that may lack it was on its way. */
@@ -114,7 +117,7 @@ export function useMessages(
     missed = loading.value
     if (missed || topic.value === null) return
     const [asked, from] = [topic.value, completeTo]
-    const news = await ask({ after: from }).catch(ignoreRefusal)
+    const news = await ask({ after: from }, { patience }).catch(ignoreRefusal)
     // The page that could not load can now.
     if (news && failed.value) return load()
     if (!news?.length || topic.value !== asked || loading.value) return
@@ -149,7 +152,13 @@ export function useMessages(
 
   const { live } = useLiveStream({ ready: catchUp, message: hear, update })
   /** What is asked for counts as read, so somebody should see it. */
-  const ifSeen = () => { if (!document.hidden) void catchUp() }
+  let isAsking = false
+  async function ifSeen() {
+    // On a dead line one question after the other would take up all connections that a browser has.
+    if (document.hidden || isAsking) return
+    isAsking = true
+    await catchUp().finally(() => { isAsking = false })
+  }
   const { pause, resume } = useIntervalFn(ifSeen, askEvery, { immediate: false })
   watch(live, isLive => isLive ? pause() : resume(), { immediate: true })
 
