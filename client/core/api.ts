@@ -50,6 +50,9 @@ export const serverAnswered = createEventHook<void>()
 /** A call got no answer. */
 export const answerMissed = createEventHook<void>()
 
+/** The server could not say now what it was asked, though there is such a thing. */
+export const answerPutOff = createEventHook<void>()
+
 /** The device has a connection again. What was asked over the former one may never be answered. */
 export const onlineAgain = createEventHook<void>()
 
@@ -145,7 +148,10 @@ async function send<Answer>(
     cache: 'no-store',
   }, longest)
 
-  if (!response.ok) return refuse(response)
+  if (!response.ok) {
+    if (init.method === 'GET' && (response.status === 429 || response.status >= 500)) void answerPutOff.trigger()
+    return refuse(response)
+  }
   const answer = await read(response)
   void serverAnswered.trigger()
   if (init.method !== 'GET') void changeTaken.trigger()

@@ -17,6 +17,7 @@ import { scrollKeys } from './scrollKeys'
 import { scrollPlaces } from './scrollPlaces'
 import { theme } from './theme'
 import { timeZone } from './timeZone'
+import { troubledServer } from './troubledServer'
 import { unsentReadings } from './unsentReadings'
 import { untoldSignOut } from './untoldSignOut'
 
@@ -25,7 +26,8 @@ export type StartPlugin = (app: App) => void | Promise<void>
 /** The order matters: each has finished before the next begins, so that the phone's sign-in is there for the launch. */
 const startPlugins: StartPlugin[] = [
   doublePress, overlaysFirst, guards, pageCode, init, errors, locale, native, launch, pageTurn, pageFocus, scrollPlaces,
-  scrollKeys, theme, timeZone, live, endedSession, returningReader, unsentReadings, untoldSignOut,
+  scrollKeys, theme, timeZone, live, endedSession, returningReader, troubledServer, unsentReadings,
+  untoldSignOut,
 ]
 
 export async function installStartPlugins(app: App) {
