@@ -14,7 +14,7 @@ export function useStatsLoader<Answer>(question: MaybeRefOrGetter<Question<Answe
   const error = ref<'notFound' | 'failed' | null>(null)
   const takeTurn = latestCall()
 
-  async function reload() {
+  async function reload(report = ui.apiError) {
     const wanted = toValue(question)
     if (!wanted) return
     const isNewest = takeTurn()
@@ -27,13 +27,13 @@ export function useStatsLoader<Answer>(question: MaybeRefOrGetter<Question<Answe
       if (!isNewest()) return
       data.value = null
       error.value = fault instanceof ApiError && fault.status === 404 ? 'notFound' : 'failed'
-      if (error.value === 'failed') ui.apiError(fault)
+      if (error.value === 'failed') report(fault)
     }
   }
-  watch(() => toValue(question), reload, { immediate: true })
+  watch(() => toValue(question), () => reload(), { immediate: true })
   useKeptFresh(async () => {
     const wanted = toValue(question)
-    if (!wanted || !data.value) return reload()
+    if (!wanted || !data.value) return reload(ui.refreshError)
     const isNewest = takeTurn()
     const answer = await stats.get(wanted, true)
     if (isNewest()) data.value = answer

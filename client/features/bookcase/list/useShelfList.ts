@@ -28,7 +28,7 @@ export function useShelfList() {
 
   const takeTurn = latestCall()
 
-  async function load() {
+  async function load(report = ui.apiError) {
     const key = tab.value
     const isNewest = takeTurn()
     if (states[key] === 'failed') delete states[key]
@@ -38,7 +38,7 @@ export function useShelfList() {
     } catch (error) {
       // Whoever has left and come back waits for a later answer, or has it.
       if (isNewest()) states[key] = 'failed'
-      ui.apiError(error)
+      report(error)
     }
   }
   watch(tab, key => {
@@ -47,7 +47,7 @@ export function useShelfList() {
   })
   // Whoever opens the list waits for what stands there now, also when the bookcase has just shown the shelf.
   void load()
-  useKeptFresh(() => states[tab.value] === 'there' ? shelf.loadTab(tab.value) : load())
+  useKeptFresh(() => states[tab.value] === 'there' ? shelf.loadTab(tab.value) : load(ui.refreshError))
 
   const sort = ref<ListSort>('date')
   const filters = ref(noFilters())

@@ -5,6 +5,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { Locale } from '@contract/keys'
 import type { Book, BookDetail } from '@contract/records'
 import { loadFallbackTexts, translator } from '@/i18n'
+import { changedElsewhere } from '@/stores/channel'
 import { useLibraryStore } from '@/stores/library'
 import { noteSettings } from '@/stores/settingsSummary'
 import { useUiStore } from '@/stores/ui'
@@ -111,6 +112,23 @@ test('without the latest reading, an earlier one is the reader\'s again', async 
   await library.remove('first')
   await flushPromises()
   expect([ownBook.value, failed.value]).toEqual([null, false])
+})
+
+test('what could not load says so once, however often it asks again by itself', async () => {
+  const server = fakeServer()
+  const { load, failed } = useBook('w1')
+  const ui = useUiStore()
+  const loading = load()
+  server.call('GET /books/w1').refuse('unknown', 500)
+  await loading
+  expect(ui.toasts).toHaveLength(1)
+
+  ui.toasts = []
+  void changedElsewhere.trigger()
+  await flushPromises()
+  server.call('GET /books/w1').refuse('unknown', 500)
+  await flushPromises()
+  expect([failed.value, ui.toasts]).toEqual([true, []])
 })
 
 test('a book that is put on a shelf while its page opens has its place there, and goes to another with its status', async () => {

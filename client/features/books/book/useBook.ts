@@ -15,17 +15,17 @@ export function useBook(id: Id) {
   const { detail, load: loadDetail, showCover } = useBookDetail()
   const failed = ref(false)
 
-  async function load() {
+  async function load(report = ui.apiError) {
     failed.value = false
     try {
       await loadDetail(id)
     } catch (error) {
       failed.value = true
-      ui.apiError(error)
+      report(error)
     }
   }
 
-  useKeptFresh(() => detail.value ? loadDetail(id) : load())
+  useKeptFresh(() => detail.value ? loadDetail(id) : load(ui.refreshError))
 
   const ownBook = computed(() => detail.value ? detail.value.myBook : library.readingsOf(id)[0] ?? null)
   const book = computed(() => detail.value ?? ownBook.value?.book ?? null)

@@ -26,7 +26,7 @@ export function useReview(userBookId: Id) {
 
   const opening = ref(false)
   const failed = ref(false)
-  async function open() {
+  async function open(report = ui.apiError) {
     opening.value = true
     audience.load().catch(ignoreRefusal)
     try {
@@ -34,13 +34,13 @@ export function useReview(userBookId: Id) {
       failed.value = false
     } catch (error) {
       failed.value = true
-      ui.apiError(error)
+      report(error)
     } finally {
       opening.value = false
     }
   }
 
-  useKeptFresh(() => failed.value && open())
+  useKeptFresh(() => failed.value && open(ui.refreshError))
 
   const { run: post } = useAction(async () => {
     const saved = await review.save()

@@ -29,11 +29,11 @@ export function usePrivacy() {
     return told
   }
 
-  function load() {
+  function load(report = ui.apiError) {
     return Promise.all([privacy.load(), blocks.load(), shelves.load(), link.load()])
-      .then(() => { ready.value = true }, ui.apiError)
+      .then(() => { ready.value = true }, report)
   }
-  useKeptFresh(() => ready.value || load())
+  useKeptFresh(() => ready.value || load(ui.refreshError))
 
   const change = (choice: Partial<PrivacySettings>) =>
     privacy.change(choice, () => call('PATCH /me/privacy', { body: choice }).then(follow)).catch(ui.apiError)
