@@ -45,3 +45,17 @@ test('a line that loses some answers is no new connection with each of the other
   }
   expect(returns).toBe(2)
 })
+
+test('an answer lost right after a return keeps the app offline no longer than until the next one may count', async () => {
+  const ui = useUiStore()
+  const ask = async (isReachable: boolean) => {
+    reachable = isReachable
+    apiRequest('/shelves').catch(() => {}) // Nobody waits for it.
+    await vi.advanceTimersByTimeAsync(100)
+  }
+  for (const isReachable of [false, true, false]) await ask(isReachable)
+  expect(ui.online).toBe(false)
+  await ask(true)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(ui.online).toBe(true)
+})

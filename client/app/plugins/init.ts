@@ -1,4 +1,4 @@
-import { useIntervalFn } from '@vueuse/core'
+import { useIntervalFn, useTimeoutFn } from '@vueuse/core'
 import { answerMissed, onlineAgain, serverAnswered, setApiBase, setNativeClient } from '@/core/api'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
@@ -20,12 +20,23 @@ export function init() {
 
   const ui = useUiStore()
   // A browser that never lost its network never says that it is back, though one call got no answer.
-  answerMissed.on(() => { ui.online = false })
   let backAt = -Infinity
-  serverAnswered.on(() => {
-    if (ui.online || !navigator.onLine || performance.now() < backAt + pause) return
+  const untilNext = () => Math.max(0, backAt + pause - performance.now())
+  function comeBack() {
+    if (ui.online || !navigator.onLine) return
     backAt = performance.now()
     ui.online = true
+  }
+  const { isPending, start, stop } = useTimeoutFn(comeBack, untilNext, { immediate: false })
+  answerMissed.on(() => {
+    stop()
+    ui.online = false
+  })
+  serverAnswered.on(() => {
+    if (ui.online || isPending.value) return
+    // What is answered too early counts when its time has come: the next call may be long in coming.
+    if (untilNext() > 0) start()
+    else comeBack()
   })
   window.addEventListener('online', () => {
     ui.online = true
