@@ -146,6 +146,25 @@ test('a commit whose answer got lost is no failure', async () => {
   expect(useUiStore().toasts).toEqual([])
 })
 
+test.for([
+  ['were added', [], ['import.added']],
+  ['were not added', [job('first', matched)], []],
+] as const)('after a line that stayed dead, the reader hears of books only if they %s', async ([, stored, told]) => {
+  const { server, imports } = await panelWith([job('first', matched)])
+  delete server.rules['GET /imports']
+  const committed = imports.commit()
+  for (const call of ['POST /imports/first/commit', 'POST /imports/first/commit', 'GET /imports']) {
+    server.call(call).cut()
+    await pass()
+  }
+  expect(await committed).toBeNull()
+  await pass(5000)
+  server.rules['GET /imports'] = stored
+  await changedElsewhere.trigger()
+  await pass()
+  expect(useUiStore().toasts.map(({ key }) => key)).toEqual(told)
+})
+
 test('a panel that was closed asks no more, even when its upload arrives only then', async () => {
   const { server, imports, panel } = await panelWith([])
   void imports.upload('goodreads', 'title,author')

@@ -103,11 +103,22 @@ export function useImports() {
     }
   }
 
+  /** Whether it was added, nobody has heard yet. */
+  let unclear: ImportJob | null = null
+
+  /** An import that was added is no longer among those that the server has. */
+  function clearUp(stored: ImportJob[]) {
+    const job = unclear
+    unclear = null
+    if (job && !stored.some(({ id }) => id === job.id)) tellAdded(importAddCount(job.found, job.review))
+  }
+
   /** What the server has, and what was uploaded while it was asked. */
   async function load(committed: string[] = []) {
     const before = jobs.value.map(({ id }) => id)
-    const stored = await call('GET /imports').catch(ignoreRefusal)
-      ?? jobs.value.filter(({ id }) => !committed.includes(id))
+    const told = await call('GET /imports').catch(ignoreRefusal)
+    if (told) clearUp(told)
+    const stored = told ?? jobs.value.filter(({ id }) => !committed.includes(id))
     const isNew = (job: ImportJob) => !before.includes(job.id)
     jobs.value = oneOfEachSource([...jobs.value.filter(isNew), ...stored])
     void follow()
@@ -153,7 +164,10 @@ export function useImports() {
     try {
       let count = 0
       for (const job of jobs.value.filter(each => each.status === 'ready' || isRetrying(each))) {
-        count += await commitJob(job)
+        count += await commitJob(job).catch(fault => {
+          if (isUnanswered(fault)) unclear = job
+          throw fault
+        })
         committed.push(job.id)
       }
       return count
