@@ -52,6 +52,17 @@ it.each([
   expect(await add(await readerIn('nl'), given)).toBe(kept)
 })
 
+it('keeps a title in the language whose accents it has', async () => {
+  const chocolate = { es: 'Como agua para chocolate', pt: 'Como água para chocolate' }
+  const [bookId] = await server.db.transaction(tx => addWorks(tx, [{
+    title: chocolate.es, titles: chocolate, authors: [{ name: 'Laura Esquivel' }],
+  }]))
+  for (const [language, title] of [['es', 'Como Agua para Chocolate'], ['pt', 'Como Água para Chocolate']] as const) {
+    const added = { bookId, status: 'read', localDate, title }
+    expect((await (await readerIn(language)).post<UserBook>('/library', added)).book.title).toBe(chocolate[language])
+  }
+})
+
 it('names a shared bookcase’s books to guests as its owner does, and to readers as they do', async () => {
   const [german, polish] = [await readerIn('de'), await readerIn('pl')]
   await german.patch('/me/privacy', { shelvesVisibility: 'everyone' })

@@ -147,18 +147,19 @@ $$;
 --> statement-breakpoint
 
 -- The title that a copy of a work keeps: as given, but in the spelling of a title of the work from which it differs in
--- nothing else, or only in a subtitle.
+-- nothing else, or only in a subtitle. Of two languages whose titles differ in accents alone, the accents tell which.
 create or replace function copy_title(given text, titles jsonb, main_title text) returns text
 language sql immutable parallel safe as $$
   select coalesce((
     select known from (
       select main_title as known union select value from jsonb_each_text(titles)
     ) all_titles cross join lateral (
-      select known = given as is_same, search_key(known) = search_key(given) as sounds_same
+      select known = given as is_same, lower(known) = lower(given) as reads_same,
+        search_key(known) = search_key(given) as sounds_same
     ) compared
     where is_same or sounds_same or search_key(without_subtitle(known)) = search_key(given)
       or search_key(known) = search_key(without_subtitle(given))
-    order by is_same desc, sounds_same desc, known limit 1), given)
+    order by is_same desc, reads_same desc, sounds_same desc, known limit 1), given)
 $$;
 --> statement-breakpoint
 
