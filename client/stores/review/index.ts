@@ -4,6 +4,9 @@ import type { DrivenBy, Mood, Pace, Visibility, WarningStrength, WarningTopic } 
 import type { BookReview, Id } from '@contract/records'
 import { call } from '@/core/call'
 import { ignoreRefusal } from '@/core/faults'
+import { latestCall } from '@/core/latest'
+import { oneByOne } from '@/core/oneByOne'
+import { keepInput } from '@/utils/keepInput'
 import { clampReviewText, emptyReviewDraft, toggleMoodPick, toggleWarningPick } from '@/utils/reading/reviewDraft'
 import { useAuthStore } from '../auth'
 import { changedElsewhere, readerChanged } from '../channel'
@@ -20,8 +23,12 @@ export const useReviewStore = defineStore('review', () => {
   const saving = ref(false)
   /** The book's own rating when the draft last heard of it. */
   let bookRating: number | null | undefined
+  /** The stars of the draft until its reader gives others. */
+  let stars: number | null = null
   /** As it was last posted. */
   let posted: BookReview | null = null
+  /** Asking and posting take turns: no answer then tells of less than what has been posted here. */
+  let inTurn = oneByOne()
 
   /** The former book's draft goes at once, however long the answer for this one takes. */
   function turnTo(id: Id | null) {
@@ -30,11 +37,13 @@ export const useReviewStore = defineStore('review', () => {
     draft.value = emptyReviewDraft()
     loaded.value = false
     bookRating = undefined
+    stars = null
   }
 
   readerChanged.on(() => {
     turnTo(null)
     saving.value = false
+    inTurn = oneByOne()
   })
 
   /** Opens the review of a book. Its own rating is left out where it isn't known. */
@@ -47,9 +56,9 @@ export const useReviewStore = defineStore('review', () => {
     // Meanwhile another book may have been opened, or an earlier question about this one answered.
     if (id !== userBookId.value || loaded.value) return draft.value
     posted = saved
+    stars = bookRating === undefined ? saved?.rating ?? null : bookRating
     const unsent = unsentOf(id)
-    const written = unsent?.draft ?? saved
-    if (written) show(written)
+    draft.value = draftOf(unsent?.draft ?? saved)
     // The answer may not know yet of stars that were given to the book a moment ago.
     if (bookRating !== undefined && bookRating !== unsent?.bookRating) fill({ rating: bookRating })
     loaded.value = true
@@ -57,25 +66,37 @@ export const useReviewStore = defineStore('review', () => {
   }
 
   const unsentOf = (id: Id) => unsentReview(auth.me?.id ?? '', id, posted)
-
-  function show(review: BookReview) {
-    draft.value = { ...emptyReviewDraft(), ...review, visibility: review.visibility ?? 'friends' }
-  }
+  const isOpen = (id: Id | null) => id === userBookId.value && loaded.value
 
   /** Another device may have posted something newer, which what stands here would overwrite. */
-  changedElsewhere.on(async () => {
-    const [id, before] = [userBookId.value, draft.value]
-    if (!id || !loaded.value || unsentOf(id)) return
-    const saved = await savedReview(id).catch(ignoreRefusal)
-    if (!saved || draft.value !== before) return
-    posted = saved
-    show(saved)
+  const takeTurn = latestCall()
+  changedElsewhere.on(() => {
+    // Of several questions that wait, one is enough.
+    const isNewest = takeTurn()
+    return inTurn(async () => { if (isNewest()) await takeNewer() })
   })
+
+  /** What was changed here since the last posting stays. */
+  async function takeNewer() {
+    const id = userBookId.value
+    if (!id || !loaded.value) return
+    const saved = await savedReview(id).catch(ignoreRefusal)
+    if (!saved || !isOpen(id)) return
+    const told = draftOf(saved)
+    draft.value = keepInput(draft.value, { ...draftOf(posted), rating: stars }, told)
+    posted = saved
+    stars = saved.rating
+    if (JSON.stringify(draft.value) !== JSON.stringify(told)) keep()
+  }
 
   /** A rating given elsewhere since the last visit counts more than the stars of an old draft. */
   function followBook(rating: number | null | undefined) {
     if (rating === undefined) return
-    if (rating !== bookRating) fill({ rating })
+    // The review itself may have told of it before.
+    if (rating !== bookRating && rating !== stars) {
+      fill({ rating })
+      stars = rating
+    }
     bookRating = rating
   }
 
@@ -88,7 +109,7 @@ export const useReviewStore = defineStore('review', () => {
 
   function keep() {
     if (!auth.me || !userBookId.value || !loaded.value) return
-    keepReview(auth.me.id, { userBookId: userBookId.value, draft: draft.value, saved: posted, bookRating })
+    keepReview(auth.me.id, { userBookId: userBookId.value, draft: draft.value, saved: posted, bookRating: stars })
   }
 
   const setText = (text: string) => change({ text: clampReviewText(text).text })
@@ -104,17 +125,23 @@ export const useReviewStore = defineStore('review', () => {
   })
 
   async function save(): Promise<BookReview | undefined> {
-    const [id, sent, readerId] = [userBookId.value, draft.value, auth.me?.id]
+    const [id, readerId] = [userBookId.value, auth.me?.id]
     if (!id || !loaded.value) return
+    let sent = draft.value
     saving.value = true
     try {
-      const saved = await call('PUT /library/:id/review', { params: { id }, body: reviewBody(sent) })
+      const saved = await inTurn(() => {
+        // While this waited, something newer may have come into the draft, or another book may have been opened.
+        if (isOpen(id)) sent = draft.value
+        return call('PUT /library/:id/review', { params: { id }, body: reviewBody(sent) })
+      })
       if (readerId) forgetReview(readerId, id)
       if (id === userBookId.value) {
         bookRating = saved.rating
+        stars = saved.rating
         posted = saved
         // What was written after the press on the button isn't lost.
-        if (draft.value === sent) draft.value = { ...emptyReviewDraft(), ...saved }
+        if (draft.value === sent) draft.value = draftOf(saved)
         else keep()
       }
       return saved
@@ -128,6 +155,9 @@ export const useReviewStore = defineStore('review', () => {
     setText, setRating, setSpoiler, toggleMood, setPace, setDrivenBy, setVisibility, toggleWarning, setStrength,
   }
 })
+
+const draftOf = (review: BookReview | null): BookReview =>
+  ({ ...emptyReviewDraft(), ...review, visibility: review?.visibility ?? 'friends' })
 
 /** The server takes exactly these; its answers may hold more. */
 const reviewBody = ({ rating, text, spoiler, moods, pace, drivenBy, visibility, warnings }: BookReview): BookReview =>

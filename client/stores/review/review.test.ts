@@ -101,19 +101,49 @@ test('what is changed while a review is sent stays changed', async () => {
   expect(review).toMatchObject({ saving: false, draft: { text: 'Moors, still.' } })
 })
 
-test('what another device has posted takes the place of a review that nobody has changed here', async () => {
-  useAuthStore().me = { id: 'ada' } as CurrentUser
-  const { server, review } = await openReview()
-  const postElsewhere = async (text: string) => {
-    server.rules['GET /library/heights/review'] = { ...saved, text }
+test('what another device has posted comes into the draft, but for what was changed here', async () => {
+  const { server, review } = await start('dee', saved)
+  const postElsewhere = async (fields: Partial<BookReview>) => {
+    server.rules['GET /library/heights/review'] = { ...saved, ...fields }
     void changedElsewhere.trigger()
     await settled()
   }
-  await postElsewhere('Newer.')
-  expect(review.draft.text).toBe('Newer.')
+  await postElsewhere({ text: 'Newer.', rating: 5 })
+  expect(review.draft).toMatchObject({ text: 'Newer.', rating: 5 })
+  await review.load('heights', 4)
+  expect(review.draft.rating, 'the book is still known with its former stars').toBe(5)
+
   review.setText('Mine.')
-  await postElsewhere('Newest.')
-  expect(review.draft.text).toBe('Mine.')
+  review.toggleMood('dark')
+  const newest = { text: 'Newest.', rating: 2, visibility: 'private' } as const
+  await postElsewhere(newest)
+  const merged = { text: 'Mine.', moods: ['dark'], rating: 2, visibility: 'private' }
+  expect(review.draft).toMatchObject(merged)
+  expect((await start('dee', { ...saved, ...newest }, 'heights', 2)).review.draft).toMatchObject(merged)
+})
+
+test('a review is posted when it is known what another device has posted, or when nobody can tell', async () => {
+  const { server, review } = await openReview()
+  delete server.rules['GET /library/heights/review']
+  const posts = () => server.names().filter(name => name.startsWith('PUT'))
+
+  review.setText('Mine.')
+  void changedElsewhere.trigger()
+  const saving = review.save()
+  expect([review.saving, posts()]).toEqual([true, []])
+  server.call('GET /library/heights/review').answer({ ...saved, text: 'Newer.', visibility: 'private' })
+  await settled()
+  expect(server.call('PUT /library/heights/review').body).toMatchObject({ text: 'Mine.', visibility: 'private' })
+
+  void changedElsewhere.trigger()
+  expect(server.names().at(-1), 'an answer from before the posting would take it back').toMatch('PUT')
+  server.call('PUT /library/heights/review').answer(review.draft)
+  await saving
+  await settled()
+  void review.save()
+  server.call('GET /library/heights/review').cut()
+  await settled()
+  expect(posts()).toHaveLength(2)
 })
 
 test('the next reader finds an empty page', async () => {
@@ -125,12 +155,12 @@ test('the next reader finds an empty page', async () => {
 })
 
 /** The app is opened anew. */
-async function start(readerId: string, posted: BookReview, book = 'heights') {
+async function start(readerId: string, posted: BookReview, book = 'heights', rating = 4) {
   setActivePinia(createPinia())
   useAuthStore().me = { id: readerId } as CurrentUser
   const server = fakeServer({ [`GET /library/${book}/review`]: posted })
   const review = useReviewStore()
-  await review.load(book, 4)
+  await review.load(book, rating)
   return { server, review }
 }
 
