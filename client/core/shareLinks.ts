@@ -19,8 +19,17 @@ const isCasePath = (path: string) =>
 
 /** Where a link leads that opens the phone app; null for any but a public bookcase. */
 export function parseDeepLink(url: string): string | null {
-  const path = URL.canParse(url) ? new URL(url).pathname : ''
+  const path = pathOf(url)
   return isCasePath(path) ? path : null
+}
+
+/** Nothing for what is no address. `URL.canParse` would ask first, but an iPhone has it only since iOS 17. */
+function pathOf(url: string): string {
+  try {
+    return new URL(url).pathname
+  } catch {
+    return ''
+  }
 }
 
 const returnKey = 'ruvo.returnTo'
