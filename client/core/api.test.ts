@@ -121,6 +121,61 @@ test('what waits on a dead line is asked again once the device is online, unless
   expect(fetch.mock.calls.map(([url]) => url)).toEqual(['/api/books/search?q=emma'])
 })
 
+/** Sends a word every nine seconds. After the last one it ends, or falls silent. */
+function slowly(words: string[], { ends = true, status = 200 } = {}) {
+  fetch.mockImplementationOnce(async (_, init) => {
+    const body = new ReadableStream({
+      async start(line) {
+        init?.signal?.addEventListener('abort', () => line.error(new DOMException('', 'AbortError')))
+        for (const word of words) {
+          await new Promise(resolve => { setTimeout(resolve, 9000) })
+          line.enqueue(new TextEncoder().encode(word))
+        }
+        if (ends) line.close()
+      },
+    })
+    return new Response(body, { status })
+  })
+}
+
+test('an answer may take its time, but one that breaks off in its middle is none', async () => {
+  vi.useFakeTimers()
+  const [words, half] = [['{"reading":', '["Emma"', ',"Dracula"', ',"Momo"', ']}'], ['{"code":']]
+  slowly(words)
+  const list = apiRequest('/home')
+  slowly(words)
+  const file = apiBlob('/me/export').then(blob => blob.text())
+  await vi.advanceTimersByTimeAsync(45_000)
+  expect(await list).toEqual({ reading: ['Emma', 'Dracula', 'Momo'] })
+  expect(await file).toBe(words.join(''))
+
+  const given: string[] = []
+  for (const [name, call, status] of [
+    ['saved', () => apiRequest('/saved', { method: 'POST' }), 200],
+    ['refused', () => apiRequest('/refused'), 400],
+    ['file', () => apiBlob('/file'), 200],
+  ] as const) {
+    slowly(half, { ends: false, status })
+    call().catch(({ code }) => given.push(`${name} ${code}`))
+  }
+  await vi.advanceTimersByTimeAsync(18_000)
+  expect(given).toEqual([])
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(given).toEqual(['saved offline', 'refused offline', 'file offline'])
+  vi.useRealTimers()
+})
+
+test('half an answer is asked for again once the device is online', async () => {
+  vi.useFakeTimers()
+  slowly(['{"id":'], { ends: false })
+  const me = apiRequest('/me')
+  await vi.advanceTimersByTimeAsync(10_000)
+  answer('{"id":"1"}')
+  void onlineAgain.trigger()
+  expect(await me).toEqual({ id: '1' })
+  vi.useRealTimers()
+})
+
 test('a question whose own connection died is asked once more when later ones were answered', async () => {
   vi.useFakeTimers()
   const missed = vi.fn()

@@ -84,6 +84,9 @@ const usualPatience = 30_000
 /** For what keeps the server busy, such as thousands of books. */
 export const longPatience = 600_000
 
+/** A big answer may take its time on a slow line. Whatever says nothing for so long in its middle has broken off. */
+const longestSilence = 10_000
+
 export interface ApiOptions {
   method?: string
   /** Sent as JSON unless absent; `0`, `false` and `''` are bodies too. */
@@ -107,18 +110,16 @@ function requestJson<Answer>(path: string, { method = 'GET', body, patience }: A
     headers: { Accept: 'application/json', ...(hasBody && { 'Content-Type': 'application/json' }) },
     body: hasBody ? JSON.stringify(body) : undefined,
     patience,
-  }, async response => {
-    if (response.status === 204) return undefined as Answer
-    return await readJson(response) as Answer | null ?? unanswered()
+  }, received => {
+    if (received.status === 204) return undefined as Answer
+    return readJson(received) as Answer | null ?? unanswered()
   })
 }
 
 /** Downloads a file from the server, which has no pages to give away. */
 export function apiBlob(path: string): Promise<Blob> {
-  return forThisReader(send(path, { method: 'GET', patience: longPatience }, response => {
-    const isPage = response.headers.get('Content-Type')?.startsWith('text/html')
-    return isPage ? unanswered() : response.blob().catch(() => unanswered())
-  }))
+  return forThisReader(send(path, { method: 'GET', patience: longPatience }, ({ type, chunks }) =>
+    type.startsWith('text/html') ? unanswered() : new Blob(chunks, { type })))
 }
 
 /** The address of a picture whose path the server gave. */
@@ -134,13 +135,22 @@ interface Sending {
   patience?: number
 }
 
+/** An answer that is there to its end. */
+interface Received {
+  status: number
+  ok: boolean
+  /** What the body is said to be. */
+  type: string
+  chunks: Uint8Array<ArrayBuffer>[]
+}
+
 /** Something in between may answer in the server's place, such as the login page of a hotspot: that is no answer. */
 async function send<Answer>(
-  path: string, { headers, patience = usualPatience, ...init }: Sending, read: (response: Response) => Promise<Answer>,
+  path: string, { headers, patience = usualPatience, ...init }: Sending, read: (received: Received) => Answer,
 ): Promise<Answer> {
   // A photo may take its time on a slow line, at a kilobyte a second.
   const longest = patience + (init.body?.length ?? 0)
-  const response = await reach(`${apiBase}/api${path}`, {
+  const received = await reach(`${apiBase}/api${path}`, {
     ...init,
     headers: { ...headers, 'X-Ruvo': '1', ...authHeaders() },
     credentials: credentialsMode(),
@@ -148,11 +158,11 @@ async function send<Answer>(
     cache: 'no-store',
   }, longest)
 
-  if (!response.ok) {
-    if (init.method === 'GET' && (response.status === 429 || response.status >= 500)) void answerPutOff.trigger()
-    return refuse(response)
+  if (!received.ok) {
+    if (init.method === 'GET' && (received.status === 429 || received.status >= 500)) void answerPutOff.trigger()
+    refuse(received)
   }
-  const answer = await read(response)
+  const answer = read(received)
   void serverAnswered.trigger()
   if (init.method !== 'GET') void changeTaken.trigger()
   return answer
@@ -162,10 +172,14 @@ async function send<Answer>(
 let answeredUpTo = -Infinity
 
 /** Whoever only asks needn't wait on a line that has died; a change might be made twice. */
-async function reach(url: string, init: RequestInit, patience: number, isLastTry = false): Promise<Response> {
+async function reach(url: string, init: RequestInit, patience: number, isLastTry = false): Promise<Received> {
   const asked = performance.now()
   const limit = new AbortController()
-  const timer = setTimeout(() => limit.abort(), patience)
+  let timer = setTimeout(() => limit.abort(), patience)
+  const waitOn = () => {
+    clearTimeout(timer)
+    timer = setTimeout(() => limit.abort(), longestSilence)
+  }
   let isAskedAnew = false
   const { off } = onlineAgain.on(() => {
     if (init.method !== 'GET') return
@@ -175,7 +189,8 @@ async function reach(url: string, init: RequestInit, patience: number, isLastTry
   try {
     const response = await fetch(url, { ...init, signal: limit.signal })
     answeredUpTo = Math.max(answeredUpTo, asked)
-    return response
+    const { status, ok, headers } = response
+    return { status, ok, type: headers.get('Content-Type') ?? '', chunks: await readToEnd(response, waitOn) }
   } catch {
     if (isAskedAnew) return reach(url, init, patience)
     // Only its own connection had died: those who asked later were answered, so there is a line.
@@ -187,9 +202,22 @@ async function reach(url: string, init: RequestInit, patience: number, isLastTry
   }
 }
 
-async function refuse(response: Response): Promise<never> {
-  const { status } = response
-  const refusal = await readJson(response) as { code?: string, field?: string } | null
+/** Calls `waitOn` whenever more is to come. */
+async function readToEnd({ body }: Response, waitOn: () => void): Promise<Received['chunks']> {
+  const chunks: Received['chunks'] = []
+  const reader = body?.getReader()
+  while (reader) {
+    waitOn()
+    const { done, value } = await reader.read()
+    if (done) break
+    chunks.push(value)
+  }
+  return chunks
+}
+
+function refuse(received: Received): never {
+  const { status } = received
+  const refusal = readJson(received) as { code?: string, field?: string } | null
   if (!refusal?.code) {
     // So a proxy tells that it doesn't reach the server, and others that they let nobody through.
     if (status > 500) unanswered(status)
@@ -206,5 +234,12 @@ function unanswered(status = 0): never {
 }
 
 /** Null when it is no JSON. */
-const readJson = (response: Response): Promise<unknown> =>
-  response.json().catch(fault => fault instanceof SyntaxError ? null : unanswered())
+function readJson({ chunks }: Received): unknown {
+  const decoder = new TextDecoder()
+  const texts = chunks.map(chunk => decoder.decode(chunk, { stream: true }))
+  try {
+    return JSON.parse(texts.join('') + decoder.decode())
+  } catch {
+    return null
+  }
+}
