@@ -31,6 +31,14 @@ export interface RemovedBook {
 /** A book leaves the library; whoever is told can still look it up there. */
 export const bookRemoved = createEventHook<RemovedBook>()
 
+export interface RatedBook {
+  userBookId: string
+  rating: number | null
+}
+
+/** A review from another device has told of the stars of its book. */
+export const bookRated = createEventHook<RatedBook>()
+
 export interface MarkedWork {
   workId: string
   /** Null for a work that the reader doesn't have. */

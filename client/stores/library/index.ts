@@ -12,7 +12,7 @@ import { freshAnswers } from '@/core/latest'
 import type { SentReading } from '@/core/outbox'
 import { saveSessionState } from '@/core/sessionTimerStorage'
 import { dayKey } from '@/utils/dates/days'
-import { bookRemoved, booksChanged, readerChanged } from '../channel'
+import { bookRated, bookRemoved, booksChanged, readerChanged } from '../channel'
 import { sendAgain, sendOnce } from '../sendOnce'
 import { useCachedBooks } from './cachedBooks'
 import { useHome } from './home'
@@ -60,6 +60,11 @@ export const useLibraryStore = defineStore('library', () => {
     setBooks([book], true)
     return book
   }
+
+  bookRated.on(({ userBookId, rating }) => {
+    const book = books.value.get(userBookId)
+    if (book && book.rating !== rating) keepBooks([{ ...book, rating }])
+  })
 
   async function get(id: Id, force = false): Promise<UserBook> {
     const known = books.value.get(id)

@@ -9,7 +9,7 @@ import { oneByOne } from '@/core/oneByOne'
 import { keepInput } from '@/utils/keepInput'
 import { clampReviewText, emptyReviewDraft, toggleMoodPick, toggleWarningPick } from '@/utils/reading/reviewDraft'
 import { useAuthStore } from '../auth'
-import { changedElsewhere, readerChanged } from '../channel'
+import { bookRated, changedElsewhere, readerChanged } from '../channel'
 import { savedReview } from './savedReview'
 import { forgetReview, keepReview, unsentReview } from './unsentReview'
 
@@ -23,8 +23,6 @@ export const useReviewStore = defineStore('review', () => {
   const saving = ref(false)
   /** The book's own rating when the draft last heard of it. */
   let bookRating: number | null | undefined
-  /** The stars of the draft until its reader gives others. */
-  let stars: number | null = null
   /** As it was last posted. */
   let posted: BookReview | null = null
   /** Asking and posting take turns: no answer then tells of less than what has been posted here. */
@@ -37,7 +35,6 @@ export const useReviewStore = defineStore('review', () => {
     draft.value = emptyReviewDraft()
     loaded.value = false
     bookRating = undefined
-    stars = null
   }
 
   readerChanged.on(() => {
@@ -56,16 +53,15 @@ export const useReviewStore = defineStore('review', () => {
     // Meanwhile another book may have been opened, or an earlier question about this one answered.
     if (id !== userBookId.value || loaded.value) return draft.value
     posted = saved
-    stars = bookRating === undefined ? saved?.rating ?? null : bookRating
-    const unsent = unsentOf(id)
+    bookRating ??= saved?.rating ?? null
+    const unsent = unsentReview(auth.me?.id ?? '', id, posted)
     draft.value = draftOf(unsent?.draft ?? saved)
     // The answer may not know yet of stars that were given to the book a moment ago.
-    if (bookRating !== undefined && bookRating !== unsent?.bookRating) fill({ rating: bookRating })
+    if (bookRating !== unsent?.bookRating) fill({ rating: bookRating })
     loaded.value = true
     return draft.value
   }
 
-  const unsentOf = (id: Id) => unsentReview(auth.me?.id ?? '', id, posted)
   const isOpen = (id: Id | null) => id === userBookId.value && loaded.value
 
   /** Another device may have posted something newer, which what stands here would overwrite. */
@@ -83,20 +79,17 @@ export const useReviewStore = defineStore('review', () => {
     const saved = await savedReview(id).catch(ignoreRefusal)
     if (!saved || !isOpen(id)) return
     const told = draftOf(saved)
-    draft.value = keepInput(draft.value, { ...draftOf(posted), rating: stars }, told)
+    draft.value = keepInput(draft.value, { ...draftOf(posted), rating: bookRating ?? null }, told)
+    bookRating = saved.rating
     posted = saved
-    stars = saved.rating
+    void bookRated.trigger({ userBookId: id, rating: saved.rating })
     if (JSON.stringify(draft.value) !== JSON.stringify(told)) keep()
   }
 
   /** A rating given elsewhere since the last visit counts more than the stars of an old draft. */
   function followBook(rating: number | null | undefined) {
     if (rating === undefined) return
-    // The review itself may have told of it before.
-    if (rating !== bookRating && rating !== stars) {
-      fill({ rating })
-      stars = rating
-    }
+    if (rating !== bookRating) fill({ rating })
     bookRating = rating
   }
 
@@ -109,7 +102,7 @@ export const useReviewStore = defineStore('review', () => {
 
   function keep() {
     if (!auth.me || !userBookId.value || !loaded.value) return
-    keepReview(auth.me.id, { userBookId: userBookId.value, draft: draft.value, saved: posted, bookRating: stars })
+    keepReview(auth.me.id, { userBookId: userBookId.value, draft: draft.value, saved: posted, bookRating })
   }
 
   const setText = (text: string) => change({ text: clampReviewText(text).text })
@@ -138,7 +131,6 @@ export const useReviewStore = defineStore('review', () => {
       if (readerId) forgetReview(readerId, id)
       if (id === userBookId.value) {
         bookRating = saved.rating
-        stars = saved.rating
         posted = saved
         // What was written after the press on the button isn't lost.
         if (draft.value === sent) draft.value = draftOf(saved)

@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
-import type { BookReview, CurrentUser } from '@contract/records'
+import type { BookReview, CurrentUser, UserBook } from '@contract/records'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { emptyReviewDraft } from '@/utils/reading/reviewDraft'
 import { useAuthStore } from '../auth'
 import { changedElsewhere, readerChanged } from '../channel'
+import { useLibraryStore } from '../library'
 import { useReviewStore } from '.'
 
 const saved = { ...emptyReviewDraft(), text: 'Moors.', rating: 4 }
@@ -103,6 +104,8 @@ test('what is changed while a review is sent stays changed', async () => {
 
 test('what another device has posted comes into the draft, but for what was changed here', async () => {
   const { server, review } = await start('dee', saved)
+  const library = useLibraryStore()
+  library.remember({ id: 'heights', status: 'read', rating: 4, book: { id: 'work' } } as UserBook)
   const postElsewhere = async (fields: Partial<BookReview>) => {
     server.rules['GET /library/heights/review'] = { ...saved, ...fields }
     void changedElsewhere.trigger()
@@ -110,9 +113,7 @@ test('what another device has posted comes into the draft, but for what was chan
   }
   await postElsewhere({ text: 'Newer.', rating: 5 })
   expect(review.draft).toMatchObject({ text: 'Newer.', rating: 5 })
-  await review.load('heights', 4)
-  expect(review.draft.rating, 'the book is still known with its former stars').toBe(5)
-
+  expect(library.books.get('heights')?.rating, 'or its former stars would come back into the draft').toBe(5)
   review.setText('Mine.')
   review.toggleMood('dark')
   const newest = { text: 'Newest.', rating: 2, visibility: 'private' } as const
