@@ -132,6 +132,33 @@ road('a new password that was saved though its answer got lost leads to the sign
   await page.waitForURL('/onboarding/import')
 })
 
+road('a link that is opened while nobody can say who is here still leads to its page', async ({ page, address }) => {
+  const account = { email: 'unlucky@reader.example', username: 'unlucky', displayName: 'Unlucky', password: 'a bad moment' }
+  await call(address, '/auth/register', account)
+  const openInBadMoment = async (path: string) => {
+    await page.route('**/api/me', route => route.abort('internetdisconnected'))
+    await page.goto(path)
+    const retry = page.getByTestId('launch-error').getByRole('button')
+    await retry.waitFor()
+    await page.unroute('**/api/me')
+    await retry.click()
+  }
+
+  await openInBadMoment('/reset-password?token=1')
+  await page.getByTestId('reset-password').waitFor()
+  await openInBadMoment('/v/unlucky')
+  await page.waitForURL('/welcome')
+  await page.getByText('I already have an account').click()
+  await page.getByTestId('login-login').fill(account.username)
+  await page.getByTestId('login-password').fill(account.password)
+  await page.keyboard.press('Enter')
+  await page.waitForURL('/buddy/u/unlucky')
+
+  await openInBadMoment('/top5')
+  await page.locator('#l0').waitFor({ state: 'detached' })
+  expect(new URL(page.url()).pathname).toMatch(/^\/top5\/\d{4}$/)
+})
+
 const linkMailedTo = (email: string) => vi.waitFor(async () => {
   const folder = inject('outbox')
   const mails = await Promise.all((await readdir(folder)).map(name => readFile(join(folder, name), 'utf8')))

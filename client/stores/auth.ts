@@ -31,6 +31,8 @@ export const useAuthStore = defineStore('auth', () => {
   const loaded = ref(false)
   const signedIn = computed(() => me.value !== null)
   const settings = computed(() => me.value?.settings ?? null)
+  /** The server could not say at the start who is here. As soon as it can, the app starts afresh. */
+  const unrecognised = ref(false)
 
   /** The answer to a deletion got lost: that the session has ended tells that the account was deleted. */
   const deletionUntold = ref(false)
@@ -77,7 +79,10 @@ export const useAuthStore = defineStore('auth', () => {
         if (asked === turn) welcome(withChanges(user))
       } catch (fault) {
         if (asked !== turn) return me.value
-        if (!(fault instanceof ApiError && fault.code === 'unauthorized')) throw fault
+        if (!(fault instanceof ApiError && fault.code === 'unauthorized')) {
+          unrecognised.value ||= !loaded.value
+          throw fault
+        }
         await seeOff()
       } finally {
         loaded.value = true
@@ -162,7 +167,7 @@ export const useAuthStore = defineStore('auth', () => {
   }
 
   return {
-    me, loaded, signedIn, settings, deletionUntold,
+    me, loaded, signedIn, settings, unrecognised, deletionUntold,
     load, register, login, logout, tellSignOut, forgetSession, deleteAccount, patchSettings, patchProfile, changeMe,
   }
 })

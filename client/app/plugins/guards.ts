@@ -1,6 +1,8 @@
 import { START_LOCATION, type RouteMeta } from 'vue-router'
 import { appError } from '@/app/appError'
+import { launchLayer } from '@/app/launch/layer'
 import { serverAnswered } from '@/core/api'
+import { ignoreRefusal } from '@/core/faults'
 import { rememberInvitation } from '@/core/shareLinks'
 import { lastReader, readerKey } from '@/core/signIn'
 import { router } from '@/router'
@@ -17,12 +19,14 @@ export function guardRedirect(flags: Pick<RouteMeta, 'public' | 'guestOnly'>, si
 /** Lets everybody see only the pages that are theirs. */
 export function guards() {
   const auth = useAuthStore()
+  /** The launch screen lies over every page, and starts the app afresh at its address. */
+  const isCovered = () => auth.unrecognised && launchLayer() !== null
 
   router.beforeEach(async (to, from) => {
-    try {
-      await auth.load()
-    } catch {
-      // Whether the server can't be reached is the launch screen's business.
+    await auth.load().catch(ignoreRefusal)
+    if (isCovered()) {
+      // Before that, the page may lead a guest on from the link.
+      if (!lastReader()) rememberInvitation(to.path)
       return true
     }
     // The start page shows nothing: the launch layer stays until there is the page that it leads to.
@@ -51,6 +55,7 @@ export function guards() {
 
   // A page of a reader who has gone doesn't stay on the screen.
   function showOut() {
+    if (isCovered()) return
     const current = router.currentRoute.value
     const redirect = current !== START_LOCATION && guardRedirect(current.meta, auth.signedIn)
     if (redirect) router.replace(redirect).catch(() => window.location.replace(redirect))

@@ -14,7 +14,7 @@ const errorsOfForm = ['invalid_token', 'weak_password']
 export function useNewPassword() {
   const auth = useAuthStore()
   const router = useRouter()
-  const token = takeTokenFromAddress()
+  const token = takeTokenFromAddress(auth.unrecognised)
   const password = ref('')
   const done = ref(false)
   /** An answer got lost: if the server took the password, the link is used up, and would be called expired. */
@@ -67,10 +67,13 @@ export function useNewPassword() {
   return { state, mayHold, password, busy, error, save, wayToLogin }
 }
 
-/** It must not stay where it can be read over a shoulder, in the history or in a copied address. */
-function takeTokenFromAddress(): string {
+/**
+ * It must not stay where it can be read over a shoulder, in the history or in a copied address; only an app that is
+ * about to start afresh needs it there once more.
+ */
+function takeTokenFromAddress(startsAfresh: boolean): string {
   const { path, query: { token, ...query }, hash } = useRoute()
   if (typeof token !== 'string' || !token) return ''
-  void useRouter().replace({ path, query, hash })
+  if (!startsAfresh) void useRouter().replace({ path, query, hash })
   return token
 }
