@@ -24,7 +24,7 @@ interface ToldRow {
 interface ToldBook extends ToldRow {
   names: string[]
   titles: string[]
-  /** Without an article or a subtitle; they may be those of another book as well. */
+  /** Without an article, a subtitle or the series of a volume; they may be those of another book as well. */
   shortTitles: string[]
   /** Other volumes have its title before their own. */
   isNamedAsSeries: boolean
@@ -109,7 +109,7 @@ async function describeSome(db: Db, told: ToldRow[]): Promise<ToldBook[]> {
     ...book,
     names: keysOf(written[at]?.names).map(sameName),
     titles: keysOf(written[at]?.titles).map(plainTitle),
-    shortTitles: keysOf(written[at]?.shortTitles).map(plainTitle),
+    shortTitles: keysOf(written[at]?.shortTitles).map(sameTitle).flatMap(volumeTitles).map(plainTitle),
     isNamedAsSeries: Boolean(book.row.series?.startsWith(book.row.title)),
   }))
 }
@@ -123,9 +123,19 @@ function fullTitles({ title, series = '' }: ToldRow['row']): string[] {
 const article = new RegExp(`^(${anyArticle}) `, 'i')
 const dispensableArticle = new RegExp(`^(${anyArticle}) (?=\\S+ \\S+ \\S)`)
 
+/** Wojna i pokój. But Potop I-III and Potop I i II are not Potop III and II. */
+const and = 'and|und|en|et|y|e|i(?! (\\w+ )?[ivx\\d]+(?!\\S))'
+const dispensableAnd = new RegExp(` (${and})(?= )`, 'g')
+
 /** What is written in several ways, in one: Fast & Slow; Saga, Vol. 1; Volume One; (The) Picture of Dorian Gray */
-const plainTitle = (key: string) =>
-  sameTitle(key).replace(dispensableArticle, '').replace(/ (and|und|en|et|y)(?= )/g, '')
+const plainTitle = (key: string) => sameTitle(key).replace(dispensableArticle, '').replace(dispensableAnd, '')
+
+/** Les Rois maudits, tome 1 : Le Roi de fer is also Le Roi de fer, and Persepolis 1 is also Persepolis, tome 1. */
+const volumeTitles = (title: string) => [
+  title,
+  title.replace(/^.* (volume|book) \d+ /, ''),
+  title.replace(/(?<!\b(volume|book)) (\d+|i{1,3})$/, ' volume $2'),
+]
 
 function isSameBook(a: ToldBook, b: ToldBook): boolean {
   const isSameCopy = a.row.isbn !== null && a.row.isbn === b.row.isbn
