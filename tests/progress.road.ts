@@ -204,6 +204,34 @@ road('status and dates change at once, and every way out begins the new reading'
   expect(await call('GET', '/library?status=reading')).toMatchObject([{ rereadIndex: 1 }])
 })
 
+road('the browser\'s way back begins the new reading, too, once, and then leads past the finished one', async ({ page }) => {
+  const call = await signUp(page, 'rereader')
+  const { id } = await addBook(call, 'Emma', { status: 'reading' })
+  await page.goto('/home')
+  await page.getByTestId('home-book').getByRole('link', { name: 'Emma', exact: true }).click()
+  await page.getByTestId('minutes-input').fill('25')
+  await page.getByRole('link', { name: 'More options' }).click()
+  await page.getByRole('tab', { name: 'Finished' }).click()
+  await page.getByTestId('finished-row').waitFor()
+  await page.getByRole('switch', { name: 'Read again' }).click()
+
+  const begun: (() => void)[] = []
+  await page.route('**/reread', async route => {
+    await new Promise<void>(resolve => { begun.push(resolve) })
+    await route.continue()
+  })
+  await page.goBack()
+  await expect.poll(() => begun.length).toBe(1)
+  await page.keyboard.press('Escape')
+  await page.goBack()
+  begun.forEach(answer => answer())
+  await page.waitForURL(url => /progress$/.test(url.pathname) && !url.pathname.includes(id))
+  expect(await page.getByTestId('minutes-input').inputValue()).toBe('0')
+  await page.goBack()
+  await page.waitForURL('/home')
+  expect(begun).toHaveLength(1)
+})
+
 road('a book given up is given up in search, on home and in the bookcase before the server answers', async ({ page }) => {
   const call = await signUp(page, 'quitter')
   await addBook(call, 'Emma', { status: 'reading' })

@@ -34,7 +34,7 @@ export function useProgress(userBookId: Id) {
   /** Whoever looks at more options finds what they have typed when they come back, and only then. */
   const keepTyped = () => noteTyped({ place: { ...place.given.value }, minutes: minutes.value })
   const noteTyped = (typed: Typed | null) => history.replaceState({ ...history.state, typed }, '')
-  const typed = (history.state as { typed?: Typed } | null)?.typed
+  const typed = (history.state as { typed?: Typed | null } | null)?.typed
   if (typed) {
     minutes.value = typed.minutes
     // Meanwhile it may have been finished.
@@ -108,7 +108,7 @@ export function useProgress(userBookId: Id) {
   })
 
   return {
-    book, ...place, minutes, busy, hasSeenMore: typed !== undefined,
+    book, ...place, minutes, busy, hasSeenMore: Boolean(typed),
     open, close, change, changeUnit, keepTyped, save, finish, readAgain,
   }
 }

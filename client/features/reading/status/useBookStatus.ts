@@ -1,6 +1,6 @@
-import { computed, getCurrentScope, ref } from 'vue'
+import { computed, getCurrentScope, onScopeDispose, ref } from 'vue'
 import { useRouter } from 'vue-router'
-import type { Id } from '@contract/records'
+import type { Id, UserBook } from '@contract/records'
 import { useKeptFresh } from '@/stores/keptFresh'
 import { useLibraryStore, type BookChanges } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
@@ -22,23 +22,47 @@ export function useBookStatus(userBookId: Id) {
   const ask = () => library.get(userBookId, true)
   const open = () => ask().catch(explain)
   useKeptFresh(ask)
-  const change = (fields: BookChanges) => library.patch(userBookId, fields).catch(ui.apiError)
+  let changed: Promise<unknown> | undefined
+  function change(fields: BookChanges) {
+    changed = library.patch(userBookId, fields).catch(ui.apiError)
+  }
 
-  /** Every way out of the sheet begins the new reading that was asked for. */
+  const sheetOf = (id: Id) => `/reading/${id}/progress`
+  /** The new reading, begun on the way out. */
+  let next: UserBook | null = null
+
+  /** Every way out of the sheet begins the new reading that was asked for, and leads to it. */
   async function leave() {
     if (leaving.value) return
     leaving.value = true
     try {
-      const next = readAgain.value && book.value ? await library.reread(userBookId) : null
+      if (readAgain.value && book.value) {
+        // Only a book that is finished can be begun again, and it may have been finished just now.
+        await changed
+        next = await library.reread(userBookId)
+      }
       if (!page?.active) return
-      if (next) await router.replace(`/reading/${next.id}/progress`)
-      else if (router.options.history.state.back) router.back()
-      else await router.replace(`/reading/${userBookId}/progress`)
+      const { back } = router.options.history.state
+      if (back && (!next || back === sheetOf(userBookId))) router.back()
+      else await router.replace(sheetOf(next?.id ?? userBookId))
     } catch (error) {
       ui.apiError(error)
       leaving.value = false
     }
   }
+
+  // The browser's way back is one of them. A sheet above this one closes first.
+  onScopeDispose(router.beforeEach(to => {
+    // The sheet of the earlier reading lies beneath, and makes room with all that was typed there.
+    if (next && next.id !== userBookId && to.path === sheetOf(userBookId)) {
+      return { path: sheetOf(next.id), replace: true, state: { typed: null } }
+    }
+    // A link, such as that to the cover's colour, begins nothing. Who turns back stands at the other entry already.
+    const isEntered = router.options.history.location === to.fullPath
+    if (next || !isEntered || !readAgain.value || !book.value) return true
+    void leave()
+    return false
+  }))
 
   return { book, readAgain, leaving, open, change, leave }
 }
