@@ -52,8 +52,11 @@ road('a bingo card is played, and makes room for one of the reader\'s own', asyn
   await page.getByTestId('bingo-own').click()
   const squares = page.getByRole('dialog')
   await squares.getByLabel('Square 1', { exact: true }).fill('With a fox in it')
+  await page.keyboard.press('Enter')
+  await squares.getByLabel('Square 25', { exact: true }).fill('With an owl in it')
   await squares.getByRole('button', { name: 'Make card' }).click()
   await page.getByRole('button', { name: 'With a fox in it, open' }).waitFor()
+  await page.getByRole('button', { name: 'With an owl in it, open' }).waitFor()
   await page.getByRole('button', { name: 'Debut, done' }).waitFor()
   expect(page.url()).not.toBe(board)
 

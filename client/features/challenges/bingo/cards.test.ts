@@ -65,7 +65,7 @@ test('a refused card leaves the old one, and what was written', async () => {
   expect(save.element.disabled).toBe(true)
 
   await field.setValue(' A fox ')
-  await cards.get('form').trigger('submit')
+  await save.trigger('click')
   const call = server.call('POST /challenges')
   expect((call.body as { config: { custom: string[] } }).config.custom[0]).toBe('A fox')
   expect(call.body, 'books stay on the squares that do').toMatchObject({ books: { 1: 'second' } })
@@ -91,7 +91,7 @@ test('an own card that is being written waits for its writer, also through a cha
   const again = await firstSquare('winter')
   expect(again.field.element.value).toBe('A fox')
 
-  await again.cards.get('form').trigger('submit')
+  await again.cards.get('[data-testid="bingo-own-save"]').trigger('click')
   again.server.call('POST /challenges').answer({ id: 'own' })
   await settled()
   expect((await firstSquare('winter')).field.element.value, 'made').toBe('Debut')
