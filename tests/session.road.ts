@@ -55,6 +55,13 @@ const cases: Case[] = [
     await turnTo(page, '62')
     await done(page)
   }, progressPage: 62 },
+  { name: 'stopped with a press too many', evening: async page => {
+    const button = await page.getByTestId('session-stop').boundingBox()
+    await stop(page)
+    await page.getByTestId('session-summary').waitFor()
+    if (button) await page.mouse.click(button.x + button.width / 2, button.y + button.height / 2)
+    await done(page)
+  } },
   { name: 'the answers got lost', evening: async page => {
     const letThrough = await loseAnswers(page)
     await stop(page)
