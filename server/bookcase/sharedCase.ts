@@ -110,14 +110,21 @@ export async function publicCase(db: Db, owner: Id): Promise<JsonText<PublicCase
   })))
 }
 
-/** The places of the best finished books; of equal ones the last read, and those without a day behind them. */
+/**
+ * The places of the best finished books; of equal ones the last read, and those without a day behind them. A book that
+ * was read more than once shows by its best reading.
+ */
 const highlights = (owner: Id) => sql`(
-  select coalesce(json_agg(place order by rating desc, undated, place), '[]') from (
-    select place, rating, undated from (
-      select row_number() over (order by ${newestFirst}) - 1 as place, ${stars} as rating, status,
-        finished_on is null as undated
-      from user_books where ${publicBooksOf(owner)}) books
-    where status = 'read' and rating >= 4 order by rating desc, undated, place limit 4) best)`
+  with books as (
+    select row_number() over (order by ${newestFirst}) - 1 as place, work_id, status, ${stars} as rating,
+      finished_on is null as undated
+    from user_books where ${publicBooksOf(owner)}
+  ), best as (
+    select distinct on (work_id) place, rating, undated from books where status = 'read' and rating >= 4
+    order by work_id, rating desc, undated, place
+  )
+  select coalesce(json_agg(place order by rating desc, undated, place), '[]')
+  from (select place, rating, undated from best order by rating desc, undated, place limit 4) shown)`
 
 /** The same bookcase for a signed-in reader, with books that open. */
 export async function memberCase(db: Db, owner: Id, viewer: Id): Promise<JsonText<MemberCase>> {

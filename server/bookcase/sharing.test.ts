@@ -108,11 +108,15 @@ test('a guest learns titles, months and a first name, and no id but those of the
   expect(members.books[3]).toMatchObject({ shelves: [sea.id], book: { title: 'Old', myStatus: null, myUserBookId: null } })
 })
 
-test('of equally good books guests are shown those first of which it is known when they were read', async () => {
+test('of equally good books guests are shown those first of which it is known when they were read, and each once', async () => {
   await ada.patch('/me/privacy', { shelvesVisibility: 'everyone' })
   await addBook(server.db, ada, { title: 'Added before', rating: 5, addedOn: '2025-03-01' })
   await addBook(server.db, ada, { title: 'Added last', rating: 5, startedOn: '2005-01-01', addedOn: '2025-03-02' })
-  for (const day of ['2006-11-09', '2009-06-01']) await addBook(server.db, ada, { title: day, rating: 5, finishedOn: day })
+  for (const day of ['2006-11-09', '2009-06-01']) {
+    const workId = await addWork(server.db, day)
+    await addBook(server.db, ada, { workId, rating: 5, finishedOn: day })
+    await addBook(server.db, ada, { workId, rating: 4, finishedOn: '2025-03-01', rereadIndex: 1 })
+  }
   const { books, highlights } = await seen(await share())
   expect(highlights.map(place => books[place]?.title)).toEqual(['2009-06-01', '2006-11-09', 'Added last', 'Added before'])
 })

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { GoalPlan, HomeBooks, HomeData, StreakStatus } from '@contract/records'
-import { addBook, befriend, block, setClock, useServer, type TestReader } from '../testing'
+import { addBook, addWork, befriend, block, setClock, useServer, type TestReader } from '../testing'
 
 const server = useServer()
 const today = '2025-03-12'
@@ -47,7 +47,9 @@ test('friends tell what they let friends see', async () => {
   const [bo, cy, di] = [await server.reader('bo'), await server.reader('cy'), await server.reader('di')]
   for (const friend of [bo, cy, di]) {
     await befriend(server.db, ada, friend)
-    await addBook(server.db, friend, { title: `By ${friend.username}`, finishedOn: '2025-03-10' })
+    const workId = await addWork(server.db, `By ${friend.username}`)
+    await addBook(server.db, friend, { workId, finishedOn: '2025-03-09' })
+    await addBook(server.db, friend, { workId, finishedOn: '2025-03-10', rereadIndex: 1 })
   }
   await addBook(server.db, bo, { title: 'Long ago', finishedOn: '2025-02-10' })
   await addBook(server.db, bo, { title: 'Secret', finishedOn: '2025-03-11', private: true })

@@ -49,7 +49,7 @@ async function badgeNews(db: Db, reader: Id): Promise<Omit<HomeData['badges'], '
   }
 }
 
-/** What friends earned and finished in the last two weeks, as far as they let friends see it. */
+/** What friends earned and finished in the last two weeks, as far as they let friends see it; each book once. */
 async function friendNews(db: Db, reader: Id): Promise<FriendLine[]> {
   const since = ago(14 * dayLength).toISOString()
   const lines = await rows<Omit<FriendLine, 'badge'> & { key: string | null }>(db, sql`
@@ -60,11 +60,13 @@ async function friendNews(db: Db, reader: Id): Promise<FriendLine[]> {
       from badge_levels join reader_settings on reader_settings.user_id = badge_levels.user_id
       where earned_at > ${since} and not from_import
         and ${isFriend(reader, badgeLevels.userId)} and ${seesProgress(reader)} and ${mayBeTold()}
-      union all
-      select user_books.user_id, user_books.finished_on::timestamptz, null, work_id, user_books.finished_on::text
+      union all (
+      select distinct on (user_books.user_id, work_id)
+        user_books.user_id, user_books.finished_on::timestamptz, null, work_id, user_books.finished_on::text
       from user_books join reader_settings on reader_settings.user_id = user_books.user_id
       where user_books.status = 'read' and user_books.finished_on > ${since.slice(0, 10)}
         and ${isFriend(reader, userBooks.userId)} and ${seesProgress(reader)} and ${seesBook(reader)}
+      order by user_books.user_id, work_id, user_books.finished_on desc)
       order by at desc, person, key, book limit 5
     ) news
     join users on users.id = person left join works on works.id = book ${titleSeenBy(reader)}

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { MonthStats, RecapDay, Top5List, YearReview } from '@contract/records'
 import { badgeLevels } from '../db/schema'
-import { addBook, setClock, useServer, type TestReader } from '../testing'
+import { addBook, addWork, setClock, useServer, type TestReader } from '../testing'
 
 const server = useServer()
 let ada: TestReader
@@ -98,6 +98,12 @@ test('a year in review', async () => {
     fastest: { title: 'Quick', days: 2 }, thickest: { title: 'Slow' }, topAuthor: { name: 'Mara Linden', books: 2 },
     covers: [{ title: 'Other' }, { title: 'Quick' }, { title: 'Slow' }], badges: [{ key: 'night_owl' }], top5: [],
   })
+  const workId = await addWork(server.db, 'Twice')
+  for (const [rereadIndex, finishedOn] of ['2025-02-21', '2025-02-22'].entries()) {
+    await addBook(server.db, ada, { workId, finishedOn, rereadIndex })
+  }
+  const { totals, covers } = await ada.get<YearReview>('/stats/year-review?year=2025&today=2025-03-03')
+  expect([totals.books, covers.map(({ title }) => title)]).toEqual([5, ['Twice', 'Other', 'Quick', 'Slow']])
   expect(await ada.get('/stats/year-review?year=2020&today=2025-03-03')).toMatchObject({
     totals: { books: 0, pages: 0, hours: 0 }, genres: [], topMonths: [], fastest: null, thickest: null,
     topAuthor: null, covers: [],

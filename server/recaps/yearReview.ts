@@ -43,10 +43,12 @@ function favouriteAuthor(books: readonly FinishedBook[]): TopAuthor | null {
   return author && author.books > 1 ? author : null
 }
 
-/** Books to show the year by: those with a picture first. */
+/** Books to show the year by, each once however often it was read: those with a picture first. */
 async function covers(db: Db, reader: Id, year: number): Promise<BookBrief[]> {
   const books = await jsonList<BookBrief>(db, sql`
-    select ${bookBrief} as record from ${booksSeenBy(reader)} where ${finished({ reader }, duringYear({}, year))}
+    select ${bookBrief} as record from ${booksSeenBy(reader)} where user_books.id in (
+      select distinct on (work_id) id from user_books where ${finished({ reader }, duringYear({}, year))}
+      order by work_id, finished_on desc, id)
     order by ${coverUrl} is null, user_books.finished_on desc, user_books.id limit 5`)
   return books.parse()
 }

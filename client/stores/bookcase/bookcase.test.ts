@@ -141,12 +141,17 @@ test('settings that load during a change don\'t undo it', async () => {
 })
 
 test('a book that leaves the library leaves every shelf', async () => {
-  const { shelf } = await openShelf()
+  const { server, shelf } = await openShelf()
+  delete server.rules['GET /shelf/books?tab=mine']
   await bookRemoved.trigger({ userBookId: 'b', workId: null })
   await bookRemoved.trigger({ userBookId: 'unknown', workId: null })
   expect([shelf.tabs.tbr?.length, shelf.tabs.mine?.length]).toEqual([2, 0])
   expect(shelf.counts).toEqual({ tbr: 2, mine: 0, read: 0 })
   expect(shelf.custom[0]?.count).toBe(0)
+
+  server.call('GET /shelf/books?tab=mine').answer({ items: [book('first', null)], counts: { tbr: 2, mine: 1, read: 0 } })
+  await settled()
+  expect(shelf.tabs.mine?.map(({ id }) => id), 'another reading has taken its place').toEqual(['first'])
 
   shelf.tab = 'mine'
   await shelf.deleteCustom('mine')

@@ -95,7 +95,12 @@ export function useShelves() {
     places.value = Object.fromEntries(Object.entries(places.value)
       .map(([key, known]) => [key, new Map([...known].filter(([id]) => id !== userBookId))]))
   }
-  bookRemoved.on(({ userBookId }) => forget(userBookId))
+  bookRemoved.on(({ userBookId }) => {
+    const ownOnes = Object.entries(places.value).filter(([key, known]) => !isBuiltIn(key) && known.has(userBookId))
+    forget(userBookId)
+    // Another reading of the work may have taken its place.
+    for (const [key] of ownOnes) askForTab(key).catch(ignoreRefusal)
+  })
 
   const loadCustom = () => dedupeDuringLaunch('shelf:custom', async () => {
     ownShelves.value = await ask(() => call('GET /shelves'))
