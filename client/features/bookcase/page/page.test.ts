@@ -94,6 +94,20 @@ test('a shelf can be saved only once its own books are known, and not those of a
   expect([ready.value, [...chosen.value]]).toEqual([true, ['b']])
 })
 
+test('what another device has done to a shelf meanwhile stays so', async () => {
+  const [a, b, c, d] = ['a', 'b', 'c', 'd'].map(id => book(id, null, '2026-01-01')) as [UserBook, UserBook, UserBook, UserBook]
+  const rules = Object.fromEntries(['reading', 'tbr', 'dnf'].map(tab => [`GET /shelf/books?tab=${tab}`, shelfOf()]))
+  const server = fakeServer({ ...rules, 'GET /shelf/books?tab=read': shelfOf(a, b, c, d), 'GET /shelf/books?tab=mine': shelfOf(a, b) })
+  const { open, toggle, save } = useShelfSheet(() => {})
+  await open({ id: 'mine', name: 'Mine', count: 2 })
+  toggle('b')
+  toggle('c')
+  server.rules['GET /shelf/books?tab=mine'] = shelfOf(b, d)
+  void save()
+  await settled()
+  expect(server.call('PUT /shelves/mine/books').body).toEqual({ userBookIds: ['d', 'c'] })
+})
+
 test('a shelf that was deleted meanwhile keeps its books and can be made anew', async () => {
   const rules = Object.fromEntries(['read', 'reading', 'tbr', 'dnf', 'old'].map(tab => [`GET /shelf/books?tab=${tab}`, shelfOf()]))
   const old = { id: 'old', name: 'Summer', count: 0 }
@@ -104,6 +118,7 @@ test('a shelf that was deleted meanwhile keeps its books and can be made anew', 
   await open(old)
   toggle('a')
   void save()
+  await settled()
   server.call('PUT /shelves/old/books').refuse('not_found', 404)
   await settled()
   expect([isOpen.value, edited.value, useShelfStore().custom]).toEqual([true, null, []])

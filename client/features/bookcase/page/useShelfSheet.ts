@@ -15,6 +15,8 @@ export function useShelfSheet(show: (tab: string) => void) {
   const edited = ref<CustomShelf | null>(null)
   const name = ref('')
   const chosen = ref(new Set<Id>())
+  /** What stood on the shelf when the sheet was opened. */
+  let found: ReadonlySet<Id> = new Set()
   const loading = ref(false)
   /** Not before it is known what stands on the shelf may that be replaced. */
   const ready = ref(false)
@@ -40,7 +42,8 @@ export function useShelfSheet(show: (tab: string) => void) {
         ...tabs.map(tab => shelf.tabs[tab] ?? shelf.loadTab(tab)),
       ])
       if (!isStillThis()) return
-      chosen.value = new Set(own.map(({ id }) => id))
+      found = new Set(own.map(({ id }) => id))
+      chosen.value = new Set(found)
       ready.value = true
     } catch (error) {
       if (!isStillThis()) return
@@ -72,15 +75,23 @@ export function useShelfSheet(show: (tab: string) => void) {
     }
   }
 
+  /** What another device has put on the shelf or taken off it meanwhile stays so: only what was chosen here changes. */
+  async function fill(id: Id) {
+    const now = (await shelf.loadTab(id)).map(book => book.id)
+    const kept = now.filter(book => chosen.value.has(book) || !found.has(book))
+    const isThere = new Set(candidates.value.map(book => book.id))
+    const added = [...chosen.value].filter(book => !found.has(book) && isThere.has(book))
+    await shelf.fillCustom(id, [...new Set([...kept, ...added])])
+  }
+
   const save = () => attempt(async () => {
-    const userBookIds = [...chosen.value]
     if (!edited.value) {
-      const { id } = await shelf.createCustom(name.value.trim(), userBookIds)
+      const { id } = await shelf.createCustom(name.value.trim(), [...chosen.value])
       ui.toast('kast.custom.created', 'info')
       return show(id)
     }
     const { id } = edited.value
-    await shelf.fillCustom(id, userBookIds).catch(error => {
+    await fill(id).catch(error => {
       // Deleted on another device. Saved once more, it is a new one with the same books.
       if (!shelf.custom.some(custom => custom.id === id)) edited.value = null
       throw error
