@@ -39,6 +39,10 @@ export function useUsernameCheck(text: Ref<string>) {
       status.value = 'idle'
       return
     }
+    if (!username.value) {
+      status.value = 'invalid'
+      return
+    }
     status.value = 'checking'
     start()
   })
