@@ -203,6 +203,24 @@ test('readers alike and friends tell what they read, as far as they let it be se
   })
 })
 
+test.each([
+  ['paused', { status: 'paused' }, {}, 'rated', 4],
+  ['given up, on a shelf for nobody else', { status: 'dnf' }, { dnfLevel: 'private' }, 'rated', 4],
+  ['begun', { status: 'reading' }, {}, 'reading', null],
+  ['finished with other stars', { rating: 2 }, {}, 'rated', 2],
+  ['paused, the first being on a shelf for nobody else', { status: 'paused' }, { readLevel: 'private' }, undefined, undefined],
+] as const)('a book that a friend has finished, and then %s', async (_, second, levels, kind, rating) => {
+  const bo = await server.reader('bo', { settings: { shelvesVisibility: 'friends', ...levels } })
+  await befriend(server.db, ada, bo)
+  const workId = await work('Loved', ['scifi'])
+  await addBook(server.db, bo, { workId, rating: 4 })
+  setClock('2025-03-05T12:01:00Z')
+  await addBook(server.db, bo, { workId, rereadIndex: 1, ...second })
+  const told = kind ? [{ kind, rating }] : []
+  expect((await feed()).friends.flatMap(({ friends }) => friends)).toMatchObject(told)
+  expect((await ada.get<DiscoverWhy>(`/discover/why/${workId}`)).friends).toMatchObject(told)
+})
+
 test('why a book: the own one most like it, and what they share', async () => {
   await addBook(server.db, ada, { workId: await work('Worse', ['poetry', 'scifi', 'crime']), rating: 3 })
   await addBook(server.db, ada, { workId: await work('Own', ['crime', 'historical'], 'H'), rating: 4.5 })

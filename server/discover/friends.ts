@@ -22,10 +22,15 @@ export async function friendsOf(db: Db, reader: Id): Promise<Friends> {
   return new Map(friends.map(friend => [friend.user.id, friend]))
 }
 
-/** A book of a friend that tells something, as far as they let it be seen. */
-const tells = (reader: Id) => sql`${shownToFriends(sql`level`)} and newest
-  and (status in ('reading', 'read', 'tbr') or ${starsSeenBy(reader)} is not null)`
+/** A reading by a friend that tells something, as far as they let it be seen. */
+const tells = (reader: Id) => sql`(${shownToFriends(sql`level`)} and (status = 'read'
+  or newest and (status in ('reading', 'tbr') or ${starsSeenBy(reader)} is not null)))`
 const lastChanged = sql`greatest(last_read_at, updated_at)`
+/** The same of an earlier reading, a finished one: who gives up the next, or hides it, has read the book before. */
+const finishChanged = sql`(
+  select max(greatest(earlier.last_read_at, earlier.updated_at)) from user_books earlier
+  where user_books.reread_index > 0 and earlier.user_id = user_books.user_id and earlier.work_id = user_books.work_id
+    and earlier.status = 'read' and ${shownToFriends(sql`earlier.level`)})`
 
 /** Of many friends each brings fewer books: what comes latest among them all is soon found. */
 const booksOfEach = (friends: Friends) => Math.min(60, Math.max(15, Math.ceil(600 / friends.size)))
@@ -35,7 +40,9 @@ export function friendsLatest(reader: Id, friends: Friends): SQL {
   const theirs = list([...friends.keys()], 'uuid')
   return sql`(
     select work_id, at from unnest(${theirs}) as friend cross join lateral (
-      select work_id, ${lastChanged} as at from user_books where user_id = friend and ${tells(reader)}
+      select work_id, at from user_books
+        cross join lateral (select case when ${tells(reader)} then ${lastChanged} else ${finishChanged} end as at) told
+      where user_id = friend and newest and at is not null
       order by ${lastChanged} desc, work_id limit ${booksOfEach(friends)}
     ) latest
     union all
@@ -58,24 +65,23 @@ export async function friendEntries(
       work: sql`work_id`,
       told: sql`json_agg(json_build_array(friend, place, page, rating) order by place, at desc, friend)`,
     })} as record from (
-      select user_id as friend, work_id, ${lastChanged} as at,
-        case when status = 'reading' then 1 when stars is not null then 2 when status = 'read' then 3 else 5 end as place,
-        case when status = 'reading' and progress_page > 0 then least(progress_page, page_count) end as page,
-        case when status <> 'reading' then stars end as rating
-      from user_books cross join lateral (select ${starsSeenBy(reader)} as stars) seen
-      where user_id = any(${theirs}) and work_id = any(${works}) and ${tells(reader)}
-      union all
-      select from_id, work_id, created_at, 4, null, null from recommendations
-      where to_id = ${reader} and from_id = any(${theirs}) and work_id = any(${works})
-    ) telling
+      select distinct on (work_id, friend) * from (
+        select user_id as friend, work_id, ${lastChanged} as at, reread_index,
+          case when status = 'reading' then 1 when stars is not null then 2 when status = 'read' then 3 else 5 end as place,
+          case when status = 'reading' and progress_page > 0 then least(progress_page, page_count) end as page,
+          case when status <> 'reading' then stars end as rating
+        from user_books cross join lateral (select ${starsSeenBy(reader)} as stars) seen
+        where user_id = any(${theirs}) and work_id = any(${works}) and ${tells(reader)}
+        union all
+        select from_id, work_id, created_at, 0, 4, null, null from recommendations
+        where to_id = ${reader} and from_id = any(${theirs}) and work_id = any(${works})
+      ) telling
+      order by work_id, friend, place, reread_index desc
+    ) most_telling
     group by work_id`)
-  return new Map(entries.parse().map(({ work, told }) => {
-    // A friend who recommends a book has mostly read it, too.
-    const firstOfEach = told.filter(([friend], index) => told.findIndex(([other]) => other === friend) === index)
-    return [work, firstOfEach.flatMap(([friend, place, page, rating]) => {
-      const { user, tellsProgress } = friends.get(friend) ?? {}
-      const kind = kinds[place - 1]
-      return user && kind ? [{ user, kind, page: tellsProgress ? page : null, rating }] : []
-    })]
-  }))
+  return new Map(entries.parse().map(({ work, told }) => [work, told.flatMap(([friend, place, page, rating]) => {
+    const { user, tellsProgress } = friends.get(friend) ?? {}
+    const kind = kinds[place - 1]
+    return user && kind ? [{ user, kind, page: tellsProgress ? page : null, rating }] : []
+  })]))
 }
