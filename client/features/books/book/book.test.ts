@@ -92,13 +92,13 @@ test('without a share sheet the link is copied, and a clipboard that refuses is 
     .toEqual([['book.linkCopied', 'info'], ['errors.unknown', 'error']])
 })
 
-test('without the latest reading, an earlier one is the reader\'s again', async () => {
+test('without the latest reading, an earlier one is the reader\'s again, and with the last one goes its review', async () => {
   const emma = { id: 'w1', title: 'Emma' }
   const reading = (id: string, rereadIndex: number) => ({ id, status: 'reading', rereadIndex, coverColor: null, book: emma })
-  const loaded = (myBook: unknown) => ({ ...emma, coverUrl: null, myBook })
+  const loaded = (myBook: unknown) => ({ ...emma, coverUrl: null, myBook, latestReviews: myBook ? [review] : [] })
   const server = fakeServer({ 'GET /books/w1': loaded(reading('second', 1)), 'GET /library/second': reading('second', 1) })
   const library = useLibraryStore()
-  const { book, ownBook, load, failed } = useBook('w1')
+  const { book, detail, ownBook, load } = useBook('w1')
   await library.get('second')
   expect(book.value?.title, 'known from the shelf').toBe('Emma')
   await load()
@@ -109,9 +109,10 @@ test('without the latest reading, an earlier one is the reader\'s again', async 
   await library.remove('second')
   expect(ownBook.value).toBeNull()
   await vi.waitFor(() => expect(ownBook.value?.id).toBe('first'))
+  server.rules['GET /books/w1'] = loaded(null)
   await library.remove('first')
-  await flushPromises()
-  expect([ownBook.value, failed.value]).toEqual([null, false])
+  await vi.waitFor(() => expect(detail.value?.latestReviews).toEqual([]))
+  expect(ownBook.value).toBeNull()
 })
 
 test('what could not load says so once, however often it asks again by itself', async () => {

@@ -32,8 +32,8 @@ export function useBook(id: Id) {
   const colour = computed(() => book.value && pageColour(book.value.title, ownBook.value?.coverColor))
 
   bookRemoved.on(({ userBookId }) => {
-    // Of a book read more than once, the reading before this one is still there.
-    if (detail.value?.myBook?.id === userBookId && detail.value.myBook.rereadIndex) void load()
+    // Its review has gone with it, and of a book read more than once, the reading before this one is still there.
+    if (detail.value?.myBook?.id === userBookId) loadDetail(id).catch(ui.refreshError)
   })
 
   return { detail, failed, load, ownBook, book, colour, showCover }
