@@ -3,7 +3,7 @@ import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia, defineStore, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { ApiError } from '@/core/api'
+import { ApiError, onlineAgain } from '@/core/api'
 import { changedElsewhere } from './channel'
 import { useKeptFresh } from './keptFresh'
 import { serverRecord, serverRecords } from './serverRecord'
@@ -37,6 +37,35 @@ test('a page is loaded anew after midnight, with its reader, the connection and 
   await changedElsewhere.trigger()
   await vi.advanceTimersByTimeAsync(0)
   expect([load.mock.calls.length, ui.toasts]).toEqual([4, []])
+})
+
+test('one call that never gets through is asked again ever more patiently, until the device says that it is back', async () => {
+  vi.useFakeTimers()
+  const ui = useUiStore()
+  const begin = Date.now()
+  const asked: number[] = []
+  let getsThrough = false
+  open(() => useKeptFresh(() => {
+    asked.push((Date.now() - begin) / 1000)
+    if (getsThrough) return
+    ui.online = false
+    setTimeout(() => { ui.online = true }, 5000) // Other calls are answered.
+  }))
+  ui.online = false
+  await nextTick()
+  ui.online = true
+  await vi.advanceTimersByTimeAsync(98_000)
+  expect(asked).toEqual([0, 10, 30, 60, 90])
+
+  getsThrough = true
+  void onlineAgain.trigger()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked.slice(5)).toEqual([98])
+  for (const online of [false, true]) {
+    ui.online = online
+    await nextTick()
+  }
+  expect(asked.slice(6)).toEqual([158])
 })
 
 test('what a page has loaded is kept fresh while it is there, and what a store holds only when asked for', async () => {

@@ -1,6 +1,7 @@
 import { getCurrentInstance, getCurrentScope, ref, watch, type EffectScope } from 'vue'
 import { useDayTime } from '@/utils/dates/dayTime'
 import { changedElsewhere } from './channel'
+import { useReturnsStore } from './returns'
 import { useUiStore } from './ui'
 
 /**
@@ -9,6 +10,7 @@ import { useUiStore } from './ui'
  */
 export function useKeptFresh(load: () => unknown) {
   const ui = useUiStore()
+  const returns = useReturnsStore()
   async function refresh() {
     try {
       await load()
@@ -19,7 +21,7 @@ export function useKeptFresh(load: () => unknown) {
   const changes = ref(0)
   changedElsewhere.on(() => { changes.value++ })
   // Whoever comes back gives several reasons at once.
-  watch([useDayTime(), () => ui.online, changes], () => { if (ui.online) void refresh() })
+  watch([useDayTime(), () => returns.isBack, changes], () => { if (ui.online) void refresh() })
 }
 
 /** Does so only for what is made on a page. A store outlives the page that first needs it, and nobody may look. */

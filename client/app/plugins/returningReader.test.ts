@@ -2,6 +2,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import type { CurrentUser } from '@contract/records'
+import { onlineAgain } from '@/core/api'
 import { trackLaunch } from '@/core/launchLoads'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
@@ -18,6 +19,7 @@ test('with the connection comes back what happened without it: a new language, o
   const reconnect = async () => {
     for (const online of [false, true]) {
       ui.online = online
+      if (online) void onlineAgain.trigger()
       await settled()
     }
   }

@@ -1,19 +1,23 @@
 import { useDocumentVisibility } from '@vueuse/core'
 import { watch } from 'vue'
 import { ignoreRefusal } from '@/core/faults'
+import { router } from '@/router'
 import { useAuthStore } from '@/stores/auth'
 import { booksChanged, changedElsewhere } from '@/stores/channel'
-import { useUiStore } from '@/stores/ui'
+import { useReturnsStore } from '@/stores/returns'
 
 /** While nobody looked, or nothing got through, books and settings may have changed elsewhere, or the session ended. */
 export function returningReader() {
   const auth = useAuthStore()
-  const ui = useUiStore()
+  const returns = useReturnsStore()
   const visibility = useDocumentVisibility()
 
-  watch(() => ui.online && visibility.value === 'visible', isBack => {
+  watch(() => returns.isBack && visibility.value === 'visible', isBack => {
     if (isBack && auth.signedIn) void changedElsewhere.trigger()
   })
+
+  // It may have been opened just when the connection was away.
+  router.afterEach((to, from) => { if (to.path !== from.path) returns.beginAnew() })
 
   changedElsewhere.on(() => {
     void booksChanged.trigger()

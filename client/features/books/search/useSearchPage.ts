@@ -4,8 +4,8 @@ import { computed, onBeforeUnmount, watch } from 'vue'
 import { onBeforeRouteLeave, useRoute, useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
 import { useKeptFresh } from '@/stores/keptFresh'
+import { useReturnsStore } from '@/stores/returns'
 import { useSearchStore } from '@/stores/search'
-import { useUiStore } from '@/stores/ui'
 import { searchRouteQuery } from '@/utils/books/searchTexts'
 import { firstQueryValue } from '@/utils/browser/query'
 import { useScreenClass } from '@/utils/browser/screenClass'
@@ -14,7 +14,7 @@ import { searchViewOf } from './searchView'
 /** Searches while the reader types, and keeps the text in the address. */
 export function useSearchPage() {
   const store = useSearchStore()
-  const ui = useUiStore()
+  const returns = useReturnsStore()
   const { query, results, loading, error, searched } = storeToRefs(store)
   const route = useRoute()
   const router = useRouter()
@@ -25,7 +25,7 @@ export function useSearchPage() {
 
   const searchNow = () => { if (text.value) void store.run(text.value) }
   // What failed for want of a connection is searched for as soon as there is one.
-  whenever(() => ui.online, () => { if (error.value === 'offline') searchNow() })
+  whenever(() => returns.isBack, () => { if (error.value === 'offline') searchNow() })
 
   useKeptFresh(store.refreshStatus)
 
