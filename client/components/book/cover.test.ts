@@ -1,7 +1,12 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils'
-import { expect, test } from 'vitest'
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test } from 'vitest'
+import { nextTick } from 'vue'
+import { useUiStore } from '@/stores/ui'
 import Cover from './Cover.vue'
+
+beforeEach(() => setActivePinia(createPinia()))
 
 function show(src: string | null, tint?: string) {
   const cover = mount(Cover, { props: { src, tint, width: 56 }, slots: { default: 'drawn' } })
@@ -42,4 +47,29 @@ test('a picture that fails leaves the drawn cover at once, until there is anothe
   await cover.setProps({ src: '/api/covers/other' })
   await cover.setProps({ src: '/api/covers/lost' })
   expect(image().exists()).toBe(true)
+})
+
+test('a picture lost without a connection comes with it, and the drawn cover stands until then', async () => {
+  const { cover, image, drawn, load } = show('/api/covers/tunnel', '#7C3D6C')
+  const ui = useUiStore()
+  const goes = async (online: boolean) => {
+    ui.online = online
+    await nextTick()
+  }
+  // It is missing on the server, too.
+  for (const _ of ['once', 'twice']) {
+    await goes(false)
+    await image().trigger('error')
+    expect(image().exists()).toBe(false)
+    await goes(true)
+    expect([image().exists(), drawn(), cover.find('.late').exists()]).toEqual([true, true, false])
+  }
+  await image().trigger('error')
+  await nextTick()
+  expect(image().exists()).toBe(false)
+
+  await goes(false)
+  await goes(true)
+  await load()
+  expect([image().classes(), drawn(), cover.find('.late').exists()]).toEqual([['appearing'], true, false])
 })
