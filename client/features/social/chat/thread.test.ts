@@ -161,6 +161,24 @@ test('the reader\'s own words overtake nobody else\'s', async () => {
   expect(said()).toEqual(['1-0', '1-1', 'said before', 'Mine'])
 })
 
+test('whoever speaks sees it at the end at once, and is left where they read on when the server has it', async () => {
+  const { server, thread } = await openThread(read(3), 1, { [pageCall(1)]: page(1, 100) })
+  const moved = vi.spyOn(thread.get('[data-testid="chat-list"]').element, 'scrollTo')
+  await thread.get('[data-testid="chat-input"]').setValue('Mine')
+  await thread.get('form').trigger('submit')
+  await flushPromises()
+  expect(moved).toHaveBeenCalledOnce()
+
+  const sent = server.call('POST /social/reads/emma/messages')
+  sent.answer({ ...message((sent.body as ChatMessage).id, 1), body: 'Mine', mine: true })
+  await flushPromises()
+  expect(moved).toHaveBeenCalledOnce()
+  await vi.advanceTimersByTimeAsync(4000)
+  server.call(pageCall(1, '&after=1-99')).answer([message('1-100', 1)])
+  await flushPromises()
+  expect(moved).toHaveBeenCalledTimes(2)
+})
+
 test('words that arrive the wrong way round are put in their order', async () => {
   const { server, thread, said } = await openThread(read(3), 1, { [pageCall(1)]: page(1, 1) })
   const say = async (body: string, second: number) => {

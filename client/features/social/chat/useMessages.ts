@@ -91,13 +91,13 @@ export function useMessages(
   const wasUnread = () => groupReads.reads[readId]?.conversations
     .some(conversation => conversation.topic === topic.value && conversation.unread > 0)
 
-  /** Shows messages in their order, and moves on to them if any is new. */
-  function show(messages: ChatMessage[]) {
-    const news = messages.filter(message => !isKnown(message))
-    stored.value = messages
-    if (!news.length) return
+  /** Shows messages in their order, and moves on to them if any wasn't seen here before. */
+  function show(next: ChatMessage[]) {
+    const news = next.filter(message => !isKnown(message))
+    const isUnseen = news.some(({ id }) => unsent.value.every(own => own.id !== id))
+    stored.value = next
     news.forEach(talk.arrived)
-    void place.toEnd(true)
+    if (isUnseen) void place.toEnd(true)
   }
 
   /** Adds a single message, by whichever way it came. */
