@@ -76,6 +76,18 @@ test('whoever deals with numbers beyond the end hears of them while they are typ
   expect(value.value).toBe(520)
 })
 
+test('a press into the field selects the number for typing over it, the next one puts the caret into it', async () => {
+  const element = mount(HomeStepper, { props: { modelValue: 20 }, attachTo: document.body }).get('input').element
+  const press = () => {
+    element.dispatchEvent(new MouseEvent('mousedown'))
+    element.focus()
+    element.setSelectionRange(1, 1) // As a browser does.
+    element.dispatchEvent(new MouseEvent('mouseup'))
+    return [element.selectionStart, element.selectionEnd]
+  }
+  expect([press(), press()]).toEqual([[0, 2], [1, 1]])
+})
+
 test('a number typed as it was is done with when the field is left', async () => {
   const { value, input, more } = stepper(22)
   await input.setValue('22')
