@@ -64,6 +64,23 @@ road('progress typed on a dead line outlives the app, and home hears of it', asy
   expect(await call('GET', `/library/${id}`)).toMatchObject({ progressPage: 33, minutesTotal: 12 })
 })
 
+road('minutes alone leave a book where another device has read on to, however late they arrive', async ({ page }) => {
+  const call = await signUp(page, 'twohanded')
+  const { id } = await addBook(call, 'Emma', { status: 'reading' })
+  const path = `**/api/library/${id}/progress`
+  await page.route(path, route => route.abort('internetdisconnected'))
+  await page.goto(`/reading/${id}/progress`)
+  await page.getByTestId('minutes-input').fill('12')
+  await page.getByTestId('save-progress').click()
+  await page.waitForURL('/home')
+  await page.getByTestId('offline-banner').waitFor()
+  await call('POST', `/library/${id}/progress`, { page: 60, minutes: 0, localDate: today })
+
+  await page.unroute(path)
+  await expect.poll(() => call('GET', `/library/${id}`)).toMatchObject({ progressPage: 60, minutesTotal: 12 })
+  await page.getByTestId('home-book').getByText('60').waitFor()
+})
+
 road('a page count that was only typed is saved with the rest', async ({ page }) => {
   const { call, id } = await openAudiobook(page, 'counter')
   await call('PATCH', `/library/${id}`, { format: 'paper', localDate: today })

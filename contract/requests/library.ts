@@ -38,7 +38,8 @@ const percent = z.number().min(0).max(100).nullish()
 
 export const progress = z.object({
   id: ownId,
-  page,
+  /** Left out, like the percentage, by who only tells for how long they have read: the book stays where it is. */
+  page: page.optional(),
   minutes: z.int().min(0).max(1440),
   percent,
   localDate: day,

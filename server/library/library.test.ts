@@ -81,6 +81,7 @@ test('a finish taken back brings back the page, and takes the book off the lists
 
 test.each([
   ['a page further on', { pageCount: 200 }, { page: 60, minutes: 15 }, { progressPage: 60, percent: 30, minutesTotal: 15 }],
+  ['minutes alone', { pageCount: 200, percent: 25 }, { minutes: 15 }, { progressPage: 50, percent: 25, minutesTotal: 15 }],
   ['past the end of another edition', { pageCount: 200 }, { page: 260, minutes: 0 }, { progressPage: 200, percent: 100, status: 'reading' }],
   ['percent of a book without pages', {}, { page: 0, minutes: 5, percent: 42 }, { percent: 42 }],
   ['percent of a book with pages', { pageCount: 200 }, { page: 50, minutes: 5, percent: 42 }, { percent: 25 }],

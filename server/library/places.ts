@@ -6,7 +6,7 @@ import { readingLog } from '../db/schema'
 import { moveTo, type Change, type Place, type Reading } from './moves'
 
 /** Pages say more. But a device that hasn't heard of them yet goes on counting in percent, on page 0. */
-export const percentIn = ({ pageTotal }: Reading, page: number, percent?: number | null): number | null =>
+export const percentIn = ({ pageTotal }: Reading, page: number | null, percent?: number | null): number | null =>
   pageTotal && page ? null : percent ?? null
 
 /** Whether a book doesn't stand there already. A finished one may have been read further than it was known to be. */

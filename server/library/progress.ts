@@ -29,7 +29,7 @@ export function dayOfReading({ timeZone }: Reader, localDate: Day): Day {
 }
 
 export function logProgress(db: Db, reader: Reader, id: Id, input: Progress): Promise<ProgressResult> {
-  const { id: ownId, page, minutes, percent } = input
+  const { id: ownId, page = null, minutes, percent } = input
   const day = dayOfReading(reader, input.localDate)
   return libraryWrite(db, reader.id, async tx => {
     const reading = await ownReading(tx, reader.id, id)
@@ -38,7 +38,7 @@ export function logProgress(db: Db, reader: Reader, id: Id, input: Progress): Pr
     const lastReadAt = new Date(Math.max(Number(reading.lastReadAt), Number(at)))
     const share = percentIn(reading, page, percent)
     // Minutes with a finished book say nothing of its page as long as that is its last, or lies beyond it.
-    const isAtEnd = reading.status === 'read'
+    const isAtEnd = reading.status === 'read' && page !== null
       && (page === reading.progressPage || page >= (reading.pageTotal ?? Infinity))
     const place: Place = { page: isAtEnd || (!page && share !== null) ? null : page, percent: share }
     // What arrives after later reading may have been the first to reach its page.

@@ -221,6 +221,17 @@ test('progress typed on a dead line stands, and is sent later with its moment', 
   expect([shown(), kept()]).toEqual([[20, true, 30], []])
 })
 
+test('minutes alone leave the book where another device has read on to', async () => {
+  const { server, library, shown } = await openLibrary()
+  const typed = library.progress('emma', undefined, 12)
+  expect(shown()).toEqual([20, true, 10])
+  const { body, answer } = server.call('POST /library/emma/progress')
+  expect(body).not.toHaveProperty('page')
+  answer(counted(150))
+  await typed
+  expect(shown()).toEqual([20, true, 150])
+})
+
 test('progress that is refused goes back to what it was', async () => {
   const { server, library, shown } = await openLibrary()
   const typed = library.progress('emma', 30, 12)

@@ -68,16 +68,18 @@ export function useReadings({ unsent, books, setBooks, keepBooks, changeBook, se
 
   /**
    * Saves how far a book has been read without a clock. Without an answer the device keeps it, too. A percentage counts
-   * only for a book without any page total.
+   * only for a book without any page total. Minutes alone leave the book where it is, also on another device.
    */
-  function progress(userBookId: Id, page: number, minutes: number, percent?: number): Promise<ProgressResult> {
+  function progress(
+    userBookId: Id, page: number | undefined, minutes: number, percent?: number,
+  ): Promise<ProgressResult> {
     const readerId = auth.me?.id ?? ''
     const reading: SentProgress = {
       id: randomUuid(), userBookId, page, minutes, percent, localDate: dayKey(), at: new Date().toISOString(),
     }
     // Other changes of the book go first, and may never be answered.
     keepReading(readerId, reading)
-    const place = { progressPage: page, ...(percent !== undefined && { percent }) }
+    const place = { ...(page !== undefined && { progressPage: page }), ...(percent !== undefined && { percent }) }
     return changeBook(userBookId, place, () => send(readerId, reading), answer => answer.userBook)
   }
 

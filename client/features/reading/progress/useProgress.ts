@@ -65,7 +65,12 @@ export function useProgress(userBookId: Id) {
   const change = (fields: BookChanges) => show(library.patch(userBookId, fields))
   const changeUnit = () => setProgressUnit(userBookId, place.inPercent.value ? 'page' : 'percent')
 
-  const send = () => library.progress(userBookId, place.page.value, minutes.value, place.loosePercent.value)
+  /** Only what the reader has turned: the book may have been read further on another device. */
+  function send() {
+    const percent = place.turned.value ? place.loosePercent.value : undefined
+    const page = place.turned.value && percent === undefined ? place.page.value : undefined
+    return library.progress(userBookId, page, minutes.value, percent)
+  }
 
   /** The reader needn't wait for the answer. */
   function save() {
