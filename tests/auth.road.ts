@@ -153,6 +153,11 @@ road('a link that is opened while nobody can say who is here still leads to its 
   await page.getByTestId('login-password').fill(account.password)
   await page.keyboard.press('Enter')
   await page.waitForURL('/buddy/u/unlucky')
+  // The pages of the way in are closed now, and hold nobody up who goes back beyond them.
+  for (const path of ['/home', '/home', '/reset-password']) {
+    await page.goBack()
+    await page.waitForURL(path)
+  }
 
   await openInBadMoment('/top5')
   await page.locator('#l0').waitFor({ state: 'detached' })

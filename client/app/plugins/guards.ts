@@ -1,4 +1,4 @@
-import { START_LOCATION, type RouteMeta } from 'vue-router'
+import { START_LOCATION, type RouteLocationNormalized, type RouteMeta } from 'vue-router'
 import { appError } from '@/app/appError'
 import { launchLayer } from '@/app/launch/layer'
 import { serverAnswered } from '@/core/api'
@@ -8,6 +8,7 @@ import { lastReader, readerKey } from '@/core/signIn'
 import { router } from '@/router'
 import { useAuthStore } from '@/stores/auth'
 import { readerChanged } from '@/stores/channel'
+import { splitPathQuery } from '@/utils/browser/query'
 
 /** Where a page sends somebody who has no business there. */
 export function guardRedirect(flags: Pick<RouteMeta, 'public' | 'guestOnly'>, signedIn: boolean): string | null {
@@ -15,6 +16,14 @@ export function guardRedirect(flags: Pick<RouteMeta, 'public' | 'guestOnly'>, si
   if (!signedIn || !flags.guestOnly) return null
   return flags.guestOnly === true ? '/home' : flags.guestOnly
 }
+
+/** Whoever goes back or forth stands at the entry of a page already, as does whoever opens the app there. */
+const isEntered = ({ fullPath }: RouteLocationNormalized) =>
+  (window.history.state as { current?: string } | null)?.current === fullPath
+
+/** Another page takes the entry of one that isn't shown. On the way to a new entry, the page before must stay. */
+const leadFrom = (to: RouteLocationNormalized, elsewhere: string) =>
+  ({ ...splitPathQuery(elsewhere), ...isEntered(to) && { replace: true } })
 
 /** Lets everybody see only the pages that are theirs. */
 export function guards() {
@@ -35,15 +44,12 @@ export function guards() {
     if (from.path === '/reset-password' && to.path === '/forgot-password') return true
     const redirect = guardRedirect(to.meta, auth.signedIn)
     if (redirect && !auth.signedIn) rememberInvitation(to.path)
-    return redirect ?? true
+    return redirect ? leadFrom(to, redirect) : true
   })
 
   router.beforeEach(to => {
     const elsewhere = to.meta.middleware?.map(middleware => middleware(to)).find(Boolean)
-    if (!elsewhere) return true
-    // Whoever goes back or forth stands at this entry already. On the way to a new one, the page before must stay.
-    const isEntered = (window.history.state as { current?: string } | null)?.current === to.fullPath
-    return { path: elsewhere, ...isEntered && { replace: true } }
+    return elsewhere ? leadFrom(to, elsewhere) : true
   })
 
   router.afterEach((to, from, failure) => {
