@@ -29,7 +29,8 @@ road('a reader looks at a month, narrows it, compares the year and takes a pictu
   await page.getByTestId('stats-totals').getByText('2', { exact: true }).waitFor()
 
   // Whoever opens a comparison without its sides chooses them first.
-  await page.goto('/stats/compare')
+  await page.goto('/stats/compare?kind=fiction')
+  await page.waitForURL('/stats/pick?kind=fiction')
   await page.getByTestId('pick-compare').click()
   await page.getByTestId('compare-cards').getByText('2 more').waitFor()
   await page.getByTestId('compare-share').click()

@@ -25,7 +25,8 @@ export function useShareStats() {
 
   const month = askedMonth(query.month)
   const sides = comparedSides(query)
-  const kind = query.kind === 'all' || query.kind === 'compare' ? query.kind : 'month'
+  // A comparison that counts only fiction says so under the same key.
+  const kind = sides ? 'compare' : query.kind === 'all' || query.kind === 'compare' ? query.kind : 'month'
 
   const path = {
     month: () => statsUrls.month(month, {}),
