@@ -24,6 +24,7 @@ road('a reader looks at a month, narrows it, compares the year and takes a pictu
   // The filter goes along to the year, until it is cleared.
   await page.getByRole('tab', { name: 'Year' }).click()
   await page.waitForURL('**/stats/year*')
+  await page.locator('[role=tab]:focus').getByText('Year').waitFor()
   await page.getByTestId('stats-filter-note').getByText('Audiobook').waitFor()
   await page.getByTestId('stats-filter-clear').click()
   await page.getByTestId('stats-totals').getByText('2', { exact: true }).waitFor()

@@ -21,14 +21,20 @@ export function pageFocus() {
     stopWaiting()
     // The page that is left still stands.
     pressed.set(`${from.path} ${to.path}`, linksTo(to.path).findIndex(link => link === document.activeElement))
+    const tabs = document.activeElement?.closest('[role=tablist]')?.getAttribute('aria-label')
+    await nextTick()
+    if (tabs) chosenOf(tabs)?.focus({ preventScroll: true })
     if (isReturn) {
       const nth = pressed.get(`${to.path} ${from.path}`)
-      await nextTick()
       if (!focusLinkTo(from.path, nth)) stopWaiting = waitForLinkTo(from.path, nth)
     }
     void focusPageName()
   })
 }
+
+/** Where each tab is a page of its own, whoever has chosen one goes on at it, and hears what is shown now. */
+const chosenOf = (tabs: string) => document.querySelector<HTMLElement>(
+  `main:not([inert], [inert] *) [role=tablist][aria-label="${CSS.escape(tabs)}"] [aria-selected=true]`)
 
 const linksTo = (path: string) =>
   [...document.querySelectorAll<HTMLElement>('main:not([inert], [inert] *) a[href]')]
