@@ -109,9 +109,12 @@ export const useLibraryStore = defineStore('library', () => {
     return books.value.get(id) ?? withoutBadges(answer)
   }
 
-  /** Begins a book that stands on another shelf. */
-  const startReading = ({ id, startedOn }: UserBook): Promise<UserBook> =>
-    patch(id, { status: 'reading', ...(!startedOn && { startedOn: dayKey() }) })
+  /** Begins a book that stands on another shelf, unless another device has moved it on, and perhaps finished it. */
+  async function startReading({ id, status }: UserBook): Promise<UserBook> {
+    const book = await get(id, true)
+    if (book.status !== status) return book
+    return patch(id, { status: 'reading', ...(!book.startedOn && { startedOn: dayKey() }) })
+  }
 
   /** A work is private with all its readings. */
   async function setPrivate(book: UserBook, isPrivate: boolean) {

@@ -4,7 +4,9 @@ import { beforeAll, expect, test } from 'vitest'
 import type { UserBook } from '@contract/records'
 import { loadFallbackTexts } from '@/i18n'
 import { useShelfStore } from '@/stores/bookcase'
+import { useUiStore } from '@/stores/ui'
 import { fakeServer, settled } from '@/testing/fakeServer'
+import { dayKey } from '@/utils/dates/days'
 import { useKastBook } from './useKastBook'
 
 beforeAll(loadFallbackTexts)
@@ -16,6 +18,22 @@ test('the day on which a book was read has its year, unless it is this one', () 
   } as UserBook).about.value
   expect(about('2006-11-09')).toBe('Ada Vale · read 9 November 2006')
   expect(about(`${new Date().getFullYear()}-01-01`)).toBe('Ada Vale · read 1 January')
+})
+
+test('a book is begun only if it still stands where its reader sees it, and only then said to be', async () => {
+  setActivePinia(createPinia())
+  const book = { id: 'a', status: 'tbr', startedOn: null, book: { id: 'work', title: 'A', authors: [] } }
+  const server = fakeServer({ 'GET /library/a': { ...book, status: 'read', finishedOn: '2024-03-01' } })
+  const { startReading } = useKastBook(book as unknown as UserBook)
+  await startReading()
+  expect([server.names(), useUiStore().toasts]).toEqual([['GET /library/a'], []])
+
+  server.rules['GET /library/a'] = { ...book, startedOn: '2024-02-01' }
+  server.rules['PATCH /library/a'] = { ...book, status: 'reading' }
+  await startReading()
+  const body = { status: 'reading', localDate: dayKey() }
+  expect(server.call('PATCH /library/a').body, 'it has been begun before, as the server knows').toEqual(body)
+  expect(useUiStore().toasts).toMatchObject([{ key: 'kast.wheel.started' }])
 })
 
 test('a book that is made private stays so while its shelf is loaded again, and only a refusal takes it back', async () => {

@@ -48,8 +48,8 @@ export function useKastBook(source: MaybeRefOrGetter<UserBook>) {
     const record = book.value
     started.value = record.id
     try {
-      await library.startReading(record)
-      ui.toast('kast.wheel.started', 'info', { title: record.book.title })
+      const { status } = await library.startReading(record)
+      if (status === 'reading') ui.toast('kast.wheel.started', 'info', { title: record.book.title })
     } catch (error) {
       ui.apiError(error)
     } finally {
