@@ -1,5 +1,8 @@
 import { useEventListener } from '@vueuse/core'
+import { isEcho, isSecondPress } from '@/utils/browser/isSecondPress'
 
+/** A row of a list may take presses, too, for the button in it. */
+const controls = 'a, button, label, li'
 /** All others may be held to move on. */
 const pressingKeys = ['Enter', ' ', 'Escape']
 /** Pressed again they do something else, such as switching back. */
@@ -18,8 +21,10 @@ export function doublePress() {
   let held: EventTarget | null = null
 
   useEventListener(window, 'click', event => {
-    const control = event.target instanceof Element ? event.target.closest('a, button') : null
-    if (event.detail > 1 && control && pressed && control !== pressed) {
+    if (isEcho()) return
+    const control = event.target instanceof Element ? event.target.closest(controls) : null
+    const isOther = control && pressed && !control.contains(pressed) && !pressed.contains(control)
+    if (isOther && isSecondPress(event)) {
       event.preventDefault()
       event.stopImmediatePropagation()
     }
