@@ -1,4 +1,4 @@
-import { useDocumentVisibility } from '@vueuse/core'
+import { useDocumentVisibility, useIdle } from '@vueuse/core'
 import { watch } from 'vue'
 import { ignoreRefusal } from '@/core/faults'
 import { router } from '@/router'
@@ -6,13 +6,19 @@ import { useAuthStore } from '@/stores/auth'
 import { booksChanged, changedElsewhere } from '@/stores/channel'
 import { useReturnsStore } from '@/stores/returns'
 
+/** After so long without any of them, nobody may have been there, in milliseconds. */
+const absence = 60_000
+/** Presses count when they are over: pages load anew then, and what was meant might move away from under the finger. */
+const signsOfLife = ['mousemove', 'mouseup', 'wheel', 'keyup', 'touchend'] as const
+
 /** While nobody looked, or nothing got through, books and settings may have changed elsewhere, or the session ended. */
 export function returningReader() {
   const auth = useAuthStore()
   const returns = useReturnsStore()
   const visibility = useDocumentVisibility()
+  const { idle } = useIdle(absence, { events: [...signsOfLife] })
 
-  watch(() => returns.isBack && visibility.value === 'visible', isBack => {
+  watch(() => returns.isBack && visibility.value === 'visible' && !idle.value, isBack => {
     if (isBack && auth.signedIn) void changedElsewhere.trigger()
   })
 
