@@ -1,6 +1,8 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, inject, vi } from 'vitest'
+import { dayKey } from '@/utils/dates/days'
+import { goalYear } from '@/utils/reading/goals'
 import { signUp } from './support/reader'
 import { road } from './support/road'
 
@@ -45,6 +47,16 @@ road('a new reader answers, signs up and brings their books', async ({ page }) =
 
   await page.getByTestId('import-goodreads').waitFor()
   expect(await page.evaluate(() => localStorage.getItem('ruvo.onboarding'))).toBeNull()
+
+  // Whoever turns back finds their answers, and what they change there counts.
+  await page.goBack()
+  await page.getByTestId('notify-skip').waitFor()
+  await page.goBack()
+  await page.getByText('25', { exact: true }).waitFor()
+  await page.getByRole('button', { name: 'More books' }).click()
+  await page.getByTestId('goal-next').click()
+  await page.getByTestId('notify-skip').click()
+
   await page.getByTestId('import-file').setInputFiles({
     name: 'history.csv', mimeType: 'text/csv', buffer: Buffer.from(history),
   })
@@ -56,7 +68,10 @@ road('a new reader answers, signs up and brings their books', async ({ page }) =
     username: 'new.reader',
     settings: { onboarded: true, favouriteGenres: ['fantasy', 'crime', 'poetry'], reminderEnabled: false },
   })
+  expect(await answer(`/goals/plan?year=${goalYear()}&today=${dayKey()}`)).toMatchObject({ booksPerYear: 26 })
   expect(await answer('/library')).toHaveLength(2)
+  await page.goBack()
+  await page.waitForURL('/home')
   await page.getByTestId('nav-kast').click()
   await page.getByRole('button', { name: 'Tide, and Other Stories, Eva Storm' }).waitFor()
 })

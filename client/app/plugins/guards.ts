@@ -25,6 +25,8 @@ const isEntered = ({ fullPath }: RouteLocationNormalized) =>
 const leadFrom = (to: RouteLocationNormalized, elsewhere: string) =>
   ({ ...splitPathQuery(elsewhere), ...isEntered(to) && { replace: true } })
 
+const isFirstStep = ({ path }: RouteLocationNormalized) => path.startsWith('/onboarding/')
+
 /** Lets everybody see only the pages that are theirs. */
 export function guards() {
   const auth = useAuthStore()
@@ -42,6 +44,9 @@ export function guards() {
     if (to.path === '/') return { path: auth.signedIn ? '/home' : '/welcome', replace: true }
     // Who needs another reset link stays signed in: it may be for somebody else, or for a password that is forgotten.
     if (from.path === '/reset-password' && to.path === '/forgot-password') return true
+    // The first steps are behind whoever has taken them all: the way back doesn't lead through them once more.
+    const turnsBack = from !== START_LOCATION && isEntered(to) && !isFirstStep(from)
+    if (auth.settings?.onboarded && isFirstStep(to) && turnsBack) return leadFrom(to, '/home')
     const redirect = guardRedirect(to.meta, auth.signedIn)
     if (redirect && !auth.signedIn) rememberInvitation(to.path)
     return redirect ? leadFrom(to, redirect) : true

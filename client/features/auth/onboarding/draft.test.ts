@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
+import { fakeServer } from '@/testing/fakeServer'
 import { useOnboardingStore } from './draft'
 
 const usual = { genres: [], booksPerYear: 24, dailyMinutes: 20, reminderEnabled: true, reminderTime: '20:30' }
@@ -20,4 +21,21 @@ test.each([
     { ...usual, genres: ['crime', 'poetry'], booksPerYear: 1, dailyMinutes: 180 }],
 ])('a device that holds %s', (_, stored, draft) => {
   expect(draftFrom(stored).draft).toEqual(draft)
+})
+
+test('answers stay on the device until the account has the last of them', async () => {
+  const onboarding = draftFrom('{"booksPerYear": 30}')
+  const server = fakeServer()
+  const lost = onboarding.handIn()
+  server.call('PUT /me/goals').cut()
+  await expect(lost).rejects.toMatchObject({ code: 'offline' })
+  expect(onboarding.isKept()).toBe(true)
+
+  for (const isOutdated of [true, false]) {
+    const sent = onboarding.handIn()
+    if (isOutdated) onboarding.update({ booksPerYear: 31 })
+    server.call('PUT /me/goals').answer()
+    await sent
+    expect(onboarding.isKept()).toBe(isOutdated)
+  }
 })

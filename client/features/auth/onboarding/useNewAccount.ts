@@ -1,11 +1,9 @@
 import { ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import { ApiError, isUnanswered } from '@/core/api'
-import { call } from '@/core/call'
 import { freeKey, type MessageKey } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
-import { goalYear } from '@/utils/reading/goals'
 import { isPasswordLongEnough } from '../passwords'
 import { useOnboardingStore } from './draft'
 
@@ -42,8 +40,9 @@ export function useNewAccount() {
     busy.value = true
     try {
       await register()
-      await saveAnswers()
-      onboarding.clear()
+      // The account is there whether or not they arrive: all of them can be given again in the settings.
+      await onboarding.handIn().catch(ui.apiError)
+      onboarding.forget()
       await router.replace('/onboarding/import')
     } catch (fault) {
       showError(fault)
@@ -66,18 +65,6 @@ export function useNewAccount() {
       if (!mayBeMade) throw fault
       await auth.login(email, password).catch(() => { throw fault })
     }
-  }
-
-  /** The account is there whether or not they arrive: all of them can be given again in the settings. */
-  async function saveAnswers() {
-    const { genres, booksPerYear, dailyMinutes, reminderEnabled, reminderTime } = onboarding.draft
-    const goals = { year: goalYear(), booksPerYear, dailyMinutes }
-    const saved = await Promise.allSettled([
-      auth.patchSettings({ favouriteGenres: genres, reminderEnabled, reminderTime, dailyGoalMinutes: dailyMinutes }),
-      call('PUT /me/goals', { body: goals }),
-    ])
-    const failed = saved.find(result => result.status === 'rejected')
-    if (failed) ui.apiError(failed.reason)
   }
 
   function showError(fault: unknown) {
