@@ -43,7 +43,7 @@ export function init() {
     void onlineAgain.trigger()
   })
   window.addEventListener('offline', () => { ui.online = false })
-  // Nor does any call, while the reader waits for the word.
+  // While a reader only waits for the connection, nothing else asks the server whether it is back.
   useIntervalFn(() => {
     if (!ui.online && navigator.onLine && !document.hidden) {
       call('GET /version', { anyReader: true, patience: 2 * askEvery }).catch(ignoreRefusal)
