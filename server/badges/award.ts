@@ -1,4 +1,5 @@
 import { and, eq } from 'drizzle-orm'
+import type { Visibility } from '@contract/keys'
 import type { Day, EarnedBadge, Id } from '@contract/records'
 import { seasonOf } from '@contract/seasons'
 import { isForOthers } from '@contract/visibility'
@@ -20,6 +21,8 @@ export interface Cause {
   sessionId?: Id
   /** The reading that was changed. Friends don't hear of what a private one earned. */
   userBookId?: Id
+  /** The level of the review that was saved: it is the same with a private one. */
+  visibility?: Visibility
   fromImport?: boolean
 }
 
@@ -31,15 +34,17 @@ export async function awardBadges(tx: Db, reader: Id, cause: Cause): Promise<Ear
   const levels = await tx.select({ key: badgeLevels.key }).from(badgeLevels).where(eq(badgeLevels.userId, reader))
   const reached = await newlyReached(tx, reader, new Set(levels.map(({ key }) => key)), cause)
   if (!reached.length) return []
-  const { sessionId, fromImport, userBookId } = cause
-  const cameBy = { sessionId, fromImport, fromPrivate: !!userBookId && await isPrivate(tx, userBookId) }
+  const { sessionId, fromImport } = cause
+  const cameBy = { sessionId, fromImport, fromPrivate: await isPrivate(tx, cause) }
   const added = await tx.insert(badgeLevels)
     .values(reached.map(key => ({ userId: reader, key, family: earnedBadge(key).family, ...cameBy })))
     .onConflictDoNothing().returning({ key: badgeLevels.key })
   return added.map(({ key }) => earnedBadge(key))
 }
 
-async function isPrivate(db: Db, userBookId: Id): Promise<boolean> {
+async function isPrivate(db: Db, { userBookId, visibility }: Cause): Promise<boolean> {
+  if (visibility && !isForOthers(visibility)) return true
+  if (!userBookId) return false
   const [book] = await db.select({ level: userBooks.level }).from(userBooks).where(eq(userBooks.id, userBookId))
   return !!book && !isForOthers(book.level)
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import type { Visibility } from '@contract/keys'
 import type { GoalPlan, HomeBooks, HomeData, StreakStatus } from '@contract/records'
 import { addBook, addWork, befriend, block, setClock, useServer, type TestReader } from '../testing'
 
@@ -71,8 +72,20 @@ test('friends hear of badges, but of none that what the reader keeps private has
   await finish('bo')
   await finish('cy', { isPrivate: true })
   await finish('di', { shelves: 'private' })
-  const lines = (await home()).badges.friends.map(({ user, badge }) => [user.username, badge?.key])
-  expect(lines.sort()).toEqual([['bo', undefined], ['bo', 'first_book']].sort())
+  const lines = async () => (await home()).badges.friends.map(({ user, badge }) => `${user.username} ${badge?.key}`).sort()
+  expect(await lines()).toEqual(['bo first_book', 'bo undefined'])
+
+  const review = { rating: 4, text: 'Salt.', spoiler: false, moods: [], pace: null, drivenBy: null, warnings: [] }
+  const write = async (name: string, visibility: Visibility) => {
+    const friend = await server.reader(name)
+    await befriend(server.db, ada, friend)
+    const path = `/library/${await addBook(server.db, friend, { status: 'reading' })}/review`
+    await friend.put(path, { ...review, visibility })
+    await friend.put(path, { ...review, visibility: 'friends' })
+    return (await friend.get<HomeData>(`/home?date=${today}`)).badges.new.map(({ key }) => key)
+  }
+  expect([await write('ed', 'friends'), await write('flo', 'private')]).toEqual([['first_review'], ['first_review']])
+  expect(await lines(), 'shown later, it makes no news').toEqual(['bo first_book', 'bo undefined', 'ed first_review'])
 })
 
 test('a goal is kept once, for its year, and shows wherever it counts', async () => {

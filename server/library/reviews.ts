@@ -40,7 +40,8 @@ export function saveReview(db: Db, reader: Reader, id: Id, { rating, ...review }
     await tx.insert(reviews).values({ userBookId: id, ...review })
       .onConflictDoUpdate({ target: reviews.userBookId, set: { ...review, updatedAt: now() } })
     await tx.update(userBooks).set({ rating, updatedAt: now() }).where(eq(userBooks.id, id))
-    await awardBadges(tx, reader.id, { today: dayIn(reader.timeZone), changed: ['reviews'], userBookId: id })
+    const { visibility } = review
+    await awardBadges(tx, reader.id, { today: dayIn(reader.timeZone), changed: ['reviews'], userBookId: id, visibility })
     return ownReview(tx, reader.id, id)
   })
 }

@@ -156,7 +156,7 @@ export const badgeLevels = pgTable('badge_levels', {
   family: text('family').notNull(),
   earnedAt: now('earned_at'),
   fromImport: boolean('from_import').notNull().default(false),
-  /** A book that only the reader sees earned it: friends don't hear of it. */
+  /** A book or a review that only the reader sees earned it: friends don't hear of it. */
   fromPrivate: boolean('from_private').notNull().default(false),
   /** The session that earned it, so that a repeated call can answer it again. */
   sessionId: uuid('session_id'),
