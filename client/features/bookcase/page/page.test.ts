@@ -108,21 +108,27 @@ test('what another device has done to a shelf meanwhile stays so', async () => {
   expect(server.call('PUT /shelves/mine/books').body).toEqual({ userBookIds: ['d', 'c'] })
 })
 
-test('a shelf that was deleted meanwhile keeps its books and can be made anew', async () => {
-  const rules = Object.fromEntries(['read', 'reading', 'tbr', 'dnf', 'old'].map(tab => [`GET /shelf/books?tab=${tab}`, shelfOf()]))
+test('a shelf that was deleted meanwhile can be made anew, without a book that has left the library, too', async () => {
+  const [a, b] = ['a', 'b'].map(id => book(id, null, '2026-01-01')) as [UserBook, UserBook]
+  const rules = Object.fromEntries(['reading', 'tbr', 'dnf', 'old'].map(tab => [`GET /shelf/books?tab=${tab}`, shelfOf()]))
   const old = { id: 'old', name: 'Summer', count: 0 }
-  const server = fakeServer({ ...rules, 'GET /shelves': [old] })
+  const server = fakeServer({ ...rules, 'GET /shelf/books?tab=read': shelfOf(a, b), 'GET /shelves': [old] })
   await useShelfStore().loadCustom()
   server.rules['GET /shelves'] = []
   const { open, toggle, save, isOpen, edited } = useShelfSheet(() => {})
   await open(old)
   toggle('a')
+  toggle('b')
   void save()
   await settled()
   server.call('PUT /shelves/old/books').refuse('not_found', 404)
   await settled()
   expect([isOpen.value, edited.value, useShelfStore().custom]).toEqual([true, null, []])
+
+  server.rules['GET /shelf/books?tab=read'] = shelfOf(a)
   void save()
+  server.call('POST /shelves').refuse('not_found', 404)
+  await settled()
   expect(server.call('POST /shelves').body).toMatchObject({ name: 'Summer', userBookIds: ['a'] })
 })
 

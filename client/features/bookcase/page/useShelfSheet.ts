@@ -1,6 +1,7 @@
 import { computed, ref } from 'vue'
 import { tabs } from '@contract/keys'
 import type { CustomShelf, Id } from '@contract/records'
+import { isGone } from '@/core/api'
 import { latestCall } from '@/core/latest'
 import { useShelfStore } from '@/stores/bookcase'
 import { useUiStore } from '@/stores/ui'
@@ -75,18 +76,32 @@ export function useShelfSheet(show: (tab: string) => void) {
     }
   }
 
+  /** What has left the library on another device can't be put on a shelf. */
+  function ticked(): Id[] {
+    const isThere = new Set(candidates.value.map(({ id }) => id))
+    return [...chosen.value].filter(id => isThere.has(id))
+  }
+
+  async function make(): Promise<CustomShelf> {
+    const send = () => shelf.createCustom(name.value.trim(), ticked())
+    return send().catch(async error => {
+      if (!isGone(error)) throw error
+      await Promise.all(tabs.map(tab => shelf.loadTab(tab)))
+      return send()
+    })
+  }
+
   /** What another device has put on the shelf or taken off it meanwhile stays so: only what was chosen here changes. */
   async function fill(id: Id) {
     const now = (await shelf.loadTab(id)).map(book => book.id)
     const kept = now.filter(book => chosen.value.has(book) || !found.has(book))
-    const isThere = new Set(candidates.value.map(book => book.id))
-    const added = [...chosen.value].filter(book => !found.has(book) && isThere.has(book))
+    const added = ticked().filter(book => !found.has(book))
     await shelf.fillCustom(id, [...new Set([...kept, ...added])])
   }
 
   const save = () => attempt(async () => {
     if (!edited.value) {
-      const { id } = await shelf.createCustom(name.value.trim(), [...chosen.value])
+      const { id } = await make()
       ui.toast('kast.custom.created', 'info')
       return show(id)
     }
