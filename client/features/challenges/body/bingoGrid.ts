@@ -59,22 +59,18 @@ function writePrompt(ctx: Context, text: string, x: number, middle: number, fact
   const fontOf = (size: number) => textFont(size, 600)
   const font = fontOf(Math.max(0.75 * size, fittingSize(ctx, wordsOf(text), room, size, fontOf)))
   ctx.font = font
-  const words = wordsOf(text).map(word => brokenWord(ctx, word, room)).join(' ')
+  const linesOf = (words: string[]) => wrapTextLines(ctx, words.map(word => brokenWord(ctx, word, room)).join(' '), room)
   const lineHeight = 13 * shown
   const most = Math.min(3, Math.floor(60 * factor / lineHeight))
-  const together = wrapTextLines(ctx, withShortWords(ctx, words, room), room)
-  const lines = together.length <= most ? together : wrapTextLines(ctx, words, room).slice(0, most)
+  // Some words stay together, as in the Polish "w tytule", where that leaves no other one out.
+  const together = linesOf(text.split(' ').flatMap(word => ctx.measureText(word).width <= room ? word : wordsOf(word)))
+  const lines = together.length <= most ? together : linesOf(wordsOf(text)).slice(0, most)
   lines.forEach((line, i) => {
     write(ctx, line, x, middle + (i - (lines.length - 1) / 2) * lineHeight, {
       font, colour: promptInk, align: 'center', middle: true,
     })
   })
 }
-
-/** No line ends with a word of one letter, as in `w tytule`, where it fits into one with the next word. */
-const withShortWords = (ctx: Context, words: string, room: number) =>
-  words.replace(/(?<!\S)(\p{L}) (\S+)/gu, (pair, letter: string, word: string) =>
-    ctx.measureText(pair).width <= room ? `${letter}\u00A0${word}` : pair)
 
 function brokenWord(ctx: Context, word: string, room: number): string {
   const parts = ['']
