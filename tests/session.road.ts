@@ -108,6 +108,17 @@ const cases: Case[] = [
     }, { times: 1 })
     await done(page)
   }, progressPage: 62 },
+  { name: 'its page put back on a dead line', evening: async page => {
+    await stop(page)
+    await turnTo(page, '62')
+    await page.route('**/api/sessions', route => route.abort('internetdisconnected'))
+    await done(page)
+    await page.getByTestId('home-book').getByRole('link', { name: 'Wuthering Heights', exact: true }).click()
+    await page.getByTestId('page-input').fill('45')
+    await page.getByTestId('save-progress').click()
+    await page.waitForURL('/home')
+    await page.unroute('**/api/sessions')
+  }, progressPage: 45 },
   { name: 'two sessions, the first without a connection', evening: async page => {
     await page.context().setOffline(true)
     await stop(page)

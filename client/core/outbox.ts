@@ -2,7 +2,7 @@ import { promiseTimeout } from '@vueuse/core'
 import type { Calls } from '@contract/calls'
 import type { Id, Instant, ProgressResult, SessionResult } from '@contract/records'
 import { readStored, readText, storedKeys, writeStored } from '@/utils/browser/storage'
-import { ApiError, isGone } from './api'
+import { ApiError, isGone, isUnanswered } from './api'
 import { call } from './call'
 import { oneByOne } from './oneByOne'
 
@@ -31,18 +31,24 @@ const keyPrefix = 'ruvo.unsent.'
 
 /** How long an answer may take, in milliseconds. */
 const patience = 10_000
+/** So long, in milliseconds, typed progress waits for a session: something in between may let through all but that. */
+const longestWait = 86_400_000
 
 export function keepReading(readerId: Id, reading: SentReading) {
   writeStored(keyPrefix + reading.id, { readerId, reading } satisfies KeptReading)
 }
 
+/** Since when the book stands on its page, as the server sees it. */
+const momentOf = (reading: SentReading) => isSession(reading)
+  ? Date.parse(reading.startedAt) + reading.durationS * 1000
+  : Date.parse(reading.at)
+
 /** What the server may not know yet of a reader, oldest first. */
 export function unsentReadings(readerId: Id): SentReading[] {
-  const begin = (reading: SentReading) => isSession(reading) ? reading.startedAt : reading.at
   return storedKeys(keyPrefix)
     .map(key => readStored<Partial<KeptReading>>(key))
     .flatMap(kept => kept?.readerId === readerId ? kept.reading ?? kept.session ?? [] : [])
-    .sort((a, b) => begin(a) < begin(b) ? -1 : 1)
+    .sort((a, b) => momentOf(a) - momentOf(b))
 }
 
 /** A session as it was last saved, while the server may not know of that. */
@@ -66,13 +72,29 @@ export function outbox(take: (result: ProgressResult | SessionResult, readerId: 
   const inOrder = oneByOne()
   /** The last sending of each, while it has no answer or when it was refused: it isn't sent once more. */
   const sent = new Map<Id, { body: string, answer: Promise<ProgressResult> }>()
+  /** Those that got another answer than a yes: nothing waits for them. */
+  const turnedDown = new Set<Id>()
+
+  /**
+   * Progress that was typed after a session reaches the server after it. Otherwise a session's page further on would
+   * count there as the newer word.
+   */
+  function mustWait(readerId: Id, reading: SentReading): boolean {
+    const typedAt = momentOf(reading)
+    if (isSession(reading) || Date.now() - typedAt > longestWait) return false
+    return unsentReadings(readerId).some(earlier => isSession(earlier) && earlier.userBookId === reading.userBookId
+      && momentOf(earlier) <= typedAt && !turnedDown.has(earlier.id))
+  }
 
   function send(readerId: Id, reading: SentReading): Promise<ProgressResult> {
     const body = JSON.stringify(reading)
     const last = sent.get(reading.id)
     if (last?.body === body) return last.answer
 
-    const answer = inOrder(() => post(reading))
+    const answer = inOrder(async () => {
+      if (mustWait(readerId, reading)) throw new ApiError(0, 'offline')
+      return post(reading)
+    })
     const sending = { body, answer }
     sent.set(reading.id, sending)
     const settle = () => { if (sent.get(reading.id) === sending) sent.delete(reading.id) }
@@ -86,6 +108,7 @@ export function outbox(take: (result: ProgressResult | SessionResult, readerId: 
       forget()
       take(result, readerId)
     }, error => {
+      if (!isUnanswered(error)) turnedDown.add(reading.id)
       if (!isRefused(error)) settle()
       // A session that is refused may get another end page. Progress goes back to what it was.
       if (isGone(error) || (isRefused(error) && !isSession(reading))) forget()
@@ -103,13 +126,13 @@ export function outbox(take: (result: ProgressResult | SessionResult, readerId: 
 
 /** The device's clock may be wrong: what was given so recently, in milliseconds, counts as given now. */
 const justNow = 60_000
-const momentOf = ({ at }: SentProgress) => Date.now() - Date.parse(at) < justNow ? undefined : at
+const typedEarlier = ({ at }: SentProgress) => Date.now() - Date.parse(at) < justNow ? undefined : at
 
 /** The server counts each id once, so what is given up can be sent again. */
 const post = (reading: SentReading): Promise<ProgressResult> => isSession(reading)
   ? call('POST /sessions', { body: reading, patience })
   : call('POST /library/:id/progress', {
-      params: { id: reading.userBookId }, body: { ...reading, at: momentOf(reading) }, patience,
+      params: { id: reading.userBookId }, body: { ...reading, at: typedEarlier(reading) }, patience,
     })
 
 /** The server can't take it as it is: sent again, it would be refused again. What stands in between gives no code. */

@@ -2,7 +2,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { CurrentUser, HomeData, UserBook } from '@contract/records'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer, settled, type Call } from '@/testing/fakeServer'
 import { newSessionState, stopSession } from '@/utils/reading/readingSession'
 import { useAuthStore } from '../auth'
 import { useLibraryStore } from '.'
@@ -230,6 +230,29 @@ test('minutes alone leave the book where another device has read on to', async (
   answer(counted(150))
   await typed
   expect(shown()).toEqual([20, true, 150])
+})
+
+test.for([
+  ['has been confirmed', 0, (post: Call) => post.answer(counted(54)), true],
+  ['has been refused', 0, (post: Call) => post.refuse('invalid_body'), true],
+  ['still has no answer', 0, (post: Call) => post.cut(), false],
+  ['has had none for two days', 48, (post: Call) => post.cut(), true],
+] as const)('a page put back after a session is sent when that %s', async ([, hours, respond, isSent]) => {
+  const { server, library, shown } = await openLibrary()
+  const saving = library.saveSession(readFor(12), 54)
+  server.call('POST /sessions').cut()
+  await expect(saving).rejects.toThrow()
+  await expect(library.progress('emma', 45, 0)).rejects.toMatchObject({ code: 'offline' })
+
+  vi.setSystemTime(Number(evening) + hours * 3_600_000)
+  const sending = library.sendUnsent('mara')
+  expect(server.names()).not.toContain('POST /library/emma/progress')
+  respond(server.call('POST /sessions'))
+  await settled()
+  expect(server.names().includes('POST /library/emma/progress')).toBe(isSent)
+  expect(shown()[2]).toBe(45)
+  if (isSent) server.call('POST /library/emma/progress').answer(counted(45))
+  await sending
 })
 
 test('progress that is refused goes back to what it was', async () => {
