@@ -147,6 +147,27 @@ road.for(cases)('minutes count once: $name', async ({ name, from, evening, minut
   }).toEqual([minutes, minutes, progressPage, []])
 })
 
+road('the way back to the sum of an earlier session leads to the clock that runs by now', async ({ page }) => {
+  const { id } = await openBook(page, 'nightowl')
+  await page.clock.install({ time: lastEvening(22) })
+  await page.goto(`/reading/${id}/session`)
+  await read(page, 12)
+  await stop(page)
+  await page.getByTestId('badge-news').getByRole('link').click()
+  await page.getByRole('dialog').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.getByTestId('nav-home').click()
+  await page.getByTestId('home-book').locator(`[href="/reading/${id}/session"]`).click()
+  await read(page, 5)
+  for (const path of ['/home', '/challenges', `/reading/${id}/session`]) {
+    await page.goBack()
+    await page.waitForURL(path)
+  }
+  await page.getByTestId('session-clock').getByText(/^05:/).waitFor()
+})
+
 road('a clock that was forgotten overnight counts the minutes that its reader names', async ({ page }) => {
   const { call, id } = await openBook(page, 'sleeper')
   await page.clock.install({ time: lastEvening(22) })

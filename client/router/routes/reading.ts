@@ -9,12 +9,19 @@ const oldSessionFirst: RouteMiddleware = ({ params: { id } }) => {
   return session && isStopped(session) && isDoubtful(session) ? `/reading/${id}/session-done` : undefined
 }
 
+/** A badge leads on from the sum of a session. Whoever turns back to it may be reading again: that clock runs on. */
+const runningSessionFirst: RouteMiddleware = ({ params: { id } }) => {
+  const session = loadSessionState(String(id), lastReader() ?? '')
+  const wasLeftForward = (window.history.state as { forward?: string | null } | null)?.forward
+  return session && !isStopped(session) && wasLeftForward ? `/reading/${id}/session` : undefined
+}
+
 export const readingRoutes = [
   page('/reading/:id()/session', () => import('@/features/reading/session/SessionPage.vue'), {
     darkTop: true, menu: false, next: '/reading/id/session-done', middleware: [oldSessionFirst],
   }),
   page('/reading/:id()/session-done', () => import('@/features/reading/summary/SummaryPage.vue'), {
-    darkTop: true, menu: false, tallFoot: true,
+    darkTop: true, menu: false, tallFoot: true, middleware: [runningSessionFirst],
   }),
   page('/reading/:id()/finished', () => import('@/features/reading/finished/FinishedPage.vue'), {
     darkTop: true, menu: false, tallFoot: true,
