@@ -5,10 +5,12 @@ import { takeWayOn } from '@/core/shareLinks'
 import type { MessageKey } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
+import { useOnboardingStore } from './onboarding/draft'
 
 export function useLogin() {
   const auth = useAuthStore()
   const ui = useUiStore()
+  const onboarding = useOnboardingStore()
   const router = useRouter()
 
   const login = ref('')
@@ -23,6 +25,7 @@ export function useLogin() {
     busy.value = true
     try {
       const { settings } = await auth.login(login.value.trim(), password.value)
+      onboarding.giveWay()
       await router.push(takeWayOn() ?? (settings.onboarded ? '/home' : '/onboarding/import'))
     } catch (fault) {
       if (isRefusal(fault)) error.value = 'errors.invalid_credentials'

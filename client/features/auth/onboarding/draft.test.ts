@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
+import type { CurrentUser } from '@contract/records'
+import { useAuthStore } from '@/stores/auth'
 import { fakeServer } from '@/testing/fakeServer'
 import { useOnboardingStore } from './draft'
 
@@ -23,19 +25,39 @@ test.each([
   expect(draftFrom(stored).draft).toEqual(draft)
 })
 
+const storedAnswers = () => JSON.parse(localStorage.getItem('ruvo.onboarding') ?? 'null')
+
+function signIn(settings: object) {
+  useAuthStore().me = { id: 'mara', settings } as CurrentUser
+}
+
 test('answers stay on the device until the account has the last of them', async () => {
   const onboarding = draftFrom('{"booksPerYear": 30}')
-  const server = fakeServer()
+  signIn({})
+  const server = fakeServer({ 'PATCH /me/settings': {} })
   const lost = onboarding.handIn()
   server.call('PUT /me/goals').cut()
   await expect(lost).rejects.toMatchObject({ code: 'offline' })
-  expect(onboarding.isKept()).toBe(true)
+  expect(storedAnswers()).toEqual({ booksPerYear: 30 })
 
-  for (const isOutdated of [true, false]) {
+  for (const left of [{ booksPerYear: 31 }, null]) {
     const sent = onboarding.handIn()
-    if (isOutdated) onboarding.update({ booksPerYear: 31 })
+    if (left) onboarding.update(left)
     server.call('PUT /me/goals').answer()
     await sent
-    expect(onboarding.isKept()).toBe(isOutdated)
+    expect(storedAnswers()).toEqual(left)
   }
+})
+
+test('an account keeps what it has, but for what its reader changes', async () => {
+  const onboarding = draftFrom('{"genres": ["horror"], "booksPerYear": 24}')
+  signIn({ favouriteGenres: ['crime', 'poetry'], dailyGoalMinutes: 45 })
+  onboarding.giveWay()
+  expect(onboarding.draft).toMatchObject({ genres: ['crime', 'poetry'], dailyMinutes: 45 })
+
+  const server = fakeServer({ 'PATCH /me/settings': {} })
+  onboarding.update({ reminderEnabled: false })
+  await onboarding.handIn()
+  expect(server.names(), 'its goal is not known here').toEqual(['PATCH /me/settings'])
+  expect(server.calls[0]?.body).toMatchObject({ favouriteGenres: ['crime', 'poetry'], reminderEnabled: false })
 })

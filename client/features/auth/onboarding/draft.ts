@@ -1,9 +1,8 @@
 import { defineStore } from 'pinia'
-import { ref } from 'vue'
+import { computed, ref } from 'vue'
 import { genres as genreKeys, type Genre } from '@contract/keys'
 import type { UserSettings } from '@contract/records'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
 import { useAuthStore } from '@/stores/auth'
 import { readerChanged } from '@/stores/channel'
 import { readStored, writeStored } from '@/utils/browser/storage'
@@ -27,44 +26,60 @@ export const usualReminderTime = '20:30'
 /** Keeps the answers on the device until an account has them: a guest has no other place. */
 export const useOnboardingStore = defineStore('onboarding', () => {
   const auth = useAuthStore()
-  const draft = ref(soundDraft(readStored(storageKey) ?? answersIn(auth.settings)))
-  if (auth.signedIn && !isKept()) recallGoal().catch(ignoreRefusal)
-  // Nobody finds the answers of somebody who has signed out.
-  readerChanged.on(() => { draft.value = soundDraft(readStored(storageKey)) })
+  /** What no account has yet. */
+  const kept = ref(readStored<Partial<OnboardingDraft>>(storageKey))
+  /** The settings of an account hold all answers but this one. */
+  const accountGoal = ref<number | null>(null)
+  readerChanged.on(() => { accountGoal.value = null })
 
-  /** The settings hold all answers but this one. */
+  const draft = computed(() =>
+    soundDraft({ ...answersIn(auth.settings), booksPerYear: accountGoal.value, ...kept.value }))
+
   async function recallGoal() {
-    const { booksPerYear } = await call('GET /goals/plan', { query: { year: goalYear(), today: dayKey() } })
-    if (booksPerYear && !isKept()) draft.value = { ...draft.value, booksPerYear: clampBooksPerYear(booksPerYear) }
+    if (!auth.signedIn || accountGoal.value) return
+    const plan = await call('GET /goals/plan', { query: { year: goalYear(), today: dayKey() } })
+    accountGoal.value ??= plan.booksPerYear
   }
 
   function update(answers: Partial<OnboardingDraft>) {
-    draft.value = { ...draft.value, ...answers }
-    writeStored(storageKey, draft.value)
+    // An account keeps what isn't changed: not all of it may be known here yet.
+    keep({ ...auth.signedIn ? kept.value : draft.value, ...answers })
   }
 
-  /** Gives the answers to the account. */
+  function keep(answers: Partial<OnboardingDraft> | null) {
+    kept.value = answers
+    writeStored(storageKey, answers)
+  }
+
+  const clear = () => keep(null)
+
+  /** Gives the account what it doesn't have yet. */
   async function handIn() {
-    const answers = draft.value
-    const { genres, booksPerYear, dailyMinutes, reminderEnabled, reminderTime } = answers
+    const answers = kept.value
+    if (!answers || !auth.signedIn) return
+    const { genres, booksPerYear, dailyMinutes, reminderEnabled, reminderTime } = draft.value
+    const saveGoal = async () => {
+      if (!answers.booksPerYear) return
+      await call('PUT /me/goals', { body: { year: goalYear(), booksPerYear, dailyMinutes } })
+      accountGoal.value = booksPerYear
+    }
     const saved = await Promise.allSettled([
       auth.patchSettings({ favouriteGenres: genres, reminderEnabled, reminderTime, dailyGoalMinutes: dailyMinutes }),
-      call('PUT /me/goals', { body: { year: goalYear(), booksPerYear, dailyMinutes } }),
+      saveGoal(),
     ])
     const failed = saved.find(result => result.status === 'rejected')
     if (failed) throw failed.reason
     // What has been changed meanwhile is still to come.
-    if (draft.value === answers) forget()
+    if (kept.value === answers) clear()
   }
 
-  return { draft, update, handIn, isKept, forget }
+  /** Whoever has answered before keeps that: the answers on this device may be somebody else's. */
+  function giveWay() {
+    if (auth.settings?.onboarded || auth.settings?.favouriteGenres.length) clear()
+  }
+
+  return { draft, recallGoal, update, clear, handIn, giveWay }
 })
-
-/** Whether the device holds answers that no account has yet. */
-const isKept = () => readStored(storageKey) !== null
-
-/** Only the device forgets them: whoever turns back to the steps still finds what they have answered. */
-const forget = () => writeStored(storageKey, null)
 
 const answersIn = (settings: UserSettings | null): Partial<OnboardingDraft> | null => settings && {
   genres: settings.favouriteGenres,

@@ -34,7 +34,7 @@ test('an account whose answer got lost is taken as made, at once or with the nex
       server.call('POST /auth/register').refuse('username_taken', 409)
       await settled()
     }
-    server.call('POST /auth/login').answer({ id: 'mara', settings: {} })
+    server.call('POST /auth/login').answer({ id: 'mara', settings: { favouriteGenres: [] } })
     await settled()
     await settled()
     expect([account.errors.value, router.currentRoute.value.path]).toEqual([{}, '/onboarding/import'])

@@ -38,11 +38,13 @@ export function useNewAccount() {
     errors.value = {}
     if (!isPasswordLongEnough(form.value.password)) return showError(new ApiError(0, 'weak_password'))
     busy.value = true
+    // What was left as it is, is an answer, too.
+    onboarding.update(onboarding.draft)
     try {
       await register()
       // The account is there whether or not they arrive: all of them can be given again in the settings.
       await onboarding.handIn().catch(ui.apiError)
-      onboarding.forget()
+      onboarding.clear()
       await router.replace('/onboarding/import')
     } catch (fault) {
       showError(fault)
@@ -64,6 +66,7 @@ export function useNewAccount() {
       mayBeMade ||= isUnanswered(fault)
       if (!mayBeMade) throw fault
       await auth.login(email, password).catch(() => { throw fault })
+      onboarding.giveWay()
     }
   }
 
