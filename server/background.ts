@@ -9,13 +9,16 @@ export function inBackground(work: () => Promise<unknown>) {
   running.add(task)
 }
 
-/** The same for a caller who waits for it, but no longer than so many milliseconds: then it goes on by itself. */
-export function waitUpTo(patience: number, work: () => Promise<unknown>): Promise<void> {
+/**
+ * The same for a caller who waits for it, but no longer than so many milliseconds: then it goes on by itself. Answers
+ * whether it ended in time.
+ */
+export function waitUpTo(patience: number, work: () => Promise<unknown>): Promise<boolean> {
   return new Promise(resolve => {
-    const timer = setTimeout(resolve, patience)
+    const timer = setTimeout(() => resolve(false), patience)
     inBackground(() => work().finally(() => {
       clearTimeout(timer)
-      resolve()
+      resolve(true)
     }))
   })
 }

@@ -11,7 +11,9 @@ import { afterAll, beforeAll, beforeEach } from 'vitest'
 export function useStandIn(): StandIn {
   const standIn = new StandIn()
   beforeAll(() => standIn.start())
-  beforeEach(() => { Object.assign(standIn, { asked: [], works: {}, others: {}, refusals: [], broken: false }) })
+  beforeEach(() => {
+    Object.assign(standIn, { asked: [], works: {}, others: {}, refusals: [], broken: false, silent: false })
+  })
   afterAll(() => standIn.stop())
   return standIn
 }
@@ -28,6 +30,8 @@ class StandIn {
   refusals: number[] = []
   /** While it is broken it answers nothing. */
   broken = false
+  /** While it is silent it doesn't even hang up. */
+  silent = false
 
   private cover = Buffer.from('')
   private readonly server = createServer((request, response) => this.answer(request, response))
@@ -50,6 +54,7 @@ class StandIn {
     const { pathname, searchParams } = new URL(request.url ?? '/', this.address)
     this.asked.push(pathname)
     if (this.broken) return void request.socket.destroy()
+    if (this.silent) return
     const refusal = this.refusals.shift()
     if (refusal) return void response.writeHead(refusal, { 'Retry-After': '0' }).end()
     if (pathname === '/search.json') {

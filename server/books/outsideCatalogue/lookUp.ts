@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
 import { inBackground, isEnding, waitUpTo } from '../../background'
-import { hour, now } from '../../clock'
+import { ago, hour, minute, now } from '../../clock'
 import { firstRow, list, rows, type Db } from '../../db'
 import { editions, works } from '../../db/schema'
 import { compare } from '../recognise'
@@ -53,12 +53,20 @@ export function lookUpDetails(asking: Asking, workId: Id) {
   if (isConfigured(asking)) inBackground(() => detailsOnce(asking, workId))
 }
 
-const longestWait = 10_000
+const [longestWait, shortWait] = [10_000, 1000]
+let lastWaitedInVain = new Date(0)
 
-/** The same for a reader who wants to choose a cover: what isn't there by then they take for missing. */
+/**
+ * The same for a reader who wants to choose a cover: what isn't there by then they take for missing. Once somebody has
+ * waited in vain, nobody waits for long for a minute.
+ */
 export async function lookUpEditions({ db, config }: Asking, workId: Id) {
   const asking = { db, config, isHopedFor: true }
-  if (isConfigured(asking)) await waitUpTo(longestWait, () => detailsOnce(asking, workId))
+  if (!isConfigured(asking)) return
+  const patience = lastWaitedInVain > ago(minute) ? shortWait : longestWait
+  const isDone = await waitUpTo(patience, () => detailsOnce(asking, workId))
+  // A short wait says nothing: many a good answer takes longer.
+  if (!isDone && patience === longestWait) lastWaitedInVain = now()
 }
 
 /** Until the covers are there: whoever opens a book's page and then its covers waits for the same answers. */

@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import type { Author, BookDetail, CoverChoice, SearchResponse } from '@contract/records'
 import { backgroundDone } from '../../background'
 import { addWork, setClock, useServer, type TestReader } from '../../testing'
@@ -224,6 +224,34 @@ it('knows the other covers of a book whose page has not been opened, or only jus
   }
   expect(await covers('Ebb', '9780000000002', false)).toHaveLength(1)
   expect(await covers('Flood', '9780000000019', true)).toHaveLength(1)
+})
+
+it('keeps only the first reader waiting for covers while it answers none, and counts as there', async () => {
+  setClock('2025-03-09T20:00:00Z')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  outside.silent = true
+  const isOpenAfter = async (title: string, wait: number) => {
+    const id = await addWork(server.db, title)
+    outside.asked = []
+    let isOpen = false
+    const sheet = ada.get(`/books/${id}/covers`).then(() => { isOpen = true })
+    await expect.poll(() => outside.asked, { interval: 0 }).toHaveLength(1)
+    vi.advanceTimersByTime(wait)
+    for (let calls = 0; calls < 5; calls++) await ada.get('/library')
+    const wasOpen = isOpen
+    vi.advanceTimersByTime(10_000)
+    await sheet
+    return wasOpen
+  }
+  expect(await isOpenAfter('Ebb', 9000)).toBe(false)
+  expect(await isOpenAfter('Flood', 1000)).toBe(true)
+  setClock('2025-03-09T20:01:01Z')
+  expect(await isOpenAfter('Tide', 1000)).toBe(false)
+  vi.advanceTimersByTime(20_000)
+  vi.useRealTimers()
+
+  Object.assign(outside, { silent: false, works: { harbour: [harbour] } })
+  expect((await search('harbour')).results).toHaveLength(1)
 })
 
 it('learns all the rest where covers are switched off', async () => {

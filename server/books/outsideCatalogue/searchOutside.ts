@@ -51,7 +51,7 @@ export async function searchOutside(
 }
 
 /** Fetches covers until the time is up; those that are still missing then come by themselves a moment later. */
-export function fetchCovers(asking: Asking, covers: Answered['covers'], patience: number): Promise<void> {
+export function fetchCovers(asking: Asking, covers: Answered['covers'], patience: number): Promise<boolean> {
   return waitUpTo(patience, () => Promise.all(covers.map(({ workId, cover }) =>
     orAgainLater(asking.db, workId, () => inTurn(() => fetchCover(asking, works, workId, cover))))))
 }
