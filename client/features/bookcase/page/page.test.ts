@@ -104,6 +104,7 @@ test('what another device has done to a shelf meanwhile stays so', async () => {
   toggle('c')
   server.rules['GET /shelf/books?tab=mine'] = shelfOf(b, d)
   void save()
+  void open({ id: 'next', name: 'Opened too early', count: 0 })
   await settled()
   expect(server.call('PUT /shelves/mine/books').body).toEqual({ userBookIds: ['d', 'c'] })
 })

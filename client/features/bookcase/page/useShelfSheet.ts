@@ -21,7 +21,8 @@ export function useShelfSheet(show: (tab: string) => void) {
   const loading = ref(false)
   /** Not before it is known what stands on the shelf may that be replaced. */
   const ready = ref(false)
-  const candidates = computed(() => ready.value ? tabs.flatMap(tab => shelf.tabs[tab] ?? []) : [])
+  const library = computed(() => tabs.flatMap(tab => shelf.tabs[tab] ?? []))
+  const candidates = computed(() => ready.value ? library.value : [])
   const busy = ref(false)
   const takeTurn = latestCall()
   /** Whether no other shelf has been opened since. */
@@ -77,13 +78,13 @@ export function useShelfSheet(show: (tab: string) => void) {
   }
 
   /** What has left the library on another device can't be put on a shelf. */
-  function ticked(): Id[] {
-    const isThere = new Set(candidates.value.map(({ id }) => id))
-    return [...chosen.value].filter(id => isThere.has(id))
+  function stillThere(books: ReadonlySet<Id>): Id[] {
+    const there = new Set(library.value.map(({ id }) => id))
+    return [...books].filter(id => there.has(id))
   }
 
-  async function make(): Promise<CustomShelf> {
-    const send = () => shelf.createCustom(name.value.trim(), ticked())
+  async function make(title: string, books: ReadonlySet<Id>): Promise<CustomShelf> {
+    const send = () => shelf.createCustom(title, stillThere(books))
     return send().catch(async error => {
       if (!isGone(error)) throw error
       await Promise.all(tabs.map(tab => shelf.loadTab(tab)))
@@ -92,23 +93,25 @@ export function useShelfSheet(show: (tab: string) => void) {
   }
 
   /** What another device has put on the shelf or taken off it meanwhile stays so: only what was chosen here changes. */
-  async function fill(id: Id) {
+  async function fill(id: Id, before: ReadonlySet<Id>, books: ReadonlySet<Id>) {
     const now = (await shelf.loadTab(id)).map(book => book.id)
-    const kept = now.filter(book => chosen.value.has(book) || !found.has(book))
-    const added = ticked().filter(book => !found.has(book))
+    const kept = now.filter(book => books.has(book) || !before.has(book))
+    const added = stillThere(books).filter(book => !before.has(book))
     await shelf.fillCustom(id, [...new Set([...kept, ...added])])
   }
 
   const save = () => attempt(async () => {
+    // While the answers are on their way, the sheet may already show another shelf.
+    const books = new Set(chosen.value)
     if (!edited.value) {
-      const { id } = await make()
+      const { id } = await make(name.value.trim(), books)
       ui.toast('kast.custom.created', 'info')
       return show(id)
     }
     const { id } = edited.value
-    await fill(id).catch(error => {
+    await fill(id, found, books).catch(error => {
       // Deleted on another device. Saved once more, it is a new one with the same books.
-      if (!shelf.custom.some(custom => custom.id === id)) edited.value = null
+      if (edited.value?.id === id && !shelf.custom.some(custom => custom.id === id)) edited.value = null
       throw error
     })
   })
