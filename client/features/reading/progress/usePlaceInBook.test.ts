@@ -30,10 +30,10 @@ test('every percentage can be reached in a thin book', () => {
 })
 
 test('without any page total the percentage is what counts, until somebody knows the pages', () => {
-  const { book, page, percent, loosePercent } = openBook({ format: 'audio', percent: 30 })
+  const { book, page, percent, turned } = openBook({ format: 'audio', percent: 30 })
+  expect(turned.value).toEqual({})
   percent.value = 35
-  expect([page.value, loosePercent.value]).toEqual([0, 35])
+  expect([page.value, turned.value]).toEqual([0, { percent: 35 }])
   book.value = { ...book.value, pageCount: 200 }
-  expect([page.value, loosePercent.value]).toEqual([70, undefined])
-  expect(openBook({ format: 'audio' }, 300).loosePercent.value).toBeUndefined()
+  expect([page.value, turned.value]).toEqual([70, { page: 70 }])
 })

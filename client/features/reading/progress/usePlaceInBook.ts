@@ -8,7 +8,6 @@ export interface GivenPlace { page?: number, percent?: number }
 /** Where the reader says they are in a book, in pages or in percent: where it stands, until they turn it. */
 export function usePlaceInBook(book: () => UserBook | undefined, knownPage?: () => number | undefined) {
   const given = ref<GivenPlace>({})
-  const turned = computed(() => Object.keys(given.value).length > 0)
 
   const total = computed(() => {
     const known = book()
@@ -31,8 +30,15 @@ export function usePlaceInBook(book: () => UserBook | undefined, knownPage?: () 
     get: () => given.value.percent ?? pageToPercent(page.value, total.value) ?? book()?.percent ?? 0,
     set: percent => { given.value = { percent } },
   })
-  /** Without any page total, as with most audiobooks, the percentage itself is what counts. */
-  const loosePercent = computed(() => inPercent.value && !total.value ? percent.value : undefined)
+  /**
+   * What the reader has turned, and nothing else: the book may have been read further on another device. Without any
+   * page total, as with most audiobooks, the percentage itself is what counts.
+   */
+  const turned = computed<GivenPlace>(() => {
+    const { page: givenPage, percent } = given.value
+    if (percent !== undefined && !total.value) return { percent }
+    return givenPage === undefined && percent === undefined ? {} : { page: page.value }
+  })
 
-  return { given, page, percent, turned, inPercent, loosePercent }
+  return { given, page, percent, turned, inPercent }
 }

@@ -65,10 +65,8 @@ export function useProgress(userBookId: Id) {
   const change = (fields: BookChanges) => show(library.patch(userBookId, fields))
   const changeUnit = () => setProgressUnit(userBookId, place.inPercent.value ? 'page' : 'percent')
 
-  /** Only what the reader has turned: the book may have been read further on another device. */
   function send() {
-    const percent = place.turned.value ? place.loosePercent.value : undefined
-    const page = place.turned.value && percent === undefined ? place.page.value : undefined
+    const { page, percent } = place.turned.value
     return library.progress(userBookId, page, minutes.value, percent)
   }
 

@@ -3,9 +3,10 @@ import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
-import type { CurrentUser } from '@contract/records'
+import type { CurrentUser, UserBook } from '@contract/records'
 import { loadSessionState, saveSessionState } from '@/core/sessionTimerStorage'
 import { useAuthStore } from '@/stores/auth'
+import { useLibraryStore } from '@/stores/library'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { newSessionState, stopSession } from '@/utils/reading/readingSession'
 import { useSessionSummary } from './useSessionSummary'
@@ -47,6 +48,14 @@ test('a page that was given before the app was closed, and had not arrived, stay
   void open()
   await settled()
   expect([page.value, server.call('POST /sessions').body]).toMatchObject([33, { endPage: 33 }])
+})
+
+test('a session that wasn\'t one leaves the book where another device has read on to', async () => {
+  saveSessionState(stopSession(newSessionState(session)), 'emma')
+  useLibraryStore().remember({ id: 'emma', progressPage: 250, book: { id: 'w1' } } as UserBook)
+  const server = fakeServer()
+  await openSummary().done()
+  expect(server.names()).toEqual([])
 })
 
 test('a session that is saved late leaves alone the one that has begun since', async () => {

@@ -55,8 +55,6 @@ export function useSessionSummary(userBookId: Id) {
   const place = usePlaceInBook(
     () => book.value, () => saved.value?.session.endPage ?? givenPage ?? session?.startPage,
   )
-  /** Only what the reader has turned: the book may have been heard further elsewhere. */
-  const percent = () => place.turned.value ? place.loosePercent.value : undefined
 
   const minutes = computed(() => {
     if (saved.value) return Math.round(saved.value.session.durationS / 60)
@@ -113,15 +111,16 @@ export function useSessionSummary(userBookId: Id) {
   }
 
   async function savePlace() {
-    const [endPage, endPercent] = [place.page.value, percent()]
+    const { page, percent } = place.turned.value
     if (counted.value) {
+      const endPage = place.page.value
       // Now that its minutes are known, it is a session like any other.
       if (asksMinutes) saveSessionState(counted.value, userBookId)
       const isSaved = saved.value?.session.endPage === endPage
-        && (endPercent === undefined || endPercent === saved.value.userBook.percent)
-      if (!isSaved) await library.saveSession(counted.value, endPage, endPercent)
-    } else if (book.value && (endPage !== book.value.progressPage || endPercent !== undefined)) {
-      await library.progress(userBookId, endPage, 0, endPercent)
+        && (percent === undefined || percent === saved.value.userBook.percent)
+      if (!isSaved) await library.saveSession(counted.value, endPage, percent)
+    } else if (percent !== undefined || (page !== undefined && page !== book.value?.progressPage)) {
+      await library.progress(userBookId, page, 0, percent)
     }
   }
 
