@@ -148,7 +148,7 @@ road.for(cases)('minutes count once: $name', async ({ name, from, evening, minut
 })
 
 road('the way back to the sum of an earlier session leads to the clock that runs by now', async ({ page }) => {
-  const { id } = await openBook(page, 'nightowl')
+  const { id } = await openBook(page, 'sumreader')
   await page.clock.install({ time: lastEvening(22) })
   await page.goto(`/reading/${id}/session`)
   await read(page, 12)
