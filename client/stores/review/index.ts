@@ -76,13 +76,14 @@ export const useReviewStore = defineStore('review', () => {
   async function takeNewer() {
     const id = userBookId.value
     if (!id || !loaded.value) return
-    const saved = await savedReview(id).catch(ignoreRefusal)
-    if (!saved || !isOpen(id)) return
-    const told = draftOf(saved)
+    const news = await newsOf(id).catch(ignoreRefusal)
+    if (!news || !isOpen(id)) return
+    const { saved, rating } = news
+    const told = { ...draftOf(saved), rating }
     draft.value = keepInput(draft.value, { ...draftOf(posted), rating: bookRating ?? null }, told)
-    bookRating = saved.rating
+    bookRating = rating
     posted = saved
-    void bookRated.trigger({ userBookId: id, rating: saved.rating })
+    void bookRated.trigger({ userBookId: id, rating })
     if (JSON.stringify(draft.value) !== JSON.stringify(told)) keep()
   }
 
@@ -123,8 +124,10 @@ export const useReviewStore = defineStore('review', () => {
     let sent = draft.value
     saving.value = true
     try {
-      const saved = await inTurn(() => {
-        // While this waited, something newer may have come into the draft, or another book may have been opened.
+      const saved = await inTurn(async () => {
+        // Who writes with two devices posts with both, before either has been looked at anew.
+        await takeNewer()
+        // While this waited, another book may have been opened.
         if (isOpen(id)) sent = draft.value
         return call('PUT /library/:id/review', { params: { id }, body: reviewBody(sent) })
       })
@@ -147,6 +150,13 @@ export const useReviewStore = defineStore('review', () => {
     setText, setRating, setSpoiler, toggleMood, setPace, setDrivenBy, setVisibility, toggleWarning, setStrength,
   }
 })
+
+/** A book that has no review yet may have been given stars. */
+async function newsOf(id: Id) {
+  const saved = await savedReview(id)
+  const { rating } = saved ?? await call('GET /library/:id', { params: { id } })
+  return { saved, rating }
+}
 
 const draftOf = (review: BookReview | null): BookReview =>
   ({ ...emptyReviewDraft(), ...review, visibility: review?.visibility ?? 'friends' })

@@ -22,7 +22,7 @@ async function openReview() {
 }
 
 test('a new review begins with the rating of the book, and is sent whole', async () => {
-  const server = fakeServer()
+  const server = fakeServer({ 'GET /library/emma': { rating: 5 } })
   const review = useReviewStore()
   const loading = review.load('emma', 4.5)
   server.call('GET /library/emma/review').refuse('not_found', 404)
@@ -30,12 +30,16 @@ test('a new review begins with the rating of the book, and is sent whole', async
   expect(review.draft).toEqual({ ...emptyReviewDraft(), rating: 4.5 })
 
   const saving = review.save()
-  expect(server.call('PUT /library/emma/review').body).toEqual({
-    rating: 4.5, text: '', spoiler: false, moods: [], pace: null, drivenBy: null, visibility: 'friends', warnings: [],
+  server.call('GET /library/emma/review').refuse('not_found', 404)
+  await settled()
+  expect(server.call('PUT /library/emma/review').body, 'with the stars that another device has given since').toEqual({
+    rating: 5, text: '', spoiler: false, moods: [], pace: null, drivenBy: null, visibility: 'friends', warnings: [],
   })
   server.call('PUT /library/emma/review').answer({ ...review.draft, id: 'r1' })
   await saving
   void review.save()
+  server.call('GET /library/emma/review').answer(review.draft)
+  await settled()
   expect(server.call('PUT /library/emma/review').body).not.toHaveProperty('id')
 })
 
@@ -91,12 +95,14 @@ test('an answer that was given before the latest stars arrived doesn\'t take the
 test('what is changed while a review is sent stays changed', async () => {
   const { server, review } = await openReview()
   const saving = review.save()
+  await settled()
   review.setText('Moors, still.')
   server.call('PUT /library/heights/review').answer(saved)
   await saving
   expect(review).toMatchObject({ saving: false, draft: { text: 'Moors, still.' } })
 
   const failing = review.save()
+  await settled()
   server.call('PUT /library/heights/review').refuse('text_too_long')
   await expect(failing).rejects.toMatchObject({ code: 'text_too_long' })
   expect(review).toMatchObject({ saving: false, draft: { text: 'Moors, still.' } })
@@ -132,8 +138,10 @@ test('a review is posted when it is known what another device has posted, or whe
   void changedElsewhere.trigger()
   const saving = review.save()
   expect([review.saving, posts()]).toEqual([true, []])
-  server.call('GET /library/heights/review').answer({ ...saved, text: 'Newer.', visibility: 'private' })
-  await settled()
+  for (const visibility of ['everyone', 'private']) {
+    server.call('GET /library/heights/review').answer({ ...saved, text: 'Newer.', visibility })
+    await settled()
+  }
   expect(server.call('PUT /library/heights/review').body).toMatchObject({ text: 'Mine.', visibility: 'private' })
 
   void changedElsewhere.trigger()
@@ -142,6 +150,8 @@ test('a review is posted when it is known what another device has posted, or whe
   await saving
   await settled()
   void review.save()
+  server.call('GET /library/heights/review').cut()
+  await settled()
   server.call('GET /library/heights/review').cut()
   await settled()
   expect(posts()).toHaveLength(2)
@@ -178,6 +188,7 @@ test('what wasn\'t posted outlives the app, for its reader alone, until somethin
   expect(back.review.draft).toMatchObject({ text: 'Moors, and more.', rating: 5 })
 
   const saving = back.review.save()
+  await settled()
   back.server.call('PUT /library/heights/review').answer(back.review.draft)
   await saving
   expect((await start('ada', saved)).review.draft.text, 'posted').toBe('Moors.')
@@ -191,6 +202,7 @@ test('each book keeps its own review until that one is posted', async () => {
   const dracula = await start('cy', saved, 'dracula')
   dracula.review.setRating(1)
   const saving = dracula.review.save()
+  await settled()
   dracula.server.call('PUT /library/dracula/review').answer({ ...saved, rating: 1 })
   await saving
 
