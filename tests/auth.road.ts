@@ -177,6 +177,14 @@ road('a link that is opened while nobody can say who is here still leads to its 
   await openInBadMoment('/top5')
   await page.locator('#l0').waitFor({ state: 'detached' })
   expect(new URL(page.url()).pathname).toMatch(/^\/top5\/\d{4}$/)
+
+  await page.route('**/api/me', route => route.abort('internetdisconnected'))
+  await page.goto('/nowhere')
+  const wayHome = page.getByRole('button', { name: 'Go to Home' })
+  await wayHome.waitFor()
+  await page.unroute('**/api/me')
+  await wayHome.click()
+  await page.getByText('Hello, Unlucky').waitFor()
 })
 
 const linkMailedTo = (email: string) => vi.waitFor(async () => {

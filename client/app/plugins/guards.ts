@@ -40,6 +40,11 @@ export function guards() {
       if (!lastReader()) rememberInvitation(to.path)
       return true
     }
+    // An error took the launch screen away before anybody could say who is here.
+    if (auth.unrecognised && from !== START_LOCATION) {
+      window.location.assign(to.fullPath)
+      return new Promise(() => {})
+    }
     // The start page shows nothing: the launch layer stays until there is the page that it leads to.
     if (to.path === '/') return { path: auth.signedIn ? '/home' : '/welcome', replace: true }
     // Who needs another reset link stays signed in: it may be for somebody else, or for a password that is forgotten.
