@@ -61,6 +61,18 @@ test('a first move sends what the reader saw, the next ones only themselves, in 
   expect(places()).toEqual({ a: 3, b: 2, c: 1 })
 })
 
+test('a first move joins the order that another device has made by hand meanwhile', async () => {
+  const { server, places, move } = await openShelf()
+  server.rules['GET /shelf/settings'] = { ...defaultShelfSettings, sort: 'manual' }
+  const moving = move('a', 1)
+  await settled()
+  const { body, answer } = server.call('PUT /shelf/place')
+  expect(body).toEqual({ tab: 'tbr', userBookId: 'a', slot: 1 })
+  answer({ layout: ['c', 'a', 'b'] })
+  await moving
+  expect(places()).toEqual({ a: 1, b: 2, c: 0 })
+})
+
 test('a failed move puts books and order back', async () => {
   const { server, shelf, places, move } = await openShelf()
   const moving = move('a', 2)

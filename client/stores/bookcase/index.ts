@@ -66,11 +66,15 @@ export const useShelfStore = defineStore('shelf', () => {
     key: string, userBookId: Id, target: number, layout: FlatLayout<UserBook>, before?: FlatLayout<UserBook>,
   ) {
     const idsOf = (books: FlatLayout<UserBook>): ShelfLayout => books.map(book => book?.id ?? null)
-    const body = { tab: key, userBookId, slot: target, ...(before && { layout: idsOf(before) }) }
+    const move = { tab: key, userBookId, slot: target }
+    const isFirst = current.value.sort !== 'manual'
     return arrange(key, idsOf(layout), async () => {
       let arranged: ShelfLayout = []
       // The move itself makes the order manual on the server, which has to hear of all such changes one after another.
       await record.change({ sort: 'manual' }, async () => {
+        // Another device may have made an order by hand meanwhile, which this one would replace: the book joins it.
+        const isOvertaken = isFirst && (await call('GET /shelf/settings')).sort === 'manual'
+        const body = { ...move, ...(before && !isOvertaken && { layout: idsOf(before) }) }
         const answer = await call('PUT /shelf/place', { body }).finally(outdateShelves)
         arranged = answer.layout
       })

@@ -4,7 +4,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import { ref } from 'vue'
 import type { UserBook } from '@contract/records'
-import { useShelfStore } from '@/stores/bookcase'
+import { defaultShelfSettings, useShelfStore } from '@/stores/bookcase'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { usePlacing } from './usePlacing'
@@ -23,6 +23,7 @@ const shelfOf = (...books: UserBook[]) => ({ items: books, counts: {} })
 
 test('taking back a first move restores the order made by hand earlier, and the one on show', async () => {
   const server = fakeServer({
+    'GET /shelf/settings': defaultShelfSettings,
     'GET /shelf/books?tab=read':
       shelfOf(book('old', 0, '2026-01-01'), book('mid', 1, '2026-01-02'), book('new', 2, '2026-01-03')),
   })
