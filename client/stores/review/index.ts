@@ -151,10 +151,13 @@ export const useReviewStore = defineStore('review', () => {
   }
 })
 
+/** How long an answer may take, in milliseconds: a review that is to be posted waits for it. */
+const patience = 5000
+
 /** A book that has no review yet may have been given stars. */
 async function newsOf(id: Id) {
-  const saved = await savedReview(id)
-  const { rating } = saved ?? await call('GET /library/:id', { params: { id } })
+  const saved = await savedReview(id, patience)
+  const { rating } = saved ?? await call('GET /library/:id', { params: { id }, patience })
   return { saved, rating }
 }
 
