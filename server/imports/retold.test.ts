@@ -103,11 +103,11 @@ describe.each(['goodreads', 'storygraph'] as const)('after a file of %s', first 
 
 it.each([['read', day], ['to-read', '']])('knows volumes again that have one day in common: %s', async (shelf, read) => {
   const added = '2024/01/01'
-  const goodreads = ['Tome 1 : La Marée', 'Tome 2 : Le Port', 'Tome 3'].map(volume =>
+  const goodreads = ['Tome 1 : La Marée', 'Tome 2 : Le Port', 'Tome 3', 'Tome 4 : Le Phare'].map(volume =>
     `"Harbour, ${volume}",Mara Linden,,,${read},0,${shelf},${added}`)
-  const storygraph = [': Volume One', ': Volume Two', ' Volume Three: The Storm'].map(volume =>
-    `Harbour${volume},Mara Linden,,${read},,${shelf},${added}`)
-  expect(await take('goodreads', goodreads)).toEqual({ added: 3, updated: 0 })
+  const titles = ['Harbour: Volume One', 'Harbour: Volume Two', 'Harbour Volume Three: The Storm', 'Le Phare']
+  const storygraph = titles.map(title => `${title},Mara Linden,,${read},,${shelf},${added}`)
+  expect(await take('goodreads', goodreads)).toEqual({ added: 4, updated: 0 })
   expect(await take('storygraph', storygraph)).toEqual({ added: 0, updated: 0 })
 })
 

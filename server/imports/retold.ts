@@ -26,6 +26,8 @@ interface ToldBook extends ToldRow {
   titles: string[]
   /** Without an article, a subtitle or the series of a volume; they may be those of another book as well. */
   shortTitles: string[]
+  /** Those among them that tell one volume from all others, also where its author has more on that day. */
+  volumeTitles: string[]
   /** Other volumes have its title before their own. */
   isNamedAsSeries: boolean
 }
@@ -105,13 +107,19 @@ async function describeSome(db: Db, told: ToldRow[]): Promise<ToldBook[]> {
   const texts = [...new Set(written.flatMap(book => Object.values(book).flat()))]
   const keys = new Map((await searchKeys(db, texts)).map((key, at) => [texts[at], key]))
   const keysOf = (some: string[] = []) => some.flatMap(text => keys.get(text) || [])
-  return told.map((book, at) => ({
-    ...book,
-    names: keysOf(written[at]?.names).map(sameName),
-    titles: keysOf(written[at]?.titles).map(plainTitle),
-    shortTitles: keysOf(written[at]?.shortTitles).map(sameTitle).flatMap(volumeTitles).map(plainTitle),
-    isNamedAsSeries: Boolean(book.row.series?.startsWith(book.row.title)),
-  }))
+  return told.map((book, at) => {
+    const shortTitles = keysOf(written[at]?.shortTitles).map(sameTitle)
+    const volumeNames = shortTitles.flatMap(nameOfVolume).map(plainTitle)
+    const others = [...shortTitles, ...shortTitles.map(withVolume)].map(plainTitle)
+    return {
+      ...book,
+      names: keysOf(written[at]?.names).map(sameName),
+      titles: keysOf(written[at]?.titles).map(plainTitle),
+      shortTitles: [...volumeNames, ...others],
+      volumeTitles: [...volumeNames, ...others.filter(isVolume)],
+      isNamedAsSeries: Boolean(book.row.series?.startsWith(book.row.title)),
+    }
+  })
 }
 
 /** The series may stand before the title or behind it, or in a field of its own. */
@@ -130,12 +138,11 @@ const dispensableAnd = new RegExp(` (${and})(?= )`, 'g')
 /** What is written in several ways, in one: Fast & Slow; Saga, Vol. 1; Volume One; (The) Picture of Dorian Gray */
 const plainTitle = (key: string) => sameTitle(key).replace(dispensableArticle, '').replace(dispensableAnd, '')
 
-/** Les Rois maudits, tome 1 : Le Roi de fer is also Le Roi de fer, and Persepolis 1 is also Persepolis, tome 1. */
-const volumeTitles = (title: string) => [
-  title,
-  title.replace(/^.* (volume|book) \d+ /, ''),
-  title.replace(/(?<!\b(volume|book)) (\d+|i{1,3})$/, ' volume $2'),
-]
+/** Les Rois maudits, tome 1 : Le Roi de fer is also Le Roi de fer, ... */
+const nameOfVolume = (title: string) => /^.* (?:volume|book) \d+ (.+)$/.exec(title)?.slice(1) ?? []
+
+/** ... and Persepolis 1 is also Persepolis, tome 1. */
+const withVolume = (title: string) => title.replace(/(?<!\b(volume|book)) (\d+|i{1,3})$/, ' volume $2')
 
 function isSameBook(a: ToldBook, b: ToldBook): boolean {
   const isSameCopy = a.row.isbn !== null && a.row.isbn === b.row.isbn
@@ -145,7 +152,7 @@ function isSameBook(a: ToldBook, b: ToldBook): boolean {
   const isSameMoment = a.moment !== null && a.moment === b.moment
   const isShortFor = (short: ToldBook, long: ToldBook) => isSameCopy || (isSameReading && !short.isNamedAsSeries)
     ? share(short.titles, long.shortTitles)
-    : isSameMoment && share(short.titles.filter(isVolume), long.shortTitles)
+    : isSameMoment && share(short.titles, long.volumeTitles)
   const hasTitle = share(a.titles, b.titles) || isShortFor(a, b) || isShortFor(b, a)
   return hasTitle && hasAuthor(a.names, b.names, isSameCopy)
 }
