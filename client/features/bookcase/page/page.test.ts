@@ -61,6 +61,27 @@ test('taking back a first move restores the order made by hand earlier, and the 
   expect([shown(), moveStatus.value], 'what is said of a move that came to nothing').toEqual(['new mid old', ''])
 })
 
+test('taking back a move leaves what another device has moved meanwhile', async () => {
+  const server = fakeServer({
+    'GET /shelf/settings': { ...defaultShelfSettings, sort: 'manual' },
+    'GET /shelf/books?tab=read':
+      shelfOf(book('a', 0, '2026-01-01'), book('b', 1, '2026-01-02'), book('c', 2, '2026-01-03')),
+  })
+  const shelf = useShelfStore()
+  await Promise.all([shelf.loadSettings(), shelf.loadTab('read')])
+  const tab = ref('read')
+  const cases = useShelfCases(tab, ref('all'))
+  usePlacing(tab, cases, ref(0)).step(cases.all.value[0] as UserBook, 'right')
+  await settled()
+  server.call('PUT /shelf/place').answer({ layout: ['b', 'a', null, null, 'c'] })
+  await settled()
+
+  useUiStore().toasts.at(-1)?.action?.run()
+  await settled()
+  expect(server.call('PUT /shelf/place').body).toEqual({ tab: 'read', userBookId: 'a', slot: 0 })
+  expect(shelf.tabs.read?.map(({ id, position }) => `${id}${position}`)).toEqual(['a0', 'b1', 'c4'])
+})
+
 test('each shelf has its own failure', async () => {
   const server = fakeServer({ 'GET /shelves': [], 'GET /shelf/settings': {}, 'GET /shelf/books?tab=read': shelfOf() })
   const tab = ref('tbr')

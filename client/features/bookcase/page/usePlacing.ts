@@ -12,6 +12,8 @@ import type { useShelfCases } from './useShelfCases'
 type Layout = FlatLayout<UserBook>
 
 const indexIn = (layout: Layout, id: Id) => layout.findIndex(book => book?.id === id)
+const isSame = (one: Layout, other: Layout) =>
+  one.length === other.length && one.every((book, index) => book?.id === other[index]?.id)
 
 /** Gives a book a place by hand. From then on the bookcase keeps the order in which the reader sees it. */
 export function usePlacing(
@@ -71,10 +73,16 @@ export function usePlacing(
       key: 'kast.move.undo',
       run: () => void rearrange(async () => {
         const putBack = (old: Layout) => shelf.place(key, id, indexIn(old, id), old, old)
-        if (sort === 'manual') return putBack(before)
+        // What another device has arranged meanwhile stays so: the book alone goes back.
+        const now = manualSlotOrder(shelf.tabs[key] ?? [])
+        const isAsLeft = isSame(now, next)
+        if (sort === 'manual') {
+          const from = indexIn(before, id)
+          return isAsLeft ? putBack(before) : shelf.place(key, id, from, swapIntoSlot(now, id, from))
+        }
         dismissMoved()
         // Both are sent one after the other, and shown as one change, which is over when both are answered.
-        const changes = [earlier && putBack(earlier), shelf.patchSettings({ sort })]
+        const changes = [earlier && isAsLeft && putBack(earlier), shelf.patchSettings({ sort })]
         await Promise.allSettled(changes)
         await Promise.all(changes)
       }),
