@@ -78,8 +78,12 @@ test('books that fit come first, and those that stand elsewhere last', () => {
 
 test('the picker closes when the place that it stands on is written, not an earlier one', async () => {
   const answers: ((isWritten: boolean) => void)[] = []
-  const setSlot = vi.fn(() => new Promise<boolean>(resolve => { answers.push(resolve) }))
   const detail = ref({ slots: [slot('A', 'x', 'manual'), slot('B')], books: [book('x'), book('y')] })
+  const setSlot = vi.fn(() => {
+    // As a change does before it is answered.
+    detail.value = { ...detail.value }
+    return new Promise<boolean>(resolve => { answers.push(resolve) })
+  })
   const ch = { detail, setSlot } as unknown as ReturnType<typeof useChallenge>
   const picker = mount(SlotsBookPicker, {
     props: { open: true, ch, place: 'A', heading: '', slotName: key => key },
