@@ -5,6 +5,7 @@ import { lastTriggerElement } from './lastTrigger'
 
 const controls = ':is(a[href], button, input, select, textarea, [tabindex]):not(:disabled, [tabindex="-1"])'
 const textFields = 'input, textarea'
+const choice = ':is([aria-selected="true"], [aria-checked="true"])'
 
 interface Overlay {
   element: Readonly<Ref<HTMLElement | null>>
@@ -31,6 +32,8 @@ export function useFocusInside({ element, isOpen, isTop }: Dialog) {
     opener = focusedElement() ?? opener
     const start = dialog.querySelector<HTMLElement>('[autofocus]') ?? startOf(dialog)
     start.focus({ preventScroll: true })
+    // What is only read begins at its top, wherever its first button stands.
+    if (!start.matches(`[autofocus], ${choice}`)) return
     // The dialog is still on its way up: only what is in it may scroll.
     const hidden = start.getBoundingClientRect().bottom - dialog.getBoundingClientRect().bottom
     if (hidden > 0) dialog.scrollTop += hidden + dialog.clientHeight / 2
@@ -72,7 +75,7 @@ function startOf(dialog: HTMLElement): HTMLElement {
   // The keyboard of a phone would cover what the reader has just opened.
   if (!first || first.matches(textFields)) return dialog
   const choices = first.closest('[role="tablist"], [role="radiogroup"]')
-  return choices?.querySelector<HTMLElement>('[aria-selected="true"], [aria-checked="true"]') ?? first
+  return choices?.querySelector<HTMLElement>(choice) ?? first
 }
 
 /** Tab knows one button of a group of radio buttons: the chosen one, or else any of them. */
