@@ -82,7 +82,7 @@ async function drawBuddyHeader(
   ctx.textBaseline = 'middle'
   const room = end - 4 - labelX
   // Beside three faces long labels are set smaller before anything is cut.
-  const size = Math.max(leastLabelSize, fittingSize(ctx, [label], room - 0.5, fontSize, to => textFont(to, 600)))
+  const size = Math.max(leastLabelSize, fittingSize(ctx, [label], room, fontSize, to => textFont(to, 600)))
   writeFitting(ctx, label, labelX, line, room, { font: textFont(size, 600), colour: creamText })
   return margin + Math.max(logo, avatarSize)
 }

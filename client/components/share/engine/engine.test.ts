@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { paintThemeBackground, type ExclusionBox } from './background'
 import type { Context } from './canvas'
-import { balanceTextLines, ellipsizeText, fitTextLines, shortenNames, wrapTextLines, writeFigure } from './text'
+import { balanceTextLines, ellipsizeText, fitTextLines, fittingSize, shortenNames, wrapTextLines, writeFigure } from './text'
 import { splitFigureRuns, textRecordingContext } from './textRecording'
 import { shareThemes } from './themes'
 
@@ -54,6 +54,15 @@ test('the place of a text is noted in pixels, whatever the scale and the anchor'
   ctx.textBaseline = 'middle'
   ctx.fillText('abcd', 100, 50)
   expect(boxes).toEqual([{ x: 300, y: 126, w: 60, h: 31.5 }, { x: 240, y: 135, w: 60, h: 31.5 }])
+})
+
+test('a word fits at the size that is found for it, also where letters are as wide as whole pixels', () => {
+  const { ctx } = fakeCanvas()
+  const evenly = ctx.measureText.bind(ctx)
+  ctx.measureText = text => ({ width: text.length * Math.ceil(evenly('a').width) }) as TextMetrics
+  const fontOf = (size: number) => `${size}px sans-serif`
+  ctx.font = fontOf(fittingSize(ctx, ['E-book', 'Non-fiction'], 58, 12, fontOf))
+  expect(ctx.measureText('Non-fiction').width).toBe(55)
 })
 
 test('stars and dots keep clear of the boxes', () => {

@@ -63,9 +63,13 @@ export function fitTextLines(ctx: Context, text: string, count: number, width: n
 export function fittingSize(
   ctx: Context, texts: readonly string[], width: number, largest: number, fontOf: (size: number) => string,
 ): number {
-  ctx.font = fontOf(largest)
-  const widest = Math.max(...texts.map(text => ctx.measureText(text).width))
-  return widest > width ? largest * width / widest : largest
+  const widestAt = (size: number) => Math.max(...texts.map(text => widthOf(ctx, text, fontOf(size))))
+  const widest = widestAt(largest)
+  if (widest <= width) return largest
+  let size = largest * width / widest
+  // In Safari and Firefox, letters don't shrink as evenly as their size does.
+  for (let tries = 0; tries < 10 && widestAt(size) > width; tries++) size *= 0.99
+  return size
 }
 
 export interface Ink {
