@@ -56,7 +56,7 @@ export function useTopicChoice({ readId, asked, alwaysOne, tell }: TopicChoice) 
 
   /** From the general conversation to those about parts of the book, or back. */
   const byPart = computed({
-    get: () => topic.value !== 0,
+    get: () => (topic.value === undefined ? asked() : topic.value) !== 0,
     set(wanted) {
       if (!wanted) return select(0)
       const own = read.value ? ownTopic(read.value) : null
