@@ -22,9 +22,16 @@ export function useBuddyShare({ readId, partnerId, year }: Shared) {
   const together = shallowRef<YearTogether | null>(null)
   const fault = ref<MessageKey>()
   const mode = ref<'book' | 'year'>(readId ? 'book' : 'year')
+  /** Of book and year, one may be on its way. */
+  const loading = ref(true)
 
   async function load() {
     fault.value = undefined
+    loading.value = true
+    await loadBoth().finally(() => { loading.value = false })
+  }
+
+  async function loadBoth() {
     try {
       if (readId) read.value = await loadRead(readId)
       const userId = read.value?.readers.find(({ me }) => !me)?.person.id ?? partnerId
@@ -43,5 +50,5 @@ export function useBuddyShare({ readId, partnerId, year }: Shared) {
   useKeptFresh(() => fault.value && load())
 
   const nothingYet = computed(() => !readId && together.value?.books === 0 ? together.value : null)
-  return { read, together, fault, mode, nothingYet, load }
+  return { read, together, fault, loading, mode, nothingYet, load }
 }
