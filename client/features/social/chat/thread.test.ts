@@ -11,8 +11,9 @@ import { dayKey } from '@/utils/dates/days'
 import ReadThread from './ReadThread.vue'
 
 const stream = vi.hoisted(() => ({ update: async (_: string | null) => {} }))
+const live = ref(false)
 vi.mock('@/core/liveStream', () => ({
-  useLiveStream: (handlers: typeof stream) => ({ ...Object.assign(stream, handlers), live: ref(false) }),
+  useLiveStream: (handlers: typeof stream) => ({ ...Object.assign(stream, handlers), live }),
 }))
 
 enableAutoUnmount(afterEach)
@@ -20,6 +21,7 @@ beforeAll(loadFallbackTexts)
 beforeEach(() => {
   setActivePinia(createPinia())
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  live.value = false
   return () => vi.useRealTimers()
 })
 
@@ -231,7 +233,11 @@ test('a talk that could not load says so, and loads at the second try', async ()
   expect(said()).toEqual(['1-0'])
 })
 
-test('a talk that could not load comes by itself, with the way to what was said before', async () => {
+test.for([
+  ['without live events', false],
+  ['also while live events arrive', true],
+] as const)('a talk that could not load comes by itself, with the way to what was said before, %s', async ([, isLive]) => {
+  live.value = isLive
   const { server, thread, said } = await openThread(read(3), 1)
   server.call(pageCall(1)).cut()
   await flushPromises()

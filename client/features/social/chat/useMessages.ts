@@ -11,7 +11,7 @@ import { useSocialStore } from '@/stores/social'
 import { useTalkStore } from '@/stores/talk'
 
 const pageLength = 100
-/** How often the server is asked while no live events arrive, in milliseconds. */
+/** How often the server is asked while live events don't tell all, in milliseconds. */
 const askEvery = 4000
 /** How long one such answer may take: the next question waits for it. */
 const patience = 10_000
@@ -57,6 +57,8 @@ export function useMessages(
   const takeTurn = latestCall()
   /** Something was said while the page that may lack it was on its way. */
   let missed = false
+  /** The last question got no answer: live events tell what comes, not what came before them. */
+  const behind = ref(false)
 
   async function load() {
     const isNewest = takeTurn()
@@ -70,6 +72,7 @@ export function useMessages(
       looksBack.value = page.length > 0
       stored.value = page
       completeTo = page.at(-1)?.id
+      behind.value = false
       page.forEach(talk.arrived)
       mayHaveOlder.value = page.length >= pageLength
     } catch (fault) {
@@ -79,6 +82,7 @@ export function useMessages(
       mayHaveOlder.value = false
       failed.value = true
       gone.value = isGone(fault)
+      behind.value = !gone.value
       if (!gone.value) social.error(fault)
     }
     loading.value = false
@@ -118,6 +122,7 @@ export function useMessages(
     if (missed || topic.value === null) return
     const [asked, from] = [topic.value, completeTo]
     const news = await ask({ after: from }, { patience }).catch(ignoreRefusal)
+    if (topic.value === asked) behind.value = !news && !gone.value
     // The page that could not load can now.
     if (news && failed.value) return load()
     if (!news?.length || topic.value !== asked || loading.value) return
@@ -160,7 +165,7 @@ export function useMessages(
     await catchUp().finally(() => { isAsking = false })
   }
   const { pause, resume } = useIntervalFn(ifSeen, askEvery, { immediate: false })
-  watch(live, isLive => isLive ? pause() : resume(), { immediate: true })
+  watch(() => live.value && !behind.value, isTold => isTold ? pause() : resume(), { immediate: true })
 
   let isLoadingOlder = false
   async function loadOlder() {
