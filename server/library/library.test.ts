@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import type { Status } from '@contract/keys'
 import type { ChangedUserBook, HomeBooks, ProgressResult, Top5List, UserBook } from '@contract/records'
 import { addBook, addWork, setClock, useServer, type TestReader } from '../testing'
 
@@ -77,6 +78,19 @@ test('a finish taken back brings back the page, and takes the book off the lists
   expect(reopened).toMatchObject({ progressPage: 50, percent: 25, finishedOn: null })
   expect(await ada.get<Top5List>('/top5/2025')).toMatchObject({ books: [], candidates: [], saved: true })
   expect((await ada.get<HomeBooks>('/home/books')).chosen, 'a choice is made anew').toEqual([])
+})
+
+test.each<[Status, Parameters<typeof addBook>[2], string | null]>([
+  ['paused', { progressPage: 400 }, null],
+  ['dnf', { percent: 40 }, null],
+  ['read', { progressPage: 400 }, null],
+  ['tbr', { progressPage: 400 }, localDate],
+  ['paused', {}, localDate],
+  ['read', {}, localDate],
+])('a book without a first day, marked as %s at %o and then taken up again, began on %s', async (status, place, startedOn) => {
+  const path = `/library/${await addBook(server.db, ada, { status: 'reading', ...place })}`
+  await ada.patch(path, { localDate, status })
+  expect(await ada.patch(path, { localDate, status: 'reading' })).toMatchObject({ ...place, startedOn })
 })
 
 test.each([

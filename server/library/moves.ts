@@ -32,8 +32,14 @@ export function move(reading: Movable, to: Status, today: Day): Change {
   }
 }
 
-function begin({ status, startedOn, startedFromTbrOn }: Movable, today: Day): Change {
-  return { startedOn: startedOn ?? today, startedFromTbrOn: status === 'tbr' ? today : startedFromTbrOn }
+/** Who had got somewhere in a book before began it on a day that nobody has said. One from the pile begins anew. */
+function begin(reading: Movable, today: Day): Change {
+  const { status, startedOn, startedFromTbrOn, progressPage, percent, pageBefore, percentBefore } = reading
+  const progress = status === 'read' ? pageBefore || percentBefore : progressPage || percent
+  return {
+    startedOn: startedOn ?? (progress && status !== 'tbr' ? null : today),
+    startedFromTbrOn: status === 'tbr' ? today : startedFromTbrOn,
+  }
 }
 
 function finish({ startedOn, progressPage, percent, pageTotal }: Movable, today: Day): Change {
