@@ -127,6 +127,21 @@ test.each([
 })
 
 test.each([
+  ['paused until Tuesday', 'UTC', '2025-03-12', [56, '2025-03-11T00:00:00.000Z']],
+  ['read over midnight in Sydney', 'Australia/Sydney', '2025-03-12', [90, '2025-03-10T20:00:00.000Z']],
+  ['stopped east of home, where it is Tuesday already', 'America/New_York', '2025-03-11', [56, '2025-03-11T00:30:00.000Z']],
+])('a session over two days ended on its last: %s', async (_, timeZone, sentOn, expected) => {
+  await ada.put('/me/time-zone', { timeZone })
+  const userBookId = await newBook()
+  setClock('2025-03-10T20:00:00Z')
+  await ada.post(`/library/${userBookId}/progress`, { page: 90, minutes: 0, localDate: '2025-03-10' })
+  setClock(`${sentOn}T00:30:00Z`)
+  const session = { ...overMidnight, startedAt: '2025-03-10T12:35:00.000Z', endPage: 56, userBookId }
+  const { userBook } = await ada.post<SessionResult>('/sessions', session)
+  expect([userBook.progressPage, userBook.lastReadAt]).toEqual(expected)
+})
+
+test.each([
   ['stopped long ago', '2024-11-02', '2024-11-02'], ['a clock days ahead', '2025-03-19', '2025-03-10'],
   ['a day ahead, east of here', '2025-03-12', '2025-03-12'],
 ])('no session is refused for its clock: %s', async (_, localDate, day) => {

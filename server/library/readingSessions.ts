@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm'
+import { eq, sql } from 'drizzle-orm'
 import type { ReadingSession, SessionResult } from '@contract/records'
 import type { SessionInput } from '@contract/requests/library'
 import { seasonOf } from '@contract/seasons'
@@ -6,7 +6,7 @@ import { daysOfSession } from '@contract/sessionDays'
 import { awardBadges, badgesOfSession } from '../badges/award'
 import { dayLength, hourIn } from '../clock'
 import type { Db } from '../db'
-import { readingLog } from '../db/schema'
+import { readingLog, users } from '../db/schema'
 import type { Reader } from '../http/access'
 import { ApiError, found } from '../http/errors'
 import { earnStamps } from '../streak'
@@ -75,7 +75,7 @@ async function logSession(
   await saveReading(tx, reading, {
     ...takeUp(reading, firstDay),
     ...await place(tx, reading, session, { page: endPage === startPage ? null : endPage, percent }),
-    lastReadAt: new Date(Math.max(Number(reading.lastReadAt), Number(endOf(session)))),
+    lastReadAt: new Date(Math.max(Number(reading.lastReadAt), Number(await endOf(tx, session)))),
   })
   await earnStamps(tx, reading.userId, firstDay)
   return session
@@ -102,9 +102,16 @@ async function savePlace(tx: Db, reading: Reading, earlier: LogEntry, input: Ses
   return found(session)
 }
 
-/** A device's clock may run ahead: no session ended after it had been sent. */
-function endOf(session: LogEntry): Date {
-  return new Date(Math.min(session.at.getTime() + wholeLength(session) * 1000, session.createdAt.getTime()))
+/**
+ * One that was paused overnight ended no earlier than its last day began where its reader lives. A device's clock may
+ * run ahead: no session ended after it had been sent.
+ */
+async function endOf(tx: Db, { id }: LogEntry): Promise<Date> {
+  const [session] = await tx.select({
+    end: sql`least(reading_log.created_at, greatest(at + make_interval(secs => seconds + earlier_seconds),
+      case when earlier_seconds > 0 then day::timestamp at time zone users.time_zone end))`.mapWith(readingLog.at),
+  }).from(readingLog).innerJoin(users, eq(users.id, readingLog.userId)).where(eq(readingLog.id, id))
+  return found(session).end
 }
 
 const wholeLength = ({ seconds, earlierSeconds }: LogEntry) => seconds + earlierSeconds
@@ -112,7 +119,7 @@ const wholeLength = ({ seconds, earlierSeconds }: LogEntry) => seconds + earlier
 /** A book that was given up stays where it was. */
 async function place(tx: Db, reading: Reading, session: LogEntry, place: Place): Promise<Change> {
   if ((place.page ?? place.percent ?? null) === null) return {}
-  const placedAt = await timeOfPlace(tx, reading, session.id, place, endOf(session))
+  const placedAt = await timeOfPlace(tx, reading, session.id, place, await endOf(tx, session))
   await tx.update(readingLog).set({ placedAt }).where(eq(readingLog.id, session.id))
   return reading.status === 'dnf' ? {} : moveToLastPlace(tx, reading)
 }
