@@ -2,6 +2,7 @@ import { promiseTimeout } from '@vueuse/core'
 import type { Calls } from '@contract/calls'
 import type { Id, Instant, ProgressResult, SessionResult } from '@contract/records'
 import { readStored, readText, storedKeys, writeStored } from '@/utils/browser/storage'
+import { parseDayKey } from '@/utils/dates/days'
 import { ApiError, isGone, isUnanswered } from './api'
 import { call } from './call'
 import { oneByOne } from './oneByOne'
@@ -39,9 +40,11 @@ export function keepReading(readerId: Id, reading: SentReading) {
 }
 
 /** Since when the book stands on its page, as the server sees it. */
-const momentOf = (reading: SentReading) => isSession(reading)
-  ? Date.parse(reading.startedAt) + reading.durationS * 1000
-  : Date.parse(reading.at)
+export function momentOf(reading: SentReading): number {
+  if (!isSession(reading)) return Date.parse(reading.at)
+  const end = Date.parse(reading.startedAt) + reading.durationS * 1000
+  return reading.earlier ? Math.max(end, Number(parseDayKey(reading.localDate))) : end
+}
 
 /** What the server may not know yet of a reader, oldest first. */
 export function unsentReadings(readerId: Id): SentReading[] {

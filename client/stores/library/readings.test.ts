@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { CurrentUser, HomeData, UserBook } from '@contract/records'
 import { fakeServer, settled, type Call } from '@/testing/fakeServer'
-import { newSessionState, stopSession } from '@/utils/reading/readingSession'
+import { newSessionState, pauseSession, resumeSession, stopSession } from '@/utils/reading/readingSession'
 import { useAuthStore } from '../auth'
 import { useLibraryStore } from '.'
 
@@ -142,6 +142,19 @@ test.for([
   })
   await saving
   expect([kept(), shown()]).toEqual([[], both])
+})
+
+test('a session that was paused overnight shows its page without a connection, too', async () => {
+  const { server, library, shown } = await openLibrary()
+  const lastNight = pauseSession(newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 10 }, Date.now() - 600_000))
+  vi.setSystemTime(new Date(2025, 2, 4, 10))
+  const session = stopSession(resumeSession(lastNight, Date.now() - 600_000))
+  const stopping = library.saveSession(session, 10)
+  const lastReadAt = new Date(2025, 2, 4).toISOString()
+  server.call('POST /sessions').answer({ ...counted(10, session.sessionId), userBook: userBook({ lastReadAt }) })
+  await stopping
+  library.saveSession(session, 25).catch(() => {})
+  expect(shown().at(-1)).toBe(25)
 })
 
 test('a save that never gets an answer is given up in time, and the next one goes', async () => {

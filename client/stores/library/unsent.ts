@@ -1,7 +1,7 @@
 import { addDays } from '@contract/days'
 import type { Day, HomeData, TodayStatus, UserBook } from '@contract/records'
 import { daysOfSession } from '@contract/sessionDays'
-import { isSession, type SentReading } from '@/core/outbox'
+import { isSession, momentOf, type SentReading } from '@/core/outbox'
 import { pageTotal, pageToPercent } from '@/utils/reading/progress'
 import { homeSinceMidnight, sinceMidnight, withMinutes } from '@/utils/reading/today'
 
@@ -13,8 +13,8 @@ function factsOf(reading: SentReading) {
     const { at, localDate, minutes } = reading
     return { ...reading, begin: at, end: at, days: [{ localDate, durationS: minutes * 60 }] }
   }
-  const { startedAt: begin, durationS, startPage, endPage } = reading
-  const end = new Date(Date.parse(begin) + durationS * 1000).toISOString()
+  const { startedAt: begin, startPage, endPage } = reading
+  const end = new Date(momentOf(reading)).toISOString()
   return { ...reading, begin, end, days: daysOfSession(reading), page: endPage === startPage ? undefined : endPage }
 }
 
