@@ -184,7 +184,7 @@ road('a link that is opened while nobody can say who is here still leads to its 
   await wayHome.waitFor()
   await page.unroute('**/api/me')
   await wayHome.click()
-  await page.getByText('Hello, Unlucky').waitFor()
+  await page.getByRole('heading', { name: 'Unlucky' }).waitFor()
 })
 
 const linkMailedTo = (email: string) => vi.waitFor(async () => {

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { dayKey } from '@/utils/dates/days'
+import { addDays, dayKey, parseDayKey } from '@/utils/dates/days'
 import { addBook, signUp } from './support/reader'
 import { road } from './support/road'
 
@@ -111,26 +111,22 @@ road('home takes the order and the blocks that the reader gives it', async ({ pa
 
 road('a home that lies open over midnight turns to the new day', async ({ page }) => {
   await signUp(page, 'nightowl')
-  const evening = new Date()
-  evening.setDate(evening.getDate() - 1)
-  evening.setHours(23, 50, 0, 0)
-  await page.clock.install({ time: evening })
+  const today = dayKey()
+  await page.clock.install({ time: parseDayKey(today).getTime() - 10 * 60_000 })
   await page.goto('/home')
   await page.getByTestId('home-today').waitFor()
   const before = await page.getByTestId('home-date').textContent()
 
-  const morning = page.waitForResponse(response => response.url().endsWith(`/home?date=${dayKey()}`))
+  const morning = page.waitForResponse(response => response.url().endsWith(`/home?date=${today}`))
   await page.clock.fastForward(11 * 60_000)
   expect((await morning).ok()).toBe(true)
   expect(await page.getByTestId('home-date').textContent()).not.toBe(before)
   await page.getByRole('heading', { name: 'Hello, nightowl' }).waitFor()
 
-  const nextDay = new Date()
-  nextDay.setDate(nextDay.getDate() + 1)
   await page.context().setOffline(true)
   await page.getByTestId('offline-banner').waitFor()
-  await page.clock.fastForward(24 * 60 * 60_000)
-  const online = page.waitForResponse(response => response.url().endsWith(`/home?date=${dayKey(nextDay)}`))
+  await page.clock.fastForward(25 * 60 * 60_000) // So long is the day on which summer time ends.
+  const online = page.waitForResponse(response => response.url().endsWith(`/home?date=${addDays(today, 1)}`))
   await page.context().setOffline(false)
   expect((await online).ok()).toBe(true)
 })

@@ -12,12 +12,12 @@ road('a day of reading gets its stamp, its book and a picture, and the year its 
 
   // Twelve minutes are no stamp yet: a smaller goal makes them one.
   await page.goto('/stamps')
-  await page.getByRole('button', { name: `${Number(today.slice(8))}, no stamp` }).waitFor()
+  await page.getByRole('button', { name: `${Number(today.slice(8))}, no stamp`, exact: true }).waitFor()
   await page.getByRole('button', { name: 'Change daily goal' }).click()
   await page.getByRole('button', { name: 'Less' }).click()
   await page.getByRole('button', { name: 'Less' }).click()
   await page.getByTestId('goal-save').click()
-  await page.getByRole('button', { name: `${Number(today.slice(8))}, stamp` }).click()
+  await page.getByRole('button', { name: `${Number(today.slice(8))}, stamp`, exact: true }).click()
 
   const sheet = page.getByRole('dialog', { name: 'Edit stamp' })
   await sheet.getByText('12 minutes read · goal reached').waitFor()

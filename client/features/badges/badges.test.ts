@@ -21,7 +21,7 @@ const badge = (fields: Partial<Achievement>): Achievement => ({
   earned: false, earnedAt: null, progress: 0, target: 1000, season: null, seasonYear: null, fact: null, shareable: true,
   new: false, ...fields,
 })
-const noon = '2025-12-20T12:00:00Z'
+const noon = new Date(2025, 11, 20, 12).toISOString()
 const listener = badge({ key: 'audiobook', level: 1, levels: [level('audiobook', 1, noon), level('audiobook_5', 5)] })
 const winter = badge({
   key: 'season_winter_2025', season: 'winter', seasonYear: 2025, level: 1, levels: [level('season_winter_2025', 5, noon)],
