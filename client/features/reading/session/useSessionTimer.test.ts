@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import type { CurrentUser } from '@contract/records'
+import { rememberReader } from '@/core/signIn'
 import { useAuthStore } from '@/stores/auth'
 import { useSessionTimer } from './useSessionTimer'
 
@@ -13,9 +14,9 @@ beforeEach(() => {
 afterEach(() => { vi.useRealTimers() })
 
 /** Opens the session page of a book, as after a reload. */
-function openTimer(reader = 'mara') {
+function openTimer(reader: string | null = 'mara') {
   setActivePinia(createPinia())
-  useAuthStore().me = { id: reader } as CurrentUser
+  useAuthStore().me = reader ? { id: reader } as CurrentUser : null
   const scope = effectScope()
   const timer = scope.run(() => useSessionTimer('emma'))
   if (!timer) throw new Error('no timer')
@@ -84,4 +85,17 @@ test('another reader of the same device finds no session', () => {
   hers.close()
   expect(openTimer('jonas').state.value).toBeNull()
   expect(openTimer().running.value).toBe(true)
+})
+
+test('beneath the launch screen, while nobody can tell who is here, the clock runs on', () => {
+  rememberReader('mara')
+  const evening = openTimer()
+  evening.start(12)
+  evening.close()
+  vi.advanceTimersByTime(1_500_000)
+  const covered = openTimer(null)
+  covered.start(12)
+  expect(covered.elapsed.value).toBe(1_500_000)
+  covered.close()
+  expect(openTimer().elapsed.value).toBe(1_500_000)
 })
