@@ -79,6 +79,24 @@ const cases: Case[] = [
     await turnTo(page, '50')
     await done(page)
   }, progressPage: 50 },
+  { name: 'the clock loaded anew while nobody can tell who reads', evening: async page => {
+    await page.route('**/api/me', route => route.abort('internetdisconnected'), { times: 1 })
+    await page.reload()
+    await page.getByTestId('launch-error').getByRole('button').click()
+    await stop(page)
+    await done(page)
+  } },
+  { name: 'an earlier sum loaded anew in another window', evening: async page => {
+    await stop(page)
+    await page.getByTestId('session-summary').waitFor()
+    const other = await page.context().newPage()
+    await other.goto(page.url().replace('-done', ''))
+    await read(other, 5)
+    await page.reload()
+    await page.getByTestId('session-clock').waitFor()
+    await stop(other)
+    await done(other)
+  }, minutes: 17 },
   { name: 'the page given after midnight', from: lastEvening(23, 45), evening: async page => {
     await stop(page)
     await page.getByTestId('session-summary').waitFor()

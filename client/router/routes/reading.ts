@@ -9,11 +9,10 @@ const oldSessionFirst: RouteMiddleware = ({ params: { id } }) => {
   return session && isStopped(session) && isDoubtful(session) ? `/reading/${id}/session-done` : undefined
 }
 
-/** A badge leads on from the sum of a session. Whoever turns back to it may be reading again: that clock runs on. */
+/** Whoever turns back to the sum of an earlier session, or loads it anew, may be reading again: that clock runs on. */
 const runningSessionFirst: RouteMiddleware = ({ params: { id } }) => {
   const session = loadSessionState(String(id), lastReader() ?? '')
-  const wasLeftForward = (window.history.state as { forward?: string | null } | null)?.forward
-  return session && !isStopped(session) && wasLeftForward ? `/reading/${id}/session` : undefined
+  return session && !isStopped(session) ? `/reading/${id}/session` : undefined
 }
 
 export const readingRoutes = [

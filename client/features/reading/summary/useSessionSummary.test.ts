@@ -83,3 +83,14 @@ test('a book whose last pages were read before midnight was finished on that eve
   expect(server.call('PATCH /library/emma').body)
     .toEqual({ status: 'read', finishedOn: '2026-12-31', localDate: '2027-01-01' })
 })
+
+test('what another window was told of a forgotten clock holds, and the next one runs on', async () => {
+  saveSessionState(stopSession(newSessionState(session, Date.now() - 5 * 3_600_000)), 'emma')
+  const server = fakeServer()
+  const { done } = openSummary()
+  const next = newSessionState(session)
+  saveSessionState(next, 'emma')
+  await done()
+  expect(server.names()).toEqual([])
+  expect(loadSessionState('emma', 'mara')).toEqual(next)
+})

@@ -13,7 +13,7 @@ import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 import { addDays, dayKey } from '@/utils/dates/days'
 import {
-  daysRead, isDoubtful, isStopped, sessionCounts, sessionElapsedMs, stopSession, withMinutesRead, type StoppedSession,
+  daysRead, isDoubtful, isStopped, sessionCounts, sessionElapsedMs, withMinutesRead,
 } from '@/utils/reading/readingSession'
 import { sinceMidnight, withSession } from '@/utils/reading/today'
 import { usePlaceInBook } from '../progress/usePlaceInBook'
@@ -33,7 +33,9 @@ export function useSessionSummary(userBookId: Id) {
   const library = useLibraryStore()
 
   const readerId = useAuthStore().me?.id ?? ''
-  const session = stoppedSession(userBookId, readerId)
+  const state = loadSessionState(userBookId, readerId)
+  // Another window may have begun the next one just now: that one runs on.
+  const session = state && isStopped(state) ? state : null
   const clockMinutes = session ? Math.round(sessionElapsedMs(session) / 60_000) : 0
 
   /** Of a forgotten clock the server hears nothing until the reader has said how long they read. */
@@ -97,11 +99,9 @@ export function useSessionSummary(userBookId: Id) {
     }
   }
 
-  /** This session alone: who has gone back may be reading on already. */
-  function forget() {
-    const kept = loadSessionState(userBookId, readerId)
-    if (session && kept?.sessionId === session.sessionId) saveSessionState(null, userBookId)
-  }
+  /** Who has gone back, or has another window, may have ended this session there, and be reading on already. */
+  const isOnDevice = () => session !== null && loadSessionState(userBookId, readerId)?.sessionId === session.sessionId
+  const forget = () => { if (isOnDevice()) saveSessionState(null, userBookId) }
 
   /** The book has left the library, and its sessions with it. */
   function giveUp() {
@@ -112,10 +112,12 @@ export function useSessionSummary(userBookId: Id) {
 
   async function savePlace() {
     const { page, percent } = place.turned.value
-    if (counted.value) {
+    // Another window may have been told how long it was: that holds.
+    const isAnswered = asksMinutes && !saved.value && !isOnDevice()
+    if (counted.value && !isAnswered) {
       const endPage = place.page.value
       // Now that its minutes are known, it is a session like any other.
-      if (asksMinutes) saveSessionState(counted.value, userBookId)
+      if (asksMinutes && isOnDevice()) saveSessionState(counted.value, userBookId)
       const isSaved = saved.value?.session.endPage === endPage
         && (percent === undefined || percent === saved.value.userBook.percent)
       if (!isSaved) await library.saveSession(counted.value, endPage, percent)
@@ -150,13 +152,4 @@ export function useSessionSummary(userBookId: Id) {
     book, minutes, minutesBefore, saved, today, ...place, asksMinutes, minutesRead, open, busy, setPageCount,
     done: () => run(false), finish: () => run(true),
   }
-}
-
-/** The session just stopped. One that runs on ends here, too: whoever asks for its sum has stopped reading. */
-function stoppedSession(userBookId: Id, readerId: Id): StoppedSession | null {
-  const state = loadSessionState(userBookId, readerId)
-  if (!state || isStopped(state)) return state
-  const session = stopSession(state)
-  saveSessionState(session, userBookId)
-  return session
 }
