@@ -86,6 +86,13 @@ const cases: Case[] = [
     await stop(page)
     await done(page)
   } },
+  { name: 'loaded anew before the server has answered', evening: async page => {
+    await page.route('**/api/sessions', () => {}, { times: 1 })
+    await stop(page)
+    await page.waitForURL('**/session-done')
+    await page.reload()
+    await done(page)
+  } },
   { name: 'an earlier sum loaded anew in another window', evening: async page => {
     await stop(page)
     await page.getByTestId('session-summary').waitFor()

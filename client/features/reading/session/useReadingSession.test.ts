@@ -55,3 +55,10 @@ test('there is no clock for a book that has left the library', async () => {
   await settled()
   expect(router.currentRoute.value.path).toBe('/home')
 })
+
+test('whoever isn\'t led on to the sum, since the next session runs already, can stop that one, too', async () => {
+  const { stopping, stopAndSave, router } = openSession()
+  router.beforeEach(() => false)
+  await stopAndSave()
+  expect(stopping.value).toBe(false)
+})

@@ -64,13 +64,18 @@ export function useReadingSession(userBookId: Id) {
     stopping.value = true
     beginNoMore()
     const session = stop()
+    // Whoever goes back from the sum mustn't begin a new session by it, nor the browser that loads this page anew while
+    // it waits for the server.
+    const sum = `/reading/${userBookId}/session-done`
+    router.options.history.replace(sum)
     // Without an answer the device keeps the session, and the summary sends it again.
     const isCertain = session && sessionCounts(session) && !isDoubtful(session)
     if (isCertain) await library.saveSession(session).catch(ignoreRefusal)
-    // Whoever goes back from the summary mustn't begin a new session by it.
     if (!page?.active) return
-    // Without a connection its code may be missing. The reader is told, and can try again.
-    await router.replace(`/reading/${userBookId}/session-done`).catch(() => { stopping.value = false })
+    // Without a connection its code may be missing: the reader is told, and can try again. And where another window has
+    // begun the next session meanwhile, that one runs on here, too.
+    await router.replace(sum).catch(() => {})
+    stopping.value = false
   }
 
   // Discarded here, or ended in another window.
