@@ -68,14 +68,17 @@ test('a clock that is put back takes no time away, and the session moves along',
   expect(reopened.elapsed.value, 'by how much it was put back meanwhile, nobody knows').toBe(3_000)
 })
 
-test('what another window stops isn\'t stopped, and counted, once more', () => {
+test.each([
+  ['another window', new StorageEvent('storage', { key: 'ruvo.session.emma' })],
+  ['the reader, before turning back to this page,', Object.assign(new Event('pageshow'), { persisted: true })],
+])('what %s stops isn\'t stopped, and counted, once more', (_, event) => {
   const here = openTimer()
   here.start(12)
   vi.advanceTimersByTime(60_000)
   const there = openTimer()
   there.start(12)
   const stopped = there.stop()
-  window.dispatchEvent(new StorageEvent('storage', { key: 'ruvo.session.emma' }))
+  window.dispatchEvent(event)
   expect(here.stop()?.sessionId).toBe(stopped?.sessionId)
 })
 

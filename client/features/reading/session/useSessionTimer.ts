@@ -50,10 +50,11 @@ export function useSessionTimer(userBookId: Id) {
     return next
   }
 
-  // Two windows show one session: what is stopped in one of them must not be counted again by the other.
-  useEventListener(window, 'storage', ({ key }) => {
-    if (key === sessionStateKey(userBookId)) show(loadSessionState(userBookId, readerId))
-  })
+  // Two windows show one session, and the way back may bring a page out of the browser's memory as it was left: what is
+  // stopped in one of them must not be counted again by the other.
+  const showKept = () => show(loadSessionState(userBookId, readerId))
+  useEventListener(window, 'storage', ({ key }) => { if (key === sessionStateKey(userBookId)) showKept() })
+  useEventListener(window, 'pageshow', ({ persisted }) => { if (persisted) showKept() })
 
   /** Goes on with a session that is still open, else begins one. */
   function start(startPage: number) {
