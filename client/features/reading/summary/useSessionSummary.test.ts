@@ -69,19 +69,22 @@ test('a session that is saved late leaves alone the one that has begun since', a
   expect(loadSessionState('emma', 'mara')).toEqual(next)
 })
 
-test('a book whose last pages were read before midnight was finished on that evening', async () => {
+test.each([
+  ['before midnight was finished on that evening', '2027-01-01', 'reading', { finishedOn: '2026-12-31' }],
+  ['before midnight keeps the day that another device has given', '2027-01-01', 'read', {}],
+  ['days ago is finished when its reader says so', '2027-01-02', 'reading', {}],
+])('a book whose last pages were read %s', async (_, localDate, status, given) => {
   vi.useFakeTimers({ now: new Date(2026, 11, 31, 23, 50), toFake: ['Date'] })
   saveSessionState(stopSession(newSessionState(session, Date.now() - 60_000)), 'emma')
   const server = fakeServer()
   const { finish } = openSummary()
-  vi.setSystemTime(new Date(2027, 0, 1, 0, 5))
+  vi.setSystemTime(new Date(`${localDate}T00:05`))
   void finish()
   await settled()
   const { body, answer } = server.call('POST /sessions')
-  answer({ userBook: { id: 'emma' }, today: {}, session: body, newBadges: [] })
+  answer({ userBook: { id: 'emma', book: { id: 'w1' }, status }, today: {}, session: body, newBadges: [] })
   await settled()
-  expect(server.call('PATCH /library/emma').body)
-    .toEqual({ status: 'read', finishedOn: '2026-12-31', localDate: '2027-01-01' })
+  expect(server.call('PATCH /library/emma').body).toEqual({ status: 'read', localDate, ...given })
 })
 
 test('what another window was told of a forgotten clock holds, and the next one runs on', async () => {

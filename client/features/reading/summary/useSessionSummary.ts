@@ -134,8 +134,8 @@ export function useSessionSummary(userBookId: Id) {
     })
     forget()
     if (!bookFinished) return
-    // Whoever says so after midnight has finished it on the evening before.
-    const isLate = counted.value && lastDay.value < dayKey()
+    // Whoever says so after midnight has finished it on the evening before, unless another device knows the day.
+    const isLate = counted.value && book.value?.status !== 'read' && lastDay.value === addDays(dayKey(), -1)
     await library.patch(userBookId, { status: 'read', ...(isLate && { finishedOn: lastDay.value }) })
   }, {
     done: (_, bookFinished) => bookFinished ? router.replace(`/reading/${userBookId}/finished`) : leave('/home'),
