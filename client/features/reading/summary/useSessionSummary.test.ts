@@ -87,6 +87,14 @@ test.each([
   expect(server.call('PATCH /library/emma').body).toEqual({ status: 'read', localDate, ...given })
 })
 
+test('a clock that was forgotten for more than a day counts nothing by itself', async () => {
+  saveSessionState(stopSession(newSessionState(session, Date.now() - 25 * 3_600_000)), 'emma')
+  const server = fakeServer()
+  await openSummary().done()
+  expect(server.names()).toEqual([])
+  expect(localStorage).toHaveLength(0)
+})
+
 test('what another window was told of a forgotten clock holds, and the next one runs on', async () => {
   saveSessionState(stopSession(newSessionState(session, Date.now() - 5 * 3_600_000)), 'emma')
   const server = fakeServer()

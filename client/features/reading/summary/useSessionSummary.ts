@@ -40,7 +40,8 @@ export function useSessionSummary(userBookId: Id) {
 
   /** Of a forgotten clock the server hears nothing until the reader has said how long they read. */
   const asksMinutes = session !== null && isDoubtful(session)
-  const minutesRead = ref(Math.min(minutesOfDay, clockMinutes))
+  // More than a day can't be true, and mustn't count for whoever passes over the question.
+  const minutesRead = ref(clockMinutes > minutesOfDay ? 0 : clockMinutes)
   const read = computed(() => session && asksMinutes ? withMinutesRead(session, minutesRead.value) : session)
   const counted = computed(() => read.value && sessionCounts(read.value) ? read.value : null)
 
