@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { dayKey } from '@/utils/dates/days'
+import { goalYear } from '@/utils/reading/goals'
 import { addBook, findBook, signUp } from './support/reader'
 import { road } from './support/road'
 
@@ -34,6 +35,25 @@ road.for(places)('pages opened in $place come by themselves with the connection'
     await page.unrouteAll({ behavior: 'ignoreErrors' })
     await page.getByText(words).first().waitFor()
   }
+})
+
+road('the answers of a new reader arrive though a tunnel began right after the sign-up', async ({ page }) => {
+  await page.goto('/onboarding/goal')
+  await page.getByText('40', { exact: true }).click()
+  await page.getByTestId('goal-next').click()
+  await page.getByTestId('notify-skip').click()
+  await page.getByTestId('account-username').fill('commuter')
+  await page.getByTestId('account-email').fill('commuter@reader.example')
+  await page.getByTestId('account-password').fill('long enough')
+  await page.route(url => isAsked(url) && !url.pathname.endsWith('/register'), route => route.abort('internetdisconnected'))
+  await page.keyboard.press('Enter')
+  await page.getByTestId('import-skip').click()
+  await page.waitForURL('/home')
+  await page.unrouteAll({ behavior: 'ignoreErrors' })
+
+  const answer = async (path: string) => (await page.request.get(`/api${path}`, { headers: { 'X-Ruvo': '1' } })).json()
+  await expect.poll(() => answer(`/goals/plan?year=${goalYear()}&today=${dayKey()}`)).toMatchObject({ booksPerYear: 40 })
+  expect(await answer('/me')).toMatchObject({ settings: { reminderEnabled: false } })
 })
 
 road('a session that was ended in a tunnel ends on the server, too, when the train has left it', async ({ page }) => {

@@ -18,6 +18,7 @@ import { scrollPlaces } from './scrollPlaces'
 import { theme } from './theme'
 import { timeZone } from './timeZone'
 import { troubledServer } from './troubledServer'
+import { unsentAnswers } from './unsentAnswers'
 import { unsentReadings } from './unsentReadings'
 import { untoldSignOut } from './untoldSignOut'
 
@@ -26,8 +27,8 @@ export type StartPlugin = (app: App) => void | Promise<void>
 /** The order matters: each has finished before the next begins, so that the phone's sign-in is there for the launch. */
 const startPlugins: StartPlugin[] = [
   doublePress, overlaysFirst, guards, pageCode, init, errors, locale, native, launch, pageTurn, pageFocus, scrollPlaces,
-  scrollKeys, theme, timeZone, live, endedSession, returningReader, troubledServer, unsentReadings,
-  untoldSignOut,
+  scrollKeys, theme, timeZone, live, endedSession, returningReader, troubledServer, unsentAnswers,
+  unsentReadings, untoldSignOut,
 ]
 
 export async function installStartPlugins(app: App) {

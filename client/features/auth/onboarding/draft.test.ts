@@ -27,26 +27,47 @@ test.each([
 
 const storedAnswers = () => JSON.parse(localStorage.getItem('ruvo.onboarding') ?? 'null')
 
-function signIn(settings: object) {
-  useAuthStore().me = { id: 'mara', settings } as CurrentUser
+function signIn(settings: object, id = 'mara') {
+  useAuthStore().me = { id, settings } as CurrentUser
 }
 
 test('answers stay on the device until the account has the last of them', async () => {
-  const onboarding = draftFrom('{"booksPerYear": 30}')
+  const onboarding = draftFrom('{"genres": ["crime"], "booksPerYear": 30}')
   signIn({})
   const server = fakeServer({ 'PATCH /me/settings': {} })
   const lost = onboarding.handIn()
   server.call('PUT /me/goals').cut()
   await expect(lost).rejects.toMatchObject({ code: 'offline' })
-  expect(storedAnswers()).toEqual({ booksPerYear: 30 })
+  expect(storedAnswers()).toEqual({ booksPerYear: 30, readerId: 'mara' })
 
-  for (const left of [{ booksPerYear: 31 }, null]) {
+  for (const left of [{ booksPerYear: 31, readerId: 'mara' }, null]) {
     const sent = onboarding.handIn()
     if (left) onboarding.update(left)
     server.call('PUT /me/goals').answer()
     await sent
     expect(storedAnswers()).toEqual(left)
   }
+  expect(server.names(), 'what has arrived may have been changed since').toEqual(
+    ['PATCH /me/settings', 'PUT /me/goals', 'PUT /me/goals', 'PUT /me/goals'])
+})
+
+test('answers that are refused are not sent for ever', async () => {
+  const onboarding = draftFrom('{"booksPerYear": 30}')
+  signIn({})
+  const server = fakeServer()
+  const refused = onboarding.handIn()
+  server.call('PUT /me/goals').refuse('invalid_goal')
+  await expect(refused).rejects.toMatchObject({ code: 'invalid_goal' })
+  expect(storedAnswers()).toBeNull()
+})
+
+test('answers that got lost are for the account that they were given for', async () => {
+  const onboarding = draftFrom('{"booksPerYear": 30, "readerId": "mara"}')
+  expect([onboarding.draft, onboarding.isDue]).toEqual([usual, false])
+  signIn({}, 'jonas')
+  expect([onboarding.draft, onboarding.isDue]).toEqual([usual, false])
+  signIn({})
+  expect(onboarding.isDue).toBe(true)
 })
 
 test('an account keeps what it has, but for what its reader changes', async () => {

@@ -1,8 +1,9 @@
 import { defineStore } from 'pinia'
-import { computed, ref } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { genres as genreKeys, type Genre } from '@contract/keys'
-import type { UserSettings } from '@contract/records'
+import type { Id, UserSettings } from '@contract/records'
 import { call } from '@/core/call'
+import { isKept } from '@/core/outbox'
 import { useAuthStore } from '@/stores/auth'
 import { readerChanged } from '@/stores/channel'
 import { readStored, writeStored } from '@/utils/browser/storage'
@@ -19,18 +20,32 @@ export interface OnboardingDraft {
   reminderTime: string
 }
 
+/** As the device keeps them. */
+interface KeptAnswers extends Partial<OnboardingDraft> {
+  /** Whose they are, once there is an account: nobody else gets them. */
+  readerId?: Id
+}
+
 const storageKey = 'ruvo.onboarding'
+const settingNames = ['genres', 'dailyMinutes', 'reminderEnabled', 'reminderTime'] as const
 
 export const usualReminderTime = '20:30'
 
 /** Keeps the answers on the device until an account has them: a guest has no other place. */
 export const useOnboardingStore = defineStore('onboarding', () => {
   const auth = useAuthStore()
+  const stored = shallowRef(readStored<KeptAnswers>(storageKey))
   /** What no account has yet. */
-  const kept = ref(readStored<Partial<OnboardingDraft>>(storageKey))
+  const kept = computed(() => [undefined, auth.me?.id].includes(stored.value?.readerId) ? stored.value : null)
+  /** Whether there is an account that lacks them. */
+  const isDue = computed(() => kept.value?.readerId !== undefined)
   /** The settings of an account hold all answers but this one. */
   const accountGoal = ref<number | null>(null)
-  readerChanged.on(() => { accountGoal.value = null })
+  let handing: Promise<void> | null = null
+  readerChanged.on(() => {
+    accountGoal.value = null
+    handing = null
+  })
 
   const draft = computed(() =>
     soundDraft({ ...answersIn(auth.settings), booksPerYear: accountGoal.value, ...kept.value }))
@@ -43,42 +58,49 @@ export const useOnboardingStore = defineStore('onboarding', () => {
 
   function update(answers: Partial<OnboardingDraft>) {
     // An account keeps what isn't changed: not all of it may be known here yet.
-    keep({ ...auth.signedIn ? kept.value : draft.value, ...answers })
+    keep({ ...auth.signedIn ? kept.value : draft.value, ...answers, readerId: auth.me?.id })
   }
 
-  function keep(answers: Partial<OnboardingDraft> | null) {
-    kept.value = answers
+  function keep(answers: KeptAnswers | null) {
+    stored.value = answers
     writeStored(storageKey, answers)
   }
 
-  const clear = () => keep(null)
-
   /** Gives the account what it doesn't have yet. */
-  async function handIn() {
-    const answers = kept.value
-    if (!answers || !auth.signedIn) return
+  const handIn = () => handing ??= sendKept().finally(() => { handing = null })
+
+  async function sendKept() {
+    // Another window may have done so.
+    stored.value = readStored(storageKey)
+    const readerId = auth.me?.id
+    if (!kept.value || !readerId) return
+    const sent: KeptAnswers = { ...kept.value, readerId }
+    keep(sent)
     const { genres, booksPerYear, dailyMinutes, reminderEnabled, reminderTime } = draft.value
     const saveGoal = async () => {
-      if (!answers.booksPerYear) return
       await call('PUT /me/goals', { body: { year: goalYear(), booksPerYear, dailyMinutes } })
       accountGoal.value = booksPerYear
     }
-    const saved = await Promise.allSettled([
-      auth.patchSettings({ favouriteGenres: genres, reminderEnabled, reminderTime, dailyGoalMinutes: dailyMinutes }),
-      saveGoal(),
+    const [settings, goal] = await Promise.allSettled([
+      settingNames.some(name => name in sent) && auth.patchSettings({
+        favouriteGenres: genres, reminderEnabled, reminderTime, dailyGoalMinutes: dailyMinutes,
+      }),
+      'booksPerYear' in sent && saveGoal(),
     ])
-    const failed = saved.find(result => result.status === 'rejected')
+    // What got lost is still to come, and what has been changed meanwhile. What was refused would be so again.
+    const left = Object.entries(kept.value ?? {}).filter(([name, answer]) =>
+      answer !== sent[name as keyof KeptAnswers] || isLost(name === 'booksPerYear' ? goal : settings))
+    keep(left.length ? { ...Object.fromEntries(left), readerId } : null)
+    const failed = [settings, goal].find(result => result.status === 'rejected')
     if (failed) throw failed.reason
-    // What has been changed meanwhile is still to come.
-    if (kept.value === answers) clear()
   }
 
   /** Whoever has answered before keeps that: the answers on this device may be somebody else's. */
   function giveWay() {
-    if (auth.settings?.onboarded || auth.settings?.favouriteGenres.length) clear()
+    if (auth.settings?.onboarded || auth.settings?.favouriteGenres.length) keep(null)
   }
 
-  return { draft, recallGoal, update, clear, handIn, giveWay }
+  return { draft, isDue, recallGoal, update, handIn, giveWay }
 })
 
 const answersIn = (settings: UserSettings | null): Partial<OnboardingDraft> | null => settings && {
@@ -100,6 +122,8 @@ function soundDraft(stored: unknown): OnboardingDraft {
     reminderTime: isTime(reminderTime) ? reminderTime : usualReminderTime,
   }
 }
+
+const isLost = (saved: PromiseSettledResult<unknown>) => saved.status === 'rejected' && isKept(saved.reason)
 
 const isNumber = (value: unknown): value is number => Number.isFinite(value)
 const isTime = (value: unknown): value is string => typeof value === 'string' && /^([01]\d|2[0-3]):[0-5]\d$/.test(value)

@@ -1,14 +1,13 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { useNewAccount } from './useNewAccount'
 
-beforeEach(() => { setActivePinia(createPinia()) })
-
 function openPage() {
+  setActivePinia(createPinia())
   const router = createRouter({
     history: createMemoryHistory(), routes: [{ path: '/:all(.*)', component: { template: '<i />' } }],
   })
@@ -48,4 +47,15 @@ test('a name that somebody else has is taken', async () => {
   await settled()
   expect(account.errors.value).toEqual({ username: 'errors.username_taken' })
   expect(server.names()).toEqual(['POST /auth/register'])
+})
+
+test('whoever could not go on after the sign-up does so with the next press', async () => {
+  const { server, router, account } = openPage()
+  const letThrough = router.beforeEach(() => false)
+  server.rules['POST /auth/register'] = { id: 'mara', settings: {} }
+  await account.create()
+  letThrough()
+  await account.create()
+  expect(router.currentRoute.value.path).toBe('/onboarding/import')
+  expect(server.names().filter(name => name === 'POST /auth/register')).toHaveLength(1)
 })

@@ -38,13 +38,11 @@ export function useNewAccount() {
     errors.value = {}
     if (!isPasswordLongEnough(form.value.password)) return showError(new ApiError(0, 'weak_password'))
     busy.value = true
-    // What was left as it is, is an answer, too.
-    onboarding.update(onboarding.draft)
     try {
-      await register()
-      // The account is there whether or not they arrive: all of them can be given again in the settings.
+      // The account may be there since the last press, and only the next page have been missing.
+      if (!auth.signedIn) await register()
+      // The account is there whether or not they arrive: what got lost is sent again from the next page on.
       await onboarding.handIn().catch(ui.apiError)
-      onboarding.clear()
       await router.replace('/onboarding/import')
     } catch (fault) {
       showError(fault)
@@ -60,6 +58,8 @@ export function useNewAccount() {
     const username = form.value.username.trim().toLowerCase()
     const email = form.value.email.trim()
     const { password } = form.value
+    // What was left as it is, is an answer, too.
+    onboarding.update(onboarding.draft)
     try {
       await auth.register({ email, username, displayName: username, password })
     } catch (fault) {
