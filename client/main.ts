@@ -2,6 +2,7 @@ import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import App from '@/app/App.vue'
 import { appError } from '@/app/appError'
+import { stylesSettled } from '@/app/lostStyles'
 import { installStartPlugins } from '@/app/plugins'
 import { isMissingCode } from '@/core/missingCode'
 import '@/app/styles'
@@ -13,6 +14,7 @@ if (import.meta.env.DEV) {
   workbenchRoutes.forEach(route => router.addRoute(route))
 }
 
+await stylesSettled()
 const app = createApp(App).use(createPinia()).use(i18n)
 await installStartPlugins(app).catch((fault: Error) => {
   // Without its texts the app can't even say what is wrong. The start page knows what to do.

@@ -21,12 +21,14 @@ road('the launch layer is painted before any script of the app has loaded', asyn
   expect(await page.getByTestId('welcome-start').isVisible()).toBe(true)
 })
 
-road('the app starts again when a piece of it got lost on the way', async ({ page }) => {
-  // The page's hint to fetch it early fails first, then the script itself.
-  await page.route('**/assets/start-*.js', route => route.abort('internetdisconnected'), { times: 2 })
+// The page's hint to fetch it early fails first, then the script itself.
+const pieces = [{ piece: 'script', file: 'start-*.js', times: 2 }, { piece: 'style sheet', file: 'start-*.css', times: 1 }]
+
+road.for(pieces)('the app starts all the same when its $piece got lost on the way', async ({ file, times }, { page }) => {
+  await page.route(`**/assets/${file}`, route => route.abort('internetdisconnected'), { times })
   await page.goto('/welcome')
   await page.locator('#l0').waitFor({ state: 'detached' })
-  await page.getByTestId('welcome-start').waitFor()
+  expect(await page.getByTestId('welcome-start').boundingBox()).toMatchObject({ height: 52 })
 })
 
 road('the app opens in the language of the device, not before', async ({ page }) => {
