@@ -1,3 +1,5 @@
+import { shallowRef } from 'vue'
+import { START_LOCATION } from 'vue-router'
 import { loadPage } from '@/app/launch/loadPages'
 import { runWhenIdle } from '@/app/launch/whenIdle'
 import { ApiError } from '@/core/api'
@@ -5,36 +7,50 @@ import { call } from '@/core/call'
 import { isMissingCode } from '@/core/missingCode'
 import { router } from '@/router'
 import { useUiStore } from '@/stores/ui'
+import { atEveryChance } from './atEveryChance'
 
-const storageKey = 'ruvo.reloadedAt'
+const storageKey = 'ruvo.restart'
 const patience = 10_000
 
 /** Fetches the code of pages ahead of time where the way leads on, and deals with code that can't be fetched. */
 export function pageCode() {
   const ui = useUiStore()
+  /** The page that was last led to in vain. */
+  const wanted = shallowRef('')
 
   router.afterEach(({ meta: { next = [] } }) => {
     void runWhenIdle([next].flat().map(path => () => loadPage(path)))
   })
 
   router.onError(async (fault, to) => {
-    if (!isMissingCode(fault)) return
-    // An updated server no longer has the pages of the build that runs here: the app starts anew at the page wanted.
-    // Without a server, the browser would put a page of its own in the app's place.
-    if (await isServerThere() && !justReloaded()) window.location.assign(to.fullPath)
-    else ui.apiError(new ApiError(0, 'offline'))
+    if (!isMissingCode(fault) || await startAnew(to.fullPath)) return
+    ui.apiError(new ApiError(0, 'offline'))
+    wanted.value = to.fullPath
   })
+  // Whoever has no page yet can't press anything again.
+  atEveryChance(() => router.currentRoute.value === START_LOCATION && wanted.value, startAnew)
+}
+
+/**
+ * An updated server no longer has the pages of the build that runs here: the app starts anew at the page wanted. Where
+ * that doesn't help, it waits twice as long each time before it tries again.
+ */
+async function startAnew(path: string): Promise<boolean> {
+  try {
+    const restart = sessionStorage.getItem(storageKey)
+    const [last = 0, pause = 0] = JSON.parse(restart ?? '[]') as number[]
+    const passed = Date.now() - last
+    // Without a server, the browser would put a page of its own in the app's place.
+    if (passed < pause || !await isServerThere()) return false
+    // Several may have waited for that.
+    if (sessionStorage.getItem(storageKey) !== restart) return false
+    const next = passed < 3 * pause ? 2 * pause : patience
+    sessionStorage.setItem(storageKey, JSON.stringify([Date.now(), next]))
+  } catch {
+    return false
+  }
+  window.location.assign(path)
+  return true
 }
 
 const isServerThere = () => call('GET /version', { anyReader: true, patience }).then(() => true, () => false)
-
-/** Where starting anew doesn't help, it isn't tried over and over. */
-function justReloaded(): boolean {
-  try {
-    const last = Number(sessionStorage.getItem(storageKey))
-    sessionStorage.setItem(storageKey, `${Date.now()}`)
-    return Date.now() - last < patience
-  } catch {
-    return true
-  }
-}
