@@ -27,12 +27,14 @@ export async function groupRead(db: Db, reader: Id, readId: Id, today: Day): Pro
   const [general, ...topics] = talkTopics(read, own, await talkOf(db, reader, readId))
   const open = topics.filter(topic => topic.open)
   const locked = topics.filter(topic => !topic.open)
-  const ownTopic = topics.findLast(({ topic, unlockChapter }) => (unlockChapter ?? topic) <= own.chapter)?.topic
+  const reached = topics.filter(({ topic, unlockChapter }) => (unlockChapter ?? topic) <= own.chapter)
+  // A club talks about a whole week at once.
+  const latest = reached.slice(read.kind === 'club' ? -1 : -Math.min(read.chaptersPerWeek, 5))
   return {
     ...page,
     lockedFrom: locked[0]?.topic ?? null,
     lockedTo: locked.at(-1)?.topic ?? null,
-    conversations: [...general ? [general] : [], ...open.filter(({ count, topic }) => count > 0 || topic === ownTopic)],
+    conversations: [...general ? [general] : [], ...open.filter(topic => topic.count > 0 || latest.includes(topic))],
     topics,
   }
 }

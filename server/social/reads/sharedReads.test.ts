@@ -114,6 +114,7 @@ test('a card tells where everybody stands and what the week asks for', async () 
   const free = await pageOf(ada, path)
   expect(free.card).toMatchObject({ targetChapter: null, targetPage: null, targetFraction: null, weeks: 10 })
   expect([free.timeline, free.lockedFrom, free.lockedTo]).toEqual([[], null, null])
+  expect(free.conversations.map(({ topic }) => topic)).toEqual([0, 7, 8, 9])
 })
 
 test('the partner who stops is named, and the last to leave ends the read', async () => {
@@ -146,7 +147,8 @@ describe('conversations', () => {
     }
     await turnTo(bo, 90)
     const after = await pageOf(bo, path)
-    expect(after.conversations.map(({ topic, unread }) => [topic, unread])).toEqual([[0, 1], [9, 1]])
+    expect(after.conversations.map(({ topic, unread }) => [topic, unread]))
+      .toEqual([[0, 1], [5, 0], [6, 0], [7, 0], [8, 0], [9, 1]])
     expect(after.topics[8]?.last).toMatchObject({ mine: false, author: { username: 'ada' }, body: 'He lied!' })
   })
 
