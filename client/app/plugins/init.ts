@@ -8,7 +8,7 @@ import { useBuildStore } from '@/stores/build'
 import { useUiStore } from '@/stores/ui'
 
 const askEvery = 5000
-/** With the connection, pages ask anew for all they show: on a line that loses some of it, ever more without end. */
+/** With the connection, lost pictures are asked for anew: on a line that loses some of them, ever more without end. */
 const pause = 5000
 
 /** Where the server is, whether it speaks our language, and whether we are online. */
