@@ -25,11 +25,12 @@ const { values: options, positionals: paths } = parseArgs({
     width: { type: 'string', multiple: true, default: ['390', '820', '1280'] },
     full: { type: 'boolean', default: false },
     url: { type: 'string' },
+    help: { type: 'boolean', default: false },
   },
 })
-if (paths.length === 0) {
+if (options.help || paths.length === 0) {
   console.log(usage)
-  process.exit(1)
+  process.exit(options.help ? 0 : 1)
 }
 
 /** A browser has six connections to a server, of which home and every page of friends keeps one for live events. */

@@ -4,6 +4,9 @@ import { whyNot } from '../../server/startFault.ts'
 
 /** Does something with Ruvo's data, where nobody else may use them meanwhile. What goes wrong is told in one line. */
 export async function command(work: (config: Config) => Promise<void>) {
+  // Taken for a name, `--help` would be a file with all that readers have entered.
+  const option = process.argv.slice(2).find(word => word.startsWith('-'))
+  if (option) refuse(`There is no option ${option}. Only the name of a file may follow.`)
   let config: Config | undefined
   try {
     config = readConfig(process.env)
