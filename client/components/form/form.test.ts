@@ -51,12 +51,22 @@ test('a held button goes faster and faster, until it is let go', async () => {
   expect(await after(2000)).toBe(7)
 })
 
-test('the click of a screen reader is a step, the one that follows a press is not', async () => {
+test.each([
+  { pressed: 'by a screen reader', events: ['click'], steps: 1 },
+  { pressed: 'by a finger', events: ['pointerdown', 'pointerup', 'pointerleave', 'click'], steps: 1 },
+  { pressed: 'by a mouse that left it for a while', events: ['pointerdown', 'pointerleave', 'wait', 'pointerup', 'click'], steps: 1 },
+  { pressed: 'by a mouse, then by a screen reader', events: ['pointerdown', 'pointerup', 'click', 'click'], steps: 2 },
+  { pressed: 'by a screen reader after a mouse was let go elsewhere', events: ['pointerdown', 'pointerleave', 'wait', 'click'], steps: 2 },
+])('a step button pressed $pressed counts each press once', async ({ events, steps }) => {
   const { value, more } = stepper(0)
-  await more?.trigger('click', { detail: 1 })
-  expect(value.value).toBe(0)
-  await more?.trigger('click')
-  expect(value.value).toBe(1)
+  let timeStamp = 0
+  for (const name of events) {
+    timeStamp += name === 'wait' ? 2000 : 1
+    const event = new PointerEvent(name, { detail: 1 })
+    more?.element.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: timeStamp }))
+    await nextTick()
+  }
+  expect(value.value).toBe(steps)
 })
 
 test('what is being typed stays when something else about the stepper changes', async () => {
