@@ -60,3 +60,16 @@ test('an app without any page starts anew when the server is back, ever less oft
   await vi.advanceTimersByTimeAsync(3_600_000)
   expect(server.calls).toHaveLength(asked)
 })
+
+test('whoever goes elsewhere before the server has answered stays there', async () => {
+  const assign = vi.spyOn(window.location, 'assign').mockImplementation(() => {})
+  const server = fakeServer()
+  useUiStore().toasts = []
+  sessionStorage.clear()
+  await router.push('/replaced').catch(() => {})
+  router.addRoute({ path: '/elsewhere', component: { template: '<i />' } })
+  await router.push('/elsewhere')
+  server.call('GET /version').answer({ contract: 1 })
+  await settled()
+  expect([assign.mock.calls, useUiStore().toasts]).toEqual([[], []])
+})

@@ -33,17 +33,18 @@ export function pageCode() {
 
 /**
  * An updated server no longer has the pages of the build that runs here: the app starts anew at the page wanted. Where
- * that doesn't help, it waits twice as long each time before it tries again.
+ * that doesn't help, it waits twice as long each time before it tries again. Yields false while there is no way.
  */
 async function startAnew(path: string): Promise<boolean> {
+  const { path: page } = router.currentRoute.value
   try {
     const restart = sessionStorage.getItem(storageKey)
     const [last = 0, pause = 0] = JSON.parse(restart ?? '[]') as number[]
     const passed = Date.now() - last
     // Without a server, the browser would put a page of its own in the app's place.
     if (passed < pause || !await isServerThere()) return false
-    // Several may have waited for that.
-    if (sessionStorage.getItem(storageKey) !== restart) return false
+    // Several may have waited for that, and the reader may have gone elsewhere meanwhile.
+    if (sessionStorage.getItem(storageKey) !== restart || router.currentRoute.value.path !== page) return true
     const next = passed < 3 * pause ? 2 * pause : patience
     sessionStorage.setItem(storageKey, JSON.stringify([Date.now(), next]))
   } catch {
