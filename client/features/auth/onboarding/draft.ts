@@ -95,9 +95,9 @@ export const useOnboardingStore = defineStore('onboarding', () => {
     if (failed) throw failed.reason
   }
 
-  /** Whoever has answered before keeps that: the answers on this device may be somebody else's. */
+  /** Whoever has answered before keeps that: the answers on this device may be somebody else's, or older. */
   function giveWay() {
-    if (auth.settings?.onboarded || auth.settings?.favouriteGenres.length) keep(null)
+    if (auth.settings?.onboarded || (!isDue.value && auth.settings?.favouriteGenres.length)) keep(null)
   }
 
   return { draft, isDue, recallGoal, update, handIn, giveWay }
