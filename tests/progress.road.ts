@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { dayKey } from '@/utils/dates/days'
+import { dayKey, parseDayKey } from '@/utils/dates/days'
 import { addBook, signUp } from './support/reader'
 import { road } from './support/road'
 
@@ -177,7 +177,8 @@ road('the sheet of a finished book counts its pages anew, and begins its next re
 road('a session with an audiobook ends at a percentage, and counts at once without a connection', async ({ page }) => {
   const { call, id } = await openAudiobook(page, 'listener')
   const begin = page.getByTestId('home-book').locator(`[href="/reading/${id}/session"]`)
-  await page.clock.install()
+  // Last evening: no midnight parts the minutes.
+  await page.clock.install({ time: parseDayKey(today).getTime() - 3 * 3_600_000 })
   await page.goto('/home')
   await begin.click()
   await page.getByText('Started at 0%').waitFor()

@@ -219,7 +219,7 @@ road('a clock that was forgotten overnight counts the minutes that its reader na
 
 road('with home open, a book is read and its minutes are kept though the connection has gone', async ({ page }) => {
   const { id } = await openBook(page, 'tunnel')
-  await page.clock.install()
+  await page.clock.install({ time: lastEvening(21) })
   const code = page.waitForEvent('requestfinished', request => request.url().includes('SummaryPage'))
   await page.goto('/home')
   await code
