@@ -25,7 +25,7 @@ road('a finished book falls into its place, and one that the reader has placed s
   await page.reload()
   await page.getByRole('button', { name: 'Letter D, read' }).waitFor()
   await page.getByTestId('abc-Q').click()
-  await page.getByTestId('abc-selected').getByText('Emma', { exact: true }).waitFor()
+  await page.getByTestId('abc-selected').getByRole('heading', { name: 'Emma' }).waitFor()
 
   await page.getByRole('button', { name: 'Change' }).click()
   await page.getByTestId('picker-auto').click()
