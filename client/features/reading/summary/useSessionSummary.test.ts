@@ -70,10 +70,11 @@ test('a session that is saved late leaves alone the one that has begun since', a
 })
 
 test.each([
-  ['before midnight was finished on that evening', '2027-01-01', 'reading', { finishedOn: '2026-12-31' }],
-  ['before midnight keeps the day that another device has given', '2027-01-01', 'read', {}],
-  ['days ago is finished when its reader says so', '2027-01-02', 'reading', {}],
-])('a book whose last pages were read %s', async (_, localDate, status, given) => {
+  ['before midnight was finished on that evening', '2027-01-01', { status: 'reading' }, { finishedOn: '2026-12-31' }],
+  ['before midnight keeps the day that another device has given', '2027-01-01', { status: 'read' }, {}],
+  ['before its first day isn\'t finished before that', '2027-01-01', { status: 'reading', startedOn: '2027-01-01' }, {}],
+  ['days ago is finished when its reader says so', '2027-01-02', { status: 'reading' }, {}],
+])('a book whose last pages were read %s', async (_, localDate, book, given) => {
   vi.useFakeTimers({ now: new Date(2026, 11, 31, 23, 50), toFake: ['Date'] })
   saveSessionState(stopSession(newSessionState(session, Date.now() - 60_000)), 'emma')
   const server = fakeServer()
@@ -82,7 +83,7 @@ test.each([
   void finish()
   await settled()
   const { body, answer } = server.call('POST /sessions')
-  answer({ userBook: { id: 'emma', book: { id: 'w1' }, status }, today: {}, session: body, newBadges: [] })
+  answer({ userBook: { id: 'emma', book: { id: 'w1' }, ...book }, today: {}, session: body, newBadges: [] })
   await settled()
   expect(server.call('PATCH /library/emma').body).toEqual({ status: 'read', localDate, ...given })
 })

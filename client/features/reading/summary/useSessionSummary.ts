@@ -135,8 +135,10 @@ export function useSessionSummary(userBookId: Id) {
     })
     forget()
     if (!bookFinished) return
-    // Whoever says so after midnight has finished it on the evening before, unless another device knows the day.
+    // Whoever says so after midnight has finished it on the evening before, unless another device knows the day. But no
+    // book is finished before it was begun.
     const isLate = counted.value && book.value?.status !== 'read' && lastDay.value === addDays(dayKey(), -1)
+      && (book.value?.startedOn ?? '') <= lastDay.value
     await library.patch(userBookId, { status: 'read', ...(isLate && { finishedOn: lastDay.value }) })
   }, {
     done: (_, bookFinished) => bookFinished ? router.replace(`/reading/${userBookId}/finished`) : leave('/home'),
