@@ -86,6 +86,7 @@ test.each([
   answer({ userBook: { id: 'emma', book: { id: 'w1' }, ...book }, today: {}, session: body, newBadges: [] })
   await settled()
   expect(server.call('PATCH /library/emma').body).toEqual({ status: 'read', localDate, ...given })
+  expect(loadSessionState('emma', 'mara'), 'the page may be loaded anew before the answer').not.toBeNull()
 })
 
 test('a clock that was forgotten for more than a day counts nothing by itself', async () => {

@@ -127,19 +127,23 @@ export function useSessionSummary(userBookId: Id) {
     }
   }
 
+  function finishBook() {
+    // Whoever says so after midnight has finished it on the evening before, unless another device knows the day. But no
+    // book is finished before it was begun.
+    const isLate = counted.value && book.value?.status !== 'read' && lastDay.value === addDays(dayKey(), -1)
+      && (book.value?.startedOn ?? '') <= lastDay.value
+    return library.patch(userBookId, { status: 'read', ...(isLate && { finishedOn: lastDay.value }) })
+  }
+
   const { busy, run } = useAction(async (bookFinished: boolean) => {
     await savePlace().catch(error => {
       // A book can't be finished without a connection. But its session is kept, and sent as soon as there is one.
       if (bookFinished || !isKept(error)) throw error
       ui.toast('session.kept', 'info')
     })
+    if (bookFinished) await finishBook()
+    // Not sooner: loaded anew meanwhile, this page would know of no minutes.
     forget()
-    if (!bookFinished) return
-    // Whoever says so after midnight has finished it on the evening before, unless another device knows the day. But no
-    // book is finished before it was begun.
-    const isLate = counted.value && book.value?.status !== 'read' && lastDay.value === addDays(dayKey(), -1)
-      && (book.value?.startedOn ?? '') <= lastDay.value
-    await library.patch(userBookId, { status: 'read', ...(isLate && { finishedOn: lastDay.value }) })
   }, {
     done: (_, bookFinished) => bookFinished ? router.replace(`/reading/${userBookId}/finished`) : leave('/home'),
     explain: error => {
