@@ -82,6 +82,15 @@ test.each([
   expect(here.stop()?.sessionId).toBe(stopped?.sessionId)
 })
 
+test('a window that opens leaves a session as another one has stopped it meanwhile', () => {
+  const there = openTimer()
+  there.start(12)
+  const here = openTimer()
+  const stopped = there.stop()
+  here.start(12)
+  expect(openTimer().state.value).toEqual(stopped)
+})
+
 test('another reader of the same device finds no session', () => {
   const hers = openTimer()
   hers.start(12)

@@ -59,6 +59,8 @@ export function useSessionTimer(userBookId: Id) {
   /** Goes on with a session that is still open, else begins one. */
   function start(startPage: number) {
     const open = state.value && !isStopped(state.value) ? state.value : null
+    // Only for a clock that was put back it is written anew: that undoes what another window has done just now.
+    if (open && (open.runningSince ?? 0) <= Date.now()) return
     keep(open ? withElapsed(open, sessionElapsedMs(open)) : newSessionState({ readerId, userBookId, startPage }))
   }
 
