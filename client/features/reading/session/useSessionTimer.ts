@@ -59,7 +59,7 @@ export function useSessionTimer(userBookId: Id) {
   /** Goes on with a session that is still open, else begins one. */
   function start(startPage: number) {
     const open = state.value && !isStopped(state.value) ? state.value : null
-    // Only for a clock that was put back it is written anew: that undoes what another window has done just now.
+    // Written anew, it would undo what another window has done just now. Only a clock that was put back needs that.
     if (open && (open.runningSince ?? 0) <= Date.now()) return
     keep(open ? withElapsed(open, sessionElapsedMs(open)) : newSessionState({ readerId, userBookId, startPage }))
   }
