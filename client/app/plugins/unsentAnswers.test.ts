@@ -4,18 +4,31 @@ import { expect, test } from 'vitest'
 import type { CurrentUser } from '@contract/records'
 import { useAuthStore } from '@/stores/auth'
 import { fakeServer, settled } from '@/testing/fakeServer'
+import { dayKey } from '@/utils/dates/days'
+import { goalYear } from '@/utils/reading/goals'
 import { unsentAnswers } from './unsentAnswers'
 
+const lost = {
+  genres: ['crime'], booksPerYear: 30, readerId: 'mara',
+  before: { genres: [], dailyMinutes: 20, reminderEnabled: false, booksPerYear: null },
+}
+const untouched = { onboarded: true, favouriteGenres: [], dailyGoalMinutes: 20, reminderEnabled: false }
+
 test.each([
-  { account: 'a new account', settings: { onboarded: false }, sent: ['PUT /me/goals'] },
-  { account: 'an account that has its genres', settings: { favouriteGenres: ['crime'] }, sent: ['PUT /me/goals'] },
-  { account: 'one that has taken the steps elsewhere since', settings: { onboarded: true }, sent: [] },
-])('of the answers that got lost, $account gets $sent', async ({ settings, sent }) => {
-  localStorage.setItem('ruvo.onboarding', '{"booksPerYear": 30, "readerId": "mara"}')
+  { account: 'an account that has nothing else', sent: ['PATCH /me/settings', 'PUT /me/goals'] },
+  { account: 'one that was given genres since', settings: { favouriteGenres: ['horror'] }, sent: ['PUT /me/goals'] },
+  { account: 'one that was given a goal since', goal: 12, sent: ['PATCH /me/settings'] },
+])('of the answers that got lost, $account gets $sent', async ({ settings, goal = null, sent }) => {
+  localStorage.setItem('ruvo.onboarding', JSON.stringify(lost))
   setActivePinia(createPinia())
-  const server = fakeServer()
+  const me = { id: 'mara', settings: { ...untouched, ...settings } } as unknown as CurrentUser
+  const server = fakeServer({
+    'GET /me': me, [`GET /goals/plan?year=${goalYear()}&today=${dayKey()}`]: { booksPerYear: goal },
+  })
   unsentAnswers()
-  useAuthStore().me = { id: 'mara', settings: { favouriteGenres: [], ...settings } } as unknown as CurrentUser
+  // What was known here may be older.
+  useAuthStore().me = { ...me, settings: { ...me.settings, favouriteGenres: [] } }
   await settled()
-  expect(server.names()).toEqual(sent)
+  await settled()
+  expect(server.names().filter(name => !name.startsWith('GET'))).toEqual(sent)
 })

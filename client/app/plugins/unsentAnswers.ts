@@ -1,17 +1,11 @@
-import { whenever } from '@vueuse/core'
 import { ignoreRefusal } from '@/core/faults'
 import { useOnboardingStore } from '@/features/auth/onboarding/draft'
 import { router } from '@/router'
-import { useAuthStore } from '@/stores/auth'
 import { atEveryChance } from './atEveryChance'
 
 /** Gives a new account what was answered in the first steps and got lost on the way. */
 export function unsentAnswers() {
-  const auth = useAuthStore()
   const onboarding = useOnboardingStore()
-  // Since the app was last open here, the reader may have taken the steps on another device.
-  whenever(() => auth.signedIn, onboarding.giveWay)
-
   // Whoever has turned back to the steps may change more.
   const isDue = () => onboarding.isDue && !router.currentRoute.value.meta.public
   atEveryChance(isDue, () => onboarding.handIn().catch(ignoreRefusal))

@@ -3,7 +3,9 @@ import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import type { CurrentUser } from '@contract/records'
 import { useAuthStore } from '@/stores/auth'
-import { fakeServer } from '@/testing/fakeServer'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { dayKey } from '@/utils/dates/days'
+import { goalYear } from '@/utils/reading/goals'
 import { useOnboardingStore } from './draft'
 
 const usual = { genres: [], booksPerYear: 24, dailyMinutes: 20, reminderEnabled: true, reminderTime: '20:30' }
@@ -34,20 +36,22 @@ function signIn(settings: object, id = 'mara') {
 test('answers stay on the device until the account has the last of them', async () => {
   const onboarding = draftFrom('{"genres": ["crime"], "booksPerYear": 30}')
   signIn({})
-  const server = fakeServer({ 'PATCH /me/settings': {} })
+  const plan = `GET /goals/plan?year=${goalYear()}&today=${dayKey()}`
+  const server = fakeServer({ 'PATCH /me/settings': {}, 'GET /me': { id: 'mara', settings: {} }, [plan]: { booksPerYear: null } })
   const lost = onboarding.handIn()
   server.call('PUT /me/goals').cut()
   await expect(lost).rejects.toMatchObject({ code: 'offline' })
-  expect(storedAnswers()).toEqual({ booksPerYear: 30, readerId: 'mara' })
+  expect(storedAnswers()).toMatchObject({ booksPerYear: 30, readerId: 'mara' })
 
   for (const left of [{ booksPerYear: 31, readerId: 'mara' }, null]) {
     const sent = onboarding.handIn()
+    await settled()
     if (left) onboarding.update(left)
     server.call('PUT /me/goals').answer()
     await sent
     expect(storedAnswers()).toEqual(left)
   }
-  expect(server.names(), 'what has arrived may have been changed since').toEqual(
+  expect(server.names().filter(name => !name.startsWith('GET')), 'what has arrived may have been changed since').toEqual(
     ['PATCH /me/settings', 'PUT /me/goals', 'PUT /me/goals', 'PUT /me/goals'])
 })
 

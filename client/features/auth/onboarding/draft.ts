@@ -20,10 +20,14 @@ export interface OnboardingDraft {
   reminderTime: string
 }
 
+type Held = Omit<OnboardingDraft, 'booksPerYear'> & { booksPerYear: number | null }
+
 /** As the device keeps them. */
 interface KeptAnswers extends Partial<OnboardingDraft> {
   /** Whose they are, once there is an account: nobody else gets them. */
   readerId?: Id
+  /** What the account held when they were sent in vain. */
+  before?: Partial<Held>
 }
 
 const storageKey = 'ruvo.onboarding'
@@ -47,8 +51,8 @@ export const useOnboardingStore = defineStore('onboarding', () => {
     handing = null
   })
 
-  const draft = computed(() =>
-    soundDraft({ ...answersIn(auth.settings), booksPerYear: accountGoal.value, ...kept.value }))
+  const held = (): Partial<Held> => ({ ...answersIn(auth.settings), booksPerYear: accountGoal.value })
+  const draft = computed(() => soundDraft({ ...held(), ...kept.value }))
 
   async function recallGoal() {
     if (!auth.signedIn || accountGoal.value) return
@@ -58,7 +62,7 @@ export const useOnboardingStore = defineStore('onboarding', () => {
 
   function update(answers: Partial<OnboardingDraft>) {
     // An account keeps what isn't changed: not all of it may be known here yet.
-    keep({ ...auth.signedIn ? kept.value : draft.value, ...answers, readerId: auth.me?.id })
+    keep({ ...auth.signedIn ? kept.value : draft.value, ...answers, readerId: auth.me?.id, before: undefined })
   }
 
   function keep(answers: KeptAnswers | null) {
@@ -72,9 +76,10 @@ export const useOnboardingStore = defineStore('onboarding', () => {
   async function sendKept() {
     // Another window may have done so.
     stored.value = readStored(storageKey)
+    if (kept.value?.before) await dropOutdated()
     const readerId = auth.me?.id
     if (!kept.value || !readerId) return
-    const sent: KeptAnswers = { ...kept.value, readerId }
+    const sent: KeptAnswers = { ...kept.value, readerId, before: held() }
     keep(sent)
     const { genres, booksPerYear, dailyMinutes, reminderEnabled, reminderTime } = draft.value
     const saveGoal = async () => {
@@ -90,14 +95,25 @@ export const useOnboardingStore = defineStore('onboarding', () => {
     // What got lost is still to come, and what has been changed meanwhile. What was refused would be so again.
     const left = Object.entries(kept.value ?? {}).filter(([name, answer]) =>
       answer !== sent[name as keyof KeptAnswers] || isLost(name === 'booksPerYear' ? goal : settings))
-    keep(left.length ? { ...Object.fromEntries(left), readerId } : null)
+    keep(left.length ? { ...Object.fromEntries(left), readerId, before: kept.value?.before } : null)
     const failed = [settings, goal].find(result => result.status === 'rejected')
     if (failed) throw failed.reason
   }
 
-  /** Whoever has answered before keeps that: the answers on this device may be somebody else's, or older. */
+  /** What was changed since they got lost, in the settings or on another device, is newer. */
+  async function dropOutdated() {
+    await Promise.all([auth.load(true), recallGoal()])
+    const { before } = kept.value ?? {}
+    if (!before) return
+    const now = held()
+    const isSame = (name: string) => String(now[name as keyof Held]) === String(before[name as keyof Held])
+    keep(Object.fromEntries(Object.entries(kept.value ?? {}).filter(([name]) => isSame(name))))
+  }
+
+  /** Whoever has answered before keeps that: the answers of a guest on this device may be somebody else's. */
   function giveWay() {
-    if (auth.settings?.onboarded || (!isDue.value && auth.settings?.favouriteGenres.length)) keep(null)
+    const isGuests = kept.value && !isDue.value
+    if (isGuests && (auth.settings?.onboarded || auth.settings?.favouriteGenres.length)) keep(null)
   }
 
   return { draft, isDue, recallGoal, update, handIn, giveWay }
