@@ -3,13 +3,15 @@ import { expect, test, vi } from 'vitest'
 import { ref } from 'vue'
 import { localePlugin } from './locale'
 
-vi.mock('@/i18n/catalogs', () => ({ loadMessages: async () => ({}) }))
+const loadMessages = vi.hoisted(() => vi.fn(async () => ({})))
+vi.mock('@/i18n/catalogs', () => ({ loadMessages }))
 
 test('the page speaks the language of the setting, and of the device where there is none', async () => {
   vi.spyOn(navigator, 'languages', 'get').mockReturnValue(['nl-BE', 'en'])
   const setting = ref<string | null>()
   const language = () => document.documentElement.lang
 
+  loadMessages.mockRejectedValueOnce(new TypeError('The texts got lost on the way.'))
   localePlugin(() => setting.value)
   expect(language()).toBe('en')
   await vi.waitFor(() => expect(language()).toBe('nl'))

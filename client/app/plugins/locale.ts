@@ -1,7 +1,8 @@
-import { watch } from 'vue'
+import { ref, watch } from 'vue'
 import { languageSettled, loadFallbackTexts, resolveLocale, translator } from '@/i18n'
 import { router } from '@/router'
 import { useAuthStore } from '@/stores/auth'
+import { atEveryChance } from './atEveryChance'
 
 /** Nothing can be said before there are texts. */
 export async function locale() {
@@ -18,8 +19,12 @@ export function localePlugin(localeSetting: () => string | null | undefined) {
 
   watch(locale, code => { document.documentElement.lang = code }, { immediate: true, flush: 'sync' })
 
+  const isLost = ref(false)
+  const speak = async () => {
+    const language = resolveLocale(localeSetting() ?? null, navigator.languages)
+    isLost.value = await setLocale(language).then(() => false, () => true)
+  }
   // Asked even when the language is current already: that calls off a switch still under way.
-  watch(localeSetting, setting => {
-    void setLocale(resolveLocale(setting ?? null, navigator.languages))
-  }, { immediate: true })
+  watch(localeSetting, speak, { immediate: true })
+  atEveryChance(() => isLost.value, speak)
 }
