@@ -48,7 +48,10 @@ function loadCatalog({ key, load, cache }: CatalogLoader): Promise<Catalog> {
 
 /** All messages of a language in one tree. */
 export async function loadMessages(locale: Locale): Promise<Catalog> {
-  const catalogs = await Promise.all(catalogLoaders[locale].map(loadCatalog))
+  const loading = catalogLoaders[locale].map(loadCatalog)
+  // Whoever tries again at once mustn't meet those that are still failing.
+  await Promise.allSettled(loading)
+  const catalogs = await Promise.all(loading)
   const messages: Catalog = {}
   for (const catalog of catalogs) {
     // Two files may share a namespace: challenges has error texts of its own.
