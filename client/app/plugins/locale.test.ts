@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { promiseTimeout } from '@vueuse/core'
 import { expect, test, vi } from 'vitest'
 import { ref } from 'vue'
 import { localePlugin } from './locale'
@@ -21,4 +22,16 @@ test('the page speaks the language of the setting, and of the device where there
 
   setting.value = null
   await vi.waitFor(() => expect(language()).toBe('nl'))
+})
+
+test('a language that got lost is asked for again, though the one before it has come meanwhile', async () => {
+  vi.useFakeTimers()
+  const lost = async () => { throw new TypeError('The texts got lost on the way.') }
+  const late = async () => { await promiseTimeout(5000); return {} }
+  loadMessages.mockImplementationOnce(late).mockImplementationOnce(lost).mockImplementationOnce(lost)
+  const setting = ref('fr')
+  localePlugin(() => setting.value)
+  setting.value = 'pl'
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(document.documentElement.lang).toBe('pl')
 })

@@ -19,10 +19,12 @@ export function localePlugin(localeSetting: () => string | null | undefined) {
 
   watch(locale, code => { document.documentElement.lang = code }, { immediate: true, flush: 'sync' })
 
+  const wanted = () => resolveLocale(localeSetting() ?? null, navigator.languages)
   const isLost = ref(false)
   const speak = async () => {
-    const language = resolveLocale(localeSetting() ?? null, navigator.languages)
-    isLost.value = await setLocale(language).then(() => false, () => true)
+    await setLocale(wanted()).catch(() => {})
+    // Not this call's own language: another may have been chosen, and got lost, while it was on its way.
+    isLost.value = locale.value !== wanted()
   }
   // Asked even when the language is current already: that calls off a switch still under way.
   watch(localeSetting, speak, { immediate: true })
