@@ -8,6 +8,7 @@ import { dayKey } from '@/utils/dates/days'
 import { goalYear } from '@/utils/reading/goals'
 import { useOnboardingStore } from './draft'
 
+const plan = `GET /goals/plan?year=${goalYear()}&today=${dayKey()}`
 const usual = { genres: [], booksPerYear: 24, dailyMinutes: 20, reminderEnabled: true, reminderTime: '20:30' }
 
 function draftFrom(stored: string) {
@@ -36,20 +37,19 @@ function signIn(settings: object, id = 'mara') {
 test('answers stay on the device until the account has the last of them', async () => {
   const onboarding = draftFrom('{"genres": ["crime"], "booksPerYear": 30}')
   signIn({})
-  const plan = `GET /goals/plan?year=${goalYear()}&today=${dayKey()}`
   const server = fakeServer({ 'PATCH /me/settings': {}, 'GET /me': { id: 'mara', settings: {} }, [plan]: { booksPerYear: null } })
   const lost = onboarding.handIn()
   server.call('PUT /me/goals').cut()
   await expect(lost).rejects.toMatchObject({ code: 'offline' })
   expect(storedAnswers()).toMatchObject({ booksPerYear: 30, readerId: 'mara' })
 
-  for (const left of [{ booksPerYear: 31, readerId: 'mara' }, null]) {
+  for (const left of [{ booksPerYear: 31 }, null]) {
     const sent = onboarding.handIn()
     await settled()
     if (left) onboarding.update(left)
     server.call('PUT /me/goals').answer()
     await sent
-    expect(storedAnswers()).toEqual(left)
+    expect(storedAnswers()).toEqual(left && { ...left, readerId: 'mara', before: {} })
   }
   expect(server.names().filter(name => !name.startsWith('GET')), 'what has arrived may have been changed since').toEqual(
     ['PATCH /me/settings', 'PUT /me/goals', 'PUT /me/goals', 'PUT /me/goals'])
@@ -74,6 +74,18 @@ test('answers that got lost are for the account that they were given for', async
   expect(onboarding.isDue).toBe(true)
 })
 
+test('answers that got lost wait for their reader when the session has ended', async () => {
+  const lost = { booksPerYear: 30, readerId: 'mara', before: { booksPerYear: null } }
+  const onboarding = draftFrom(JSON.stringify(lost))
+  signIn({})
+  const server = fakeServer({ [plan]: { booksPerYear: null } })
+  const sent = onboarding.handIn()
+  await settled()
+  server.call('GET /me').refuse('unauthorized', 401)
+  await sent
+  expect([useAuthStore().signedIn, storedAnswers()]).toEqual([false, lost])
+})
+
 test('an account keeps what it has, but for what its reader changes', async () => {
   const onboarding = draftFrom('{"genres": ["horror"], "booksPerYear": 24}')
   signIn({ favouriteGenres: ['crime', 'poetry'], dailyGoalMinutes: 45 })
@@ -85,4 +97,23 @@ test('an account keeps what it has, but for what its reader changes', async () =
   await onboarding.handIn()
   expect(server.names(), 'its goal is not known here').toEqual(['PATCH /me/settings'])
   expect(server.calls[0]?.body).toMatchObject({ favouriteGenres: ['crime', 'poetry'], reminderEnabled: false })
+})
+
+test('answers that got lost don\'t undo what the account was given since, though more is answered after that', async () => {
+  const onboarding = draftFrom(JSON.stringify({
+    genres: ['crime'], booksPerYear: 30, readerId: 'mara', before: { genres: [], booksPerYear: 24 },
+  }))
+  signIn({ favouriteGenres: [] })
+  const server = fakeServer({
+    [plan]: { booksPerYear: 24 }, 'GET /me': { id: 'mara', settings: { favouriteGenres: ['horror'] } },
+    'PATCH /me/settings': {}, 'PUT /me/goals': {},
+  })
+  await onboarding.recallGoal()
+  server.rules[plan] = { booksPerYear: 12 }
+  onboarding.update({ reminderEnabled: false })
+  await onboarding.handIn()
+  expect(server.calls.filter(({ body }) => body)).toMatchObject([
+    { name: 'PATCH /me/settings', body: { favouriteGenres: ['horror'], reminderEnabled: false } },
+  ])
+  expect(onboarding.draft).toMatchObject({ genres: ['horror'], booksPerYear: 12 })
 })

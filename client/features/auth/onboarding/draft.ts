@@ -1,3 +1,4 @@
+import { objectOmit } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { genres as genreKeys, type Genre } from '@contract/keys'
@@ -20,14 +21,14 @@ export interface OnboardingDraft {
   reminderTime: string
 }
 
-type Held = Omit<OnboardingDraft, 'booksPerYear'> & { booksPerYear: number | null }
+/** By their names, as an account or the device holds them: some may be missing or spoilt. */
+type HeldAnswers = Record<string, unknown>
 
-/** As the device keeps them. */
-interface KeptAnswers extends Partial<OnboardingDraft> {
+interface KeptAnswers extends HeldAnswers {
   /** Whose they are, once there is an account: nobody else gets them. */
   readerId?: Id
-  /** What the account held when they were sent in vain. */
-  before?: Partial<Held>
+  /** What the account held when they were sent. */
+  before?: HeldAnswers
 }
 
 const storageKey = 'ruvo.onboarding'
@@ -51,7 +52,7 @@ export const useOnboardingStore = defineStore('onboarding', () => {
     handing = null
   })
 
-  const held = (): Partial<Held> => ({ ...answersIn(auth.settings), booksPerYear: accountGoal.value })
+  const held = (): HeldAnswers => ({ ...answersIn(auth.settings), booksPerYear: accountGoal.value })
   const draft = computed(() => soundDraft({ ...held(), ...kept.value }))
 
   async function recallGoal() {
@@ -62,7 +63,9 @@ export const useOnboardingStore = defineStore('onboarding', () => {
 
   function update(answers: Partial<OnboardingDraft>) {
     // An account keeps what isn't changed: not all of it may be known here yet.
-    keep({ ...auth.signedIn ? kept.value : draft.value, ...answers, readerId: auth.me?.id, before: undefined })
+    const { before, ...known }: KeptAnswers = { ...auth.signedIn ? kept.value : draft.value }
+    // What is answered now is newer than whatever the account holds.
+    keep({ ...known, ...answers, readerId: auth.me?.id, before: before && objectOmit(before, Object.keys(answers)) })
   }
 
   function keep(answers: KeptAnswers | null) {
@@ -93,21 +96,26 @@ export const useOnboardingStore = defineStore('onboarding', () => {
       'booksPerYear' in sent && saveGoal(),
     ])
     // What got lost is still to come, and what has been changed meanwhile. What was refused would be so again.
-    const left = Object.entries(kept.value ?? {}).filter(([name, answer]) =>
-      answer !== sent[name as keyof KeptAnswers] || isLost(name === 'booksPerYear' ? goal : settings))
-    keep(left.length ? { ...Object.fromEntries(left), readerId, before: kept.value?.before } : null)
+    keepOnly(([name, answer]) => answer !== sent[name] || isLost(name === 'booksPerYear' ? goal : settings))
     const failed = [settings, goal].find(result => result.status === 'rejected')
     if (failed) throw failed.reason
   }
 
-  /** What was changed since they got lost, in the settings or on another device, is newer. */
+  /** What the account was given since they got lost, in the settings or on another device, is newer. */
   async function dropOutdated() {
+    accountGoal.value = null
     await Promise.all([auth.load(true), recallGoal()])
-    const { before } = kept.value ?? {}
-    if (!before) return
     const now = held()
-    const isSame = (name: string) => String(now[name as keyof Held]) === String(before[name as keyof Held])
-    keep(Object.fromEntries(Object.entries(kept.value ?? {}).filter(([name]) => isSame(name))))
+    const before = { ...now, ...kept.value?.before }
+    keepOnly(([name]) => String(now[name]) === String(before[name]))
+  }
+
+  function keepOnly(isLeft: (answer: [name: string, value: unknown]) => boolean) {
+    // The reader may have been signed out meanwhile: theirs wait here for them.
+    if (!kept.value) return
+    const { readerId, before, ...answers } = kept.value
+    const left = Object.entries(answers).filter(isLeft)
+    keep(left.length ? { ...Object.fromEntries(left), readerId, before } : null)
   }
 
   /** Whoever has answered before keeps that: the answers of a guest on this device may be somebody else's. */
@@ -127,9 +135,8 @@ const answersIn = (settings: UserSettings | null): Partial<OnboardingDraft> | nu
 }
 
 /** What is missing or spoilt in a stored draft takes its usual value, and the rest stays. */
-function soundDraft(stored: unknown): OnboardingDraft {
-  const { genres, booksPerYear, dailyMinutes, reminderEnabled, reminderTime }
-    = Object(stored) as Partial<Record<keyof OnboardingDraft, unknown>>
+function soundDraft(held: HeldAnswers): OnboardingDraft {
+  const { genres, booksPerYear, dailyMinutes, reminderEnabled, reminderTime } = held
   return {
     genres: Array.isArray(genres) ? genreKeys.filter(key => genres.includes(key)) : [],
     booksPerYear: isNumber(booksPerYear) ? clampBooksPerYear(booksPerYear) : 24,
