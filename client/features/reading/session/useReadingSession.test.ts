@@ -7,7 +7,7 @@ import type { CurrentUser } from '@contract/records'
 import { loadSessionState, saveSessionState } from '@/core/sessionTimerStorage'
 import { useAuthStore } from '@/stores/auth'
 import { fakeServer, settled } from '@/testing/fakeServer'
-import { isStopped, newSessionState } from '@/utils/reading/readingSession'
+import { isStopped, newSessionState, stopSession } from '@/utils/reading/readingSession'
 import { useReadingSession } from './useReadingSession'
 
 const page = { template: '<i />' }
@@ -36,12 +36,18 @@ test.each(['leave', 'discard'] as const)('a book that arrives late begins no ses
   expect(loadSessionState('emma', 'mara')).toBeNull()
 })
 
-test('nor does it begin another one for a reader who has stopped already', async () => {
+test.each(['here', 'in another window'])('nor does it begin another one for a reader who has stopped already, %s', async where => {
   const server = fakeServer()
-  saveSessionState(newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 10 }, Date.now() - 60_000), 'emma')
+  const running = newSessionState({ readerId: 'mara', userBookId: 'emma', startPage: 10 }, Date.now() - 60_000)
+  saveSessionState(running, 'emma')
   const { open, stopAndSave } = openSession()
   void open()
-  void stopAndSave()
+  if (where === 'here') {
+    void stopAndSave()
+  } else {
+    saveSessionState(stopSession(running), 'emma')
+    window.dispatchEvent(new StorageEvent('storage', { key: 'ruvo.session.emma' }))
+  }
   server.call('GET /library/emma').answer({ id: 'emma', progressPage: 10, book: {} })
   await settled()
   expect(loadSessionState('emma', 'mara')).toSatisfy(isStopped)

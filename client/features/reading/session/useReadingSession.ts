@@ -11,7 +11,7 @@ import { useKeptFresh } from '@/stores/keptFresh'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { dayKey } from '@/utils/dates/days'
-import { isDoubtful, sessionCounts, sessionGoalFraction } from '@/utils/reading/readingSession'
+import { isDoubtful, isStopped, sessionCounts, sessionGoalFraction } from '@/utils/reading/readingSession'
 import { sinceMidnight } from '@/utils/reading/today'
 import { useSessionTimer } from './useSessionTimer'
 
@@ -39,8 +39,12 @@ export function useReadingSession(userBookId: Id) {
   const page = getCurrentScope()
   const stopping = ref(false)
 
-  // Home may know the book before it has been asked for by itself. And the evening may be over before it arrives.
-  const beginNoMore = whenever(book, ({ progressPage }) => start(progressPage), { immediate: true, once: true })
+  // Home may know the book before it has been asked for by itself. And the evening may be over before it arrives, here
+  // or in another window: a session that is open already doesn't wait for it.
+  const isOpen = () => state.value !== null && !isStopped(state.value)
+  const beginNoMore = whenever(
+    () => isOpen() || book.value, () => start(book.value?.progressPage ?? 0), { immediate: true, once: true },
+  )
 
   async function load() {
     await library.get(userBookId)
