@@ -104,6 +104,17 @@ test('people are looked up when the typing pauses, and only for the text that st
   server.call('GET /social/people?q=ana').answer([{ person: person('ana'), relation: 'friend' }])
   await vi.advanceTimersByTimeAsync(10)
   expect(people.value?.[0]?.relation).toBe('friend')
+
+  // A search that gets lost is made again with the connection.
+  await type('bo', 250)
+  server.call('GET /social/people?q=bo').cut()
+  useUiStore().online = false
+  await vi.advanceTimersByTimeAsync(10)
+  useUiStore().online = true
+  await nextTick()
+  server.call('GET /social/people?q=bo').answer([{ person: person('bo'), relation: 'none' }])
+  await vi.advanceTimersByTimeAsync(10)
+  expect(people.value?.[0]?.person.id).toBe('bo')
   vi.useRealTimers()
 })
 
