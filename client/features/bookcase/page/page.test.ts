@@ -116,6 +116,21 @@ test('a shelf can be saved only once its own books are known, and not those of a
   expect([ready.value, [...chosen.value]]).toEqual([true, ['b']])
 })
 
+test('books for a new shelf that got lost on the way come with the connection, and its name stays', async () => {
+  const rules = Object.fromEntries(['reading', 'tbr', 'dnf'].map(tab => [`GET /shelf/books?tab=${tab}`, shelfOf()]))
+  const server = fakeServer(rules)
+  const { open, name, candidates } = useShelfSheet(() => {})
+  void open(null)
+  name.value = 'Winter'
+  server.call('GET /shelf/books?tab=read').cut()
+  useUiStore().online = false
+  await settled()
+  server.rules['GET /shelf/books?tab=read'] = shelfOf(book('a', null, '2026-01-01'))
+  useUiStore().online = true
+  await settled()
+  expect([name.value, candidates.value.map(({ id }) => id)]).toEqual(['Winter', ['a']])
+})
+
 test('what another device has done to a shelf meanwhile stays so', async () => {
   const [a, b, c, d] = ['a', 'b', 'c', 'd'].map(id => book(id, null, '2026-01-01')) as [UserBook, UserBook, UserBook, UserBook]
   const rules = Object.fromEntries(['reading', 'tbr', 'dnf'].map(tab => [`GET /shelf/books?tab=${tab}`, shelfOf()]))

@@ -1,15 +1,18 @@
+import { whenever } from '@vueuse/core'
 import { computed, ref } from 'vue'
 import { tabs } from '@contract/keys'
 import type { CustomShelf, Id } from '@contract/records'
 import { isGone } from '@/core/api'
 import { latestCall } from '@/core/latest'
 import { useShelfStore } from '@/stores/bookcase'
+import { useReturnsStore } from '@/stores/returns'
 import { useUiStore } from '@/stores/ui'
 
 /** Makes an own shelf, or changes which books stand on one. */
 export function useShelfSheet(show: (tab: string) => void) {
   const shelf = useShelfStore()
   const ui = useUiStore()
+  const returns = useReturnsStore()
 
   const isOpen = ref(false)
   /** Null for a new one. */
@@ -28,16 +31,20 @@ export function useShelfSheet(show: (tab: string) => void) {
   /** Whether no other shelf has been opened since. */
   let isNewest = takeTurn()
 
-  async function open(custom: CustomShelf | null) {
+  function open(custom: CustomShelf | null): Promise<void> {
     isNewest = takeTurn()
-    const isStillThis = isNewest
     busy.value = false
     edited.value = custom
     name.value = custom?.name ?? ''
     chosen.value = new Set()
     ready.value = false
-    loading.value = true
     isOpen.value = true
+    return load(custom)
+  }
+
+  async function load(custom: CustomShelf | null) {
+    const isStillThis = isNewest
+    loading.value = true
     try {
       const [own] = await Promise.all([
         custom ? shelf.loadTab(custom.id) : [],
@@ -56,6 +63,11 @@ export function useShelfSheet(show: (tab: string) => void) {
       if (isStillThis()) loading.value = false
     }
   }
+
+  // Books that got lost on the way come as soon as there is a connection.
+  whenever(() => returns.isBack, () => {
+    if (isOpen.value && !ready.value && !loading.value) void load(edited.value)
+  })
 
   function toggle(id: Id) {
     if (!chosen.value.delete(id)) chosen.value.add(id)
