@@ -79,7 +79,7 @@ export function useReadingSession(userBookId: Id) {
     // Without a connection its code may be missing: the reader is told, and can try again. And where another window has
     // begun the next session meanwhile, that one runs on here, too.
     await router.replace(sum).catch(() => {})
-    stopping.value = false
+    stopping.value = router.currentRoute.value.path === sum
   }
 
   // Discarded here, or ended in another window.
