@@ -203,7 +203,7 @@ road('a clock that was forgotten overnight counts the minutes that its reader na
   await page.clock.fastForward(9 * 3_600_000)
   await page.getByRole('link', { name: 'Your reading session for Wuthering Heights' }).click()
   await stop(page)
-  await page.getByText('552 minutes read').waitFor()
+  await page.getByText('20 minutes read').waitFor()
 
   await page.goto(`/reading/${id}/session`)
   await page.getByTestId('minutes-input').fill('25')

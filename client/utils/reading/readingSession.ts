@@ -62,6 +62,12 @@ const longestBelieved = 3 * 3_600_000
 /** A clock that ran so long was most likely forgotten: only its reader knows for how many minutes they read. */
 export const isDoubtful = (session: StoppedSession) => sessionElapsedMs(session) > longestBelieved
 
+/** Whether the timer was most likely left running overnight, rather than paused between several evenings. */
+export function ranOvernight(session: StoppedSession): boolean {
+  const dayCount = sessionDays(session).length
+  return dayCount > 1 && sessionElapsedMs(session) / dayCount > longestBelieved
+}
+
 /** The same session, as long as its reader says. It ended when the clock was forgotten, often the evening before. */
 export function withMinutesRead(session: StoppedSession, minutes: number): StoppedSession {
   const accumulatedMs = minutes * 60_000

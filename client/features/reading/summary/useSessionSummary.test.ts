@@ -8,7 +8,7 @@ import { loadSessionState, saveSessionState } from '@/core/sessionTimerStorage'
 import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
 import { fakeServer, settled } from '@/testing/fakeServer'
-import { newSessionState, stopSession } from '@/utils/reading/readingSession'
+import { newSessionState, pauseSession, resumeSession, stopSession } from '@/utils/reading/readingSession'
 import { useSessionSummary } from './useSessionSummary'
 
 const page = { template: '<i />' }
@@ -89,12 +89,30 @@ test.each([
   expect(loadSessionState('emma', 'mara'), 'the page may be loaded anew before the answer').not.toBeNull()
 })
 
-test('a clock that was forgotten for more than a day counts nothing by itself', async () => {
-  saveSessionState(stopSession(newSessionState(session, Date.now() - 25 * 3_600_000)), 'emma')
-  const server = fakeServer()
-  await openSummary().done()
-  expect(server.names()).toEqual([])
-  expect(localStorage).toHaveLength(0)
+test.each([
+  ['the daily goal for a timer left running overnight', ['2026-12-30T21:00', '2026-12-31T07:00'], 1, 45],
+  ['the time on the timer after a long day', ['2026-12-31T09:00', '2026-12-31T19:00'], 1, 600],
+  ['the time on the timer after 25 evenings with pauses', ['2026-12-01T20:00', '2026-12-01T21:01'], 25, 1525],
+])('suggests %s', (_, [start = '', end = ''], evenings, minutes) => {
+  useAuthStore().me = { id: 'mara', settings: { dailyGoalMinutes: 45 } } as CurrentUser
+  const daysAfter = (time: string, days: number) => new Date(time).setDate(new Date(time).getDate() + days)
+  let state = newSessionState(session, daysAfter(start, 0))
+  for (let day = 0; day < evenings; day++) {
+    state = pauseSession(resumeSession(state, daysAfter(start, day)), daysAfter(end, day))
+  }
+  saveSessionState(stopSession(state), 'emma')
+  expect(openSummary().minutesRead.value).toBe(minutes)
+})
+
+test('suggests the confirmed minutes again if the page is reloaded before they arrive', async () => {
+  const evening = new Date().setHours(-5)
+  saveSessionState(stopSession(newSessionState(session, evening), evening + 10 * 3_600_000), 'emma')
+  fakeServer()
+  const { minutesRead, done } = openSummary()
+  minutesRead.value = 480
+  void done()
+  await settled()
+  expect(openSummary().minutesRead.value).toBe(480)
 })
 
 test('what another window was told of a forgotten clock holds, and the next one runs on', async () => {

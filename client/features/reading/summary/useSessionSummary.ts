@@ -13,7 +13,7 @@ import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 import { addDays, dayKey } from '@/utils/dates/days'
 import {
-  daysRead, isDoubtful, isStopped, sessionCounts, sessionElapsedMs, withMinutesRead,
+  daysRead, isDoubtful, isStopped, ranOvernight, sessionCounts, sessionElapsedMs, withMinutesRead,
 } from '@/utils/reading/readingSession'
 import { sinceMidnight, withSession } from '@/utils/reading/today'
 import { usePlaceInBook } from '../progress/usePlaceInBook'
@@ -23,8 +23,6 @@ const unknownDay: TodayStatus = {
   date: '', minutes: 0, goalMinutes: 20, minutesLeft: 20, stampMinutes: 20, stamped: false, currentStreak: 0,
 }
 
-const minutesOfDay = 1440
-
 /** What a session was worth, and where in the book it ended. */
 export function useSessionSummary(userBookId: Id) {
   const router = useRouter()
@@ -32,7 +30,8 @@ export function useSessionSummary(userBookId: Id) {
   const ui = useUiStore()
   const library = useLibraryStore()
 
-  const readerId = useAuthStore().me?.id ?? ''
+  const auth = useAuthStore()
+  const readerId = auth.me?.id ?? ''
   const state = loadSessionState(userBookId, readerId)
   // Another window may have begun the next one just now: that one runs on.
   const session = state && isStopped(state) ? state : null
@@ -40,8 +39,10 @@ export function useSessionSummary(userBookId: Id) {
 
   /** Of a forgotten clock the server hears nothing until the reader has said how long they read. */
   const asksMinutes = session !== null && isDoubtful(session)
-  // More than a day can't be true, and mustn't count for whoever passes over the question.
-  const minutesRead = ref(clockMinutes > minutesOfDay ? 0 : clockMinutes)
+  /** The session as the reader has confirmed it, if the page was reloaded before that had arrived. */
+  const unsent = session && unsentSession(readerId, session.sessionId)
+  const suggestsGoal = session !== null && !unsent && ranOvernight(session)
+  const minutesRead = ref(suggestsGoal ? auth.settings?.dailyGoalMinutes ?? 20 : clockMinutes)
   const read = computed(() => session && asksMinutes ? withMinutesRead(session, minutesRead.value) : session)
   const counted = computed(() => read.value && sessionCounts(read.value) ? read.value : null)
 
@@ -53,10 +54,8 @@ export function useSessionSummary(userBookId: Id) {
   onScopeDispose(() => { delete library.stopped[userBookId] })
 
   const book = computed(() => library.books.get(userBookId))
-  /** The reader may have given it already, and the page was loaded anew before it had arrived. */
-  const givenPage = session && unsentSession(readerId, session.sessionId)?.endPage
   const place = usePlaceInBook(
-    () => book.value, () => saved.value?.session.endPage ?? givenPage ?? session?.startPage,
+    () => book.value, () => saved.value?.session.endPage ?? unsent?.endPage ?? session?.startPage,
   )
 
   const minutes = computed(() => {
