@@ -205,7 +205,8 @@ road('a clock that was forgotten overnight counts the minutes that its reader na
   await stop(page)
   await page.getByText('20 minutes read').waitFor()
 
-  await page.goto(`/reading/${id}/session`)
+  await page.goto('/home')
+  await page.getByRole('link', { name: 'How long did you read Wuthering Heights?' }).click()
   await page.getByTestId('minutes-input').fill('25')
   await page.getByTestId('minutes-input').blur()
   await page.getByText('25 minutes read').waitFor()

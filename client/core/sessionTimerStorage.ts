@@ -1,6 +1,6 @@
 import type { Id } from '@contract/records'
 import { readStored, storedKeys, writeStored } from '@/utils/browser/storage'
-import { isRunning, type SessionTimerState } from '@/utils/reading/readingSession'
+import { isDoubtful, isRunning, isStopped, type SessionTimerState } from '@/utils/reading/readingSession'
 
 /** Each book has one running, paused or just stopped session. It is the reader's and stays there, also signed out. */
 const keyPrefix = 'ruvo.session.'
@@ -21,4 +21,13 @@ export function runningSessions(readerId: Id): SessionTimerState[] {
     .flatMap(key => readStored<SessionTimerState>(key) ?? [])
     .filter(state => state.readerId === readerId && isRunning(state))
     .sort((a, b) => (b.runningSince ?? 0) - (a.runningSince ?? 0))
+}
+
+/** The reader's stopped sessions that aren't saved until the reader confirms their minutes, the latest first. */
+export function unconfirmedSessions(readerId: Id): SessionTimerState[] {
+  return storedKeys(keyPrefix)
+    .flatMap(key => readStored<SessionTimerState>(key) ?? [])
+    .filter(isStopped)
+    .filter(session => session.readerId === readerId && isDoubtful(session))
+    .sort((a, b) => b.stoppedAt - a.stoppedAt)
 }

@@ -2,27 +2,28 @@ import { useEventListener } from '@vueuse/core'
 import { computed, ref } from 'vue'
 import type { Id } from '@contract/records'
 import { ignoreRefusal } from '@/core/faults'
-import { runningSessions } from '@/core/sessionTimerStorage'
+import { runningSessions, unconfirmedSessions } from '@/core/sessionTimerStorage'
 import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
 import { useHomeBooks } from './useHomeBooks'
 
-/** The books that one tap leads on in: first those whose clocks run, whatever else stands on the home screen. */
+/** The books to continue on home. Those with a running or unconfirmed session come first, and are always shown. */
 export function useContinueReading() {
   const library = useLibraryStore()
   const readerId = useAuthStore().me?.id ?? ''
   const { onHome } = useHomeBooks()
 
-  const running = ref(runningSessions(readerId))
-  // Another window may stop one.
-  useEventListener(window, 'storage', () => { running.value = runningSessions(readerId) })
-  for (const { userBookId } of running.value) library.get(userBookId).catch(ignoreRefusal)
+  const loadSessions = () => [...runningSessions(readerId), ...unconfirmedSessions(readerId)]
+  const sessions = ref(loadSessions())
+  // Another window may stop or save one.
+  useEventListener(window, 'storage', () => { sessions.value = loadSessions() })
+  for (const { userBookId } of sessions.value) library.get(userBookId).catch(ignoreRefusal)
 
   const books = computed(() => {
-    const timed = running.value.flatMap(({ userBookId }) => library.books.get(userBookId) ?? [])
+    const timed = sessions.value.flatMap(({ userBookId }) => library.books.get(userBookId) ?? [])
     return [...timed, ...onHome.value.filter(book => !timed.includes(book))]
   })
-  const sessionOf = (userBookId: Id) => running.value.find(session => session.userBookId === userBookId)
+  const sessionOf = (userBookId: Id) => sessions.value.find(session => session.userBookId === userBookId)
 
   return { books, sessionOf }
 }
