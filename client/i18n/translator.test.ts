@@ -1,12 +1,12 @@
-import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { resolveLocale, type Locale } from './locales'
 import { frenchPluralRule, polishPluralRule } from './plural'
-import { loadFallbackTexts, translator } from './translator'
+import { languageSettled, loadFallbackTexts, translator } from './translator'
 
 const { te, locale, setLocale } = translator
 const t = translator.t as (key: string, ...rest: unknown[]) => string
 
-// German never loads and French takes its time.
+// German fails to load, Dutch never responds, and French takes its time.
 vi.mock('./catalogs', () => {
   const texts: Partial<Record<Locale, object>> = {
     en: {
@@ -24,6 +24,7 @@ vi.mock('./catalogs', () => {
     async loadMessages(language: Locale) {
       if (language === 'fr') await new Promise(resolve => setTimeout(resolve, 20))
       if (language === 'de') throw new Error('No connection')
+      if (language === 'nl') await new Promise(() => {})
       return texts[language]
     },
   }
@@ -99,4 +100,19 @@ test('a language that fails to load leaves the current one in place', async () =
   await setLocale('pl')
   await expect(setLocale('de')).rejects.toThrow('No connection')
   expect(locale.value).toBe('pl')
+})
+
+test('pages wait three seconds for a language that never loads, and not again when it is retried', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => { vi.useRealTimers() })
+  const opened = vi.fn()
+  void setLocale('nl')
+  void languageSettled().then(opened)
+  await vi.advanceTimersByTimeAsync(2999)
+  expect(opened).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(opened).toHaveBeenCalledOnce()
+
+  void setLocale('nl')
+  await languageSettled()
 })

@@ -1,3 +1,4 @@
+import { promiseTimeout } from '@vueuse/core'
 import { computed, markRaw, type ComputedRef } from 'vue'
 import { createI18n } from 'vue-i18n'
 import type { MessageKey } from '@/locales/keys'
@@ -75,17 +76,24 @@ async function prepare(language: Locale) {
 
 let wanted: Locale = defaultLocale
 
+/** How long pages wait for the texts of their language. After that they open in the current one, and switch later. */
+const maxPageWaitMs = 3000
+
+let pageWaitLimit: Promise<unknown> = Promise.resolve()
+
 let switching: Promise<unknown> = Promise.resolve()
 
 /** Switches as soon as all texts of the language are here. Of overlapping calls the latest wins. */
 function setLocale(language: Locale): Promise<void> {
+  // A retry of the same language doesn't make pages wait again.
+  if (language !== wanted) pageWaitLimit = promiseTimeout(maxPageWaitMs)
   wanted = language
   const done = prepare(language).then(() => { if (wanted === language) i18n.global.locale.value = language })
-  switching = done.catch(() => {})
+  switching = Promise.race([done.catch(() => {}), pageWaitLimit])
   return done
 }
 
-/** Settles when no switch is under way, whether or not the texts came. */
+/** Resolves when pages may open: after the latest switch has succeeded, failed or taken too long. */
 export const languageSettled = () => switching
 
 /** The translator for code outside components, which may also switch the language. */
