@@ -62,3 +62,24 @@ road('what makes a day count changes on the spot, and comes back when the server
   await page.getByRole('button', { name: 'Back' }).click()
   await page.waitForURL('/challenges')
 })
+
+road('a held + stops counting when the finger slides off it', async ({ page }) => {
+  await signUp(page, 'slider')
+  await page.goto('/goals')
+  const books = page.getByTestId('goals-books')
+  const plusIcon = page.getByRole('button', { name: 'More books' }).locator('svg')
+  await page.locator('#l0').waitFor({ state: 'detached' })
+  const { x, y, width, height } = await plusIcon.boundingBox() ?? expect.fail('There is no icon.')
+  const finger = { x: x + width / 2, y: y + height / 2 }
+
+  const countBefore = await books.innerText()
+  const cdp = await page.context().newCDPSession(page)
+  await cdp.send('Emulation.setTouchEmulationEnabled', { enabled: true })
+  await cdp.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [finger] })
+  await expect.poll(() => books.innerText()).not.toBe(countBefore)
+  await cdp.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ ...finger, y: finger.y + 90 }] })
+
+  const countAfterSlide = await books.innerText()
+  await page.waitForTimeout(600)
+  expect(await books.innerText()).toBe(countAfterSlide)
+})
