@@ -10,7 +10,7 @@ const ownProcess = [
   'client/components/share/engine/files.test.ts',
   'client/core/api.test.ts',
   'client/utils/reading/sessionDays.test.ts',
-  'server/folderLock.test.ts',
+  'server/db/folderLock.test.ts',
 ]
 
 export default defineConfig({

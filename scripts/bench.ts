@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { mkdir, rename, rm } from 'node:fs/promises'
-import { lockFolder } from '../server/folderLock.ts'
+import { lockFolder } from '../server/db/folderLock.ts'
 import { heaviest, makeCrowd, usual } from './bench/data.ts'
 import { measure } from './bench/measure.ts'
 import { databaseVersion } from './support/version.ts'

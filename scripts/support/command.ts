@@ -1,5 +1,5 @@
 import { readConfig, type Config } from '../../server/config.ts'
-import { lockFolder } from '../../server/folderLock.ts'
+import { lockFolder } from '../../server/db/folderLock.ts'
 import { whyNot } from '../../server/startFault.ts'
 
 /** Does something with Ruvo's data, where nobody else may use them meanwhile. What goes wrong is told in one line. */

@@ -5,7 +5,7 @@ import { PGlite } from '@electric-sql/pglite'
 import { NodeFS } from '@electric-sql/pglite/nodefs'
 import { now } from '../clock'
 import { giveToOwner, makeFolder } from '../fileOwner'
-import { keepFolders } from '../folderOwner'
+import { keepFolders } from './lockFile'
 
 /** What the package brings: a test compares. Folders of other versions can't be opened with it. */
 export const postgresVersion = '19'

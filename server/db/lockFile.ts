@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { giveToOwner } from './fileOwner'
+import { giveToOwner } from '../fileOwner'
 
 /** An owner writes the time into its file this often. A file that stays the same for so many looks has none. */
 const interval = 1000

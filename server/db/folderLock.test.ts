@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { lockFolder } from './folderLock'
-import { ownFolder } from './folderOwner'
+import { ownFolder } from './lockFile'
 
 /** What others do while somebody looks whether they live. */
 const others = vi.hoisted(() => ({ act: () => {} }))

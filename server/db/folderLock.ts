@@ -4,8 +4,8 @@ import { readFile, readlink, realpath, rm } from 'node:fs/promises'
 import { connect, createServer } from 'node:net'
 import { hostname, tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { makeFolder } from './fileOwner'
-import { ownFolder } from './folderOwner'
+import { makeFolder } from '../fileOwner'
+import { ownFolder } from './lockFile'
 
 /**
  * Keeps a second server off a data folder: two would ruin the embedded database. A socket does it, since the system
