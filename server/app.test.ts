@@ -1,5 +1,5 @@
-import { eq } from 'drizzle-orm'
-import { describe, expect, it } from 'vitest'
+import { eq, sql } from 'drizzle-orm'
+import { describe, expect, it, vi } from 'vitest'
 import type { ChatMessage } from '@contract/records'
 import { now } from './clock'
 import { messages, sessions } from './db/schema'
@@ -36,6 +36,23 @@ describe('a server with its settings', () => {
       expect(headers.get('Access-Control-Allow-Origin')).toBe(allowed)
       expect(headers.get('Access-Control-Allow-Credentials')).toBe(credentials)
     }
+  })
+})
+
+describe('the log', () => {
+  const server = useServer()
+
+  it.each([
+    ['an unexpected error', 'error', sql`select ${'secret'} from nowhere`, 'relation "nowhere" does not exist'],
+    ['a value that the database refuses', 'warn', sql`select ${'secret'}::uuid`, 'PostgreSQL refused a value (error 22P02)'],
+  ] as const)('names the route of %s, but neither the address nor any value', async (_, level, query, message) => {
+    const log = vi.spyOn(console, level).mockReturnValue()
+    const fault: unknown = await server.db.execute(query).catch(error => error)
+    vi.spyOn(server.db, 'execute').mockRejectedValueOnce(fault)
+    await server.guest.send('GET', '/public/k/secret?from=secret')
+    const lines = log.mock.calls.join('\n')
+    expect(lines).toContain(`GET /public/k/:token: ${message}`)
+    expect(lines).not.toContain('secret')
   })
 })
 

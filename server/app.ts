@@ -1,11 +1,12 @@
 import { Hono, type Context } from 'hono'
+import { routePath } from 'hono/route'
 import { account } from './account/routes'
 import { inBackground } from './background'
 import { badges } from './badges/routes'
 import { bookcase } from './bookcase/routes'
 import { books } from './books/routes'
 import { challenges } from './challenges/routes'
-import { dataFault } from './db'
+import { refusedValueCode } from './db'
 import { discover } from './discover/routes'
 import { ownData } from './export/routes'
 import { goals } from './goals/routes'
@@ -49,7 +50,7 @@ export function makeApp(services: Services): Hono {
   for (const route of routes) app.on(route.method, route.path, http => answer(services, route, http))
   app.all('*', () => { throw new ApiError('not_found') })
   app.onError((error, http) => {
-    const fault = asApiError(error)
+    const fault = asApiError(error, routeName(http))
     return http.json(fault.body, fault.status)
   })
   return app
@@ -84,9 +85,17 @@ async function answer(services: Services, route: Route, http: Context): Promise<
   return toResponse(http, told)
 }
 
-function asApiError(error: unknown): ApiError {
+/** The route as its file spells it, such as `GET /k/:token`. Logs never name the address, which can contain tokens. */
+const routeName = (http: Context) => `${http.req.method} ${routePath(http).replace('/api', '')}`
+
+function asApiError(error: unknown, route: string): ApiError {
   if (error instanceof ApiError) return error
-  if (dataFault(error)) return new ApiError('invalid_body')
-  console.error(describeFault(error))
+  const refusedValue = refusedValueCode(error)
+  if (refusedValue) {
+    // The database's own message repeats the value.
+    console.warn(`${route}: PostgreSQL refused a value (error ${refusedValue}).`)
+    return new ApiError('invalid_body')
+  }
+  console.error(`${route}: ${describeFault(error)}`)
   return new ApiError('internal')
 }

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { z } from 'zod'
 import { useServer } from './testing'
 import {
@@ -9,6 +9,9 @@ import { ownRecords, values } from './testing/samples'
 // Whatever a call is sent: it refuses with a code, never fails, and a refusal changes nothing.
 
 const server = useServer(unlimited)
+// The server logs each value that the database refuses.
+beforeEach(() => { vi.spyOn(console, 'warn').mockReturnValue() })
+
 const bodies = callsThat(route => route.body !== undefined)
 
 const noObjects = ['', '{', 'null', '[]', '7', '"x"', Buffer.from([0x7b, 0x22, 0xff, 0xfe, 0x22, 0x3a, 0x31, 0x7d])]

@@ -20,7 +20,8 @@ export const isDeadlock = (error: unknown) => databaseFault(error)?.code === '40
 // A text with a zero byte or in another form than its column, a number or moment out of range, a strange time zone.
 const dataFaults = new Set(['22021', '22P05', '22P02', '22003', '22007', '22008', '22009', '22023'])
 
-/** Whether the database refused a value that came from outside. */
-export function dataFault(error: unknown): boolean {
-  return dataFaults.has(databaseFault(error)?.code ?? '')
+/** The error code if the database refused a value, which usually comes from the request. */
+export function refusedValueCode(error: unknown): string | undefined {
+  const code = databaseFault(error)?.code
+  return code && dataFaults.has(code) ? code : undefined
 }

@@ -42,5 +42,5 @@ export async function firstRow<T extends object>(db: Db, query: SQL): Promise<T 
   return (await rows<T>(db, query))[0]
 }
 
-export { isUniqueViolation, dataFault } from './faults'
+export { isUniqueViolation, refusedValueCode } from './faults'
 export { JsonText, jsonList, jsonOf, list } from './json'
