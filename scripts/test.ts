@@ -1,28 +1,48 @@
 import { spawn, type ChildProcess } from 'node:child_process'
+import { rmSync } from 'node:fs'
 import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-// Everything that tells whether Ruvo is sound: the checks side by side, then the roads, which want all of the machine.
+// `npm test` runs all checks in parallel, then the end-to-end tests, which need the whole machine. `npm run lint`,
+// `typecheck`, `test:unit` and `test:e2e` run one part each. All but `typecheck` also take files and folders.
+
+const [part, ...args] = process.argv.slice(2)
 
 const reports = await mkdtemp(join(tmpdir(), 'ruvo-tests-'))
 const running = new Set<ChildProcess>()
-process.once('exit', () => running.forEach(endGroup))
+process.once('exit', () => {
+  running.forEach(endGroup)
+  rmSync(reports, { recursive: true, force: true })
+})
 
 let passed = 0
 let failed = 0
 
-await Promise.all([
-  check('Lint', 'eslint', '.', '--cache', '--cache-location', 'node_modules/.cache/eslint'),
+const lint = () => check('Lint', 'eslint', '--cache', '--cache-location', 'node_modules/.cache/eslint', ...args)
+const typecheck = () => Promise.all([
   types('client', 'vue-tsc', 'client'),
   types('server', 'tsc', '.'),
   types('roads', 'tsc', 'tests'),
-  tests('Unit tests', '!roads'),
 ])
-await tests('Roads', 'roads')
+const unit = () => tests('Unit tests', '!roads')
+const e2e = () => tests('Roads', 'roads')
 
-await rm(reports, { recursive: true, force: true })
-console.log(`\n${passed} passed, ${failed} failed`)
+switch (part) {
+  case 'lint': await lint(); break
+  case 'typecheck': await typecheck(); break
+  case 'unit': await unit(); break
+  case 'e2e': await e2e(); break
+  case undefined:
+    await Promise.all([lint(), typecheck(), unit()])
+    await e2e()
+    break
+  default:
+    console.error('npm test always runs everything. For the tests of a folder: npm run test:unit -- client/core')
+    process.exit(1)
+}
+
+if (passed || failed) console.log(`\n${passed} passed, ${failed} failed`)
 process.exit(failed ? 1 : 0)
 
 /** A check counts only when it fails. */
@@ -37,7 +57,7 @@ function types(part: string, compiler: string, project: string) {
 }
 
 async function tests(title: string, project: string) {
-  let report = await runTests(title, project)
+  let report = await runTests(title, project, args)
   const lost = report.testResults.filter(({ status }) => status === 'failed')
   if (project === 'roads' && lost.length) {
     // All at once they may be too much for a machine, and a browser waits too long: by itself a sound road passes.
@@ -49,7 +69,7 @@ async function tests(title: string, project: string) {
   failed += report.numFailedTests
 }
 
-async function runTests(title: string, project: string, only: string[] = []): Promise<Report> {
+async function runTests(title: string, project: string, only: string[]): Promise<Report> {
   const file = join(reports, `${project}.json`)
   await rm(file, { force: true })
   const sound = await run(title, [
