@@ -99,6 +99,14 @@ test('an account keeps what it has, but for what its reader changes', async () =
   expect(server.calls[0]?.body).toMatchObject({ favouriteGenres: ['crime', 'poetry'], reminderEnabled: false })
 })
 
+test('signing in to an existing account discards what a guest answered in another tab', () => {
+  const onboarding = draftFrom('null')
+  localStorage.setItem('ruvo.onboarding', '{"genres": ["horror"]}')
+  signIn({ onboarded: true })
+  onboarding.giveWay()
+  expect(storedAnswers()).toBeNull()
+})
+
 test('answers that got lost don\'t undo what the account was given since, though more is answered after that', async () => {
   const onboarding = draftFrom(JSON.stringify({
     genres: ['crime'], booksPerYear: 30, readerId: 'mara', before: { genres: [], booksPerYear: 24 },

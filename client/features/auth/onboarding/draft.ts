@@ -120,6 +120,8 @@ export const useOnboardingStore = defineStore('onboarding', () => {
 
   /** Whoever has answered before keeps that: the answers of a guest on this device may be somebody else's. */
   function giveWay() {
+    // A guest may have answered in another tab since this one was opened.
+    stored.value = readStored(storageKey)
     const isGuests = kept.value && !isDue.value
     if (isGuests && (auth.settings?.onboarded || auth.settings?.favouriteGenres.length)) keep(null)
   }
