@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { CurrentUser } from '@contract/records'
 import { useAuthStore } from '@/stores/auth'
+import { changedElsewhere } from '@/stores/channel'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
 import { goalYear } from '@/utils/reading/goals'
@@ -31,4 +32,19 @@ test.each([
   await settled()
   await settled()
   expect(server.names().filter(name => !name.startsWith('GET'))).toEqual(sent)
+})
+
+test('open pages are refreshed once the delayed answers have been saved', async () => {
+  localStorage.setItem('ruvo.onboarding', '{"booksPerYear": 30, "readerId": "mara"}')
+  setActivePinia(createPinia())
+  const server = fakeServer()
+  const refreshPages = vi.fn()
+  changedElsewhere.on(refreshPages)
+  useAuthStore().me = { id: 'mara', settings: untouched } as unknown as CurrentUser
+  unsentAnswers()
+  await settled()
+  expect(refreshPages).not.toHaveBeenCalled()
+  server.call('PUT /me/goals').answer()
+  await settled()
+  expect(refreshPages).toHaveBeenCalledOnce()
 })

@@ -1,6 +1,7 @@
 import { ignoreRefusal } from '@/core/faults'
 import { useOnboardingStore } from '@/features/auth/onboarding/draft'
 import { router } from '@/router'
+import { changedElsewhere } from '@/stores/channel'
 import { atEveryChance } from './atEveryChance'
 
 /** Gives a new account what was answered in the first steps and got lost on the way. */
@@ -8,5 +9,9 @@ export function unsentAnswers() {
   const onboarding = useOnboardingStore()
   // Whoever has turned back to the steps may change more.
   const isDue = () => onboarding.isDue && !router.currentRoute.value.meta.public
-  atEveryChance(isDue, () => onboarding.handIn().catch(ignoreRefusal))
+  atEveryChance(isDue, async () => {
+    await onboarding.handIn().catch(ignoreRefusal)
+    // Open pages may show the goals from before. Refresh them even after a failure: some answers may have been saved.
+    void changedElsewhere.trigger()
+  })
 }
