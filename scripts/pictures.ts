@@ -1,16 +1,35 @@
 import { mkdir } from 'node:fs/promises'
-import { chromium, type Browser } from 'playwright-core'
+import { chromium, type Browser, type Locator, type Page } from 'playwright-core'
 import sharp from 'sharp'
 import { findChromium } from './support/chromium.ts'
 import { startDevelopment } from './support/development.ts'
 import { openStudio, settled } from './support/photographs.ts'
 import { preparedData } from './support/preparedData.ts'
 
-/** What the README shows: a demo reader's evening. */
-const pictures = [
-  { name: 'home', path: '/home', viewport: { width: 1280, height: 864 } },
-  { name: 'bookcase', path: '/shelf', viewport: { width: 390, height: 844 } },
+interface Picture {
+  name: string
+  path: string
+  viewport: { width: number, height: number }
+  /** Changes the page before it is photographed. */
+  prepare?: (page: Page) => Promise<void>
+}
+
+/** The pictures in the README, both of a demo reader. */
+const pictures: Picture[] = [
+  { name: 'bookcase', path: '/shelf', viewport: { width: 1280, height: 864 } },
+  { name: 'home', path: '/home', viewport: { width: 430, height: 932 }, prepare: keepSnowOffGreeting },
 ]
+
+const hideNotifications = '.toasts, nav [role="status"] { display: none }'
+
+/** Blurs the background of the greeting, because its painted stars look like snow on the words. */
+const blurStarsBehindGreeting = `
+  .greeting .words { position: relative; isolation: isolate }
+  .greeting .words::before {
+    content: ""; position: absolute; inset: -16px; z-index: -1; backdrop-filter: blur(12px);
+    mask: linear-gradient(#0000, #000 16px calc(100% - 16px), #0000) intersect,
+      linear-gradient(90deg, #0000, #000 16px calc(100% - 16px), #0000);
+  }`
 
 const data = preparedData({ demo: true })
 const [browser, ruvo] = await Promise.all([
@@ -25,21 +44,24 @@ try {
   await (await data).discard()
 }
 
-async function take(browser: Browser, address: string, { name, path, viewport }: typeof pictures[number]) {
+async function take(browser: Browser, address: string, { name, path, viewport, prepare }: Picture) {
   const studio = await openStudio(browser, address, viewport.width, { lang: 'en', theme: 'basis', as: 'demo' }, {
     viewport,
     deviceScaleFactor: 2,
     reducedMotion: 'no-preference',
   })
   await studio.clock.setFixedTime(new Date().setHours(20, 30, 0, 0))
-  await studio.addInitScript({ content: 'localStorage.setItem("ruvo.shelfPeriod", "year")' })
+  // Any shorter period has too few books for whole shelves when it has just begun.
+  await studio.addInitScript({ content: 'localStorage.setItem("ruvo.shelfPeriod", "all")' })
   const page = await studio.newPage()
   await page.goto(path)
   await settled(page)
-  // By now the reader has seen what was new.
+  // The first visit shows new badges, the second one doesn't.
   await page.reload()
   await settled(page)
-  await page.waitForTimeout(3000) // For the season to begin.
+  await page.addStyleTag({ content: hideNotifications })
+  await loadImages(page)
+  await prepare?.(page)
 
   const [width, height] = [viewport.width * 2, viewport.height * 2]
   const rounded = Buffer.from(`<svg><rect width="${width}" height="${height}" rx="40"/></svg>`)
@@ -48,4 +70,46 @@ async function take(browser: Browser, address: string, { name, path, viewport }:
     .webp({ quality: 84 })
     .toFile(`docs/${name}.webp`)
   await studio.close()
+}
+
+/** Waits until every image is loaded and has faded in, and throws if one is broken. */
+async function loadImages(page: Page) {
+  await page.evaluate(`Promise.all([...document.images].map(image => {
+    image.loading = 'eager'
+    return image.decode()
+  })).then(() => {})`)
+  await page.waitForTimeout(1000)
+}
+
+/** Stops the snow at the same moment in every run, and hides the flakes that touch the greeting. */
+async function keepSnowOffGreeting(page: Page) {
+  await page.addStyleTag({ content: blurStarsBehindGreeting })
+  await page.getByTestId('season-fx').waitFor()
+  await page.evaluate(`document.querySelector('[data-testid="season-fx"]').getAnimations({ subtree: true })
+    .forEach(animation => {
+      animation.pause()
+      animation.currentTime = 0
+    })`)
+
+  const greeting = await Promise.all((await page.locator('.greeting > *').all()).map(boxOf))
+  for (const flake of await page.locator('.particle > svg').all()) {
+    const box = await boxOf(flake)
+    if (!greeting.some(part => areClose(box, part))) continue
+    await flake.evaluate((element: { style: { visibility: string } }) => { element.style.visibility = 'hidden' })
+  }
+}
+
+type Box = NonNullable<Awaited<ReturnType<Locator['boundingBox']>>>
+
+async function boxOf(element: Locator): Promise<Box> {
+  const box = await element.boundingBox()
+  if (!box) throw new Error(`${element} isn't on the page.`)
+  return box
+}
+
+/** Whether less than 16 pixels are between two boxes. */
+function areClose(one: Box, other: Box): boolean {
+  const gapX = Math.max(one.x - other.x - other.width, other.x - one.x - one.width)
+  const gapY = Math.max(one.y - other.y - other.height, other.y - one.y - one.height)
+  return Math.max(gapX, gapY) < 16
 }
