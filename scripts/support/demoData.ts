@@ -22,10 +22,12 @@ export function keptDemo(): Promise<string> {
 }
 
 /** Where the first run for guests leaves its database to the next ones. */
-export const emptyData = async () => join('shots', `.data-${await databaseVersion()}`)
+export const emptyData = async () =>
+  join('shots', `.data-${await databaseVersion()}-${await versionOf('server/books/starter')}`)
 
 async function todays(name: string, make: (folder: string) => Promise<void>): Promise<string> {
-  const folder = join(home, `${name}-${localToday()}-${await databaseVersion()}-${await versionOf('scripts/demo')}`)
+  const versions = await Promise.all([databaseVersion(), versionOf('scripts/demo'), versionOf('art/covers', '.jpg')])
+  const folder = join(home, [name, localToday(), ...versions].join('-'))
   if (existsSync(folder)) return folder
 
   await mkdir(home, { recursive: true })
