@@ -38,10 +38,11 @@ async function openBookcase(reader: BrowserContext) {
   const page = await reader.newPage()
   await page.addInitScript(`
     localStorage.setItem('ruvo.shelfPeriod', 'all')
-    Response.prototype.json = async function () {
-      const text = await this.text()
-      if (this.url.endsWith('/shelf/books?tab=read')) performance.mark('answer')
-      return JSON.parse(text)
+    const { parse } = JSON
+    JSON.parse = (text, reviver) => {
+      // Only the response with all books read is this long.
+      if (text?.length > 2_000_000) performance.mark('response')
+      return parse(text, reviver)
     }
     new MutationObserver((_changes, observer) => {
       if (!document.querySelector('.case .book')) return
@@ -60,7 +61,7 @@ async function openBookcase(reader: BrowserContext) {
 }
 
 async function firstCase(page: Page, width: number): Promise<Measure> {
-  const milliseconds = await page.evaluate<number>(`performance.measure('wait', 'answer', 'first case').duration`)
+  const milliseconds = await page.evaluate<number>(`performance.measure('wait', 'response', 'first case').duration`)
   return { what: `The first of 5,000 books at ${width} px, after the answer`, milliseconds, allowed: 100 }
 }
 
