@@ -4,7 +4,7 @@ import App from '@/app/App.vue'
 import { appError } from '@/app/appError'
 import { stylesSettled } from '@/app/lostStyles'
 import { installStartPlugins } from '@/app/plugins'
-import { isMissingCode } from '@/core/missingCode'
+import { isChunkLoadError } from '@/core/missingCode'
 import '@/app/styles'
 import { i18n, languageSettled } from '@/i18n'
 import { router } from '@/router'
@@ -18,7 +18,7 @@ await stylesSettled()
 const app = createApp(App).use(createPinia()).use(i18n)
 await installStartPlugins(app).catch((fault: Error) => {
   // Without its texts the app can't even say what is wrong. The start page knows what to do.
-  if (isMissingCode(fault)) {
+  if (isChunkLoadError(fault)) {
     document.querySelector('script[type="module"]')?.dispatchEvent(new Event('error'))
     return new Promise(() => {})
   }

@@ -14,7 +14,7 @@ import { homePage } from './home/routes'
 import { findReader } from './http/access'
 import { toResponse } from './http/answer'
 import { ApiError } from './http/errors'
-import { addressOf, allowOrigins, isRead, networkOf, refuseDenied, refuseForgery } from './http/guards'
+import { addressOf, allowOrigins, isRead, networkOf, refuseDenied, csrfProtection } from './http/guards'
 import { checkIds, checked, readJson } from './http/input'
 import { limitCalls } from './http/limits'
 import { bySpecificity, megabyte, type Route } from './http/routes'
@@ -46,7 +46,7 @@ const signedPaths = routes.filter(route => route.signed).map(route => `/api${rou
 /** The API below `/api`, made from its services: the server listens with it, tests call it directly. */
 export function makeApp(services: Services): Hono {
   const app = new Hono().basePath('/api')
-  app.use(refuseDenied(services.config), allowOrigins(services.config), refuseForgery(signedPaths))
+  app.use(refuseDenied(services.config), allowOrigins(services.config), csrfProtection(signedPaths))
   for (const route of routes) app.on(route.method, route.path, http => answer(services, route, http))
   app.all('*', () => { throw new ApiError('not_found') })
   app.onError((error, http) => {

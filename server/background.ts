@@ -13,9 +13,9 @@ export function inBackground(work: () => Promise<unknown>) {
  * The same for a caller who waits for it, but no longer than so many milliseconds: then it goes on by itself. Answers
  * whether it ended in time.
  */
-export function waitUpTo(patience: number, work: () => Promise<unknown>): Promise<boolean> {
+export function waitUpTo(timeoutMs: number, work: () => Promise<unknown>): Promise<boolean> {
   return new Promise(resolve => {
-    const timer = setTimeout(() => resolve(false), patience)
+    const timer = setTimeout(() => resolve(false), timeoutMs)
     inBackground(() => work().finally(() => {
       clearTimeout(timer)
       resolve(true)
@@ -27,12 +27,12 @@ const ending = new AbortController()
 const cut = new AbortController()
 
 /** Whether the server is ending. Long work then stops after its step, and goes on with the next start. */
-export const isEnding = () => ending.signal.aborted
+export const isShuttingDown = () => ending.signal.aborted
 
 /** Cuts off what still waits for another host a second after the server has begun to end. */
-export const lastMoment = cut.signal
+export const shutdownSignal = cut.signal
 // Every question that is on its way listens.
-setMaxListeners(0, lastMoment)
+setMaxListeners(0, shutdownSignal)
 
 export function endBackground(): Promise<void> {
   ending.abort()

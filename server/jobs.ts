@@ -6,7 +6,7 @@ import { endBackground, inBackground } from './background'
 import { lookUpAddedCovers } from './books/outsideCatalogue/lookUp'
 import { ago, dayLength, hour, minute, now } from './clock'
 import { firstRow, type Db } from './db'
-import { shortenLog, tidyTables } from './db/tidy'
+import { checkpointWal, tidyTables } from './db/tidy'
 import { rankBestsellers } from './discover/bestsellers'
 import { forgetOldCounts } from './http/limits'
 import { resumeImports } from './imports/matchInBackground'
@@ -35,7 +35,7 @@ const jobs: Job[] = [
   { name: 'send reminders', every: minute, run: sendReminders },
   { name: 'send news', every: 10 * minute, run: sendNews },
   { name: 'tidy tables', every: dayLength, run: tidyTables },
-  { name: 'shorten the log', every: minute, run: shortenLog },
+  { name: 'shorten the log', every: minute, run: checkpointWal },
 ]
 
 /** Two looks a minute apart may be a little less than that apart by the clock. */

@@ -11,12 +11,12 @@ import { readConfig, type Config } from './config'
 import { openDatabase } from './db'
 import { lockFolder } from './db/folderLock'
 import { migrate } from './db/migrate'
-import { keepToOurselves } from './http/guards'
+import { securityHeaders } from './http/guards'
 import { serverFor } from './http/listener'
 import { startJobs } from './jobs'
 import { openLive } from './live'
 import { openMailer } from './mail'
-import { whyNot } from './startFault'
+import { explainStartError } from './startFault'
 import { clientFiles } from './static'
 
 // Built, the client stands beside the server. Running from its sources, the server leaves the client to another.
@@ -31,7 +31,7 @@ async function start(config: Config) {
   await loadStarterCatalogue(database.db)
   const services = { db: database.db, config, mail: openMailer(config), live: await openLive(database) }
 
-  const site = new Hono().use(keepToOurselves(config)).route('/', makeApp(services))
+  const site = new Hono().use(securityHeaders(config)).route('/', makeApp(services))
   if (existsSync(join(clientFolder, 'assets'))) site.route('/', await clientFiles(clientFolder, config.dataDir))
 
   const server = serverFor(getRequestListener(site.fetch))
@@ -70,6 +70,6 @@ try {
     process.once(signal, () => void stop().finally(() => process.exit(0)))
   }
 } catch (error) {
-  console.error(await whyNot(error, config))
+  console.error(await explainStartError(error, config))
   process.exit(1)
 }

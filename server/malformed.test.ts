@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { z } from 'zod'
 import { useServer } from './testing'
 import {
-  bodyFor, callsThat, expectRefusal, goodQuery, idsFor, pathFor, stored, unlimited, wordsIn,
+  bodyFor, callsThat, expectRefusal, goodQuery, idsFor, pathFor, databaseHash, unlimited, wordsIn,
 } from './testing/everyCall'
 import { ownRecords, values } from './testing/samples'
 
@@ -18,14 +18,14 @@ const noObjects = ['', '{', 'null', '[]', '7', '"x"', Buffer.from([0x7b, 0x22, 0
 
 it.each(bodies)('%s refuses what is no object', async (_, route) => {
   const reader = await server.reader('reader')
-  const before = await stored(server.db)
+  const before = await databaseHash(server.db)
   for (const body of noObjects) {
     const answer = await server.request(pathFor(route), {
       method: route.method, body, headers: { 'X-Ruvo': '1', Authorization: `Bearer ${reader.token}` },
     })
     await expectRefusal(answer, body)
   }
-  expect(await stored(server.db)).toBe(before)
+  expect(await databaseHash(server.db)).toBe(before)
 })
 
 const oddValues = [null, {}, [], [null], -1, 1e300, 0.1, '', 'a\u0000b', '\ud800', '2025-02-30', 'x'.repeat(10_000)]
@@ -47,9 +47,9 @@ it.each(bodies)('%s takes a good body, and stands every odd value in it', async 
     // What the schema refuses gets no further; the test above sees to that.
     if (route.body?.safeParse(body).success) refused.push(body)
   }
-  const before = await stored(server.db)
+  const before = await databaseHash(server.db)
   for (const body of refused) await send(record, body)
-  expect(await stored(server.db)).toBe(before)
+  expect(await databaseHash(server.db)).toBe(before)
 })
 
 const oddTexts = [

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { expect, it } from 'vitest'
 import { z } from 'zod'
 import { useServer } from './testing'
-import { bodyFor, callsThat, idsFor, pathFor, stored } from './testing/everyCall'
+import { bodyFor, callsThat, idsFor, pathFor, databaseHash } from './testing/everyCall'
 import { ownRecords } from './testing/samples'
 
 // An answer gets lost, and the client sends the same again.
@@ -20,8 +20,8 @@ it.each(takesOwnId)('%s makes one thing of what has one id, and gives it to nobo
   for (const id of idsFor(route, own)) if (!record && (await send(owner, id)).ok) record = id
   expect(record).not.toBe('')
 
-  const before = await stored(server.db)
+  const before = await databaseHash(server.db)
   expect((await send(owner, record)).status).toBeLessThan(300)
   expect((await send(other, record)).status).toBe(404)
-  expect(await stored(server.db)).toBe(before)
+  expect(await databaseHash(server.db)).toBe(before)
 })

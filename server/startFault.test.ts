@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { readConfig } from './config'
 import { writeDump } from './db/dump'
-import { whyNot } from './startFault'
+import { explainStartError } from './startFault'
 
 // With a PostgreSQL server, whatever else goes wrong was told as its fault.
 it.each<[string, string, () => Promise<unknown>]>([
@@ -14,7 +14,7 @@ it.each<[string, string, () => Promise<unknown>]>([
   ['127.0.0.1', 'no such folder', () => writeDump({} as never, join(tmpdir(), 'ruvo-missing', 'backup'))],
 ])('with %s it says: %s', async (HOST, complaint, work) => {
   const config = readConfig({ HOST, DATABASE_URL: 'postgres://ruvo:secret@db.example/ruvo' })
-  const line = await work().then(() => '', (error: unknown) => whyNot(error, config))
+  const line = await work().then(() => '', (error: unknown) => explainStartError(error, config))
   expect(line).toContain(complaint)
   expect(line).not.toContain('db.example')
 })

@@ -7,7 +7,7 @@ import { damaged } from './db/folder'
 const leastSpace = 16 * 1024 * 1024
 
 /** Why the server could not start, in one line. */
-export async function whyNot(error: unknown, config: Config | undefined): Promise<string> {
+export async function explainStartError(error: unknown, config: Config | undefined): Promise<string> {
   if (error instanceof DumpFileFault) return error.message
   const { code, message, syscall, path, hostname } = rootOf(error)
   if (code === 'EADDRINUSE') return `Port ${config?.port} is taken. Another one: PORT=${(config?.port ?? 0) + 1} npm start`

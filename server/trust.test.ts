@@ -4,7 +4,7 @@ import { visibilities, type Visibility } from '@contract/keys'
 import { readerSettings, reviews, users } from './db/schema'
 import { befriend, block, useServer, type Caller } from './testing'
 import {
-  bodyFor, callsThat, expectRefusal, goodQuery, idsFor, namesRecord, pathFor, stored, unlimited,
+  bodyFor, callsThat, expectRefusal, goodQuery, idsFor, namesRecord, pathFor, databaseHash, unlimited,
 } from './testing/everyCall'
 import { openToStrangers, ownRecords, samples } from './testing/samples'
 
@@ -25,13 +25,13 @@ const naming = callsThat(route => route.access === 'reader')
 it.each(naming)('%s hides records from a stranger and changes none', async (name, route) => {
   const [owner, stranger] = [await server.reader('owner'), await server.reader('stranger')]
   const own = await ownRecords(server.db, owner)
-  const before = await stored(server.db)
+  const before = await databaseHash(server.db)
   for (const id of idsFor(route, own)) {
     const answer = await stranger.send(route.method, pathFor(route, id) + goodQuery, bodyFor(route, own))
     if (namesRecord(route)) expect([answer.status, await answer.json()]).toEqual([404, { code: 'not_found' }])
     else await expectRefusal(answer, name)
   }
-  expect(await stored(server.db)).toBe(before)
+  expect(await databaseHash(server.db)).toBe(before)
 })
 
 /** What an answer may tell of the owner of `ownRecords`. */

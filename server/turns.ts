@@ -1,5 +1,5 @@
 /** Lets a few pieces of work go on at once; the others wait for their turn. */
-export function turns(mostAtOnce: number) {
+export function limitConcurrency(mostAtOnce: number) {
   const waiting: (() => void)[] = []
   let running = 0
 

@@ -4,7 +4,7 @@ import { expect, inject, vi } from 'vitest'
 import { dayKey } from '@/utils/dates/days'
 import { goalYear } from '@/utils/reading/goals'
 import { signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
 /** Calls the server from another device than the road's browser. */
 async function call(address: string, path: string, body?: object, cookie = '') {
@@ -23,7 +23,7 @@ but fine"
 3,,,"=""""","=""""",0,,2024/01/04,to-read,
 `
 
-road('a new reader answers, signs up and brings their books', async ({ page }) => {
+e2e('a new reader answers, signs up and brings their books', async ({ page }) => {
   await page.goto('/')
   await page.getByTestId('welcome-start').click()
   for (const genre of ['poetry', 'crime']) await page.getByTestId(`genre-${genre}`).click()
@@ -76,7 +76,7 @@ road('a new reader answers, signs up and brings their books', async ({ page }) =
   await page.getByRole('button', { name: 'Tide, and Other Stories, Eva Storm' }).waitFor()
 })
 
-road('a forgotten password is replaced through a mailed link, once, and ends the other sessions', async ({ page, address }) => {
+e2e('a forgotten password is replaced through a mailed link, once, and ends the other sessions', async ({ page, address }) => {
   const account = { email: 'lost@reader.example', username: 'lost', displayName: 'Lost', password: 'the old password' }
   const signedUp = await call(address, '/auth/register', account)
   const elsewhere = signedUp.headers.getSetCookie().map(cookie => cookie.split(';')[0]).join('; ')
@@ -116,7 +116,7 @@ road('a forgotten password is replaced through a mailed link, once, and ends the
   await page.getByText('This link has expired. Ask for a new one.').waitFor()
 })
 
-road('a new password that was saved though its answer got lost leads to the sign-in, whoever is signed in', async ({
+e2e('a new password that was saved though its answer got lost leads to the sign-in, whoever is signed in', async ({
   page, address,
 }) => {
   const account = { email: 'cut@reader.example', username: 'cut', displayName: 'Cut', password: 'the old password' }
@@ -147,7 +147,7 @@ road('a new password that was saved though its answer got lost leads to the sign
   await page.waitForURL('/onboarding/import')
 })
 
-road('a link that is opened while nobody can say who is here still leads to its page', async ({ page, address }) => {
+e2e('a link that is opened while nobody can say who is here still leads to its page', async ({ page, address }) => {
   const account = { email: 'unlucky@reader.example', username: 'unlucky', displayName: 'Unlucky', password: 'a bad moment' }
   await call(address, '/auth/register', account)
   const openInBadMoment = async (path: string) => {

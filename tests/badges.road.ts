@@ -1,9 +1,9 @@
 import { expect } from 'vitest'
 import { dayKey } from '@/utils/dates/days'
 import { addBook, signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
-road('a new badge is marked once, shows its ladder, and becomes a picture', async ({ page }) => {
+e2e('a new badge is marked once, shows its ladder, and becomes a picture', async ({ page }) => {
   const call = await signUp(page, 'proud')
   await addBook(call, 'Emma', { status: 'read', finishedOn: dayKey() })
   await page.goto('/challenges/badges')
@@ -38,7 +38,7 @@ road('a new badge is marked once, shows its ladder, and becomes a picture', asyn
   await page.waitForURL('**/challenges/badges')
 })
 
-road('the season and a reading goal become pictures, on which private books never appear', async ({ page }) => {
+e2e('the season and a reading goal become pictures, on which private books never appear', async ({ page }) => {
   const call = await signUp(page, 'discreet')
   const today = dayKey()
   await call('PUT', '/goals/plan', {

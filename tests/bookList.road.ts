@@ -1,8 +1,8 @@
 import { expect } from 'vitest'
 import { addBook, signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
-road('the list finds books by what they are, and what is chosen for the bookcase is kept', async ({ page }) => {
+e2e('the list finds books by what they are, and what is chosen for the bookcase is kept', async ({ page }) => {
   const call = await signUp(page, 'lister')
   await addBook(call, 'Dracula', { status: 'read', finishedOn: '2026-01-05', format: 'audio' })
   await addBook(call, 'Emma', { status: 'read', finishedOn: '2026-01-05', format: 'paper' })

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { findBook, signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
 /** Keeps the answers of an address back until they are let through. */
 async function holdBack(page: Page, address: string) {
@@ -11,7 +11,7 @@ async function holdBack(page: Page, address: string) {
   return letThrough
 }
 
-road('a book of one\'s own shows its head at once, gets another cover, and leaves the shelf', async ({ page }) => {
+e2e('a book of one\'s own shows its head at once, gets another cover, and leaves the shelf', async ({ page }) => {
   const call = await signUp(page, 'bookpage')
   const { id, title } = await findBook(call, 'Wuthering Heights')
   const arrive = await holdBack(page, `**/api/books/${id}`)
@@ -53,7 +53,7 @@ road('a book of one\'s own shows its head at once, gets another cover, and leave
   expect(await call('GET', '/library')).toMatchObject([{ status: 'tbr', book: { id, coverUrl: null } }])
 })
 
-road('an answer that comes late never shows another author under an address', async ({ page }) => {
+e2e('an answer that comes late never shows another author under an address', async ({ page }) => {
   const call = await signUp(page, 'authorpage')
   const [emma, heights] = [await findBook(call, 'Emma'), await findBook(call, 'Wuthering Heights')]
   const arrive = await holdBack(page, `**/api/authors/${emma.authors[0].id}`)

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { dayKey } from '@/utils/dates/days'
 import { addBook, signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
 const shownBooks = (page: Page) => page.locator('.pager [aria-hidden="false"] [data-id]')
 
@@ -26,7 +26,7 @@ async function readerWithBooks(page: Page, name: string) {
   return call
 }
 
-road('a finger carries a book to another place, while the page stays still, and takes it back', async ({ page }) => {
+e2e('a finger carries a book to another place, while the page stays still, and takes it back', async ({ page }) => {
   const call = await readerWithBooks(page, 'carrier')
   await page.setViewportSize({ width: 390, height: 500 })
   const cdp = await page.context().newCDPSession(page)
@@ -55,7 +55,7 @@ road('a finger carries a book to another place, while the page stays still, and 
   await expect.poll(() => call('GET', '/shelf/settings')).toMatchObject({ sort: 'date' })
 })
 
-road('keys pick a book, move it a shelf down and say where it is, and it can leave for good', async ({ page }) => {
+e2e('keys pick a book, move it a shelf down and say where it is, and it can leave for good', async ({ page }) => {
   const call = await readerWithBooks(page, 'typist')
   await shownBooks(page).nth(1).press('Enter')
   const down = page.getByTestId('move-down')
@@ -74,7 +74,7 @@ road('keys pick a book, move it a shelf down and say where it is, and it can lea
   expect(await call('GET', '/library')).toHaveLength(2)
 })
 
-road('the shelves stay whole when the page with them is turned back', async ({ page }) => {
+e2e('the shelves stay whole when the page with them is turned back', async ({ page }) => {
   await readerWithBooks(page, 'backwards')
   await page.emulateMedia({ reducedMotion: 'no-preference' })
   await page.getByTestId('nav-search').click()
@@ -84,7 +84,7 @@ road('the shelves stay whole when the page with them is turned back', async ({ p
   await page.getByTestId('tab-read').click({ position: { x: 2, y: 20 }, trial: true })
 })
 
-road('on a phone the arrow leads to every own shelf, and a press on its name opens it', async ({ page }) => {
+e2e('on a phone the arrow leads to every own shelf, and a press on its name opens it', async ({ page }) => {
   const call = await signUp(page, 'sorter')
   const names = ['Autumn', 'Winter', 'Spring', 'Summer by the sea', 'Lent']
   for (const name of names) await call('POST', '/shelves', { name, userBookIds: [] })
@@ -104,7 +104,7 @@ road('on a phone the arrow leads to every own shelf, and a press on its name ope
   }
 })
 
-road('an own shelf keeps its books when more are added', async ({ page }) => {
+e2e('an own shelf keeps its books when more are added', async ({ page }) => {
   const call = await readerWithBooks(page, 'arranger')
   const book = (title: string) => page.getByTestId('shelf-book').filter({ hasText: title })
   await page.getByTestId('new-shelf').click()
@@ -134,7 +134,7 @@ road('an own shelf keeps its books when more are added', async ({ page }) => {
   expect(await page.getByTestId('tab-read').getAttribute('aria-selected')).toBe('true')
 })
 
-road('beside the case, a book gives way to that of the next one, and the keyboard stays at the case', async ({ page }) => {
+e2e('beside the case, a book gives way to that of the next one, and the keyboard stays at the case', async ({ page }) => {
   const call = await readerWithBooks(page, 'leafer')
   const { items } = await call('GET', '/shelf/books?tab=read')
   await call('PUT', '/shelf/place', { tab: 'read', userBookId: items[0].id, slot: 20, layout: items.map(({ id }: { id: string }) => id) })

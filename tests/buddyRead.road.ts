@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { dayKey } from '@/utils/dates/days'
 import { findBook, signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
 type Call = Awaited<ReturnType<typeof signUp>>
 
@@ -37,7 +37,7 @@ async function say(page: Page, text: string) {
 }
 const bubbles = (page: Page) => page.getByTestId('message').locator('p').allTextContents()
 
-road('from the idea to read with a friend to the last words about it', async ({ page, otherPage }) => {
+e2e('from the idea to read with a friend to the last words about it', async ({ page, otherPage }) => {
   const { own, other, otherId } = await twoFriends(page, otherPage, ['mara', 'sophie'])
   const { id: bookId } = await findBook(own, 'Emma')
   await otherPage.goto('/buddy')
@@ -86,7 +86,7 @@ road('from the idea to read with a friend to the last words about it', async ({ 
   await page.getByTestId('conversation-3').getByText('Poor Harriet!').waitFor()
 })
 
-road('a message is one message, though its answer was lost and it is sent again', async ({ page, otherPage }) => {
+e2e('a message is one message, though its answer was lost and it is sent again', async ({ page, otherPage }) => {
   const friends = await twoFriends(page, otherPage, ['anna', 'bela'])
   const path = await readOfBoth(friends)
   // Nothing but the second try tells that the first one arrived.
@@ -119,7 +119,7 @@ road('a message is one message, though its answer was lost and it is sent again'
   await expect.poll(() => bubbles(otherPage), { message: 'after a block' }).toEqual(['Already?'])
 })
 
-road('who reads back in a long talk stays where they are', async ({ page, otherPage }) => {
+e2e('who reads back in a long talk stays where they are', async ({ page, otherPage }) => {
   const friends = await twoFriends(page, otherPage, ['clara', 'dora'])
   const path = await readOfBoth(friends)
   const readPath = path.replace('/buddy/read', '/social/reads')

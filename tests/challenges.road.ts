@@ -1,11 +1,11 @@
 import { expect } from 'vitest'
 import { dayKey } from '@/utils/dates/days'
 import { addBook, signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
 const read = { status: 'read', finishedOn: dayKey() }
 
-road('a finished book falls into its place, and one that the reader has placed stays there', async ({ page }) => {
+e2e('a finished book falls into its place, and one that the reader has placed stays there', async ({ page }) => {
   const call = await signUp(page, 'collecting')
   await addBook(call, 'Emma', read)
   await page.goto('/challenges')
@@ -34,7 +34,7 @@ road('a finished book falls into its place, and one that the reader has placed s
   await page.getByRole('link', { name: 'ABC challenge 2 of 26 letters' }).waitFor()
 })
 
-road('a bingo card is played, and makes room for one of the reader\'s own', async ({ page }) => {
+e2e('a bingo card is played, and makes room for one of the reader\'s own', async ({ page }) => {
   const call = await signUp(page, 'stamping')
   await addBook(call, 'Emma', read)
   await page.goto('/challenges')
@@ -65,7 +65,7 @@ road('a bingo card is played, and makes room for one of the reader\'s own', asyn
   expect(await page.getByTestId('challenge-row').count()).toBe(1)
 })
 
-road('the reader says which colour a cover has, and the book goes there', async ({ page }) => {
+e2e('the reader says which colour a cover has, and the book goes there', async ({ page }) => {
   const call = await signUp(page, 'painting')
   await addBook(call, 'Emma', read)
   await page.goto('/challenges')
@@ -78,7 +78,7 @@ road('the reader says which colour a cover has, and the book goes there', async 
   await page.getByRole('button', { name: 'White, read' }).waitFor()
 })
 
-road('on a wide screen a challenge opens beside the list, and stays there when it is complete', async ({ page }) => {
+e2e('on a wide screen a challenge opens beside the list, and stays there when it is complete', async ({ page }) => {
   const call = await signUp(page, 'wide')
   const today = dayKey()
   const year = Number(today.slice(0, 4))

@@ -1,8 +1,8 @@
 import { expect } from 'vitest'
 import { signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
-road('a club is founded, votes once a member, and goes on to its next book', async ({ page, otherPage }) => {
+e2e('a club is founded, votes once a member, and goes on to its next book', async ({ page, otherPage }) => {
   const own = await signUp(page, 'founder')
   const other = await signUp(otherPage, 'member')
   const { id: otherId } = await other('GET', '/me')

@@ -3,7 +3,7 @@ import { expect } from 'vitest'
 import { dayKey } from '@/utils/dates/days'
 import { goalYear } from '@/utils/reading/goals'
 import { addBook, findBook, signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
 /** What the app must hear to start at all. */
 const isNeeded = ({ pathname }: URL) => ['/api/me', '/api/version'].includes(pathname)
@@ -16,7 +16,7 @@ const places = [
     page.route(isAsked, route => route.fulfill({ contentType: 'text/html', body: '<h1>Free for our guests</h1>' })) },
 ]
 
-road.for(places)('pages opened in $place come by themselves with the connection', async ({ reader, cut }, { page }) => {
+e2e.for(places)('pages opened in $place come by themselves with the connection', async ({ reader, cut }, { page }) => {
   const call = await signUp(page, reader)
   const { id } = await addBook(call, 'Emma', { status: 'read', rating: 5, finishedOn: dayKey() })
   const { id: bookId } = await findBook(call, 'Emma')
@@ -37,7 +37,7 @@ road.for(places)('pages opened in $place come by themselves with the connection'
   }
 })
 
-road('the answers of a new reader arrive though a tunnel began right after the sign-up', async ({ page }) => {
+e2e('the answers of a new reader arrive though a tunnel began right after the sign-up', async ({ page }) => {
   await page.goto('/onboarding/goal')
   await page.getByText('40', { exact: true }).click()
   await page.getByTestId('goal-next').click()
@@ -56,7 +56,7 @@ road('the answers of a new reader arrive though a tunnel began right after the s
   expect(await answer('/me')).toMatchObject({ settings: { reminderEnabled: false } })
 })
 
-road('a session that was ended in a tunnel ends on the server, too, when the train has left it', async ({ page }) => {
+e2e('a session that was ended in a tunnel ends on the server, too, when the train has left it', async ({ page }) => {
   await signUp(page, 'traveller')
   const isKnown = async () => (await page.request.get('/api/me')).ok()
   await page.goto('/settings')

@@ -1,9 +1,9 @@
 import { expect } from 'vitest'
 import { dayKey } from '@/utils/dates/days'
 import { addBook, signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
-road('a tip says why it is there, goes on the pile and off it, or away for good', async ({ page }) => {
+e2e('a tip says why it is there, goes on the pile and off it, or away for good', async ({ page }) => {
   const call = await signUp(page, 'curious')
   await call('PATCH', '/me/settings', { favouriteGenres: ['classics'] })
   await addBook(call, 'Wuthering Heights', { status: 'read', finishedOn: dayKey() })

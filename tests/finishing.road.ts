@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { dayKey } from '@/utils/dates/days'
 import { addBook, signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
 /** A new reader with a book that they are reading. */
 async function readBook(page: Page, username: string, title: string) {
@@ -11,7 +11,7 @@ async function readBook(page: Page, username: string, title: string) {
   return { call, id, bookId: book.id }
 }
 
-road('a finished book is celebrated, rated and reviewed', async ({ page }) => {
+e2e('a finished book is celebrated, rated and reviewed', async ({ page }) => {
   const { call, id } = await readBook(page, 'finisher', 'Wuthering Heights')
   await call('PATCH', '/me/privacy', { reviewsVisibility: 'private' })
   await page.goto(`/reading/${id}/progress`)
@@ -61,7 +61,7 @@ road('a finished book is celebrated, rated and reviewed', async ({ page }) => {
   })
 })
 
-road('a book is celebrated also when the answers got lost', async ({ page }) => {
+e2e('a book is celebrated also when the answers got lost', async ({ page }) => {
   const { id } = await readBook(page, 'finisher.on.a.train', 'Persuasion')
   await page.goto(`/reading/${id}/progress`)
   await page.route(`**/api/library/${id}`, async route => {
@@ -73,7 +73,7 @@ road('a book is celebrated also when the answers got lost', async ({ page }) => 
   await page.getByText(`Your book no. 1 of ${new Date().getFullYear()}.`).waitFor()
 })
 
-road('a book read long ago is rated and reviewed, and keeps its day', async ({ page }) => {
+e2e('a book read long ago is rated and reviewed, and keeps its day', async ({ page }) => {
   const { call, id, bookId } = await readBook(page, 'rememberer', 'Dracula')
   await call('PATCH', `/library/${id}`, { status: 'read', startedOn: null, finishedOn: '2019-08-04', localDate: dayKey() })
   await page.goto(`/book/${bookId}`)
@@ -88,7 +88,7 @@ road('a book read long ago is rated and reviewed, and keeps its day', async ({ p
     .toMatchObject({ status: 'read', finishedOn: '2019-08-04', rating: 5, hasReview: true })
 })
 
-road('only a finished book becomes a picture', async ({ page }) => {
+e2e('only a finished book becomes a picture', async ({ page }) => {
   const { call, id, bookId } = await readBook(page, 'sharer', 'Emma')
   await page.goto(`/reading/${id}/share`)
   await page.waitForURL(`/book/${bookId}`)

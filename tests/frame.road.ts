@@ -2,9 +2,9 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { dayKey } from '@/utils/dates/days'
 import { addBook, signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
-road('whoever turns back finds the page where they left it', async ({ page }) => {
+e2e('whoever turns back finds the page where they left it', async ({ page }) => {
   await signUp(page, 'turnsback')
   await page.setViewportSize({ width: 390, height: 500 })
   await page.goto('/home')
@@ -20,7 +20,7 @@ road('whoever turns back finds the page where they left it', async ({ page }) =>
   await expect.poll(scrolledBy).toBe(left)
 })
 
-road('what changes on one device shows on the other, and takes nothing that is being written there', async ({ page, otherPage }) => {
+e2e('what changes on one device shows on the other, and takes nothing that is being written there', async ({ page, otherPage }) => {
   const call = await signUp(page, 'twodevices')
   const emma = await addBook(call, 'Emma', { status: 'reading' })
   const login = { login: 'twodevices', password: 'reads a lot' }
@@ -68,7 +68,7 @@ async function whileNobodyLooks(page: Page, change: () => Promise<unknown>) {
   await turn('visible')
 }
 
-road('eight windows open side by side, and follow one another without the server', async ({ page }) => {
+e2e('eight windows open side by side, and follow one another without the server', async ({ page }) => {
   await signUp(page, 'eightwindows')
   const windows = [page, ...await Promise.all(Array.from({ length: 7 }, () => page.context().newPage()))]
   for (const window of windows) {
@@ -88,7 +88,7 @@ road('eight windows open side by side, and follow one another without the server
   expect(streams).toEqual([])
 })
 
-road('letters twice as large leave every button whole and in reach', async ({ page }) => {
+e2e('letters twice as large leave every button whole and in reach', async ({ page }) => {
   // Only phones enlarge letters alone.
   const phone = await page.context().newCDPSession(page)
   await phone.send('Emulation.setDeviceMetricsOverride', { width: 390, height: 844, deviceScaleFactor: 1, mobile: true })

@@ -1,11 +1,11 @@
 import { expect } from 'vitest'
 import { addBook, findBook, signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
 /** What readers write is text, whatever it looks like. */
 const markup = '<img src=x onerror="alert(1)"><b>Bo</b>'
 
-road('whoever signs up by an invitation meets the one who sent it', async ({ page, otherPage }) => {
+e2e('whoever signs up by an invitation meets the one who sent it', async ({ page, otherPage }) => {
   await signUp(otherPage, 'inviting')
   await page.goto('/v/inviting')
   await page.getByTestId('welcome-start').click()
@@ -23,7 +23,7 @@ road('whoever signs up by an invitation meets the one who sent it', async ({ pag
   await page.getByRole('main').getByRole('button', { name: 'Request sent' }).waitFor()
 })
 
-road('two readers become friends, see what the other reads, and are strangers after a block', async ({ page, otherPage }) => {
+e2e('two readers become friends, see what the other reads, and are strangers after a block', async ({ page, otherPage }) => {
   const ana = await signUp(page, 'ana.reads')
   const bo = await signUp(otherPage, 'bo.reads')
   await addBook(bo, 'Emma', { status: 'reading' })
@@ -78,7 +78,7 @@ road('two readers become friends, see what the other reads, and are strangers af
   await page.getByText('Nobody found with that name.').waitFor()
 })
 
-road('the invitation link is copied in a home network without HTTPS, too', async ({ page }) => {
+e2e('the invitation link is copied in a home network without HTTPS, too', async ({ page }) => {
   await signUp(page, 'at.home')
   await page.addInitScript({ content: 'delete Navigator.prototype.clipboard' })
   await page.goto('/buddy/find')

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { dayKey } from '@/utils/dates/days'
 import { addBook, signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
 const today = dayKey()
 
@@ -14,7 +14,7 @@ async function readABit(page: Page, username: string) {
   return { call, id }
 }
 
-road('with a smaller daily goal the day has its stamp, wherever the reader looks', async ({ page }) => {
+e2e('with a smaller daily goal the day has its stamp, wherever the reader looks', async ({ page }) => {
   const { call, id } = await readABit(page, 'goals')
   await page.setViewportSize({ width: 820, height: 1180 })
   await page.goto('/home')
@@ -43,7 +43,7 @@ road('with a smaller daily goal the day has its stamp, wherever the reader looks
   expect(await page.getByTestId('streak-current').innerText()).toMatch(/^1\s/)
 })
 
-road('what makes a day count changes on the spot, and comes back when the server can\'t be told', async ({ page }) => {
+e2e('what makes a day count changes on the spot, and comes back when the server can\'t be told', async ({ page }) => {
   const { call } = await readABit(page, 'streak')
   await page.goto('/streak')
   await page.getByTestId('streak-current').getByText('days in a row').waitFor()
@@ -63,7 +63,7 @@ road('what makes a day count changes on the spot, and comes back when the server
   await page.waitForURL('/challenges')
 })
 
-road('a held + stops counting when the finger slides off it', async ({ page }) => {
+e2e('a held + stops counting when the finger slides off it', async ({ page }) => {
   await signUp(page, 'slider')
   await page.goto('/goals')
   const books = page.getByTestId('goals-books')

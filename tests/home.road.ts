@@ -2,11 +2,11 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { addDays, dayKey, parseDayKey } from '@/utils/dates/days'
 import { addBook, signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
 const titles = (page: Page) => page.getByTestId('home-book').getByRole('heading').allTextContents()
 
-road('one tap from home leads on in the book, and two books share the place', async ({ page }) => {
+e2e('one tap from home leads on in the book, and two books share the place', async ({ page }) => {
   const call = await signUp(page, 'homebody')
   await page.goto('/home')
   await page.getByRole('link', { name: 'Find a book' }).click()
@@ -36,7 +36,7 @@ road('one tap from home leads on in the book, and two books share the place', as
   await page.waitForURL(`/reading/${emma.id}/progress`)
 })
 
-road('the sheet of home stands still while its parts arrive, each asked for once', async ({ page }) => {
+e2e('the sheet of home stands still while its parts arrive, each asked for once', async ({ page }) => {
   const call = await signUp(page, 'patient')
   await addBook(call, 'Emma', { status: 'reading' })
   const parts = ['home?date', 'social/overview'].map(path => {
@@ -72,7 +72,7 @@ road('the sheet of home stands still while its parts arrive, each asked for once
   expect(parts.map(({ asked }) => asked)).toEqual([1, 1])
 })
 
-road('home takes the order and the blocks that the reader gives it', async ({ page }) => {
+e2e('home takes the order and the blocks that the reader gives it', async ({ page }) => {
   await signUp(page, 'mover')
   await page.goto('/home')
   await page.getByTestId('home-customize').click()
@@ -109,7 +109,7 @@ road('home takes the order and the blocks that the reader gives it', async ({ pa
   expect(await page.getByTestId('home-empty').or(page.getByTestId('home-date')).count()).toBe(0)
 })
 
-road('a home that lies open over midnight turns to the new day', async ({ page }) => {
+e2e('a home that lies open over midnight turns to the new day', async ({ page }) => {
   await signUp(page, 'nightowl')
   const today = dayKey()
   await page.clock.install({ time: parseDayKey(today).getTime() - 10 * 60_000 })
@@ -131,7 +131,7 @@ road('a home that lies open over midnight turns to the new day', async ({ page }
   expect((await online).ok()).toBe(true)
 })
 
-road('a profile that lies open over New Year tells each year with its own books', async ({ page }) => {
+e2e('a profile that lies open over New Year tells each year with its own books', async ({ page }) => {
   const call = await signUp(page, 'reveller')
   const year = new Date().getFullYear()
   await addBook(call, 'Emma', { status: 'read', finishedOn: `${year - 1}-12-30` })

@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { addDays, dayKey } from '@/utils/dates/days'
 import { addBook, signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
 /** Two places without summer time, six hours apart. */
 const lagos = { timezoneId: 'Africa/Lagos', offset: '+01:00' }
@@ -23,7 +23,7 @@ const sessions: Moment[][] = [
 ]
 const minutes = [25, 55, 45, 30, 85, 25, 25]
 
-road('in a week of reading over midnight each minute counts on its day', async ({ page }) => {
+e2e('in a week of reading over midnight each minute counts on its day', async ({ page }) => {
   const call = await signUp(page, 'night.reader')
   const { id } = await addBook(call, 'Wuthering Heights', { status: 'reading' })
   const days = minutes.map((_, index) => addDays(dayKey(), index - 9))

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { dayKey, parseDayKey } from '@/utils/dates/days'
 import { addBook, signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
 const today = dayKey()
 
@@ -15,7 +15,7 @@ async function openAudiobook(page: Page, username: string) {
   return { call, id: book.id }
 }
 
-road('an audiobook goes on by percent, becomes a book of pages, and is finished with its last minutes', async ({ page }) => {
+e2e('an audiobook goes on by percent, becomes a book of pages, and is finished with its last minutes', async ({ page }) => {
   const { call, id } = await openAudiobook(page, 'progress')
   const progress = async () => {
     const { progressPage, percent, minutesTotal, status } = await call('GET', `/library/${id}`)
@@ -43,7 +43,7 @@ road('an audiobook goes on by percent, becomes a book of pages, and is finished 
   expect(await progress()).toEqual([1250, 100, 42, 'read'])
 })
 
-road('progress typed on a dead line outlives the app, and home hears of it', async ({ page }) => {
+e2e('progress typed on a dead line outlives the app, and home hears of it', async ({ page }) => {
   const call = await signUp(page, 'deadline')
   const { id } = await addBook(call, 'Dracula', { status: 'reading' })
   const path = `**/api/library/${id}/progress`
@@ -64,7 +64,7 @@ road('progress typed on a dead line outlives the app, and home hears of it', asy
   expect(await call('GET', `/library/${id}`)).toMatchObject({ progressPage: 33, minutesTotal: 12 })
 })
 
-road('minutes alone leave a book where another device has read on to, however late they arrive', async ({ page }) => {
+e2e('minutes alone leave a book where another device has read on to, however late they arrive', async ({ page }) => {
   const call = await signUp(page, 'twohanded')
   const { id } = await addBook(call, 'Emma', { status: 'reading' })
   const path = `**/api/library/${id}/progress`
@@ -81,7 +81,7 @@ road('minutes alone leave a book where another device has read on to, however la
   await page.getByTestId('home-book').getByText('60').waitFor()
 })
 
-road('a page count that was only typed is saved with the rest', async ({ page }) => {
+e2e('a page count that was only typed is saved with the rest', async ({ page }) => {
   const { call, id } = await openAudiobook(page, 'counter')
   await call('PATCH', `/library/${id}`, { format: 'paper', localDate: today })
   await page.goto(`/reading/${id}/progress`)
@@ -91,7 +91,7 @@ road('a page count that was only typed is saved with the rest', async ({ page })
   await expect.poll(async () => (await call('GET', `/library/${id}`)).pageCount).toBe(400)
 })
 
-road('what is typed outlives a look at more options, and no more than that', async ({ page }) => {
+e2e('what is typed outlives a look at more options, and no more than that', async ({ page }) => {
   const call = await signUp(page, 'undecided')
   const { id } = await addBook(call, 'Emma', { status: 'reading' })
   const typed = async () => [await page.getByTestId('page-input').inputValue(), await page.getByTestId('minutes-input').inputValue()]
@@ -122,7 +122,7 @@ road('what is typed outlives a look at more options, and no more than that', asy
   await expect.poll(() => call('GET', `/library/${id}`)).toMatchObject({ status: 'read', percent: 100, minutesTotal: 25 })
 })
 
-road('a copy with more pages than Ruvo knew of is asked for them, and no typed page is lost', async ({ page }) => {
+e2e('a copy with more pages than Ruvo knew of is asked for them, and no typed page is lost', async ({ page }) => {
   const call = await signUp(page, 'thick')
   const { id } = await addBook(call, 'Emma', { status: 'reading' })
   const stored = async () => {
@@ -155,7 +155,7 @@ road('a copy with more pages than Ruvo knew of is asked for them, and no typed p
   await expect.poll(stored).toEqual([530, 620])
 })
 
-road('the sheet of a finished book counts its pages anew, and begins its next reading', async ({ page }) => {
+e2e('the sheet of a finished book counts its pages anew, and begins its next reading', async ({ page }) => {
   const call = await signUp(page, 'again')
   const { id } = await addBook(call, 'Emma', { status: 'read' })
   await page.goto(`/reading/${id}/progress`)
@@ -174,7 +174,7 @@ road('the sheet of a finished book counts its pages anew, and begins its next re
   await expect.poll(() => call('GET', '/library?status=reading')).toMatchObject([{ rereadIndex: 1, progressPage: 30 }])
 })
 
-road('a session with an audiobook ends at a percentage, and counts at once without a connection', async ({ page }) => {
+e2e('a session with an audiobook ends at a percentage, and counts at once without a connection', async ({ page }) => {
   const { call, id } = await openAudiobook(page, 'listener')
   const begin = page.getByTestId('home-book').locator(`[href="/reading/${id}/session"]`)
   // Last evening: no midnight parts the minutes.
@@ -200,7 +200,7 @@ road('a session with an audiobook ends at a percentage, and counts at once witho
   await expect.poll(() => call('GET', `/library/${id}`)).toMatchObject({ percent: 15, minutesTotal: 10 })
 })
 
-road('status and dates change at once, and every way out begins the new reading', async ({ page }) => {
+e2e('status and dates change at once, and every way out begins the new reading', async ({ page }) => {
   const { call, id } = await openAudiobook(page, 'status')
   await page.goto(`/reading/${id}/more`)
   await page.getByTestId('started-row').waitFor()
@@ -222,7 +222,7 @@ road('status and dates change at once, and every way out begins the new reading'
   expect(await call('GET', '/library?status=reading')).toMatchObject([{ rereadIndex: 1 }])
 })
 
-road('the browser\'s way back begins the new reading, too, once, and then leads past the finished one', async ({ page }) => {
+e2e('the browser\'s way back begins the new reading, too, once, and then leads past the finished one', async ({ page }) => {
   const call = await signUp(page, 'rereader')
   const { id } = await addBook(call, 'Emma', { status: 'reading' })
   await page.goto('/home')
@@ -250,7 +250,7 @@ road('the browser\'s way back begins the new reading, too, once, and then leads 
   expect(begun).toHaveLength(1)
 })
 
-road('a book given up is given up in search, on home and in the bookcase before the server answers', async ({ page }) => {
+e2e('a book given up is given up in search, on home and in the bookcase before the server answers', async ({ page }) => {
   const call = await signUp(page, 'quitter')
   await addBook(call, 'Emma', { status: 'reading' })
   const found = page.getByTestId('search-result').filter({ hasText: 'Emma' }).first()

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { isbnOnCamera } from './support/barcodeVideo'
 import { signUp } from './support/reader'
-import { road, takeCamera } from './support/road'
+import { e2e, takeCamera } from './support/road'
 
 takeCamera()
 
@@ -22,7 +22,7 @@ async function allowCamera(page: Page) {
   return () => page.evaluate('cameras()')
 }
 
-road('a barcode leads to its book, or to the form that adds it', async ({ page }) => {
+e2e('a barcode leads to its book, or to the form that adds it', async ({ page }) => {
   const call = await signUp(page, 'scanner')
   const cameras = await allowCamera(page)
   await page.goto('/search')
@@ -53,7 +53,7 @@ road('a barcode leads to its book, or to the form that adds it', async ({ page }
   expect(await cameras()).toEqual(['ended', 'ended'])
 })
 
-road('a browser that reads barcodes itself does so, and a lookup that fails can be made again', async ({ page }) => {
+e2e('a browser that reads barcodes itself does so, and a lookup that fails can be made again', async ({ page }) => {
   await signUp(page, 'detector')
   const cameras = await allowCamera(page)
   await page.addInitScript(() => {
@@ -77,7 +77,7 @@ road('a browser that reads barcodes itself does so, and a lookup that fails can 
   expect(await cameras()).toEqual(['ended'])
 })
 
-road('without a camera the ISBN is typed', async ({ page }) => {
+e2e('without a camera the ISBN is typed', async ({ page }) => {
   await signUp(page, 'isbntyper')
   await page.goto('/scan')
   await page.getByText('No camera available').waitFor()

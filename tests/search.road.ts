@@ -1,8 +1,8 @@
 import { expect } from 'vitest'
 import { addBook, signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
-road('from the first letters to a book on the shelf in two taps', async ({ page }) => {
+e2e('from the first letters to a book on the shelf in two taps', async ({ page }) => {
   const call = await signUp(page, 'searcher')
   await page.goto('/search')
   await page.getByTestId('search-input').pressSequentially('persua')
@@ -14,7 +14,7 @@ road('from the first letters to a book on the shelf in two taps', async ({ page 
   await expect.poll(() => call('GET', '/library')).toMatchObject([{ status: 'reading', book: { title: 'Persuasion' } }])
 })
 
-road('the way back closes a sheet first, then leaves the page', async ({ page }) => {
+e2e('the way back closes a sheet first, then leaves the page', async ({ page }) => {
   await signUp(page, 'turner')
   await page.goto('/home')
   await page.getByTestId('nav-search').click()
@@ -36,7 +36,7 @@ road('the way back closes a sheet first, then leaves the page', async ({ page })
   await page.waitForURL('/home')
 })
 
-road('a text that was left at once is searched for on return, and filters hold', async ({ page }) => {
+e2e('a text that was left at once is searched for on return, and filters hold', async ({ page }) => {
   await signUp(page, 'returner')
   await page.goto('/search')
   await page.getByTestId('search-input').fill('wuthring')
@@ -57,7 +57,7 @@ road('a text that was left at once is searched for on return, and filters hold',
   expect(await page.getByTestId('filter-lang').textContent()).toContain('Language: EN and DE')
 })
 
-road('on a wide screen the book that was chosen last lies beside the results', async ({ page }) => {
+e2e('on a wide screen the book that was chosen last lies beside the results', async ({ page }) => {
   await signUp(page, 'widereader')
   await page.setViewportSize({ width: 1280, height: 800 })
   await page.goto('/search?q=austen')
@@ -79,7 +79,7 @@ road('on a wide screen the book that was chosen last lies beside the results', a
   await page.waitForURL('/search?q=austen')
 })
 
-road('a topic to avoid marks what was found before, and what is added', async ({ page, otherPage }) => {
+e2e('a topic to avoid marks what was found before, and what is added', async ({ page, otherPage }) => {
   const call = await signUp(otherPage, 'warner')
   const { id } = await addBook(call, 'Dracula', { status: 'read' })
   await call('PUT', `/library/${id}/review`, {

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { dayKey } from '@/utils/dates/days'
 import { addBook, signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
 /** Yesterday evening: the server takes no day that is still to come. */
 function lastEvening(hours: number, minutes = 0) {
@@ -156,7 +156,7 @@ const cases: Case[] = [
   }, minutes: 17 },
 ]
 
-road.for(cases)('minutes count once: $name', async ({ name, from, evening, minutes = 12, progressPage = 0 }, { page }) => {
+e2e.for(cases)('minutes count once: $name', async ({ name, from, evening, minutes = 12, progressPage = 0 }, { page }) => {
   const { call, id } = await openBook(page, `session.${cases.findIndex(each => each.name === name)}`)
   await page.clock.install({ time: from ?? lastEvening(21) })
   await page.goto(`/reading/${id}/session`)
@@ -172,7 +172,7 @@ road.for(cases)('minutes count once: $name', async ({ name, from, evening, minut
   }).toEqual([minutes, minutes, progressPage, []])
 })
 
-road('the way back to the sum of an earlier session leads to the clock that runs by now', async ({ page }) => {
+e2e('the way back to the sum of an earlier session leads to the clock that runs by now', async ({ page }) => {
   const { id } = await openBook(page, 'sumreader')
   await page.clock.install({ time: lastEvening(22) })
   await page.goto(`/reading/${id}/session`)
@@ -193,7 +193,7 @@ road('the way back to the sum of an earlier session leads to the clock that runs
   await page.getByTestId('session-clock').getByText(/^05:/).waitFor()
 })
 
-road('a clock that was forgotten overnight counts the minutes that its reader names', async ({ page }) => {
+e2e('a clock that was forgotten overnight counts the minutes that its reader names', async ({ page }) => {
   const { call, id } = await openBook(page, 'sleeper')
   await page.clock.install({ time: lastEvening(22) })
   await page.goto(`/reading/${id}/session`)
@@ -218,7 +218,7 @@ road('a clock that was forgotten overnight counts the minutes that its reader na
   expect(today, 'they belong to the evening on which they were read').toMatchObject({ minutes: 25, stamped: true })
 })
 
-road('with home open, a book is read and its minutes are kept though the connection has gone', async ({ page }) => {
+e2e('with home open, a book is read and its minutes are kept though the connection has gone', async ({ page }) => {
   const { id } = await openBook(page, 'tunnel')
   await page.clock.install({ time: lastEvening(21) })
   const code = page.waitForEvent('requestfinished', request => request.url().includes('SummaryPage'))

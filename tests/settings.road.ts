@@ -1,8 +1,8 @@
 import { expect } from 'vitest'
 import { addBook, signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
-road('a reader sets who sees what, how Ruvo speaks, and takes all data along', async ({ page }) => {
+e2e('a reader sets who sees what, how Ruvo speaks, and takes all data along', async ({ page }) => {
   const call = await signUp(page, 'settling')
   await addBook(call, 'Dracula', { status: 'reading' })
 
@@ -67,7 +67,7 @@ road('a reader sets who sees what, how Ruvo speaks, and takes all data along', a
   expect((await download).suggestedFilename()).toBe('ruvo-export.json')
 })
 
-road('a new password signs out the other browser, and only its owner ends an account', async ({ page, address }) => {
+e2e('a new password signs out the other browser, and only its owner ends an account', async ({ page, address }) => {
   await signUp(page, 'leaving')
   const elsewhere = await page.context().browser()?.newContext({ baseURL: address })
   const other = await elsewhere?.newPage()
@@ -110,7 +110,7 @@ road('a new password signs out the other browser, and only its owner ends an acc
   await page.getByText('Your account will be erased in 30 days.').waitFor()
 })
 
-road('two quick presses unblock one reader, not also the next, who has moved up', async ({ page, otherPage }) => {
+e2e('two quick presses unblock one reader, not also the next, who has moved up', async ({ page, otherPage }) => {
   const call = await signUp(page, 'forgiving')
   for (const name of ['noisy', 'nosy']) {
     const other = await signUp(otherPage, name)

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { complaintsOf } from '../scripts/support/complaints.ts'
 import { addBook, signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
 /** Somebody else's browser. */
 async function newVisitor(page: Page, address: string) {
@@ -14,7 +14,7 @@ async function newVisitor(page: Page, address: string) {
 const bookNames = (page: Page) => page.locator('[data-id]').evaluateAll(books =>
   books.map(book => book.getAttribute('aria-label')).sort())
 
-road('a link shows what its owner lets everybody see, and is dead once there is a new one', async ({ page, address }) => {
+e2e('a link shows what its owner lets everybody see, and is dead once there is a new one', async ({ page, address }) => {
   const call = await signUp(page, 'caseowner')
   await addBook(call, 'Dracula', { status: 'read', finishedOn: '2026-01-05' })
   await addBook(call, 'Emma', { status: 'tbr' })
@@ -43,7 +43,7 @@ road('a link shows what its owner lets everybody see, and is dead once there is 
   await guest.context().close()
 })
 
-road('a guest who signs in comes back to the bookcase, and keeps books of it', async ({ page, address }) => {
+e2e('a guest who signs in comes back to the bookcase, and keeps books of it', async ({ page, address }) => {
   const owner = await newVisitor(page, address)
   const call = await signUp(owner, 'generous')
   await addBook(call, 'Dracula', { status: 'read', finishedOn: '2026-01-05' })
@@ -85,7 +85,7 @@ road('a guest who signs in comes back to the bookcase, and keeps books of it', a
   await page.getByTestId('case-open').waitFor()
 })
 
-road('a guest who signs in keeps the book that they wanted, also when the link has been replaced', async ({ page, address }) => {
+e2e('a guest who signs in keeps the book that they wanted, also when the link has been replaced', async ({ page, address }) => {
   const owner = await newVisitor(page, address)
   const call = await signUp(owner, 'changeable')
   await addBook(call, 'Dracula', { status: 'read', finishedOn: '2026-01-05' })

@@ -1,9 +1,9 @@
 import { expect } from 'vitest'
 import { dayKey, monthKey } from '@/utils/dates/days'
 import { addBook, signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
-road('a day of reading gets its stamp, its book and a picture, and the year its favourites', async ({ page }) => {
+e2e('a day of reading gets its stamp, its book and a picture, and the year its favourites', async ({ page }) => {
   const call = await signUp(page, 'stamped')
   const today = dayKey()
   const emma = await addBook(call, 'Emma', { status: 'reading' })

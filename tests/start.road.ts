@@ -1,9 +1,9 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Request } from 'playwright-core'
 import { expect } from 'vitest'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
-road('the launch layer is painted before any script of the app has loaded', async ({ page }) => {
+e2e('the launch layer is painted before any script of the app has loaded', async ({ page }) => {
   let letScriptsThrough = () => {}
   const held = new Promise<void>(resolve => { letScriptsThrough = resolve })
   await page.route('**/assets/*.js', async route => { await held; await route.continue() })
@@ -24,14 +24,14 @@ road('the launch layer is painted before any script of the app has loaded', asyn
 // The page's hint to fetch it early fails first, then the script itself.
 const pieces = [{ piece: 'script', file: 'start-*.js', times: 2 }, { piece: 'style sheet', file: 'start-*.css', times: 1 }]
 
-road.for(pieces)('the app starts all the same when its $piece got lost on the way', async ({ file, times }, { page }) => {
+e2e.for(pieces)('the app starts all the same when its $piece got lost on the way', async ({ file, times }, { page }) => {
   await page.route(`**/assets/${file}`, route => route.abort('internetdisconnected'), { times })
   await page.goto('/welcome')
   await page.locator('#l0').waitFor({ state: 'detached' })
   expect(await page.getByTestId('welcome-start').boundingBox()).toMatchObject({ height: 52 })
 })
 
-road('the app opens in the language of the device, not before', async ({ page }) => {
+e2e('the app opens in the language of the device, not before', async ({ page }) => {
   await page.addInitScript({ content: 'Object.defineProperty(navigator, "languages", { value: ["de"] })' })
   await page.route('**/assets/de-*.js', async route => { await wait(500); await route.continue() })
   await page.goto('/welcome')
@@ -39,7 +39,7 @@ road('the app opens in the language of the device, not before', async ({ page })
   expect(await page.getByTestId('welcome-start').textContent()).toContain('Los geht')
 })
 
-road('a guest waits for little code', async ({ page }) => {
+e2e('a guest waits for little code', async ({ page }) => {
   const scripts: Request[] = []
   page.on('requestfinished', request => {
     const isCode = /\/assets\/(?!en-)[^/]+\.js$/.test(request.url()) // English texts are code too, by their form.
@@ -52,12 +52,12 @@ road('a guest waits for little code', async ({ page }) => {
   expect(bytes).toBeLessThan(120_000)
 })
 
-road('the server answers with the contract that this client speaks', async ({ address }) => {
+e2e('the server answers with the contract that this client speaks', async ({ address }) => {
   const answer = await fetch(`${address}/api/version`)
   expect(await answer.json()).toMatchObject({ contract: 1 })
 })
 
-road('no other site may frame a page or learn its address', async ({ address }) => {
+e2e('no other site may frame a page or learn its address', async ({ address }) => {
   for (const path of ['/reset-password?token=1', '/favicon.ico', '/api/me', '/api/covers/none.jpg']) {
     const { headers } = await fetch(`${address}${path}`)
     expect([headers.get('X-Frame-Options'), headers.get('Referrer-Policy')], path).toEqual(['SAMEORIGIN', 'same-origin'])
@@ -65,7 +65,7 @@ road('no other site may frame a page or learn its address', async ({ address }) 
   }
 })
 
-road('the workbench stays at home', async ({ page }) => {
+e2e('the workbench stays at home', async ({ page }) => {
   await page.goto('/workbench')
   await page.waitForURL('/welcome')
 })

@@ -1,9 +1,9 @@
 import { expect } from 'vitest'
 import { dayKey } from '@/utils/dates/days'
 import { addBook, signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
-road('a reader looks at a month, narrows it, compares the year and takes a picture along', async ({ page }) => {
+e2e('a reader looks at a month, narrows it, compares the year and takes a picture along', async ({ page }) => {
   const call = await signUp(page, 'counting')
   const today = dayKey()
   const finished = { status: 'read', startedOn: today, finishedOn: today }
@@ -41,7 +41,7 @@ road('a reader looks at a month, narrows it, compares the year and takes a pictu
   expect((await download).suggestedFilename()).toBe('ruvo-vergelijking-story.png')
 })
 
-road('years that are being chosen over New Year turn with it', async ({ page }) => {
+e2e('years that are being chosen over New Year turn with it', async ({ page }) => {
   await signUp(page, 'countdown')
   const year = new Date().getFullYear()
   await page.clock.install({ time: new Date(year - 1, 11, 31, 23, 50) })

@@ -1,7 +1,7 @@
 import type { BrowserContext } from 'playwright-core'
 import { expect } from 'vitest'
 import { addBook, signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
 /** Notes what moves once the launch layer has gone, and by how much. */
 const watchMoves = `
@@ -33,7 +33,7 @@ async function movesOf(context: BrowserContext, path: string) {
   return moves
 }
 
-road('on tablets nothing moves aside for what arrives late', async ({ page }) => {
+e2e('on tablets nothing moves aside for what arrives late', async ({ page }) => {
   const call = await signUp(page, 'stillness')
   const { book } = await addBook(call, 'Emma', { status: 'reading' })
   await call('PUT', '/privacy/shelves', { shelf: 'reading', level: 'everyone' })

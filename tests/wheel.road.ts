@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { dayKey } from '@/utils/dates/days'
 import { signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
 const today = dayKey()
 
@@ -27,7 +27,7 @@ const underPin = (page: Page, count: number) => page.getByRole('img', { name: /^
     return { slice: Math.floor(turn * slices) + 1, colour: [...colour ?? []] }
   }, count)
 
-road('the wheel rests at the book that it announces, however many there are', async ({ page }) => {
+e2e('the wheel rests at the book that it announces, however many there are', async ({ page }) => {
   const { book } = await openWheel(page, 'spinner')
   let count = 0
   const red = (index: number) => index * 4 % 256
@@ -49,7 +49,7 @@ road('the wheel rests at the book that it announces, however many there are', as
   }
 })
 
-road('a card asks for a book, the reader chooses it and begins', async ({ page }) => {
+e2e('a card asks for a book, the reader chooses it and begins', async ({ page }) => {
   const { call, book } = await openWheel(page, 'fortune')
   await page.goto('/shelf/wheel')
   await page.getByTestId('wheel-mode-tarot').click()

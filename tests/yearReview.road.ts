@@ -1,9 +1,9 @@
 import { expect } from 'vitest'
 import { dayKey } from '@/utils/dates/days'
 import { addBook, signUp } from './support/reader'
-import { road } from './support/road'
+import { e2e } from './support/road'
 
-road('a reader leafs through the year and takes a page of it along', async ({ page }) => {
+e2e('a reader leafs through the year and takes a page of it along', async ({ page }) => {
   const call = await signUp(page, 'looking.back')
   const [today, year] = [dayKey(), dayKey().slice(0, 4)]
   await addBook(call, 'Dracula', { status: 'read', startedOn: today, finishedOn: today })

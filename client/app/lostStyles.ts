@@ -1,7 +1,7 @@
 import { promiseTimeout } from '@vueuse/core'
 
 /** So long the launch layer hides an app without styles, in milliseconds. */
-const patience = 10_000
+const timeoutMs = 10_000
 
 const isStyled = () => getComputedStyle(document.documentElement).getPropertyValue('--tap') !== ''
 
@@ -19,4 +19,4 @@ async function fetchLostStyles() {
 }
 
 /** Settles when the app has its styles, or has to do without for now. */
-export const stylesSettled = () => Promise.race([fetchLostStyles(), promiseTimeout(patience)])
+export const stylesSettled = () => Promise.race([fetchLostStyles(), promiseTimeout(timeoutMs)])

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
   answerMissed, apiAssetUrl, apiBlob, apiRequest, changeTaken, onlineAgain, serverAnswered, setApiBase, setNativeClient,
-  setSessionToken, signInRefused,
+  setSessionToken, sessionExpired,
 } from './api'
 
 const fetch = vi.fn<typeof globalThis.fetch>()
@@ -70,7 +70,7 @@ test.for([
   ['a proxy with a fault', '<h1>Sorry</h1>', 500, { status: 500, code: 'unknown' }],
 ] as const)('%s doesn\'t speak for the server', async ([, body, status, failure]) => {
   const heard = vi.fn()
-  const hooks = [serverAnswered.on(heard), changeTaken.on(heard), signInRefused.on(heard)]
+  const hooks = [serverAnswered.on(heard), changeTaken.on(heard), sessionExpired.on(heard)]
   const calls = [() => apiRequest('/me/email', { method: 'POST', body: {} }), () => apiBlob('/me/export')]
   for (const call of calls) {
     fetch.mockResolvedValueOnce(new Response(body, { status, headers: page }))

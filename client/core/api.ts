@@ -17,10 +17,10 @@ export class ApiError extends Error {
 }
 
 /** There is no such thing, or no longer. */
-export const isGone = (error: unknown) => error instanceof ApiError && error.code === 'not_found'
+export const isNotFound = (error: unknown) => error instanceof ApiError && error.code === 'not_found'
 
 /** Nobody knows whether the server has done what it was asked: the answer, or the question, got lost. */
-export const isUnanswered = (error: unknown) => error instanceof ApiError && error.code === 'offline'
+export const isNetworkError = (error: unknown) => error instanceof ApiError && error.code === 'offline'
 
 let apiBase = ''
 let nativeClient = false
@@ -51,7 +51,7 @@ export const serverAnswered = createEventHook<void>()
 export const answerMissed = createEventHook<void>()
 
 /** The server could not say now what it was asked, though there is such a thing. */
-export const answerPutOff = createEventHook<void>()
+export const serverFailed = createEventHook<void>()
 
 /** The device has a connection again. What was asked over the former one may never be answered. */
 export const onlineAgain = createEventHook<void>()
@@ -60,12 +60,12 @@ export const onlineAgain = createEventHook<void>()
 export const changeTaken = createEventHook<void>()
 
 /** The server no longer knows who is calling. */
-export const signInRefused = createEventHook<void>()
+export const sessionExpired = createEventHook<void>()
 
 let reader = 0
 
 /** Another reader sits down: whatever was asked for the former one is never answered. */
-export const dropAnswersOnTheWay = () => { reader++ }
+export const abandonPendingCalls = () => { reader++ }
 
 /** Settles only while the same reader is there, so that neither answers nor roll-backs touch the next one's screen. */
 function forThisReader<Answer>(request: Promise<Answer>): Promise<Answer> {
@@ -79,10 +79,10 @@ function forThisReader<Answer>(request: Promise<Answer>): Promise<Answer> {
 }
 
 /** In a tunnel a connection dies without a word, and a page would wait on when there has long been another. */
-const usualPatience = 30_000
+const defaultTimeoutMs = 30_000
 
 /** For what keeps the server busy, such as thousands of books. */
-export const longPatience = 600_000
+export const longTimeoutMs = 600_000
 
 /** A big answer may take its time on a slow line. Whatever says nothing for so long in its middle has broken off. */
 const longestSilence = 10_000
@@ -92,24 +92,24 @@ export interface ApiOptions {
   /** Sent as JSON unless absent; `0`, `false` and `''` are bodies too. */
   body?: unknown
   /** How long the server may take to begin its answer, in milliseconds. Then the call fails as one without any. */
-  patience?: number
+  timeoutMs?: number
   /** Settles also when the reader has changed: for calls that belong to nobody, or check for themselves. */
-  anyReader?: boolean
+  survivesSignOut?: boolean
 }
 
 /** One JSON call to the server. Yields nothing for an answer without a body. */
-export function apiRequest<Answer = unknown>(path: string, { anyReader, ...options }: ApiOptions = {}) {
+export function apiRequest<Answer = unknown>(path: string, { survivesSignOut, ...options }: ApiOptions = {}) {
   const request = requestJson<Answer>(path, options)
-  return anyReader ? request : forThisReader(request)
+  return survivesSignOut ? request : forThisReader(request)
 }
 
-function requestJson<Answer>(path: string, { method = 'GET', body, patience }: ApiOptions) {
+function requestJson<Answer>(path: string, { method = 'GET', body, timeoutMs }: ApiOptions) {
   const hasBody = body !== undefined
   return send(path, {
     method,
     headers: { Accept: 'application/json', ...(hasBody && { 'Content-Type': 'application/json' }) },
     body: hasBody ? JSON.stringify(body) : undefined,
-    patience,
+    timeoutMs,
   }, received => {
     if (received.status === 204) return undefined as Answer
     return readJson(received) as Answer | null ?? unanswered()
@@ -118,7 +118,7 @@ function requestJson<Answer>(path: string, { method = 'GET', body, patience }: A
 
 /** Downloads a file from the server, which has no pages to give away. */
 export function apiBlob(path: string): Promise<Blob> {
-  return forThisReader(send(path, { method: 'GET', patience: longPatience }, ({ type, chunks }) =>
+  return forThisReader(send(path, { method: 'GET', timeoutMs: longTimeoutMs }, ({ type, chunks }) =>
     type.startsWith('text/html') ? unanswered() : new Blob(chunks, { type })))
 }
 
@@ -132,7 +132,7 @@ interface Sending {
   method: string
   headers?: Record<string, string>
   body?: string
-  patience?: number
+  timeoutMs?: number
 }
 
 /** An answer that is there to its end. */
@@ -146,10 +146,10 @@ interface Received {
 
 /** Something in between may answer in the server's place, such as the login page of a hotspot: that is no answer. */
 async function send<Answer>(
-  path: string, { headers, patience = usualPatience, ...init }: Sending, read: (received: Received) => Answer,
+  path: string, { headers, timeoutMs = defaultTimeoutMs, ...init }: Sending, read: (received: Received) => Answer,
 ): Promise<Answer> {
   // A photo may take its time on a slow line, at a kilobyte a second.
-  const longest = patience + (init.body?.length ?? 0)
+  const longest = timeoutMs + (init.body?.length ?? 0)
   const received = await reach(`${apiBase}/api${path}`, {
     ...init,
     headers: { ...headers, 'X-Ruvo': '1', ...authHeaders() },
@@ -159,7 +159,7 @@ async function send<Answer>(
   }, longest)
 
   if (!received.ok) {
-    if (init.method === 'GET' && (received.status === 429 || received.status >= 500)) void answerPutOff.trigger()
+    if (init.method === 'GET' && (received.status === 429 || received.status >= 500)) void serverFailed.trigger()
     refuse(received)
   }
   const answer = read(received)
@@ -172,10 +172,10 @@ async function send<Answer>(
 let answeredUpTo = -Infinity
 
 /** Whoever only asks needn't wait on a line that has died; a change might be made twice. */
-async function reach(url: string, init: RequestInit, patience: number, isLastTry = false): Promise<Received> {
+async function reach(url: string, init: RequestInit, timeoutMs: number, isLastTry = false): Promise<Received> {
   const asked = performance.now()
   const limit = new AbortController()
-  let timer = setTimeout(() => limit.abort(), patience)
+  let timer = setTimeout(() => limit.abort(), timeoutMs)
   const waitOn = () => {
     clearTimeout(timer)
     timer = setTimeout(() => limit.abort(), longestSilence)
@@ -192,10 +192,10 @@ async function reach(url: string, init: RequestInit, patience: number, isLastTry
     const { status, ok, headers } = response
     return { status, ok, type: headers.get('Content-Type') ?? '', chunks: await readToEnd(response, waitOn) }
   } catch {
-    if (isAskedAnew) return reach(url, init, patience)
+    if (isAskedAnew) return reach(url, init, timeoutMs)
     // Only its own connection had died: those who asked later were answered, so there is a line.
     const isOvertaken = limit.signal.aborted && asked < answeredUpTo
-    return isOvertaken && init.method === 'GET' && !isLastTry ? reach(url, init, patience, true) : unanswered()
+    return isOvertaken && init.method === 'GET' && !isLastTry ? reach(url, init, timeoutMs, true) : unanswered()
   } finally {
     clearTimeout(timer)
     off()
@@ -224,7 +224,7 @@ function refuse(received: Received): never {
     throw new ApiError(status, 'unknown')
   }
   void serverAnswered.trigger()
-  if (refusal.code === 'unauthorized') void signInRefused.trigger()
+  if (refusal.code === 'unauthorized') void sessionExpired.trigger()
   throw new ApiError(status, refusal.code, refusal.field)
 }
 

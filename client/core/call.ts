@@ -20,7 +20,7 @@ type Arguments<Parts> = Partial<Parts> extends Input<Parts>
   ? [input?: Input<Parts> & Waiting]
   : [input: Input<Parts> & Waiting]
 
-type Waiting = Pick<ApiOptions, 'anyReader' | 'patience'>
+type Waiting = Pick<ApiOptions, 'survivesSignOut' | 'timeoutMs'>
 
 interface Given extends Waiting {
   params?: Record<string, string | number>

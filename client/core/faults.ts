@@ -1,5 +1,5 @@
 import { logCrash } from './crashLog'
-import { isMissingCode } from './missingCode'
+import { isChunkLoadError } from './missingCode'
 
 const reported = new WeakSet<object>()
 
@@ -9,7 +9,7 @@ const reported = new WeakSet<object>()
  * Yields whether it was one.
  */
 export function reportFault(thrown: unknown): boolean {
-  if (isMissingCode(thrown)) return false
+  if (isChunkLoadError(thrown)) return false
   if (typeof thrown === 'object' && thrown !== null) {
     if ('code' in thrown) return false
     if (reported.has(thrown)) return true
@@ -21,6 +21,6 @@ export function reportFault(thrown: unknown): boolean {
 }
 
 /** For what is done on the side, where a failure is nobody's concern: `await load().catch(ignoreRefusal) ?? []`. */
-export function ignoreRefusal(thrown: unknown): undefined {
+export function ignoreApiError(thrown: unknown): undefined {
   reportFault(thrown)
 }

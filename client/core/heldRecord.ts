@@ -1,5 +1,5 @@
 import { answersInOrder, freshAnswers } from './latest'
-import { oneByOne } from './oneByOne'
+import { serialQueue } from './oneByOne'
 import { OptimisticSequencer } from './optimisticSequencer'
 import { patchOptimistically } from './patchOptimistically'
 
@@ -10,9 +10,9 @@ import { patchOptimistically } from './patchOptimistically'
  */
 export function heldRecord<Told extends object>(shown: { value: Told | null }, assumed = { value: {} as Told }) {
   const changes = new OptimisticSequencer<Told>()
-  const inOrder = oneByOne()
-  const { ask, outdate } = freshAnswers()
-  const takeTurn = answersInOrder()
+  const inOrder = serialQueue()
+  const { ask, invalidate } = freshAnswers()
+  const startCall = answersInOrder()
 
   const current = {
     get value() { return shown.value ?? assumed.value },
@@ -22,7 +22,7 @@ export function heldRecord<Told extends object>(shown: { value: Told | null }, a
   async function load(request: () => Promise<Told>): Promise<Told> {
     let isNews = () => true
     const answer = await ask(() => {
-      isNews = takeTurn()
+      isNews = startCall()
       return request()
     })
     if (!isNews()) return shown.value ?? answer
@@ -31,9 +31,9 @@ export function heldRecord<Told extends object>(shown: { value: Told | null }, a
 
   /** Shows a change at once. When it fails, only what no newer one has touched is taken back. */
   const change = <Answer extends Partial<Told> | void>(fields: Partial<Told>, send: () => Promise<Answer>) =>
-    patchOptimistically(changes, current, fields, () => inOrder(send).finally(outdate))
+    patchOptimistically(changes, current, fields, () => inOrder(send).finally(invalidate))
 
-  return { load, change, outdate }
+  return { load, change, invalidate }
 }
 
 export type HeldRecord<Told extends object> = ReturnType<typeof heldRecord<Told>>

@@ -1,8 +1,8 @@
 /**
  * Lets only the newest of overlapping calls apply its answer. Each call begins by taking a turn,
- * and asks it after every wait: `const isNewest = takeTurn()`.
+ * and asks it after every wait: `const isNewest = startCall()`.
  */
-export function latestCall() {
+export function latestOnly() {
   let newest = 0
   return () => {
     const turn = ++newest
@@ -13,7 +13,7 @@ export function latestCall() {
 /**
  * Lets answers to the same question apply in the order in which it was asked: one that a later answer has overtaken
  * doesn't, but should the latest call fail, an earlier one still counts. Asked once, when the answer is there:
- * `const isNews = takeTurn()`.
+ * `const isNews = startCall()`.
  */
 export function answersInOrder() {
   let asked = 0
@@ -30,7 +30,7 @@ export function answersInOrder() {
 
 /**
  * For loads that a change can overtake: an answer asked for before the change and arriving after it is out of date, and
- * asked for anew. Whoever makes such a change calls `outdate()` when the server has dealt with it.
+ * asked for anew. Whoever makes such a change calls `invalidate()` when the server has dealt with it.
  */
 export function freshAnswers() {
   let changes = 0
@@ -40,7 +40,7 @@ export function freshAnswers() {
     const answer = await load()
     return known === changes ? answer : ask(load)
   }
-  return { ask, outdate: () => { changes++ } }
+  return { ask, invalidate: () => { changes++ } }
 }
 
 export type FreshAnswers = ReturnType<typeof freshAnswers>

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createApp, defineComponent, h, shallowRef } from 'vue'
 import { parseEventStream } from '@/utils/browser/eventStream'
-import { signInRefused } from './api'
+import { sessionExpired } from './api'
 import { onStreamChanged, onStreamRefresh, useLiveStream, type StreamHandlers } from './liveStream'
 
 interface Connection {
@@ -125,7 +125,7 @@ test('a line that breaks after every greeting is tried ever more patiently, unti
 
 test('whoever was signed out from elsewhere hears of it at once', async () => {
   const refused = vi.fn()
-  const { off } = signInRefused.on(refused)
+  const { off } = sessionExpired.on(refused)
   listen()
   await connections[0]?.end()
   expect(refused).not.toHaveBeenCalled()

@@ -2,7 +2,7 @@ import { createEventHook, useEventListener } from '@vueuse/core'
 import { onBeforeMount, onUnmounted, readonly, ref } from 'vue'
 import type { ChatMessage, Id, LiveUpdate } from '@contract/records'
 import { parseEventStream } from '@/utils/browser/eventStream'
-import { authHeaders, credentialsMode, getApiBase, serverAnswered, signInRefused } from './api'
+import { authHeaders, credentialsMode, getApiBase, serverAnswered, sessionExpired } from './api'
 import { forgetLaunchLoads } from './launchLoads'
 
 // What friends do reaches the app over one long answer of the server, as long as a page listens: home, and those of
@@ -118,7 +118,7 @@ async function* receiveEvents(own: AbortController) {
     cache: 'no-store',
     signal,
   }))
-  if (response?.status === 401) void signInRefused.trigger()
+  if (response?.status === 401) void sessionExpired.trigger()
   if (!response?.ok || !response.body) return
 
   const reader = response.body.getReader()

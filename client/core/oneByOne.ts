@@ -1,5 +1,5 @@
 /** Sends writes in the order in which they were made, each when the one before has been answered. */
-export function oneByOne() {
+export function serialQueue() {
   let last: Promise<unknown> | null = null
 
   return <Answer>(send: () => Promise<Answer>): Promise<Answer> => {

@@ -3,9 +3,9 @@ import type { Calls } from '@contract/calls'
 import type { Id, Instant, ProgressResult, SessionResult } from '@contract/records'
 import { readStored, readText, storedKeys, writeStored } from '@/utils/browser/storage'
 import { parseDayKey } from '@/utils/dates/days'
-import { ApiError, isGone, isUnanswered } from './api'
+import { ApiError, isNotFound, isNetworkError } from './api'
 import { call } from './call'
-import { oneByOne } from './oneByOne'
+import { serialQueue } from './oneByOne'
 
 // What was read stays on the device until the server has confirmed it. A session does so apart from the timer's own
 // state: so the next one of the same book can begin before this one has arrived.
@@ -31,11 +31,11 @@ interface KeptReading {
 const keyPrefix = 'ruvo.unsent.'
 
 /** How long an answer may take, in milliseconds. */
-const patience = 10_000
+const timeoutMs = 10_000
 /** So long, in milliseconds, typed progress waits for a session: something in between may let through all but that. */
 const longestWait = 86_400_000
 
-export function keepReading(readerId: Id, reading: SentReading) {
+export function storeUnsent(readerId: Id, reading: SentReading) {
   writeStored(keyPrefix + reading.id, { readerId, reading } satisfies KeptReading)
 }
 
@@ -72,7 +72,7 @@ export function nextSave(): number {
  * for which the reader no longer waits.
  */
 export function outbox(take: (result: ProgressResult | SessionResult, readerId: Id) => void) {
-  const inOrder = oneByOne()
+  const inOrder = serialQueue()
   /** The last sending of each, while it has no answer or when it was refused: it isn't sent once more. */
   const sent = new Map<Id, { body: string, answer: Promise<ProgressResult> }>()
   /** Those that got another answer than a yes: nothing waits for them. */
@@ -111,18 +111,18 @@ export function outbox(take: (result: ProgressResult | SessionResult, readerId: 
       forget()
       take(result, readerId)
     }, error => {
-      if (!isUnanswered(error)) turnedDown.add(reading.id)
+      if (!isNetworkError(error)) turnedDown.add(reading.id)
       if (!isRefused(error)) settle()
       // A session that is refused may get another end page. Progress goes back to what it was.
-      if (isGone(error) || (isRefused(error) && !isSession(reading))) forget()
+      if (isNotFound(error) || (isRefused(error) && !isSession(reading))) forget()
     })
     return answer
   }
 
   return async function sendReading(readerId: Id, reading: SentReading): Promise<ProgressResult> {
-    keepReading(readerId, reading)
+    storeUnsent(readerId, reading)
     // Others may be on their way before it, and the reader waits no longer for that.
-    const tooLate = promiseTimeout(patience, true).catch(() => { throw new ApiError(0, 'offline') })
+    const tooLate = promiseTimeout(timeoutMs, true).catch(() => { throw new ApiError(0, 'offline') })
     return Promise.race([send(readerId, reading), tooLate as Promise<never>])
   }
 }
@@ -133,13 +133,13 @@ const typedEarlier = ({ at }: SentProgress) => Date.now() - Date.parse(at) < jus
 
 /** The server counts each id once, so what is given up can be sent again. */
 const post = (reading: SentReading): Promise<ProgressResult> => isSession(reading)
-  ? call('POST /sessions', { body: reading, patience })
+  ? call('POST /sessions', { body: reading, timeoutMs })
   : call('POST /library/:id/progress', {
-      params: { id: reading.userBookId }, body: { ...reading, at: typedEarlier(reading) }, patience,
+      params: { id: reading.userBookId }, body: { ...reading, at: typedEarlier(reading) }, timeoutMs,
     })
 
 /** The server can't take it as it is: sent again, it would be refused again. What stands in between gives no code. */
 const isRefused = (error: unknown) => error instanceof ApiError && error.status === 400 && error.code !== 'unknown'
 
 /** It couldn't be saved for now, and is sent again by itself. */
-export const isKept = (error: unknown) => !isRefused(error) && !isGone(error)
+export const willBeRetried = (error: unknown) => !isRefused(error) && !isNotFound(error)

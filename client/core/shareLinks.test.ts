@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import {
-  handOnWay, parseDeepLink, publicCasePath, publicCaseUrls, rememberInvitation, rememberReturnTo, takeReturnTo,
-  takeUpWay, takeWayOn,
+  saveRedirectForOtherTab, parseDeepLink, publicCasePath, publicCaseUrls, rememberInvitation, rememberReturnTo, takeReturnTo,
+  restoreRedirect, takeRedirect,
 } from './shareLinks'
 
 const token = 'abcDEF1234567890abcDEF'
@@ -27,31 +27,31 @@ test('the way back leads to a shared bookcase only, and once', () => {
 
 test('whoever came by an invitation, a shared book, or the link of a club or a mail is led there, once', () => {
   for (const path of ['/v/ada', '/book/1', '/home', '/v/ada/more', '//elsewhere.example']) rememberInvitation(path)
-  expect([takeWayOn(), takeWayOn()]).toEqual(['/book/1', null])
+  expect([takeRedirect(), takeRedirect()]).toEqual(['/book/1', null])
 
   for (const path of ['/buddy/club/1', '/buddy/read/1', '/buddy/find']) {
     rememberInvitation(path)
-    expect(takeWayOn()).toBe(path)
+    expect(takeRedirect()).toBe(path)
   }
 
   rememberInvitation('/v/ada')
   rememberReturnTo(publicCasePath(token))
-  expect([takeWayOn(), takeWayOn()], 'the bookcase that they left comes first').toEqual([`/k/${token}`, null])
+  expect([takeRedirect(), takeRedirect()], 'the bookcase that they left comes first').toEqual([`/k/${token}`, null])
 })
 
 test('the way on goes along to the tab in which a new password is chosen', () => {
   rememberInvitation('/v/ada')
-  handOnWay()
-  expect(takeWayOn(), 'whoever remembers the password after all goes on here').toBe('/v/ada')
-  takeUpWay()
-  expect(takeWayOn()).toBe('/v/ada')
+  saveRedirectForOtherTab()
+  expect(takeRedirect(), 'whoever remembers the password after all goes on here').toBe('/v/ada')
+  restoreRedirect()
+  expect(takeRedirect()).toBe('/v/ada')
 
   rememberInvitation('/v/ada')
-  handOnWay()
-  takeWayOn()
-  handOnWay()
-  takeUpWay()
-  expect(takeWayOn(), 'an older way is forgotten').toBeNull()
+  saveRedirectForOtherTab()
+  takeRedirect()
+  saveRedirectForOtherTab()
+  restoreRedirect()
+  expect(takeRedirect(), 'an older way is forgotten').toBeNull()
 })
 
 test('only a public bookcase opens the phone app', () => {

@@ -63,7 +63,7 @@ export function rememberInvitation(path: string) {
 }
 
 /** Where the link leads by which somebody came here who has just signed up or in, given once. */
-export function takeWayOn(): string | null {
+export function takeRedirect(): string | null {
   const invitation = takeFromTab(invitedKey)
   return takeReturnTo() ?? (invitation && isInvitation(invitation) ? invitation : null)
 }
@@ -77,13 +77,13 @@ function rememberWayOn(path: string | null) {
 const handedOnKey = 'ruvo.wayOn'
 
 /** Whoever has forgotten their password goes on in another tab, by the link in a mail. */
-export function handOnWay() {
-  const path = takeWayOn()
+export function saveRedirectForOtherTab() {
+  const path = takeRedirect()
   rememberWayOn(path)
   writeText(handedOnKey, path)
 }
 
-export function takeUpWay() {
+export function restoreRedirect() {
   rememberWayOn(readText(handedOnKey))
   writeText(handedOnKey, null)
 }

@@ -49,5 +49,5 @@ export const rememberReader = (id: string | null) => writeStored(readerKey, id)
 const signOutKey = 'ruvo.signOut'
 
 /** A browser's cookie outlives a sign-out that the server never heard of: until it has, nobody is signed in. */
-export const signOutIsUntold = () => readStored(signOutKey) !== null
-export const markSignOutUntold = (untold: boolean) => writeStored(signOutKey, untold || null)
+export const isSignOutPending = () => readStored(signOutKey) !== null
+export const setSignOutPending = (untold: boolean) => writeStored(signOutKey, untold || null)

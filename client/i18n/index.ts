@@ -1,3 +1,3 @@
-export { freeKey, type MessageKey } from '@/locales/keys'
+export { dynamicKey, type MessageKey } from '@/locales/keys'
 export { localeList, resolveLocale, supportedLocales, type Locale } from './locales'
 export { i18n, languageSettled, loadFallbackTexts, translator, useTranslate } from './translator'

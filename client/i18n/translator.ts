@@ -3,7 +3,7 @@ import { computed, markRaw, type ComputedRef } from 'vue'
 import { createI18n } from 'vue-i18n'
 import type { MessageKey } from '@/locales/keys'
 import { typedNumber } from '@/utils/texts/numbers'
-import { setApart } from '@/utils/texts/setApart'
+import { isolateBidi } from '@/utils/texts/setApart'
 import { loadMessages } from './catalogs'
 import { defaultLocale, type Locale } from './locales'
 import { frenchPluralRule, polishPluralRule } from './plural'
@@ -45,7 +45,7 @@ const t: Translate = (key, values: TextValues | number = {}, count?: number): st
 }
 
 const allApart = (values: TextValues): TextValues => Object.fromEntries(Object.entries(values).map(([name, value]) =>
-  [name, typeof value === 'string' ? setApart(value) : value]))
+  [name, typeof value === 'string' ? isolateBidi(value) : value]))
 
 /** What a language never parts at the end of a line. */
 const tied: Partial<Record<Locale, (text: string) => string>> = {

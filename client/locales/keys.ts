@@ -38,4 +38,4 @@ export type MessageKey =
  * For a key that ends in a word of the server. Where words may be missing for it, ask `te`; only codes below `errors.`
  * always have a text.
  */
-export const freeKey = (key: string) => key as MessageKey
+export const dynamicKey = (key: string) => key as MessageKey

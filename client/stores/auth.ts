@@ -2,14 +2,14 @@ import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import type { Calls } from '@contract/calls'
 import type { CurrentUser, SignedIn, UserSettings } from '@contract/records'
-import { ApiError, dropAnswersOnTheWay, isUnanswered, setSessionToken } from '@/core/api'
+import { ApiError, abandonPendingCalls, isNetworkError, setSessionToken } from '@/core/api'
 import { call } from '@/core/call'
 import { freshAnswers } from '@/core/latest'
 import { dedupeDuringLaunch, forgetLaunchLoads } from '@/core/launchLoads'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { keepRecentSearches } from '@/core/recentSearches'
 import {
-  forgetSessionToken, lastReader, markSignOutUntold, rememberReader, saveSessionToken, signOutIsUntold,
+  forgetSessionToken, lastReader, setSignOutPending, rememberReader, saveSessionToken, isSignOutPending,
 } from '@/core/signIn'
 import { readerChanged } from './channel'
 
@@ -23,7 +23,7 @@ export interface Registration {
 export type ProfileChange = Calls['PATCH /me']['body']
 
 /** Who leaves doesn't wait longer for the server to hear of it, in milliseconds: it can be told later. */
-const leavePatience = 5000
+const signOutTimeoutMs = 5000
 
 /** Who is signed in. */
 export const useAuthStore = defineStore('auth', () => {
@@ -35,10 +35,10 @@ export const useAuthStore = defineStore('auth', () => {
   const unrecognised = ref(false)
 
   /** The answer to a deletion got lost: that the session has ended tells that the account was deleted. */
-  const deletionUntold = ref(false)
+  const isDeletionUnconfirmed = ref(false)
 
   let patches = new OptimisticSequencer<UserSettings>()
-  const { ask, outdate } = freshAnswers()
+  const { ask, invalidate } = freshAnswers()
   /** Moves on with every sign-in and sign-out: what `/me` answered before no longer counts. */
   let turn = 0
 
@@ -56,12 +56,12 @@ export const useAuthStore = defineStore('auth', () => {
     me.value = null
     if (former) clearDesk()
     // Only with it can the server still be told which session has ended.
-    if (!signOutIsUntold()) await forgetToken()
+    if (!isSignOutPending()) await forgetToken()
   }
 
   /** Nothing of the former reader stays: not what the stores hold, nor what is still on its way. */
   function clearDesk() {
-    dropAnswersOnTheWay()
+    abandonPendingCalls()
     forgetLaunchLoads()
     // They stand on the device, whether anybody has opened the search yet or not.
     keepRecentSearches([])
@@ -74,8 +74,8 @@ export const useAuthStore = defineStore('auth', () => {
     return dedupeDuringLaunch('me', async () => {
       const asked = turn
       try {
-        if (signOutIsUntold()) await tellSignOut()
-        const user = await ask(() => call('GET /me', { anyReader: true }))
+        if (isSignOutPending()) await sendSignOut()
+        const user = await ask(() => call('GET /me', { survivesSignOut: true }))
         if (asked === turn) welcome(withChanges(user))
       } catch (fault) {
         if (asked !== turn) return me.value
@@ -97,24 +97,24 @@ export const useAuthStore = defineStore('auth', () => {
     return { ...user, settings: patches.refresh(me.value.settings, user.settings) }
   }
 
-  const register = (body: Registration) => signIn(() => call('POST /auth/register', { body, anyReader: true }))
+  const register = (body: Registration) => signIn(() => call('POST /auth/register', { body, survivesSignOut: true }))
   const login = (login: string, password: string) =>
-    signIn(() => call('POST /auth/login', { body: { login, password }, anyReader: true }))
+    signIn(() => call('POST /auth/login', { body: { login, password }, survivesSignOut: true }))
 
   async function signIn(send: () => Promise<SignedIn>) {
     // Told of it later, the server would end the new session.
-    if (signOutIsUntold()) await tellSignOut()
+    if (isSignOutPending()) await sendSignOut()
     const user = await takeTokenFromAnswer(await send())
     turn++
-    deletionUntold.value = false
+    isDeletionUnconfirmed.value = false
     loaded.value = true
     return welcome(user)
   }
 
   async function logout() {
-    markSignOutUntold(true)
+    setSignOutPending(true)
     try {
-      await tellSignOut()
+      await sendSignOut()
     } finally {
       await forgetSession()
     }
@@ -122,9 +122,9 @@ export const useAuthStore = defineStore('auth', () => {
 
   /** All wait for the same call: a second one could end the session of whoever signs in after the first. */
   let telling: Promise<void> | null = null
-  const tellSignOut = () => telling ??= (async () => {
-    await call('POST /auth/logout', { anyReader: true, patience: leavePatience })
-    markSignOutUntold(false)
+  const sendSignOut = () => telling ??= (async () => {
+    await call('POST /auth/logout', { survivesSignOut: true, timeoutMs: signOutTimeoutMs })
+    setSignOutPending(false)
     await forgetToken()
   })().finally(() => { telling = null })
 
@@ -136,7 +136,7 @@ export const useAuthStore = defineStore('auth', () => {
 
   async function deleteAccount(password: string) {
     await call('POST /me/delete', { body: { password } }).catch(fault => {
-      deletionUntold.value ||= isUnanswered(fault)
+      isDeletionUnconfirmed.value ||= isNetworkError(fault)
       throw fault
     })
     // The server has ended all sessions. On a phone the key store takes longer than the reader, who is gone at once.
@@ -149,7 +149,7 @@ export const useAuthStore = defineStore('auth', () => {
     const { id, before } = patches.begin(me.value.settings, patch)
     Object.assign(me.value.settings, patch)
     try {
-      const answer = await call('PATCH /me/settings', { body: patch }).finally(outdate)
+      const answer = await call('PATCH /me/settings', { body: patch }).finally(invalidate)
       if (me.value) me.value.settings = patches.resolve(id, me.value.settings, answer)
     } catch (fault) {
       if (me.value) me.value.settings = patches.reject(id, me.value.settings, before)
@@ -161,14 +161,14 @@ export const useAuthStore = defineStore('auth', () => {
 
   /** A change that the server answers with the reader. The settings have a call of their own. */
   async function changeMe(change: Promise<CurrentUser>) {
-    const user = await change.finally(outdate)
+    const user = await change.finally(invalidate)
     me.value = { ...user, settings: me.value?.settings ?? user.settings }
     return me.value
   }
 
   return {
-    me, loaded, signedIn, settings, unrecognised, deletionUntold,
-    load, register, login, logout, tellSignOut, forgetSession, deleteAccount, patchSettings, patchProfile, changeMe,
+    me, loaded, signedIn, settings, unrecognised, deletionUntold: isDeletionUnconfirmed,
+    load, register, login, logout, tellSignOut: sendSignOut, forgetSession, deleteAccount, patchSettings, patchProfile, changeMe,
   }
 })
 

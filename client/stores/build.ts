@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import type { BuildInfo } from '@/core/runtimeConfig'
 
 export interface VersionInfo {
@@ -27,7 +27,7 @@ export const useBuildStore = defineStore('build', () => {
   const loaded = ref(false)
 
   async function load(build: BuildInfo) {
-    server.value = await call('GET /version', { anyReader: true }).catch(ignoreRefusal) ?? null
+    server.value = await call('GET /version', { survivesSignOut: true }).catch(ignoreApiError) ?? null
     check.value = contractCheck(build, server.value)
     loaded.value = true
   }

@@ -6,7 +6,7 @@ import type { Id } from '@contract/records'
 import { call } from '@/core/call'
 import { dayKey } from '@/utils/dates/days'
 import { booksChanged, readerChanged } from './channel'
-import { sendOnce } from './sendOnce'
+import { withIdempotencyKey } from './sendOnce'
 import { serverRecord } from './serverRecord'
 import { useUiStore } from './ui'
 
@@ -14,7 +14,7 @@ import { useUiStore } from './ui'
 export const useChallengesStore = defineStore('challenges', () => {
   const ui = useUiStore()
   const overview = serverRecord(() => call('GET /challenges', { query: { today: dayKey() } }))
-  booksChanged.on(overview.outdate)
+  booksChanged.on(overview.invalidate)
   /** What is being started, such as `abc` or `bingo:season`. */
   const starting = ref<string | null>(null)
   readerChanged.on(() => { starting.value = null })
@@ -23,7 +23,7 @@ export const useChallengesStore = defineStore('challenges', () => {
   /** While the reader looks at them. */
   const refresh = () => overview.load().then(() => {}, ui.refreshError)
 
-  const begin = sendOnce((id, body: Omit<Calls['POST /challenges']['body'], 'id'>) =>
+  const begin = withIdempotencyKey((id, body: Omit<Calls['POST /challenges']['body'], 'id'>) =>
     call('POST /challenges', { body: { id, ...body } }))
 
   /** Yields the id of the new challenge; null when there is none. */

@@ -20,7 +20,7 @@ export const personBlocked = createEventHook<Id>()
 export const booksImported = createEventHook<void>()
 
 /** Another language, or other topics to avoid: books that were found before are told of as they were. */
-export const booksRetold = createEventHook<void>()
+export const bookTextsChanged = createEventHook<void>()
 
 export interface RemovedBook {
   userBookId: string
@@ -48,7 +48,7 @@ export interface MarkedWork {
 }
 
 /** A work has another place with the reader: lists of works show it. */
-export const workMarked = createEventHook<MarkedWork>()
+export const workStatusChanged = createEventHook<MarkedWork>()
 
 export interface MovedBook {
   book: UserBook
@@ -57,4 +57,4 @@ export interface MovedBook {
 }
 
 /** The status of a book differs from what was known, also when a change of it is taken back. */
-export const bookMoved = createEventHook<MovedBook>()
+export const bookStatusChanged = createEventHook<MovedBook>()

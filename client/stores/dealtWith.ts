@@ -6,7 +6,7 @@ import { readerChanged } from './channel'
  * a record arrives that knows of it, which can only be once the server has heard: then `told()` is called. An answer
  * that fails brings back its own, and no other.
  */
-export function dealtWith(outdate: () => void) {
+export function optimisticRemoval(invalidate: () => void) {
   /** Whether the server has heard. */
   const answered = shallowReactive(new Map<string, boolean>())
   readerChanged.on(() => answered.clear())
@@ -20,7 +20,7 @@ export function dealtWith(outdate: () => void) {
       throw error
     }
     answered.set(key, true)
-    outdate()
+    invalidate()
   }
 
   function told() {

@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import type { BestsellerLists, DiscoverPage } from '@contract/records'
 import { fakeServer, settled } from '@/testing/fakeServer'
-import { bookRemoved, booksRetold, readerChanged } from './channel'
+import { bookRemoved, bookTextsChanged, readerChanged } from './channel'
 import { useDiscoverStore } from './discover'
 import { useUiStore } from './ui'
 
@@ -116,7 +116,7 @@ test('after a change of language no old titles show while the new ones load', as
   fakeServer({ 'GET /discover?season=winter&lang=en': { tbrCount: 1, bestsellers: null } })
   const discover = useDiscoverStore()
   await discover.load('', 'winter')
-  await booksRetold.trigger()
+  await bookTextsChanged.trigger()
   void discover.load('', 'winter')
   expect(discover.pages).toEqual({})
 })

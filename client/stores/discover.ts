@@ -2,17 +2,17 @@ import { defineStore } from 'pinia'
 import { reactive, ref } from 'vue'
 import type { DiscoverMood, DismissKind, Season } from '@contract/keys'
 import type { BestsellerLists, Book, DiscoverPage, DiscoverWhy, Id } from '@contract/records'
-import { isGone } from '@/core/api'
+import { isNotFound } from '@/core/api'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { patchOptimistically } from '@/core/patchOptimistically'
 import { translator } from '@/i18n'
 import {
-  bookRemoved, booksChanged, booksRetold, personBlocked, readerChanged, workMarked, type MarkedWork,
+  bookRemoved, booksChanged, bookTextsChanged, personBlocked, readerChanged, workStatusChanged, type MarkedWork,
 } from './channel'
 import { useLibraryStore } from './library'
-import { sendAgain } from './sendOnce'
+import { retryOnce } from './sendOnce'
 import { serverRecord, serverRecords } from './serverRecord'
 import { useUiStore } from './ui'
 
@@ -44,13 +44,13 @@ export const useDiscoverStore = defineStore('discover', () => {
   const moving = new Set<Id>()
   let ratings = new OptimisticSequencer<typeof rated.value>()
 
-  booksChanged.on(pages.outdate)
-  booksChanged.on(bestsellers.outdate)
+  booksChanged.on(pages.invalidate)
+  booksChanged.on(bestsellers.invalidate)
   personBlocked.on(() => {
     pages.clear()
     why.value = {}
   })
-  booksRetold.on(() => {
+  bookTextsChanged.on(() => {
     pages.clear()
     bestsellers.clear()
     why.value = {}
@@ -64,7 +64,7 @@ export const useDiscoverStore = defineStore('discover', () => {
   async function load(mood: MoodChoice, season: Season, force = false): Promise<DiscoverPage> {
     const known = pages.values.value[mood]
     if (!known || force) return fetch(mood, season)
-    fetch(mood, season).catch(ignoreRefusal)
+    fetch(mood, season).catch(ignoreApiError)
     return known
   }
 
@@ -109,7 +109,7 @@ export const useDiscoverStore = defineStore('discover', () => {
   }
 
   bookRemoved.on(({ workId }) => { if (workId) delete added.value[workId] })
-  workMarked.on(showPlace)
+  workStatusChanged.on(showPlace)
 
   /** Keeps tips in step with the library, wherever the work was put on another shelf. */
   function showPlace(marked: MarkedWork) {
@@ -131,7 +131,7 @@ export const useDiscoverStore = defineStore('discover', () => {
       await (userBookId ? takeOffPile(workId, userBookId) : putOnPile(workId))
     } catch (error) {
       // Removed on another device: that is what the reader wants.
-      if (userBookId && isGone(error)) return
+      if (userBookId && isNotFound(error)) return
       if (userBookId) added.value[workId] = userBookId
       else delete added.value[workId]
       ui.apiError(error)
@@ -152,13 +152,13 @@ export const useDiscoverStore = defineStore('discover', () => {
     delete added.value[workId]
     const { status } = await library.get(userBookId, true)
     if (status === 'tbr') await library.remove(userBookId, workId)
-    else workMarked.trigger({ workId, status, userBookId })
+    else workStatusChanged.trigger({ workId, status, userBookId })
   }
 
   async function dismiss(workId: Id, kind: DismissKind) {
     hidden.value[workId] = true
     try {
-      await sendAgain(() => call('POST /discover/dismiss', { body: { workId, kind } }))
+      await retryOnce(() => call('POST /discover/dismiss', { body: { workId, kind } }))
       ui.toast(kind === 'less_like_this' ? 'discover.lessDone' : 'discover.hidden', 'info')
     } catch (error) {
       delete hidden.value[workId]
@@ -167,7 +167,7 @@ export const useDiscoverStore = defineStore('discover', () => {
   }
 
   async function rate(workId: Id, rating: number) {
-    const send = () => sendAgain(() => call('POST /discover/rate', { body: { workId, rating } }))
+    const send = () => retryOnce(() => call('POST /discover/rate', { body: { workId, rating } }))
     await patchOptimistically(ratings, rated, { [workId]: rating }, send).catch(ui.apiError)
   }
 

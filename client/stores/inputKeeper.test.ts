@@ -4,11 +4,11 @@ import { effectScope, ref } from 'vue'
 import type { CurrentUser } from '@contract/records'
 import { useAuthStore } from './auth'
 import { readerChanged } from './channel'
-import { inputKeeper } from './inputKeeper'
+import { restoreAfterSignIn } from './inputKeeper'
 
 test('what was being written when the session ended waits for its writer alone', async () => {
   setActivePinia(createPinia())
-  const keep = inputKeeper<string>()
+  const keep = restoreAfterSignIn<string>()
   const openPage = (id: string) => {
     useAuthStore().me = { id } as CurrentUser
     const [page, text] = [effectScope(), ref('')]

@@ -7,7 +7,7 @@ import { readerChanged } from './channel'
  * A session may end from another device while its reader is writing here. What stood on the page is there again when
  * the same reader has signed in and opens it; until then the app remembers it, and nothing is stored.
  */
-export function inputKeeper<Input>() {
+export function restoreAfterSignIn<Input>() {
   let left: { reader: Id, input: Input } | undefined
 
   return (input: Ref<Input>) => {

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { ApiError, onlineAgain } from '@/core/api'
 import { changedElsewhere } from './channel'
-import { useKeptFresh } from './keptFresh'
+import { useAutoRefetch } from './keptFresh'
 import { serverRecord, serverRecords } from './serverRecord'
 import { useUiStore } from './ui'
 
@@ -18,7 +18,7 @@ const open = (setup: () => unknown) => mount({ setup() { setup() }, render: () =
 test('a page is loaded anew after midnight, with its reader, the connection and news from elsewhere', async () => {
   vi.useFakeTimers({ now: new Date(2026, 1, 28, 23, 59) })
   const load = vi.fn()
-  open(() => useKeptFresh(load))
+  open(() => useAutoRefetch(load))
   await vi.advanceTimersByTimeAsync(60_000)
   expect(load).toHaveBeenCalledTimes(1)
   document.dispatchEvent(new Event('visibilitychange'))
@@ -45,7 +45,7 @@ test('one call that never gets through is asked again ever more patiently, until
   const begin = Date.now()
   const asked: number[] = []
   let getsThrough = false
-  open(() => useKeptFresh(() => {
+  open(() => useAutoRefetch(() => {
     asked.push((Date.now() - begin) / 1000)
     if (getsThrough) return
     ui.online = false

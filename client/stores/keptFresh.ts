@@ -1,16 +1,16 @@
 import { getCurrentInstance, getCurrentScope, ref, watch, type EffectScope } from 'vue'
 import { useDayTime } from '@/utils/dates/dayTime'
 import { changedElsewhere } from './channel'
-import { useReturnsStore } from './returns'
+import { useReconnectStore } from './returns'
 import { useUiStore } from './ui'
 
 /**
  * Loads anew what a page shows: it may lie open over midnight, and for days, while its reader has no connection, or
  * reads on with another device, be it in the other hand. A record made on the page does so by itself.
  */
-export function useKeptFresh(load: () => unknown) {
+export function useAutoRefetch(load: () => unknown) {
   const ui = useUiStore()
-  const returns = useReturnsStore()
+  const returns = useReconnectStore()
   async function refresh() {
     try {
       await load()
@@ -27,5 +27,5 @@ export function useKeptFresh(load: () => unknown) {
 /** Does so only for what is made on a page. A store outlives the page that first needs it, and nobody may look. */
 export function keepFreshOnPage(load: () => unknown) {
   const page = getCurrentInstance() as { scope?: EffectScope } | null
-  if (page && page.scope === getCurrentScope()) useKeptFresh(load)
+  if (page && page.scope === getCurrentScope()) useAutoRefetch(load)
 }

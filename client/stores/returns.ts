@@ -13,9 +13,9 @@ const calm = 30_000
  * Whether pages may ask anew for what they show, since the connection is back. A single call that never gets through
  * takes it away again each time: then they do so ever more patiently. What the reader opens or asks for doesn't wait.
  */
-export const useReturnsStore = defineStore('returns', () => {
+export const useReconnectStore = defineStore('returns', () => {
   const ui = useUiStore()
-  const isBack = ref(ui.online)
+  const mayRefetch = ref(ui.online)
   let inRow = 0
   let lastAt = -Infinity
   let nextAt = -Infinity
@@ -23,33 +23,33 @@ export const useReturnsStore = defineStore('returns', () => {
   function askAnew() {
     lastAt = performance.now()
     nextAt = lastAt + (waits[inRow++] ?? waits[2])
-    isBack.value = true
+    mayRefetch.value = true
   }
   const { start, stop } = useTimeoutFn(askAnew, () => nextAt - performance.now(), { immediate: false })
 
   /** Whatever came before, the next return is the first one. */
-  function beginAnew() {
+  function resetBackoff() {
     inRow = 0
     nextAt = -Infinity
   }
 
   watch(() => ui.online, online => {
     stop()
-    isBack.value = false
+    mayRefetch.value = false
     if (!online) return
     const now = performance.now()
-    if (now > lastAt + calm) beginAnew()
+    if (now > lastAt + calm) resetBackoff()
     lastAt = now
     if (now < nextAt) start()
     else askAnew()
   }, { flush: 'sync' })
 
   onlineAgain.on(() => {
-    beginAnew()
-    if (!ui.online || isBack.value) return
+    resetBackoff()
+    if (!ui.online || mayRefetch.value) return
     stop()
     askAnew()
   })
 
-  return { isBack, beginAnew }
+  return { isBack: mayRefetch, beginAnew: resetBackoff }
 })

@@ -5,7 +5,7 @@ import type { Book, CurrentUser, UserBook } from '@contract/records'
 import { translator } from '@/i18n'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { useAuthStore } from './auth'
-import { workMarked } from './channel'
+import { workStatusChanged } from './channel'
 import { useLibraryStore } from './library'
 import { useSearchStore } from './search'
 
@@ -129,7 +129,7 @@ test('results show where the reader has put a work', async () => {
   void type('dune')
   server.call(local('dune')).answer(found(books(1, 2)))
   await settled()
-  await workMarked.trigger({ workId: '2', status: 'reading', userBookId: 'mine' })
+  await workStatusChanged.trigger({ workId: '2', status: 'reading', userBookId: 'mine' })
   expect(search.results[1]).toMatchObject({ myStatus: 'reading', myUserBookId: 'mine' })
 })
 

@@ -5,12 +5,12 @@ import type { Book, Id } from '@contract/records'
 import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
 import { reportFault } from '@/core/faults'
-import { freshAnswers, latestCall } from '@/core/latest'
+import { freshAnswers, latestOnly } from '@/core/latest'
 import { keepRecentSearches, readRecentSearches } from '@/core/recentSearches'
 import { translator } from '@/i18n'
 import { addRecentSearch } from '@/utils/books/searchTexts'
 import { encodeQuery } from '@/utils/browser/query'
-import { booksChanged, booksRetold, readerChanged, workMarked } from './channel'
+import { booksChanged, bookTextsChanged, readerChanged, workStatusChanged } from './channel'
 import { useLibraryStore } from './library'
 
 const mostResults = 40
@@ -40,11 +40,11 @@ export const useSearchStore = defineStore('search', () => {
   /** A corrected text that has results. */
   const suggestion = ref<string | null>(null)
   const remoteLoading = ref(false)
-  const takeTurn = latestCall()
-  const { ask, outdate } = freshAnswers()
-  booksChanged.on(outdate)
+  const startCall = latestOnly()
+  const { ask, invalidate } = freshAnswers()
+  booksChanged.on(invalidate)
   // Whoever comes back to the results has them searched for anew.
-  booksRetold.on(() => { searched.value = '' })
+  bookTextsChanged.on(() => { searched.value = '' })
 
   readerChanged.on(() => {
     query.value = ''
@@ -92,7 +92,7 @@ export const useSearchStore = defineStore('search', () => {
 
     const asked = question()
     const key = paramsKey()
-    const isNewest = takeTurn()
+    const isNewest = startCall()
     const isCurrent = () => isNewest() && query.value.trim() === wanted && paramsKey() === key
     loading.value = true
     error.value = null
@@ -154,7 +154,7 @@ export const useSearchStore = defineStore('search', () => {
     const book = results.value.find(({ id }) => id === workId)
     if (book) Object.assign(book, { myStatus: status, myUserBookId: userBookId })
   }
-  workMarked.on(({ workId, status, userBookId }) => setStatus(workId, status, userBookId))
+  workStatusChanged.on(({ workId, status, userBookId }) => setStatus(workId, status, userBookId))
 
   return {
     query, results, searched, loading, error, recent, genre, langs, suggestion, remoteLoading,

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { ApiError } from '@/core/api'
 import { readerChanged } from './channel'
-import { sendOnce } from './sendOnce'
+import { withIdempotencyKey } from './sendOnce'
 
 test('a thing keeps its id until its answer comes, or another reader', async () => {
   const ids: string[] = []
   let fault: ApiError | null = new ApiError(0, 'offline')
-  const add = sendOnce(async (id, name: string) => {
+  const add = withIdempotencyKey(async (id, name: string) => {
     ids.push(id)
     if (fault) throw fault
     return name

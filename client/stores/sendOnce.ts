@@ -1,12 +1,12 @@
 import type { Id } from '@contract/records'
-import { isUnanswered } from '@/core/api'
+import { isNetworkError } from '@/core/api'
 import { randomUuid } from '@/utils/randomUuid'
 import { readerChanged } from './channel'
 
 /** For what may reach the server twice: when no answer comes, it goes out once more. */
-export function sendAgain<Answer>(send: () => Promise<Answer>): Promise<Answer> {
+export function retryOnce<Answer>(send: () => Promise<Answer>): Promise<Answer> {
   return send().catch(error => {
-    if (!isUnanswered(error)) throw error
+    if (!isNetworkError(error)) throw error
     return send()
   })
 }
@@ -15,7 +15,7 @@ export function sendAgain<Answer>(send: () => Promise<Answer>): Promise<Answer> 
  * Sends something new under an id of its own. When no answer comes, nobody knows whether the server has made it: so the
  * same thing goes out again under the same id, at once and whenever the reader tries again, and stays one thing.
  */
-export function sendOnce<Input extends unknown[], Answer>(send: (id: Id, ...input: Input) => Promise<Answer>) {
+export function withIdempotencyKey<Input extends unknown[], Answer>(send: (id: Id, ...input: Input) => Promise<Answer>) {
   const unanswered = new Map<string, Id>()
   readerChanged.on(() => unanswered.clear())
 
@@ -23,7 +23,7 @@ export function sendOnce<Input extends unknown[], Answer>(send: (id: Id, ...inpu
     const thing = JSON.stringify(input)
     const id = unanswered.get(thing) ?? randomUuid()
     unanswered.set(thing, id)
-    const answer = await sendAgain(() => send(id, ...input))
+    const answer = await retryOnce(() => send(id, ...input))
     unanswered.delete(thing)
     return answer
   }

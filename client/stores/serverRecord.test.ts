@@ -81,7 +81,7 @@ test('an answer that was asked for anew counts as new, though its load had begun
   void plan.load()
   server.calls[1]?.answer({ books: 12, pages: 100 })
   await settled()
-  plan.outdate()
+  plan.invalidate()
   server.calls[0]?.answer({ books: 12, pages: 100 })
   await settled()
   server.calls[2]?.answer({ books: 13, pages: 100 })
@@ -133,7 +133,7 @@ test('a known year is asked for again only when something has changed, and stays
   await plans.load(2025)
   expect(server.calls).toHaveLength(1)
 
-  plans.outdate()
+  plans.invalidate()
   expect(plans.values.value[2025]).toEqual({ books: 12, pages: 100 })
   server.rules['GET /plans/2025'] = { books: 13, pages: 100 }
   expect(await plans.load(2025)).toEqual({ books: 13, pages: 100 })

@@ -1,6 +1,6 @@
 import { computed, getCurrentScope, ref, shallowRef, type EffectScope, type Ref } from 'vue'
-import { isUnanswered, serverAnswered } from '@/core/api'
-import { ignoreRefusal, reportFault } from '@/core/faults'
+import { isNetworkError, serverAnswered } from '@/core/api'
+import { ignoreApiError, reportFault } from '@/core/faults'
 import { heldRecord, type HeldRecord } from '@/core/heldRecord'
 import { readerChanged } from './channel'
 import { keepFreshOnPage } from './keptFresh'
@@ -69,9 +69,9 @@ export function serverRecord<Told extends object>(
 
   const change: HeldRecord<Told>['change'] = (fields, send) => orLoad(held.change(fields, send), load)
   /** The record has changed in another way: answers on their way are asked for anew. */
-  const outdate = () => held.outdate()
+  const invalidate = () => held.invalidate()
 
-  return { value, failed, loading, load, change, outdate, clear }
+  return { value, failed, loading, load, change, invalidate, clear }
 }
 
 /**
@@ -148,23 +148,23 @@ export function serverRecords<Key extends string | number, Told extends object>(
   ) => orLoad(recordOf(key).change(fields, send), () => load(key, true))
 
   /** Something that the records tell of has changed: they stay on show until the next load, which asks again. */
-  function outdate() {
+  function invalidate() {
     for (const [key, record] of held) {
       old.add(key)
-      record.outdate()
+      record.invalidate()
     }
   }
 
-  return { values, failed, load, change, outdate, forget, clear }
+  return { values, failed, load, change, invalidate, forget, clear }
 }
 
 /** When the answer to a change got lost, the server tells what came of it as soon as it can be reached again. */
 function orLoad<Answer>(change: Promise<Answer>, load: () => Promise<unknown>): Promise<Answer> {
   return change.catch(error => {
-    if (isUnanswered(error)) {
+    if (isNetworkError(error)) {
       const { off } = serverAnswered.on(() => {
         off()
-        load().catch(ignoreRefusal)
+        load().catch(ignoreApiError)
       })
     }
     throw error

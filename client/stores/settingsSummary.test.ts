@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { dropAnswersOnTheWay } from '@/core/api'
+import { abandonPendingCalls } from '@/core/api'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { readerChanged } from './channel'
 import { needWarningWishes, settingsSummary } from './settingsSummary'
@@ -7,7 +7,7 @@ import { needWarningWishes, settingsSummary } from './settingsSummary'
 test('each reader is asked for, also when the one before has left without an answer', async () => {
   const server = fakeServer()
   needWarningWishes()
-  dropAnswersOnTheWay()
+  abandonPendingCalls()
   await readerChanged.trigger()
   for (const call of server.calls) call.answer({ display: 'never', warnOnAdd: true, markInSearch: true })
   await settled()

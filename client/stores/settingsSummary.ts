@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { notificationSwitches, type Visibility, type WarningDisplay } from '@contract/keys'
 import type { NotificationPrefs } from '@contract/records'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { freshAnswers } from '@/core/latest'
 import { changedElsewhere, readerChanged } from './channel'
 
@@ -29,7 +29,7 @@ const unknown: SettingsSummary = {
  */
 export const settingsSummary = reactive<SettingsSummary>({ ...unknown })
 
-const { ask, outdate } = freshAnswers()
+const { ask, invalidate } = freshAnswers()
 
 let asking = false
 
@@ -41,23 +41,23 @@ readerChanged.on(() => {
 
 /** A page has saved something of it: what was asked before no longer counts. */
 export function noteSettings(saved: Partial<SettingsSummary>) {
-  outdate()
+  invalidate()
   Object.assign(settingsSummary, saved)
 }
 
 /** Asks for all three at once. What can't be had stays as it was. */
 export function loadSettingsSummary() {
   ask(() => call('GET /me/notifications'))
-    .then(prefs => { settingsSummary.notifCount = countEnabledNotifications(prefs) }).catch(ignoreRefusal)
+    .then(prefs => { settingsSummary.notifCount = countEnabledNotifications(prefs) }).catch(ignoreApiError)
   ask(() => call('GET /me/privacy'))
-    .then(privacy => { settingsSummary.shelvesLevel = privacy.shelvesVisibility }).catch(ignoreRefusal)
+    .then(privacy => { settingsSummary.shelvesLevel = privacy.shelvesVisibility }).catch(ignoreApiError)
   void loadWarningWishes()
 }
 
 function loadWarningWishes() {
   return ask(() => call('GET /me/warning-prefs')).then(({ display, warnOnAdd, markInSearch }) => {
     Object.assign(settingsSummary, { warnDisplay: display, warnOnAdd, markInSearch })
-  }).catch(ignoreRefusal)
+  }).catch(ignoreApiError)
 }
 
 /** Every book on a page may ask how its reader wants to be warned: the server is asked once. */

@@ -10,7 +10,7 @@ import { serverRecords } from './serverRecord'
 /** Books that are read together: the page of a read and its conversations show one record. */
 export const useGroupReadsStore = defineStore('groupReads', () => {
   const reads = serverRecords((id: Id) => call('GET /social/reads/:id', { params: { id }, query: { today: dayKey() } }))
-  booksChanged.on(reads.outdate)
+  booksChanged.on(reads.invalidate)
   personBlocked.on(reads.clear)
 
   /** Asks each time: others read on, too. What is known stays on show meanwhile. */

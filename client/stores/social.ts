@@ -3,14 +3,14 @@ import { computed, ref } from 'vue'
 import type { Relation } from '@contract/keys'
 import type { Id, Invitation, SocialOverview } from '@contract/records'
 import { call } from '@/core/call'
-import { ignoreRefusal, reportFault } from '@/core/faults'
+import { ignoreApiError, reportFault } from '@/core/faults'
 import { answersInOrder } from '@/core/latest'
 import { dedupeDuringLaunch } from '@/core/launchLoads'
 import { dayKey } from '@/utils/dates/days'
 import { isFinishedTogether } from '@/utils/social/sharedReads'
 import { socialErrorKey } from '@/utils/social/socialTexts'
 import { booksChanged, personBlocked, readerChanged } from './channel'
-import { dealtWith } from './dealtWith'
+import { optimisticRemoval } from './dealtWith'
 import { serverRecord } from './serverRecord'
 import { useUiStore } from './ui'
 
@@ -20,10 +20,10 @@ export const useSocialStore = defineStore('social', () => {
 
   /** What the server has told last. */
   const told = serverRecord(() => call('GET /social/overview', { query: { today: dayKey() } }))
-  booksChanged.on(told.outdate)
+  booksChanged.on(told.invalidate)
   const friends = serverRecord(() => call('GET /social/friends'))
   /** Invitations and recommendations. */
-  const answered = dealtWith(told.outdate)
+  const answered = optimisticRemoval(told.invalidate)
   /** How many invitations are open. */
   const invites = ref(0)
 
@@ -63,7 +63,7 @@ export const useSocialStore = defineStore('social', () => {
     const isNews = askForCount()
     const { count } = await call('GET /social/invitations/count')
     if (isNews()) invites.value = count
-  }).catch(ignoreRefusal)
+  }).catch(ignoreApiError)
 
   function error(fault: unknown) {
     reportFault(fault)
@@ -84,12 +84,12 @@ export const useSocialStore = defineStore('social', () => {
     // The book comes into the library with the read.
     if (accept && invitation.groupReadId) void booksChanged.trigger()
     // The server has taken the answer, whether or not the new overview arrives.
-    await load().catch(ignoreRefusal)
+    await load().catch(ignoreApiError)
   }
 
   const changeFriends = <Answer>(change: Promise<Answer>) => change.finally(() => {
-    friends.outdate()
-    told.outdate()
+    friends.invalidate()
+    told.invalidate()
   })
 
   /** Yields how the two stand to each other now; null when the server said no. */
@@ -125,7 +125,7 @@ export const useSocialStore = defineStore('social', () => {
     friends.clear()
     void personBlocked.trigger(userId)
     await load().catch(fault => {
-      ignoreRefusal(fault)
+      ignoreApiError(fault)
       told.clear()
     })
   }

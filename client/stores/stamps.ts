@@ -1,10 +1,10 @@
 import { defineStore } from 'pinia'
 import type { Day, Id, Month } from '@contract/records'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { dayKey, monthKey } from '@/utils/dates/days'
 import { bookRemoved, booksChanged, booksImported } from './channel'
-import { sendAgain } from './sendOnce'
+import { retryOnce } from './sendOnce'
 import { serverRecord, serverRecords } from './serverRecord'
 
 /** The stamp card, month by month. */
@@ -12,7 +12,7 @@ export const useStampsStore = defineStore('stamps', () => {
   const months = serverRecords((month: Month) => call('GET /stamps', { query: { month, today: dayKey() } }))
   const collection = serverRecord(() => call('GET /stamps/collection'))
 
-  booksChanged.on(months.outdate)
+  booksChanged.on(months.invalidate)
   bookRemoved.on(months.clear)
   booksImported.on(months.clear)
 
@@ -22,8 +22,8 @@ export const useStampsStore = defineStore('stamps', () => {
 
   /** Gives a day to one of its books. When only the card can't be loaded anew, the choice is saved all the same. */
   async function setDayBook(date: Day, userBookId: Id) {
-    await sendAgain(() => call('PATCH /stamps/:date', { params: { date }, body: { userBookId } })).finally(months.outdate)
-    await loadMonth(date.slice(0, 7)).catch(ignoreRefusal)
+    await retryOnce(() => call('PATCH /stamps/:date', { params: { date }, body: { userBookId } })).finally(months.invalidate)
+    await loadMonth(date.slice(0, 7)).catch(ignoreApiError)
   }
 
   return {

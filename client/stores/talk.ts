@@ -3,7 +3,7 @@ import { defineStore } from 'pinia'
 import { ref, watch } from 'vue'
 import type { ChatMessage, Id, Person } from '@contract/records'
 import { call } from '@/core/call'
-import { oneByOne } from '@/core/oneByOne'
+import { serialQueue } from '@/core/oneByOne'
 import { readStored, storedKeys, writeStored } from '@/utils/browser/storage'
 import { randomUuid } from '@/utils/randomUuid'
 import { useAuthStore } from './auth'
@@ -46,7 +46,7 @@ export const useTalkStore = defineStore('talk', () => {
   /** What came back into each field, oldest first. It stands before what has been written since. */
   const returned = new Map<string, readonly Words[]>()
   let written = 0
-  let inOrder = oneByOne()
+  let inOrder = serialQueue()
   const stored = createEventHook<ChatMessage>()
 
   const auth = useAuthStore()
@@ -57,7 +57,7 @@ export const useTalkStore = defineStore('talk', () => {
     unsent.value = []
     drafts.value = {}
     returned.clear()
-    inOrder = oneByOne()
+    inOrder = serialQueue()
     const keys = auth.me ? storedKeys(keptKey(auth.me.id)) : []
     for (const { place, back, own } of keys.flatMap(key => readStored<KeptWords>(key) ?? [])) {
       fill(place, back, own)

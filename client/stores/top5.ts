@@ -3,7 +3,7 @@ import type { BookBrief, Top5List } from '@contract/records'
 import { call } from '@/core/call'
 import { dayKey } from '@/utils/dates/days'
 import { bookRemoved, booksChanged, booksImported } from './channel'
-import { sendAgain } from './sendOnce'
+import { retryOnce } from './sendOnce'
 import { serverRecords } from './serverRecord'
 
 /** The reader's five favourites of each year, and the year in review that ends with them. */
@@ -12,15 +12,15 @@ export const useTop5Store = defineStore('top5', () => {
   const reviews = serverRecords((year: number) =>
     call('GET /stats/year-review', { query: { year, today: dayKey() } }))
 
-  for (const { outdate, clear } of [lists, reviews]) {
-    booksChanged.on(outdate)
+  for (const { invalidate, clear } of [lists, reviews]) {
+    booksChanged.on(invalidate)
     bookRemoved.on(clear)
     booksImported.on(clear)
   }
 
   async function save(year: number, books: BookBrief[]): Promise<Top5List> {
     const body = { userBookIds: books.map(book => book.userBookId) }
-    const send = () => sendAgain(() => call('PUT /top5/:year', { params: { year }, body }))
+    const send = () => retryOnce(() => call('PUT /top5/:year', { params: { year }, body }))
     const list = await lists.change(year, { books, saved: true }, send)
     reviews.clear()
     return list

@@ -1,9 +1,9 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
-import { ApiError, isUnanswered } from '@/core/api'
+import { ApiError, isNetworkError } from '@/core/api'
 import { reportFault } from '@/core/faults'
-import { isMissingCode } from '@/core/missingCode'
-import { freeKey, type MessageKey } from '@/i18n'
+import { isChunkLoadError } from '@/core/missingCode'
+import { dynamicKey, type MessageKey } from '@/i18n'
 import { readerChanged } from './channel'
 
 export type ToastKind = 'error' | 'info'
@@ -46,16 +46,16 @@ export const useUiStore = defineStore('ui', () => {
   /** The one way to tell that a call to the server has failed. What is a fault of ours shows itself as well. */
   function apiError(error: unknown) {
     reportFault(error)
-    if (isUnanswered(error)) online.value = false
+    if (isNetworkError(error)) online.value = false
     // The router says the same of a page whose code could not be fetched.
-    const code = isMissingCode(error) ? 'offline' : error instanceof ApiError ? error.code : 'unknown'
-    toast(freeKey(`errors.${code}`))
+    const code = isChunkLoadError(error) ? 'offline' : error instanceof ApiError ? error.code : 'unknown'
+    toast(dynamicKey(`errors.${code}`))
   }
 
   /** For what is loaded anew while the reader looks at it: it stays as it is, and there will be a next time. */
   function refreshError(error: unknown) {
     reportFault(error)
-    if (isUnanswered(error)) online.value = false
+    if (isNetworkError(error)) online.value = false
   }
 
   function dismiss(id: number) {

@@ -1,8 +1,8 @@
 import { computed, ref, shallowRef } from 'vue'
 import type { BookCover, BookDetail, Id } from '@contract/records'
 import { call } from '@/core/call'
-import { freshAnswers, latestCall } from '@/core/latest'
-import { booksChanged, workMarked } from './channel'
+import { freshAnswers, latestOnly } from '@/core/latest'
+import { booksChanged, workStatusChanged } from './channel'
 import { useLibraryStore } from './library'
 
 /** All that is known of a work. The reader's own book is the library's, wherever it was put on a shelf or changed. */
@@ -16,13 +16,13 @@ export function useBookDetail() {
     return told.value && { ...told.value, myBook, myStatus: myBook?.status ?? null, myUserBookId: myBook?.id ?? null }
   })
 
-  const takeTurn = latestCall()
-  const { ask, outdate } = freshAnswers()
-  booksChanged.on(outdate)
+  const startCall = latestOnly()
+  const { ask, invalidate } = freshAnswers()
+  booksChanged.on(invalidate)
 
   /** What was asked for another work meanwhile neither shows nor fails. */
   async function load(id: Id) {
-    const isNewest = takeTurn()
+    const isNewest = startCall()
     if (told.value?.id !== id) told.value = null
     try {
       const answer = await ask(() => call('GET /books/:id', { params: { id } }))
@@ -35,7 +35,7 @@ export function useBookDetail() {
     }
   }
 
-  workMarked.on(({ workId, status, userBookId }) => {
+  workStatusChanged.on(({ workId, status, userBookId }) => {
     // A book on its way to the shelf has no record yet.
     if (workId === told.value?.id && (userBookId || !status)) ownId.value = userBookId
   })

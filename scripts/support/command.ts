@@ -1,6 +1,6 @@
 import { readConfig, type Config } from '../../server/config.ts'
 import { lockFolder } from '../../server/db/folderLock.ts'
-import { whyNot } from '../../server/startFault.ts'
+import { explainStartError } from '../../server/startFault.ts'
 
 /** Does something with Ruvo's data, where nobody else may use them meanwhile. What goes wrong is told in one line. */
 export async function command(work: (config: Config) => Promise<void>) {
@@ -15,7 +15,7 @@ export async function command(work: (config: Config) => Promise<void>) {
     }
     await work(config)
   } catch (error) {
-    refuse(await whyNot(error, config))
+    refuse(await explainStartError(error, config))
   }
 }
 

@@ -57,7 +57,7 @@ export async function changeProfile(db: Db, { id }: Reader, change: ProfileChang
   const { bio, instagram, goodreads, ...names } = change
   const columns = { ...names, bio: orNull(bio), instagram: orNull(instagram), goodreads: orNull(goodreads) }
   if (hasValues(columns)) {
-    await uniqueNames(() => db.transaction(async tx => {
+    await translateNameConflicts(() => db.transaction(async tx => {
       await tx.update(users).set(columns).where(eq(users.id, id))
       await tellCircle(tx, id)
     }))
@@ -66,7 +66,7 @@ export async function changeProfile(db: Db, { id }: Reader, change: ProfileChang
 }
 
 /** Tells which of the two names that only one account can have was taken. */
-export async function uniqueNames<T>(work: () => Promise<T>): Promise<T> {
+export async function translateNameConflicts<T>(work: () => Promise<T>): Promise<T> {
   try {
     return await work()
   } catch (error) {

@@ -8,14 +8,14 @@ import { ApiError, found } from '../http/errors'
 import { customerOf } from '../http/guards'
 import { forgetCalls, forgiveCall, withinLimit } from '../http/limits'
 import type { Services } from '../services'
-import { turns } from '../turns'
+import { limitConcurrency } from '../turns'
 
 // The cost stands in each hash, so that it can rise later without losing anybody.
 const cost = { N: 2 ** 15, r: 8, p: 3 }
 const keyLength = 32
 
 /** Half of the threads that Node.js keeps for such work: the others go on compressing answers and reading files. */
-const inTurn = turns(2)
+const inTurn = limitConcurrency(2)
 
 /** Runs beside the main thread: other calls go on. */
 function derive(password: string, salt: Buffer, { N, r, p }: Required<Pick<ScryptOptions, 'N' | 'r' | 'p'>>) {

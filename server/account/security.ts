@@ -5,7 +5,7 @@ import { jsonOf, type Db, type JsonText } from '../db'
 import { passwordResets, users } from '../db/schema'
 import { found } from '../http/errors'
 import { instant, record } from '../records/record'
-import { currentUser, uniqueNames } from './currentUser'
+import { currentUser, translateNameConflicts } from './currentUser'
 import { endSessions } from './loginSessions'
 import { hashPassword } from './passwords'
 
@@ -19,7 +19,7 @@ export async function accountSecurity(db: Db, userId: Id): Promise<JsonText<Acco
 }
 
 export async function changeEmail(db: Db, userId: Id, email: string): Promise<JsonText<CurrentUser>> {
-  await uniqueNames(() => db.transaction(async tx => {
+  await translateNameConflicts(() => db.transaction(async tx => {
     await tx.update(users).set({ email, emailChangedAt: now() }).where(eq(users.id, userId))
     // Whoever reads the mails of the former address must not get in with a link that went there.
     await tx.delete(passwordResets).where(eq(passwordResets.userId, userId))

@@ -7,7 +7,7 @@ import { dayRules, readerSettings, users } from '../db/schema'
 import { startSession } from '../http/access'
 import { ApiError, found } from '../http/errors'
 import type { Services } from '../services'
-import { currentUser, uniqueNames } from './currentUser'
+import { currentUser, translateNameConflicts } from './currentUser'
 import { restoreAccount } from './erasure'
 import { checkPassword, hashPassword } from './passwords'
 
@@ -15,7 +15,7 @@ interface From { http: Context, address: string }
 
 export async function signUp(services: Services, { http }: From, { password, ...names }: SignUp): Promise<SignedIn> {
   const passwordHash = await hashPassword(password)
-  return uniqueNames(() => services.db.transaction(async tx =>
+  return translateNameConflicts(() => services.db.transaction(async tx =>
     enter({ ...services, db: tx }, http, await addAccount(tx, { ...names, passwordHash }))))
 }
 

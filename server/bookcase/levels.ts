@@ -6,7 +6,7 @@ import { firstRow, jsonList, type Db } from '../db'
 import { customShelves, readerSettings } from '../db/schema'
 import { writeSettings } from '../db/write'
 import { found } from '../http/errors'
-import { libraryWrite } from '../library/readings'
+import { libraryTransaction } from '../library/readings'
 import { bookRecord, booksSeenBy } from '../records/bookRecords'
 import { tellFriends } from '../social/updates'
 import { ownShelf, shelfCounts } from './tabs'
@@ -55,7 +55,7 @@ export async function shelfPrivacy(db: Db, reader: Id): Promise<ShelfPrivacy> {
 }
 
 export function changeLevel(db: Db, reader: Id, { shelf, id, level }: LevelChange): Promise<ShelfPrivacy> {
-  return libraryWrite(db, reader, async tx => {
+  return libraryTransaction(db, reader, async tx => {
     if (shelf === 'custom') {
       await ownShelf(tx, reader, id ?? '')
       await tx.update(customShelves).set({ level }).where(eq(customShelves.id, id ?? ''))

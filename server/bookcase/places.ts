@@ -6,7 +6,7 @@ import { list, rows, type Db } from '../db'
 import { shelfPlaces, userBooks } from '../db/schema'
 import { writeSettings } from '../db/write'
 import { found } from '../http/errors'
-import { libraryWrite } from '../library/readings'
+import { libraryTransaction } from '../library/readings'
 import { instant } from '../records/record'
 import { onTab, placesOn } from './tabs'
 
@@ -14,7 +14,7 @@ import { onTab, placesOn } from './tabs'
 export function placeBook(
   db: Db, reader: Id, { tab, userBookId, slot, layout }: Placing,
 ): Promise<{ layout: ShelfLayout }> {
-  return libraryWrite(db, reader, async tx => {
+  return libraryTransaction(db, reader, async tx => {
     const books = await rows<PlacedBook>(tx, sql`
       select user_books.id, shelf_places.place as position, ${instant(userBooks.createdAt)} as "createdAt"
       from user_books ${placesOn(tab)} where ${await onTab(tx, reader, tab)}`)

@@ -9,7 +9,7 @@ import { bookRecord, booksSeenBy, coverSeenBy, coverTint } from '../records/book
 import { personOf } from '../records/personRecord'
 import { record } from '../records/record'
 import { relationTo } from '../social/people/friends'
-import { knows, shownToEverybody, starsSeenBy } from '../visibility'
+import { seesPerson, shownToEverybody, starsSeenBy } from '../visibility'
 import { shelfLevels } from './levels'
 import { tabOfBook } from './tabs'
 
@@ -33,7 +33,7 @@ const coverVersion = sql<string | null>`left(md5(${pictureId}::text), 12)`
 /** Whose bookcase a link opens; `not_found` also for who has a block with the owner. */
 export async function ownerOf(db: Db, token: string, viewer: Id | null): Promise<Id> {
   const link = found(await firstRow<{ owner: Id }>(db, sql`
-    select user_id as owner from share_links where token = ${token} and ${knows(viewer, sql`user_id`)}`))
+    select user_id as owner from share_links where token = ${token} and ${seesPerson(viewer, sql`user_id`)}`))
   return link.owner
 }
 

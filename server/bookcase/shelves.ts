@@ -4,7 +4,7 @@ import type { NewShelf } from '@contract/requests/bookcase'
 import { firstRow, jsonList, list, type Db, type JsonText } from '../db'
 import { customShelves, shelfBooks, shelfPlaces } from '../db/schema'
 import { ApiError } from '../http/errors'
-import { libraryWrite } from '../library/readings'
+import { libraryTransaction } from '../library/readings'
 import { record } from '../records/record'
 import { ownShelf } from './tabs'
 
@@ -22,7 +22,7 @@ export function shelfList(db: Db, reader: Id): Promise<JsonText<CustomShelf[]>> 
 export function addShelf(
   db: Db, reader: Id, { id: ownId, name, userBookIds: books }: NewShelf,
 ): Promise<CustomShelf> {
-  return libraryWrite(db, reader, async tx => {
+  return libraryTransaction(db, reader, async tx => {
     const [added] = await tx.insert(customShelves).values({ id: ownId, userId: reader, name })
       .onConflictDoNothing().returning()
     const { id } = added ?? await ownShelf(tx, reader, ownId ?? '')
@@ -32,7 +32,7 @@ export function addShelf(
 }
 
 export function replaceContent(db: Db, reader: Id, shelfId: Id, books: Id[]): Promise<void> {
-  return libraryWrite(db, reader, async tx => {
+  return libraryTransaction(db, reader, async tx => {
     await ownShelf(tx, reader, shelfId)
     const goes = sql`user_book_id <> all(${list(books, 'uuid')})`
     await tx.delete(shelfBooks).where(and(eq(shelfBooks.shelfId, shelfId), goes))
@@ -53,7 +53,7 @@ async function putOnShelf(tx: Db, reader: Id, shelfId: Id, books: Id[]) {
 }
 
 export function removeShelf(db: Db, reader: Id, shelfId: Id): Promise<void> {
-  return libraryWrite(db, reader, async tx => {
+  return libraryTransaction(db, reader, async tx => {
     await ownShelf(tx, reader, shelfId)
     await tx.delete(shelfPlaces).where(and(eq(shelfPlaces.userId, reader), eq(shelfPlaces.tab, shelfId)))
     await tx.delete(customShelves).where(eq(customShelves.id, shelfId))

@@ -7,7 +7,7 @@ import { firstRow, isUniqueViolation, jsonOf, type Db, type JsonText } from '../
 import { coverChoices, coverReports, pictures, userBooks, works } from '../db/schema'
 import type { Reader } from '../http/access'
 import { ApiError, found } from '../http/errors'
-import { libraryWrite } from '../library/readings'
+import { libraryTransaction } from '../library/readings'
 import { decodeJpeg } from '../pictures/decode'
 import { preparePicture, storePicture, type PreparedPicture } from '../pictures/store'
 import { coverTint, coverUrl, seenBy } from '../records/bookRecords'
@@ -59,7 +59,7 @@ function changeCover(
   db: Db, { id: reader, timeZone }: Reader, workId: Id, change: (tx: Db) => Promise<void>,
 ): Promise<JsonText<BookCover>> {
   // One after the other, so that of two photos sent at once the first doesn't stay behind.
-  return libraryWrite(db, reader, async tx => {
+  return libraryTransaction(db, reader, async tx => {
     await requireWork(tx, workId)
     await change(tx)
     const [book] = await tx.select({ id: userBooks.id }).from(userBooks)

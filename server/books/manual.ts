@@ -2,7 +2,7 @@ import type { Id, UserBook } from '@contract/records'
 import type { ManualBook } from '@contract/requests/books'
 import type { Db, JsonText } from '../db'
 import { ApiError } from '../http/errors'
-import { libraryWrite, userBook } from '../library/readings'
+import { libraryTransaction, userBook } from '../library/readings'
 import { addBook } from '../library/userBooks'
 import { decodeJpeg } from '../pictures/decode'
 import { preparePicture } from '../pictures/store'
@@ -12,7 +12,7 @@ import { addWorks } from './works'
 /** A book that the reader describes: it joins the catalogue for everybody, and the reader's shelves. */
 export async function addManualBook(db: Db, reader: Id, book: ManualBook): Promise<JsonText<UserBook>> {
   const photo = book.cover ? await preparePicture(await decodeJpeg(book.cover, 'invalid_cover', 'too_large'), 'photo') : null
-  return libraryWrite(db, reader, async tx => {
+  return libraryTransaction(db, reader, async tx => {
     const [workId = ''] = await addWorks(tx, [{
       title: book.title,
       authors: [{ name: book.author }],

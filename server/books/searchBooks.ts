@@ -7,26 +7,26 @@ import type { Reader } from '../http/access'
 import { ApiError } from '../http/errors'
 import { forgiveCall } from '../http/limits'
 import { withoutLittleWords } from './otherWords'
-import { isAway, isConfigured, OutsideAway, type Asking } from './outsideCatalogue/client'
+import { isAway, isConfigured, CatalogueUnavailable, type CatalogueContext } from './outsideCatalogue/client'
 import { lookUpCovers } from './outsideCatalogue/lookUp'
 import { fetchCovers, questionOf, searchOutside } from './outsideCatalogue/searchOutside'
 import { findWorks, fitting, nothing, searchResponse, seriesMeant, type Findings } from './ownCatalogue'
 import { searchKeys } from './recognise'
-import { overtake, staysLast } from './typing'
+import { overtake, survivesDebounce } from './typing'
 
 /**
  * The search of the own catalogue. When nothing there is surely meant, the outside one is asked as well, unless the
  * caller can do that by itself (`defer`).
  */
 export async function search(
-  asking: Asking, reader: Reader, query: SearchQuery & { defer: boolean },
+  asking: CatalogueContext, reader: Reader, query: SearchQuery & { defer: boolean },
 ): Promise<JsonText<SearchResponse>> {
   overtake(reader.sessionId)
   const own = await findWorks(asking.db, reader.id, query)
   lookUpCovers(asking, own.ids)
   const hasMore = query.q !== '' && isConfigured(asking)
   if (!query.defer && !own.areMeant && hasMore) {
-    const isWanted = isValidIsbn(query.q) || await staysLast(reader.sessionId)
+    const isWanted = isValidIsbn(query.q) || await survivesDebounce(reader.sessionId)
     if (isWanted) return searchBeyond(asking, reader, query, own)
     return searchResponse(asking.db, reader.id, query.q, own, false)
   }
@@ -35,11 +35,11 @@ export async function search(
 }
 
 /** The second pass of a search, for callers that have shown what the own catalogue knows. */
-export async function searchRemote(asking: Asking, reader: Reader, query: SearchQuery) {
+export async function searchRemote(asking: CatalogueContext, reader: Reader, query: SearchQuery) {
   const { db } = asking
   if (!query.q || !isConfigured(asking)) return searchResponse(db, reader.id, query.q, nothing, false)
   // While the outside catalogue is away, that is known at once.
-  if (await isAway(db) || await staysLast(reader.sessionId)) {
+  if (await isAway(db) || await survivesDebounce(reader.sessionId)) {
     const [key = '', name = ''] = await searchKeys(db, [query.q, withoutLittleWords(query.q)])
     return searchBeyond(asking, reader, query, { ...nothing, series: await seriesMeant(db, key, name) })
   }
@@ -47,13 +47,13 @@ export async function searchRemote(asking: Asking, reader: Reader, query: Search
   return searchResponse(db, reader.id, query.q, nothing, false)
 }
 
-const patience = 5000
+const timeoutMs = 5000
 
 /** What could not be looked for, by session. Whoever asks for the same text once more wants it tried again. */
 const missed = new Map<Id, string>()
 
 /** Asks the outside catalogue. What it finds joins the own one, so that every other call works with it. */
-async function searchBeyond(asking: Asking, reader: Reader, query: SearchQuery, own: Findings) {
+async function searchBeyond(asking: CatalogueContext, reader: Reader, query: SearchQuery, own: Findings) {
   const { db } = asking
   const began = performance.now()
   const insists = missed.get(reader.sessionId) === query.q
@@ -63,14 +63,14 @@ async function searchBeyond(asking: Asking, reader: Reader, query: SearchQuery, 
     // Others may try theirs again until it counts as back.
     if (insists) missed.delete(reader.sessionId)
     else missed.clear()
-    await fetchCovers(asking, covers, patience - (performance.now() - began))
+    await fetchCovers(asking, covers, timeoutMs - (performance.now() - began))
     // Whose number it is, the outside catalogue knows better than a reader who has typed it. Now the own one does, too.
     const known = isValidIsbn(query.q) ? (await findWorks(db, reader.id, query)).ids : own.ids
     const all = [...new Set([...known, ...await fitting(db, ids, query)])].slice(0, query.limit)
     const { suggestion } = all.length ? nothing : await findWorks(db, reader.id, query)
     return await searchResponse(db, reader.id, query.q, { ...own, ids: all, suggestion }, false)
   } catch (error) {
-    if (!(error instanceof OutsideAway)) throw error
+    if (!(error instanceof CatalogueUnavailable)) throw error
     missed.set(reader.sessionId, query.q)
     if (own.ids.length) return searchResponse(db, reader.id, query.q, own, false)
     throw new ApiError('provider_unavailable')

@@ -10,7 +10,7 @@ const waiting = new Map<Id, () => void>()
 export const overtake = (session: Id) => waiting.get(session)?.()
 
 /** Waits a moment and tells whether the session has begun no other search meanwhile. */
-export function staysLast(session: Id): Promise<boolean> {
+export function survivesDebounce(session: Id): Promise<boolean> {
   overtake(session)
   return new Promise(resolve => {
     const end = (isLast: boolean) => {

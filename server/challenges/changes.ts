@@ -8,7 +8,7 @@ import type { Db } from '../db'
 import { challengePicks, challenges, userBooks } from '../db/schema'
 import { hasValues } from '../db/write'
 import { ApiError, found } from '../http/errors'
-import { libraryWrite, ownReading } from '../library/readings'
+import { libraryTransaction, ownReading } from '../library/readings'
 import { boardOf } from './boards'
 import { challenge, ownChallenge } from './challenge'
 import { standings } from './standing'
@@ -18,7 +18,7 @@ export function startChallenge(db: Db, reader: Id, input: NewChallenge): Promise
   const { id: ownId, kind, config, today } = input
   const year = yearFor(input)
   const template = kind === 'bingo' ? config.template ?? null : null
-  return libraryWrite(db, reader, async tx => {
+  return libraryTransaction(db, reader, async tx => {
     const [before] = await storedChallenges(tx, reader, sql`challenges.id = ${ownId ?? null}`)
     if (before) return challenge(tx, reader, before.id, today)
     if (await isTaken(tx, reader, { kind, year, template }, today)) throw new ApiError('challenge_exists')
@@ -75,7 +75,7 @@ async function isTaken(tx: Db, reader: Id, { kind, year, template }: Wish, today
 
 export function changeChallenge(db: Db, reader: Id, id: Id, change: ChallengeChange): Promise<Challenge> {
   const { skipArticles, status, today } = change
-  return libraryWrite(db, reader, async tx => {
+  return libraryTransaction(db, reader, async tx => {
     const { kind, isArchived } = await ownChallenge(tx, reader, id)
     if (skipArticles !== undefined && kind !== 'abc') throw new ApiError('invalid_config', 'skipArticles')
     const columns = { skipArticles, archivedAt: status && !isArchived ? now() : undefined }
@@ -88,7 +88,7 @@ export function changeChallenge(db: Db, reader: Id, id: Id, change: ChallengeCha
 export function chooseBook(
   db: Db, reader: Id, id: Id, slot: string, userBookId: Id | null, today: Day,
 ): Promise<Challenge> {
-  return libraryWrite(db, reader, async tx => {
+  return libraryTransaction(db, reader, async tx => {
     const stored = await ownChallenge(tx, reader, id)
     if (!boardOf(stored).places.some(({ key }) => key === slot)) throw new ApiError('invalid_slot')
     if (userBookId) {

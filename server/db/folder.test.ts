@@ -9,7 +9,7 @@ import { sql } from 'drizzle-orm'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { openEmbedded } from './embedded'
 import { postgresVersion, restored, takeRestored } from './folder'
-import { shortenLog, tidyTables } from './tidy'
+import { checkpointWal, tidyTables } from './tidy'
 import { firstRow, rows, type Db } from './index'
 
 const home = mkdtempSync(join(tmpdir(), 'ruvo-folder-'))
@@ -62,7 +62,7 @@ test('the log of changes stays short for as long as it is tidied', async () => {
       await db.execute(sql`insert into kept default values`)
       await db.execute(sql`select pg_switch_wal()`)
     }
-    await shortenLog({ db, config: {} })
+    await checkpointWal({ db, config: {} })
     return readdirSync(join(folder, 'pg_wal')).length
   }
   const before = await files()

@@ -26,7 +26,7 @@ const longestLog = 64 * 1024 * 1024
  * Every change stands in a log first, which the embedded database would keep for as long as it runs. Once the tables
  * are written it can go.
  */
-export async function shortenLog({ db, config }: Tidied) {
+export async function checkpointWal({ db, config }: Tidied) {
   if (config.databaseUrl) return
   const log = await firstRow<{ length: number }>(db, sql`
     select pg_wal_lsn_diff(pg_current_wal_lsn(), redo_lsn)::float as length from pg_control_checkpoint()`)

@@ -4,7 +4,7 @@ import { jsonList, list, rows, type Db } from '../db'
 import { users } from '../db/schema'
 import { personRecord } from '../records/personRecord'
 import { record } from '../records/record'
-import { isFriend, knows, seesProgress, shownToFriends, starsSeenBy } from '../visibility'
+import { isFriend, seesPerson, seesProgress, shownToFriends, starsSeenBy } from '../visibility'
 
 interface Friend {
   user: Person
@@ -18,7 +18,7 @@ export async function friendsOf(db: Db, reader: Id): Promise<Friends> {
   const friends = await rows<Friend>(db, sql`
     select ${personRecord} as user, ${seesProgress(reader)} as "tellsProgress"
     from users join reader_settings on user_id = users.id
-    where ${isFriend(reader, users.id)} and ${knows(reader, users.id)}`)
+    where ${isFriend(reader, users.id)} and ${seesPerson(reader, users.id)}`)
   return new Map(friends.map(friend => [friend.user.id, friend]))
 }
 

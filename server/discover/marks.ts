@@ -5,7 +5,7 @@ import { requireWork } from '../books/works'
 import { now } from '../clock'
 import type { Db } from '../db'
 import { dismissals, quickRatings, userBooks } from '../db/schema'
-import { libraryWrite } from '../library/readings'
+import { libraryTransaction } from '../library/readings'
 
 /** The work is never suggested again. */
 export function dismiss(db: Db, reader: Id, workId: Id, kind: DismissKind): Promise<void> {
@@ -18,7 +18,7 @@ export function dismiss(db: Db, reader: Id, workId: Id, kind: DismissKind): Prom
 
 /** A rating in passing. It never adds a book, but gives one that was read without a rating its own. */
 export function rateQuickly(db: Db, reader: Id, workId: Id, rating: number): Promise<void> {
-  return libraryWrite(db, reader, async tx => {
+  return libraryTransaction(db, reader, async tx => {
     await requireWork(tx, workId)
     await tx.insert(quickRatings).values({ userId: reader, workId, rating })
       .onConflictDoUpdate({ target: [quickRatings.userId, quickRatings.workId], set: { rating } })

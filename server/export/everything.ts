@@ -15,7 +15,7 @@ import { title, titleSeenBy } from '../records/bookRecords'
 import { instant, record } from '../records/record'
 import { settingsPage } from '../settings/preferences'
 import { isFindable } from '../social/people/findPeople'
-import { knows } from '../visibility'
+import { seesPerson } from '../visibility'
 import { stampRows } from './stamps'
 
 /** A whole row under the names that the schema gives its columns, so that a new column is never forgotten. */
@@ -146,7 +146,7 @@ const lists = (reader: Id): Record<string, SQL> => ({
   badges: sql`select ${whole(badgeLevels)} as record from badge_levels where user_id = ${reader} order by earned_at, key`,
   friends: sql`
     select ${friend} as record from friendships join users on users.id = friend_id
-    where user_id = ${reader} and ${knows(reader, friendships.friendId)} order by since, friend_id`,
+    where user_id = ${reader} and ${seesPerson(reader, friendships.friendId)} order by since, friend_id`,
   groupReads: sql`
     select ${groupRead(reader)} as record from read_members join group_reads on group_reads.id = read_id
     where user_id = ${reader} order by invited_at, read_id`,
@@ -156,7 +156,7 @@ const lists = (reader: Id): Record<string, SQL> => ({
   messages: sql`select ${message(reader)} as record from messages where author_id = ${reader} order by number`,
   recommendations: sql`
     select ${recommendation(reader)} as record from recommendations
-    where from_id = ${reader} or to_id = ${reader} and ${knows(reader, recommendations.fromId)} order by created_at, id`,
+    where from_id = ${reader} or to_id = ${reader} and ${seesPerson(reader, recommendations.fromId)} order by created_at, id`,
   follows: sql`
     select ${fields({ author: authors.name, notify: authorFollows.notify })} as record
     from author_follows join authors on authors.id = author_id where user_id = ${reader} order by name`,
@@ -181,7 +181,7 @@ const lists = (reader: Id): Record<string, SQL> => ({
   devices: sql`select ${device} as record from sessions where user_id = ${reader} order by last_seen_at desc, id`,
   friendRequests: sql`
     select ${friendRequest} as record from friend_requests
-    where from_id = ${reader} or to_id = ${reader} and ${knows(reader, friendRequests.fromId)}
+    where from_id = ${reader} or to_id = ${reader} and ${seesPerson(reader, friendRequests.fromId)}
     order by created_at, from_id, to_id`,
   contacts: sql`
     select ${fields({ username: users.username })} as record from contact_matches join users on users.id = contact_id

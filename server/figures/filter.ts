@@ -17,7 +17,7 @@ export interface FigureFilter {
 }
 
 /** Whose figures, and for whom: to others, what only the owner sees counts nowhere. */
-export interface Whose {
+export interface FigureScope {
   reader: Id
   viewer?: Id
 }
@@ -35,7 +35,7 @@ export const duringYear = (filter: FigureFilter, year: number) =>
   during(filter, `${pad(year, 4)}-01-01`, `${pad(year, 4)}-12-31`)
 
 /** What the filter asks of a reading, its dates aside: for a query with `user_books`. */
-function fitting({ reader, viewer }: Whose, { kind, genre, mood, formats }: FigureFilter): SQL[] {
+function fitting({ reader, viewer }: FigureScope, { kind, genre, mood, formats }: FigureFilter): SQL[] {
   const nonfiction = sql`works.genres && array['nonfiction', 'biography']`
   return [
     ...(viewer && viewer !== reader ? [seesBook(viewer)] : []),
@@ -61,7 +61,7 @@ function between(day: SQL, { from, to }: FigureFilter): SQL[] {
 }
 
 /** The condition for finished books, in a query with `user_books`. */
-export function finished(whose: Whose, filter: FigureFilter): SQL {
+export function finished(whose: FigureScope, filter: FigureFilter): SQL {
   return all(
     sql`user_books.user_id = ${whose.reader}`, sql`user_books.status = 'read'`,
     ...between(sql`user_books.finished_on`, filter), ...fitting(whose, filter),
@@ -69,7 +69,7 @@ export function finished(whose: Whose, filter: FigureFilter): SQL {
 }
 
 /** The condition for what was put on the pile, whatever became of it, in a query with `user_books`. */
-export function piled(whose: Whose, filter: FigureFilter): SQL {
+export function piled(whose: FigureScope, filter: FigureFilter): SQL {
   return all(
     sql`user_books.user_id = ${whose.reader}`, sql`user_books.tbr_on is not null`,
     ...between(sql`user_books.tbr_on`, filter), ...fitting(whose, filter),
@@ -77,7 +77,7 @@ export function piled(whose: Whose, filter: FigureFilter): SQL {
 }
 
 /** The condition for what was read, in a query with `reading_log`. */
-export function readWithin(whose: Whose, filter: FigureFilter): SQL {
+export function readWithin(whose: FigureScope, filter: FigureFilter): SQL {
   const ofBook = fitting(whose, filter)
   return all(
     sql`reading_log.user_id = ${whose.reader}`,

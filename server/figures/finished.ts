@@ -6,7 +6,7 @@ import { userBooks } from '../db/schema'
 import { bookBrief, bookFormat, booksSeenBy, daysTaken, isShareable, mainGenre } from '../records/bookRecords'
 import { record } from '../records/record'
 import { starsSeenBy } from '../visibility'
-import { finished, piled, type FigureFilter, type Whose } from './filter'
+import { finished, piled, type FigureFilter, type FigureScope } from './filter'
 
 /** One reading, as far as figures need it. */
 export interface FinishedBook {
@@ -25,7 +25,7 @@ export interface FinishedBook {
 }
 
 /** The finished books that fit, latest finish first, undated ones last. */
-export function finishedBooks(db: Db, whose: Whose, filter: FigureFilter = {}): Promise<FinishedBook[]> {
+export function finishedBooks(db: Db, whose: FigureScope, filter: FigureFilter = {}): Promise<FinishedBook[]> {
   return facts(db, whose, finished(whose, filter))
 }
 
@@ -34,7 +34,7 @@ export function pileOf(db: Db, reader: Id, filter: FigureFilter): Promise<Finish
   return facts(db, { reader }, piled({ reader }, filter))
 }
 
-const factsRecord = ({ viewer }: Whose) => record<FinishedBook>({
+const factsRecord = ({ viewer }: FigureScope) => record<FinishedBook>({
   id: userBooks.id,
   finishedOn: userBooks.finishedOn,
   days: daysTaken,
@@ -47,7 +47,7 @@ const factsRecord = ({ viewer }: Whose) => record<FinishedBook>({
 })
 
 /** Thousands of books: as JSON they come in a quarter of the time that rows take. */
-async function facts(db: Db, whose: Whose, condition: SQL): Promise<FinishedBook[]> {
+async function facts(db: Db, whose: FigureScope, condition: SQL): Promise<FinishedBook[]> {
   const books = await jsonList<FinishedBook>(db, sql`
     select ${factsRecord(whose)} as record from user_books join works on works.id = user_books.work_id
     where ${condition}
@@ -55,7 +55,7 @@ async function facts(db: Db, whose: Whose, condition: SQL): Promise<FinishedBook
   return books.parse()
 }
 
-export async function countFinished(db: Db, whose: Whose, filter: FigureFilter = {}): Promise<number> {
+export async function countFinished(db: Db, whose: FigureScope, filter: FigureFilter = {}): Promise<number> {
   const counted = await firstRow<{ books: number }>(db, sql`
     select count(*)::int as books from user_books where ${finished(whose, filter)}`)
   return counted?.books ?? 0

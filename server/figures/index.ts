@@ -1,7 +1,7 @@
 // What counts in figures, the same in statistics, goals, challenges, badges and profiles.
 
 export { during, duringYear, finished } from './filter'
-export type { FigureFilter, Whose } from './filter'
+export type { FigureFilter, FigureScope } from './filter'
 export { brief, briefs, countFinished, finishedBooks, pileOf } from './finished'
 export type { FinishedBook } from './finished'
 export { booksAhead, forecast, joinedOn, paceDays } from './pace'

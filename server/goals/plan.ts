@@ -8,7 +8,7 @@ import {
   countFinished, duringYear, forecast, joinedOn, minutesRead, paceDays, toHours, type BookGoal, type FigureFilter,
 } from '../figures'
 import { found } from '../http/errors'
-import { libraryWrite } from '../library/readings'
+import { libraryTransaction } from '../library/readings'
 import { changeDayRules } from '../streak'
 
 /** How many books the reader wants to finish in a year; null without a goal. */
@@ -59,7 +59,7 @@ interface Goals {
 }
 
 export function saveGoals(db: Db, reader: Id, { year, dailyMinutes, ...goals }: Goals, today: Day): Promise<void> {
-  return libraryWrite(db, reader, async tx => {
+  return libraryTransaction(db, reader, async tx => {
     await tx.insert(yearGoals).values({ userId: reader, year, ...goals })
       .onConflictDoUpdate({ target: [yearGoals.userId, yearGoals.year], set: goals })
     await changeDayRules(tx, reader, today, { dailyGoalMinutes: dailyMinutes })

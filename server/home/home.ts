@@ -8,7 +8,7 @@ import { badgeLevels, homeBooks, userBooks } from '../db/schema'
 import { countFinished, duringYear } from '../figures'
 import { bookGoal } from '../goals/plan'
 import { ApiError } from '../http/errors'
-import { libraryWrite } from '../library/readings'
+import { libraryTransaction } from '../library/readings'
 import { booksSeenBy, title, titleSeenBy, userBookRecord } from '../records/bookRecords'
 import { personRecord } from '../records/personRecord'
 import { instant } from '../records/record'
@@ -84,7 +84,7 @@ export async function homeChoice(db: Db, reader: Id): Promise<HomeBooks> {
 }
 
 export function chooseHomeBooks(db: Db, reader: Id, chosen: Id[]): Promise<HomeBooks> {
-  return libraryWrite(db, reader, async tx => {
+  return libraryTransaction(db, reader, async tx => {
     const reading = await tx.select({ id: userBooks.id }).from(userBooks)
       .where(sql`user_books.user_id = ${reader} and user_books.status = 'reading'`)
     if (chosen.some(id => !reading.some(book => book.id === id))) throw new ApiError('invalid_body', 'chosen')

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import { expect, it } from 'vitest'
 import { readConfig } from '../config'
-import { keepToOurselves } from './guards'
+import { securityHeaders } from './guards'
 
 it.each([
   ['http://ruvo.test', 'https', '1', 'max-age=31536000'],
@@ -9,7 +9,7 @@ it.each([
   ['http://ruvo.test', 'https', '0', null],
   ['https://ruvo.test', '', '0', 'max-age=31536000'],
 ])('at %s, by a proxy that says "%s" and is trusted: %s, browsers keep to https: %s', async (at, forwarded, trusted, kept) => {
-  const site = new Hono().use(keepToOurselves(readConfig({ TRUST_PROXY: trusted })))
+  const site = new Hono().use(securityHeaders(readConfig({ TRUST_PROXY: trusted })))
     .get('/', () => new Response('a page'))
   const { headers } = await site.request(at, { headers: forwarded ? { 'X-Forwarded-Proto': forwarded } : {} })
   expect(headers.get('Strict-Transport-Security')).toBe(kept)

@@ -37,7 +37,7 @@ export function refuseDenied(config: Config): MiddlewareHandler {
 export const isRead = (method: string) => ['GET', 'HEAD', 'OPTIONS'].includes(method)
 
 /** No form or image of another site can set this header. `signed` are the paths that ask for a token instead. */
-export function refuseForgery(signed: readonly string[]): MiddlewareHandler {
+export function csrfProtection(signed: readonly string[]): MiddlewareHandler {
   return async (http, next) => {
     const { method, path } = http.req
     if (!isRead(method) && !signed.includes(path) && http.req.header('X-Ruvo') !== '1') throw new ApiError('csrf')
@@ -69,7 +69,7 @@ export function allowOrigins(config: Config): MiddlewareHandler {
 }
 
 /** What keeps every answer, page or file to ourselves: other sites may neither frame it nor learn its address. */
-export function keepToOurselves(config: Config): MiddlewareHandler {
+export function securityHeaders(config: Config): MiddlewareHandler {
   return async (http, next) => {
     await next()
     http.res.headers.set('X-Frame-Options', 'SAMEORIGIN')

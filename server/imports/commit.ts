@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
-import { inBackground, isEnding } from '../background'
+import { inBackground, isShuttingDown } from '../background'
 import { awardBadges } from '../badges/award'
 import { addEditions, addWorks } from '../books/works'
 import { ago, dayIn, minute, now } from '../clock'
@@ -13,12 +13,12 @@ import { insertMany, updateMany } from '../db/write'
 import type { Reader as Caller } from '../http/access'
 import { ApiError, found } from '../http/errors'
 import { move } from '../library/moves'
-import { libraryWrite, tellFellowReaders } from '../library/readings'
+import { libraryTransaction, tellFellowReaders } from '../library/readings'
 import { announce } from '../live'
 import { factsOf } from './findRows'
 import { columnsOf, mergeReadings } from './mergeReadings'
 import { fillShelves, takeShelves, type OwnShelves } from './ownShelves'
-import { recogniseRetold } from './retold'
+import { dedupeAcrossImports } from './retold'
 import type { Reading } from './toldReadings'
 
 type Reader = Pick<Caller, 'id' | 'timeZone'>
@@ -32,19 +32,19 @@ interface Match { place: number, row: ImportedRow, workId: Id }
  * Each step is whole, a repeat goes on where a failure has ended it, and nothing is added twice.
  */
 export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<Committed> {
-  await libraryWrite(db, reader.id, tx => begin(tx, reader.id, jobId))
+  await libraryTransaction(db, reader.id, tx => begin(tx, reader.id, jobId))
   const sum = { added: 0, updated: 0 }
   try {
-    await recogniseRetold(db, reader.id, jobId)
+    await dedupeAcrossImports(db, reader.id, jobId)
     await partOthers(db, jobId)
     await makeWorks(db, jobId)
-    const shelves = await libraryWrite(db, reader.id, tx => takeShelves(tx, reader.id, jobId))
-    const shelveNext = () => libraryWrite(db, reader.id, tx => shelveSome(tx, reader, jobId, shelves))
+    const shelves = await libraryTransaction(db, reader.id, tx => takeShelves(tx, reader.id, jobId))
+    const shelveNext = () => libraryTransaction(db, reader.id, tx => shelveSome(tx, reader, jobId, shelves))
     // The next start adds the rest.
-    for (let step; !isEnding() && (step = await shelveNext());) {
+    for (let step; !isShuttingDown() && (step = await shelveNext());) {
       sum.added += step.added
       sum.updated += step.updated
-      await letOthersIn()
+      await pauseForRequests()
     }
   } finally {
     await db.execute(sql`update import_jobs set committing_at = null where id = ${jobId}`)
@@ -52,22 +52,22 @@ export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<C
   if (sum.added || sum.updated) {
     await countAnew(db)
     const cause = { today: dayIn(reader.timeZone), fromImport: true }
-    await libraryWrite(db, reader.id, tx => awardBadges(tx, reader.id, cause))
+    await libraryTransaction(db, reader.id, tx => awardBadges(tx, reader.id, cause))
   }
   return sum
 }
 
 /** A server that has not been heard of for so long is gone, and another goes on with its jobs. */
-export const patience = minute
+export const lockTimeout = minute
 
 /** Once a reader has added an import, what is found later comes onto the shelves by itself. */
 export async function addFoundLater(db: Db) {
   const jobs = await rows<{ jobId: Id, reader: Reader }>(db, sql`
     select import_jobs.id as "jobId", json_build_object('id', users.id, 'timeZone', time_zone) as reader
     from import_jobs join users on users.id = user_id
-    where committed_at is not null and (committing_at is null or committing_at <= ${ago(patience).toISOString()})
+    where committed_at is not null and (committing_at is null or committing_at <= ${ago(lockTimeout).toISOString()})
       and exists (select from import_rows where job_id = import_jobs.id and state in ('found', 'review'))`)
-  for (const { jobId, reader } of isEnding() ? [] : jobs) {
+  for (const { jobId, reader } of isShuttingDown() ? [] : jobs) {
     inBackground(async () => {
       const { added, updated } = await commitImport(db, reader, jobId)
       if (added || updated) await announce(db, { kind: 'changed', to: [reader.id] })
@@ -79,7 +79,7 @@ export async function addFoundLater(db: Db) {
 async function countAnew(db: Db) {
   for (const table of [userBooks, workRatings, reviews]) {
     await db.execute(sql`analyze ${table}`)
-    await letOthersIn()
+    await pauseForRequests()
   }
 }
 
@@ -115,7 +115,7 @@ async function partOthers(db: Db, jobId: Id) {
 }
 
 /** A small call asks the database some times. Without a pause that long it would wait for a step each time. */
-const letOthersIn = () => wait(20)
+const pauseForRequests = () => wait(20)
 
 /** Books of one step, or their readings. */
 const step = 250
@@ -140,7 +140,7 @@ async function makeWorks(db: Db, jobId: Id) {
       await noteCommit(tx, jobId)
       return unknown.length
     })
-    await letOthersIn()
+    await pauseForRequests()
   }
 }
 

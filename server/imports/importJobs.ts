@@ -1,14 +1,14 @@
 import { sql } from 'drizzle-orm'
 import type { ImportSource } from '@contract/keys'
 import type { Id, ImportJob } from '@contract/records'
-import type { Asking } from '../books/outsideCatalogue/client'
+import type { CatalogueContext } from '../books/outsideCatalogue/client'
 import { ago } from '../clock'
 import { firstRow, jsonList, jsonOf, type Db, type JsonText } from '../db'
 import { importJobs } from '../db/schema'
 import { ApiError, found } from '../http/errors'
-import { libraryWrite } from '../library/readings'
+import { libraryTransaction } from '../library/readings'
 import { instant, record } from '../records/record'
-import { patience } from './commit'
+import { lockTimeout } from './commit'
 import { startMatching } from './matchInBackground'
 import { readExport } from './sources'
 
@@ -50,14 +50,14 @@ export async function importJob(db: Db, reader: Id, id: Id): Promise<JsonText<Im
 
 /** Keeps the rows of a file and begins to look for their books. An earlier file of the same service makes way. */
 export async function startImport(
-  asking: Asking, reader: Id, source: ImportSource, csv: string,
+  asking: CatalogueContext, reader: Id, source: ImportSource, csv: string,
 ): Promise<JsonText<ImportJob>> {
   const imported = await readExport(source, csv)
   if (!imported) throw new ApiError('invalid_body', 'csv')
-  const id = await libraryWrite(asking.db, reader, async tx => {
+  const id = await libraryTransaction(asking.db, reader, async tx => {
     const ofSource = sql`user_id = ${reader} and source = ${source}`
     const has = (...states: string[]) => sql`exists (select from import_rows where job_id = id and state in ${states})`
-    const isRunning = sql`(${has('pending')} or committing_at > ${ago(patience).toISOString()})`
+    const isRunning = sql`(${has('pending')} or committing_at > ${ago(lockTimeout).toISOString()})`
     if (await firstRow(tx, sql`select from import_jobs where ${ofSource} and ${isRunning}`)) {
       throw new ApiError('import_running')
     }

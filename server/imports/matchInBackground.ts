@@ -1,13 +1,13 @@
-import { setImmediate as letOthersIn } from 'node:timers/promises'
+import { setImmediate as yieldToEventLoop } from 'node:timers/promises'
 import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
-import { inBackground, isEnding } from '../background'
-import { forgetAway, isConfigured, OutsideAway, type Asking } from '../books/outsideCatalogue/client'
+import { inBackground, isShuttingDown } from '../background'
+import { forgetAway, isConfigured, CatalogueUnavailable, type CatalogueContext } from '../books/outsideCatalogue/client'
 import { fetchCovers, searchOutside, type Question } from '../books/outsideCatalogue/searchOutside'
 import { ago, hour, minute, now } from '../clock'
 import { firstRow, rows, type Db } from '../db'
 import type { ImportedRow } from '../db/schema'
-import { addFoundLater, patience } from './commit'
+import { addFoundLater, lockTimeout } from './commit'
 import { findRows, settleRow, shorterTitles, type Match, type Verdict } from './findRows'
 
 /** Rows between two moments at which everybody sees how far it is, and at which the server may end. */
@@ -26,19 +26,19 @@ interface Job {
 }
 
 /** Looks for the rows of an import that nobody has looked for yet, else for those that wait. Nobody waits for it. */
-export async function startMatching(asking: Asking, jobId: Id, { byHand = false } = {}) {
+export async function startMatching(asking: CatalogueContext, jobId: Id, { byHand = false } = {}) {
   const job = await take(asking.db, jobId, byHand)
   if (job) inBackground(() => lookThrough(asking, job))
 }
 
 /** Looks for the waiting rows at once, since a reader asks for it. */
-export async function retryNow(asking: Asking, jobId: Id) {
+export async function retryNow(asking: CatalogueContext, jobId: Id) {
   await forgetAway(asking.db)
   await startMatching(asking, jobId, { byHand: true })
 }
 
 /** Goes on with what a server has left undone, and with rows whose time has come. */
-export async function resumeImports(asking: Asking) {
+export async function resumeImports(asking: CatalogueContext) {
   const jobs = await rows<{ id: Id }>(asking.db, sql`
     select id from import_jobs where exists (
       select from import_rows where job_id = id and (state = 'pending' or state = 'retrying'
@@ -53,15 +53,15 @@ async function take(db: Db, jobId: Id, byHand: boolean): Promise<Job | undefined
   return firstRow<Job>(db, sql`
     update import_jobs set worked_at = ${now().toISOString()}, next_attempt_at = null,
       attempts = attempts + case when ${byHand} or ${waits('pending')} then 0 else 1 end
-    where id = ${jobId} and (worked_at is null or worked_at < ${ago(patience).toISOString()})
+    where id = ${jobId} and (worked_at is null or worked_at < ${ago(lockTimeout).toISOString()})
       and (${waits('pending')} or ${waits('retrying')})
     returning id, attempts, case when ${waits('pending')} then 'pending' else 'retrying' end as state`)
 }
 
-async function lookThrough(asking: Asking, job: Job) {
+async function lookThrough(asking: CatalogueContext, job: Job) {
   const { db } = asking
-  // Questions wait for their turn, and a step may take longer than others have patience.
-  const pulse = setInterval(() => { stillAtWork(db, job).catch(() => {}) }, patience / 3)
+  // Questions wait for their turn, and a step may take longer than others have lockTimeout.
+  const pulse = setInterval(() => { stillAtWork(db, job).catch(() => {}) }, lockTimeout / 3)
   await lookThroughAll(asking, job).finally(() => clearInterval(pulse))
   await addFoundLater(db)
 }
@@ -69,9 +69,9 @@ async function lookThrough(asking: Asking, job: Job) {
 const stillAtWork = (db: Db, { id }: Job) =>
   db.execute(sql`update import_jobs set worked_at = ${now().toISOString()} where id = ${id} and worked_at is not null`)
 
-async function lookThroughAll(asking: Asking, job: Job) {
+async function lookThroughAll(asking: CatalogueContext, job: Job) {
   const { db } = asking
-  for (let last = -1; !isEnding();) {
+  for (let last = -1; !isShuttingDown();) {
     const given = await rows<{ place: number, row: ImportedRow }>(db, sql`
       select place, "row" from import_rows where job_id = ${job.id} and state = ${job.state} and place > ${last}
       order by place limit ${step}`)
@@ -87,12 +87,12 @@ async function lookThroughAll(asking: Asking, job: Job) {
       verdicts.push({ place, ...answers[at] ?? await settleRow(db, row) })
     }
     // What it could not ask for any more, it doesn't know.
-    if (!isEnding()) {
+    if (!isShuttingDown()) {
       await write(db, job, verdicts)
       await stillAtWork(db, job)
     }
     // The embedded database works in this very process: without a pause nobody else would be answered meanwhile.
-    await letOthersIn()
+    await yieldToEventLoop()
   }
   await db.execute(sql`update import_jobs set worked_at = null where id = ${job.id}`)
 }
@@ -118,20 +118,20 @@ async function finish(db: Db, { id, attempts }: Job) {
 const longestSilence = minute
 
 /** Null when no catalogue knows it. While the outside one is away, a row that needs it waits, but not for ever. */
-async function askFor(asking: Asking, job: Job, row: ImportedRow, known: Match | null): Promise<Verdict | null> {
+async function askFor(asking: CatalogueContext, job: Job, row: ImportedRow, known: Match | null): Promise<Verdict | null> {
   const began = now()
   let match = known
   try {
     for (const question of questionsFor(row, known)) {
       if (match?.hasTitle || !isConfigured(asking)) break
-      if (job.unansweredSince && job.unansweredSince <= ago(longestSilence)) throw new OutsideAway()
+      if (job.unansweredSince && job.unansweredSince <= ago(longestSilence)) throw new CatalogueUnavailable()
       const { ids, covers } = await searchOutside(asking, question, 3)
       job.unansweredSince = undefined
       await fetchCovers(asking, covers, 0)
       if (ids.length) [match = null] = await findRows(asking.db, [row])
     }
   } catch (error) {
-    if (!(error instanceof OutsideAway)) throw error
+    if (!(error instanceof CatalogueUnavailable)) throw error
     job.unansweredSince ??= began
     if (!match && job.attempts < tries) return { state: 'retrying', workId: null }
   }

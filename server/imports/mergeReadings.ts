@@ -3,7 +3,7 @@ import type { Day } from '@contract/records'
 import { now } from '../clock'
 import type { ImportedRow } from '../db/schema'
 import { move, unmoved } from '../library/moves'
-import { areNear, filled, isOver, shelfOf, toldBy, type Reading, type ToldReading } from './toldReadings'
+import { areNear, filled, isOver, shelfOf, toldBy, type Reading, type ImportedReading } from './toldReadings'
 
 /**
  * The readings of a work with those that rows of a file tell of, the earliest first. What stands on the shelves stays,
@@ -45,12 +45,12 @@ const isBefore = ({ status, startedOn, finishedOn, gaveUpOn, toldDays }: Reading
   (finishedOn !== null || status === 'dnf') && [startedOn, finishedOn, gaveUpOn, ...toldDays].every(each => !each || each < day)
 
 /** What the file says of each known reading. Each is paired once, the nearest first. */
-function pair(known: Reading[], told: ToldReading[]): (ToldReading | undefined)[] {
+function pair(known: Reading[], told: ImportedReading[]): (ImportedReading | undefined)[] {
   const near = known.flatMap((reading, at) => told.flatMap(each => {
     const distance = distanceOf(reading, each)
     return distance === undefined ? [] : [{ at, each, distance }]
   }))
-  const partners = known.map((): ToldReading | undefined => undefined)
+  const partners = known.map((): ImportedReading | undefined => undefined)
   // Of several as near, the latest.
   for (const { at, each } of near.reverse().sort((a, b) => a.distance - b.distance)) {
     if (!partners[at] && !partners.includes(each)) partners[at] = each
@@ -87,7 +87,7 @@ function endOf({ status, finishedOn, toldDays, gaveUpOn, addedOn }: Reading): Da
 }
 
 /** What has become of a book that waits or is being read. */
-function nextOf(reading: Reading, told: ToldReading[], isAlone: boolean): ToldReading | undefined {
+function nextOf(reading: Reading, told: ImportedReading[], isAlone: boolean): ImportedReading | undefined {
   const { status, addedOn, startedOn, untouched } = reading
   function isEnd({ status, toldDays: [day] }: Reading) {
     // Not a time before it came onto the shelf.

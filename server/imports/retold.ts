@@ -1,4 +1,4 @@
-import { setImmediate as letOthersIn } from 'node:timers/promises'
+import { setImmediate as yieldToEventLoop } from 'node:timers/promises'
 import { sql } from 'drizzle-orm'
 import type { Day, Id } from '@contract/records'
 import { searchKeys } from '../books/recognise'
@@ -36,7 +36,7 @@ interface ToldBook extends ToldRow {
  * Rows for which nothing stands on the shelves may tell of a book that an earlier file of the reader has put there.
  * They get its work, unless another row of this file has it already.
  */
-export async function recogniseRetold(db: Db, reader: Id, jobId: Id) {
+export async function dedupeAcrossImports(db: Db, reader: Id, jobId: Id) {
   const told = await rows<ToldRow & { isEarlier: boolean }>(db, sql`
     with told as materialized (
       select job_id <> ${jobId} as "isEarlier", state, place, work_id as "workId", "row" - 'review' as "row",
@@ -93,7 +93,7 @@ async function describe(db: Db, told: ToldRow[]): Promise<ToldBook[]> {
   const books: ToldBook[] = []
   for (let at = 0; at < told.length; at += step) {
     books.push(...await describeSome(db, told.slice(at, at + step)))
-    await letOthersIn()
+    await yieldToEventLoop()
   }
   return books
 }

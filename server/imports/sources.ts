@@ -1,4 +1,4 @@
-import { setImmediate as letOthersIn } from 'node:timers/promises'
+import { setImmediate as yieldToEventLoop } from 'node:timers/promises'
 import { decodeHTMLStrict } from 'entities'
 import { isbnForms, isValidIsbn } from '@contract/isbn'
 import type { Format, ImportSource, Status } from '@contract/keys'
@@ -26,7 +26,7 @@ export async function readExport(source: ImportSource, csv: string): Promise<Imp
   let turn = performance.now()
   for (const values of lines) {
     if (performance.now() - turn > longestTurn) {
-      await letOthersIn()
+      await yieldToEventLoop()
       turn = performance.now()
     }
     const book = readers[source](column => plain(values[columns.indexOf(column)] ?? ''))

@@ -1,5 +1,5 @@
 import { Readable } from 'node:stream'
-import { setImmediate as letOthersIn } from 'node:timers/promises'
+import { setImmediate as yieldToEventLoop } from 'node:timers/promises'
 import { parse } from 'csv-parse'
 import { ApiError } from '../http/errors'
 
@@ -53,6 +53,6 @@ const slice = 1024
 async function* inSlices(bytes: Buffer) {
   for (let at = 0; at < bytes.length; at += slice) {
     yield bytes.subarray(at, at + slice)
-    await letOthersIn()
+    await yieldToEventLoop()
   }
 }

@@ -16,7 +16,7 @@ export interface Reading extends Pick<Columns,
   untouched?: boolean
 }
 
-export interface ToldReading extends Reading {
+export interface ImportedReading extends Reading {
   /** A row that is being added tells of it, ... */
   isNew?: boolean
   /** ... or one that was added before. */
@@ -38,8 +38,8 @@ const mostReadings = 100
  * The readings that rows of one file tell of. A book may have been read in two editions, so each row has its own; one
  * that says nothing new only fills what is empty.
  */
-export function toldBy(rows: ImportedRow[], earlier: ImportedRow[]): ToldReading[] {
-  const readings: ToldReading[] = []
+export function toldBy(rows: ImportedRow[], earlier: ImportedRow[]): ImportedReading[] {
+  const readings: ImportedReading[] = []
   const all = [...earlier.map(row => ({ row, isEarlier: true })), ...rows.map(row => ({ row, isNew: true }))]
   // The pile says nothing new of a book that has been read.
   for (const { row, ...source } of all.sort((a, b) => Number(a.row.status === 'tbr') - Number(b.row.status === 'tbr'))) {

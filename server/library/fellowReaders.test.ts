@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { readMembers } from '../db/schema'
-import type { News } from '../live'
+import type { LiveEvent } from '../live'
 import { addBook, addBuddyRead, addWork, setClock, useServer } from '../testing'
 
 const server = useServer()
@@ -20,7 +20,7 @@ test('whoever reads along hears of a page, a finish, a new reading and a removal
 
   const heard: string[] = []
   for (const { id, username } of [ada, bo, cy, eve]) {
-    const hear = (news: News) => { if (news.kind === 'update' && news.groupReadId === readId) heard.push(username) }
+    const hear = (news: LiveEvent) => { if (news.kind === 'update' && news.groupReadId === readId) heard.push(username) }
     server.services.live.add({ readerId: id, sessionId: '', hear, end: () => {} })
   }
   const everybodyHears = async (change: () => Promise<unknown>) => {

@@ -75,13 +75,13 @@ export function recount({ status, progressPage, percent }: Reading, pageCount: n
 }
 
 /** How far a reader says to be: on a page, or at a percentage of a book without any. */
-export interface Place {
+export interface ReadingPosition {
   page?: number | null
   percent?: number | null
 }
 
 /** A finished book stays at its end, and goes back to the furthest page should it be opened again. */
-export function moveTo(reading: Reading, { page, percent }: Place): Change {
+export function moveTo(reading: Reading, { page, percent }: ReadingPosition): Change {
   if (reading.status === 'read') {
     return {
       pageBefore: Math.max(reading.pageBefore ?? 0, page ?? 0),

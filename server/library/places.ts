@@ -3,14 +3,14 @@ import type { Id } from '@contract/records'
 import { now } from '../clock'
 import type { Db } from '../db'
 import { readingLog } from '../db/schema'
-import { moveTo, type Change, type Place, type Reading } from './moves'
+import { moveTo, type Change, type ReadingPosition, type Reading } from './moves'
 
 /** Pages say more. But a device that hasn't heard of them yet goes on counting in percent, on page 0. */
 export const percentIn = ({ pageTotal }: Reading, page: number | null, percent?: number | null): number | null =>
   pageTotal && page ? null : percent ?? null
 
 /** Whether a book doesn't stand there already. A finished one may have been read further than it was known to be. */
-export function isNewPlace(reading: Reading, { page, percent }: Place): boolean {
+export function isNewPlace(reading: Reading, { page, percent }: ReadingPosition): boolean {
   const { status, progressPage, pageBefore, percentBefore } = reading
   if (status === 'read') return (page ?? 0) > (pageBefore ?? 0) || (percent ?? 0) > (percentBefore ?? 0)
   return (page ?? progressPage) !== progressPage || (percent ?? reading.percent) !== reading.percent
@@ -21,7 +21,7 @@ export function isNewPlace(reading: Reading, { page, percent }: Place): boolean 
  * that waited for its connection, belongs to `saidAt`. It takes nothing back that has been given since further on.
  */
 export async function timeOfPlace(
-  tx: Db, reading: Reading, entry: Id, place: Place, saidAt?: Date,
+  tx: Db, reading: Reading, entry: Id, place: ReadingPosition, saidAt?: Date,
 ): Promise<Date | null> {
   const { page = null, percent = null } = place
   const since = saidAt?.toISOString() ?? null

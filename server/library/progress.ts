@@ -9,9 +9,9 @@ import type { Db } from '../db'
 import { readingLog } from '../db/schema'
 import type { Reader } from '../http/access'
 import { calendar, earnStamps } from '../streak'
-import { move, moveTo, type Change, type Place, type Reading } from './moves'
+import { move, moveTo, type Change, type ReadingPosition, type Reading } from './moves'
 import { isNewPlace, moveToLastPlace, percentIn, timeOfPlace } from './places'
-import { libraryWrite, ownReading, saveReading, userBook } from './readings'
+import { libraryTransaction, ownReading, saveReading, userBook } from './readings'
 
 /** Reading takes a book off the pile, or up again. */
 export function takeUp(reading: Reading, today: string): Change {
@@ -31,7 +31,7 @@ export function dayOfReading({ timeZone }: Reader, localDate: Day): Day {
 export function logProgress(db: Db, reader: Reader, id: Id, input: Progress): Promise<ProgressResult> {
   const { id: ownId, page = null, minutes, percent } = input
   const day = dayOfReading(reader, input.localDate)
-  return libraryWrite(db, reader.id, async tx => {
+  return libraryTransaction(db, reader.id, async tx => {
     const reading = await ownReading(tx, reader.id, id)
     const saidAt = input.at ? new Date(Math.min(Date.parse(input.at), Number(now()))) : undefined
     const at = saidAt ?? now()
@@ -40,7 +40,7 @@ export function logProgress(db: Db, reader: Reader, id: Id, input: Progress): Pr
     // Minutes with a finished book say nothing of its page as long as that is its last, or lies beyond it.
     const isAtEnd = reading.status === 'read' && page !== null
       && (page === reading.progressPage || page >= (reading.pageTotal ?? Infinity))
-    const place: Place = { page: isAtEnd || (!page && share !== null) ? null : page, percent: share }
+    const place: ReadingPosition = { page: isAtEnd || (!page && share !== null) ? null : page, percent: share }
     // What arrives after later reading may have been the first to reach its page.
     const isNew = isNewPlace(reading, place) || (lastReadAt > at && place.page !== null)
     if (minutes || isNew) {

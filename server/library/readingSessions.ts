@@ -10,10 +10,10 @@ import { readingLog, users } from '../db/schema'
 import type { Reader } from '../http/access'
 import { ApiError, found } from '../http/errors'
 import { earnStamps } from '../streak'
-import type { Change, Place, Reading } from './moves'
+import type { Change, ReadingPosition, Reading } from './moves'
 import { moveToLastPlace, percentIn, timeOfPlace } from './places'
 import { changedByReading, dayOfReading, progressResult, takeUp } from './progress'
-import { libraryWrite, ownReading, saveReading } from './readings'
+import { libraryTransaction, ownReading, saveReading } from './readings'
 
 const longestSession = dayLength / 1000
 
@@ -30,7 +30,7 @@ export function saveSession(db: Db, reader: Reader, input: SessionInput): Promis
     durationS: Math.min(input.durationS, longestSession),
     earlier: input.earlier,
   })
-  return libraryWrite(db, reader.id, async tx => {
+  return libraryTransaction(db, reader.id, async tx => {
     const reading = await ownReading(tx, reader.id, input.userBookId)
     const [known] = await tx.select().from(readingLog).where(eq(readingLog.id, input.id))
     const session = known
@@ -117,7 +117,7 @@ async function endOf(tx: Db, { id }: LogEntry): Promise<Date> {
 const wholeLength = ({ seconds, earlierSeconds }: LogEntry) => seconds + earlierSeconds
 
 /** A book that was given up stays where it was. */
-async function place(tx: Db, reading: Reading, session: LogEntry, place: Place): Promise<Change> {
+async function place(tx: Db, reading: Reading, session: LogEntry, place: ReadingPosition): Promise<Change> {
   if ((place.page ?? place.percent ?? null) === null) return {}
   const placedAt = await timeOfPlace(tx, reading, session.id, place, await endOf(tx, session))
   await tx.update(readingLog).set({ placedAt }).where(eq(readingLog.id, session.id))

@@ -14,7 +14,7 @@ import type { Change, Reading } from './moves'
  * A write to a reader's library: all of it or nothing, and one after the other, so that sums over the reading log and
  * badge levels never miss what another device sends at the same moment.
  */
-export function libraryWrite<T>(db: Db, reader: Id, write: (tx: Db) => Promise<T>): Promise<T> {
+export function libraryTransaction<T>(db: Db, reader: Id, write: (tx: Db) => Promise<T>): Promise<T> {
   return db.transaction(async tx => {
     await lockReaders(tx, [reader])
     return write(tx)

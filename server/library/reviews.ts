@@ -8,7 +8,7 @@ import type { Reader } from '../http/access'
 import { found } from '../http/errors'
 import { record } from '../records/record'
 import { shownToOthers } from '../visibility'
-import { libraryWrite, ownReading } from './readings'
+import { libraryTransaction, ownReading } from './readings'
 
 const reviewRecord = record<BookReview>({
   rating: userBooks.rating,
@@ -35,7 +35,7 @@ export async function reviewAudience(db: Db, reader: Id, id: Id): Promise<Review
 }
 
 export function saveReview(db: Db, reader: Reader, id: Id, { rating, ...review }: BookReview) {
-  return libraryWrite(db, reader.id, async tx => {
+  return libraryTransaction(db, reader.id, async tx => {
     await ownReading(tx, reader.id, id)
     await tx.insert(reviews).values({ userBookId: id, ...review })
       .onConflictDoUpdate({ target: reviews.userBookId, set: { ...review, updatedAt: now() } })

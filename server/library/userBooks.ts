@@ -12,7 +12,7 @@ import { booksSeenBy, userBookRecord } from '../records/bookRecords'
 import { keepFinishesSoFar, keepFinishOf } from '../social/reads/finishes'
 import { tellFriends } from '../social/updates'
 import { move, recount, unmoved, type Change, type Reading } from './moves'
-import { checkDates, libraryWrite, ownReading, saveReading, tellFellowReaders, userBook } from './readings'
+import { checkDates, libraryTransaction, ownReading, saveReading, tellFellowReaders, userBook } from './readings'
 
 /** Last used first, but no older reading of a work before its newest (`mine`). */
 const lastUsedFirst = sql`least(
@@ -83,7 +83,7 @@ const ratedBefore = (reader: Id, workId: Id) => sql`(
   select rating from quick_ratings where user_id = ${reader} and work_id = ${workId})`
 
 export function addToLibrary(db: Db, reader: Id, book: NewBook): Promise<JsonText<UserBook>> {
-  return libraryWrite(db, reader, async tx => {
+  return libraryTransaction(db, reader, async tx => {
     checkDates(book, book, book.localDate)
     const id = await addBook(tx, reader, book)
     if (!id) throw new ApiError('already_in_library')
@@ -92,7 +92,7 @@ export function addToLibrary(db: Db, reader: Id, book: NewBook): Promise<JsonTex
 }
 
 export function changeBook(db: Db, reader: Id, id: Id, input: BookChange): Promise<ChangedUserBook> {
-  return libraryWrite(db, reader, async tx => {
+  return libraryTransaction(db, reader, async tx => {
     const reading = await ownReading(tx, reader, id)
     const { localDate, status, pageCount, ...fields } = input
     const change: Change = {
@@ -112,7 +112,7 @@ export function changeBook(db: Db, reader: Id, id: Id, input: BookChange): Promi
 }
 
 export function removeBook(db: Db, reader: Id, id: Id): Promise<void> {
-  return libraryWrite(db, reader, async tx => {
+  return libraryTransaction(db, reader, async tx => {
     const reading = await ownReading(tx, reader, id)
     await keepFinishOf(tx, reading)
     await passOnShelves(tx, reading)
@@ -135,7 +135,7 @@ async function passOnShelves(tx: Db, { id, userId, workId }: Reading) {
 
 /** The mark holds for every reading of the work. */
 export function markPrivate(db: Db, reader: Id, id: Id, isPrivate: boolean): Promise<void> {
-  return libraryWrite(db, reader, async tx => {
+  return libraryTransaction(db, reader, async tx => {
     const { workId } = await ownReading(tx, reader, id)
     await tx.update(userBooks)
       .set({ private: isPrivate, privateAt: isPrivate ? now() : null, updatedAt: now() })
@@ -146,7 +146,7 @@ export function markPrivate(db: Db, reader: Id, id: Id, isPrivate: boolean): Pro
 
 /** Begins the work once more, unless a reading of it is still open: then that one is the answer. */
 export function reread(db: Db, reader: Reader, id: Id): Promise<JsonText<UserBook>> {
-  return libraryWrite(db, reader.id, async tx => {
+  return libraryTransaction(db, reader.id, async tx => {
     const { workId } = await ownReading(tx, reader.id, id)
     const [newest] = await tx.select().from(userBooks)
       .where(and(eq(userBooks.userId, reader.id), eq(userBooks.workId, workId)))

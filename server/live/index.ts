@@ -6,7 +6,7 @@ import type { Database, Db } from '../db'
  * News for readers, sent through the database so that every server hears it. Only ids travel: what a message says is
  * loaded for each receiver, who may see it otherwise than the next.
  */
-export type News =
+export type LiveEvent =
   | { kind: 'update', to: Id[], groupReadId?: Id }
   | { kind: 'message', to: Id[], messageId: Id }
   /** The reader has changed something in the session `by`, which knows; without one it changed by itself. */
@@ -19,7 +19,7 @@ const channel = 'ruvo_news'
 const idsInPayload = 150
 
 /** Sends news with the transaction that causes it: nobody hears of it before the change can be read, or without it. */
-export async function announce(tx: Db, news: News) {
+export async function announce(tx: Db, news: LiveEvent) {
   const { ids, withIds } = split(news)
   for (let start = 0; start < ids.length; start += idsInPayload) {
     const payload = JSON.stringify(withIds(ids.slice(start, start + idsInPayload)))
@@ -27,16 +27,16 @@ export async function announce(tx: Db, news: News) {
   }
 }
 
-function split(news: News) {
+function split(news: LiveEvent) {
   return news.kind === 'signedOut'
-    ? { ids: news.sessions, withIds: (sessions: Id[]): News => ({ ...news, sessions }) }
-    : { ids: [...new Set(news.to)], withIds: (to: Id[]): News => ({ ...news, to }) }
+    ? { ids: news.sessions, withIds: (sessions: Id[]): LiveEvent => ({ ...news, sessions }) }
+    : { ids: [...new Set(news.to)], withIds: (to: Id[]): LiveEvent => ({ ...news, to }) }
 }
 
 interface Listener {
   readerId: Id
   sessionId: Id
-  hear: (news: News) => void
+  hear: (news: LiveEvent) => void
   end: () => void
 }
 
@@ -54,7 +54,7 @@ export async function openLive(database: Database): Promise<Live> {
   const endAll = () => listeners.forEach(listener => listener.end())
 
   function hear(payload: string) {
-    const news = JSON.parse(payload) as News
+    const news = JSON.parse(payload) as LiveEvent
     for (const listener of listeners) {
       if (news.kind === 'signedOut') {
         if (news.sessions.includes(listener.sessionId)) listener.end()

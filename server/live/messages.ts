@@ -4,7 +4,7 @@ import { jsonOf, type Db, type JsonText } from '../db'
 import { messages, users } from '../db/schema'
 import { personRecord } from '../records/personRecord'
 import { instant, record } from '../records/record'
-import { knows } from '../visibility'
+import { seesPerson } from '../visibility'
 
 /** For a query with `messages` and its author as `users`. */
 export const messageRecord = (readerId: Id) => record<ChatMessage>({
@@ -21,5 +21,5 @@ export const messageRecord = (readerId: Id) => record<ChatMessage>({
 export function messageFor(db: Db, readerId: Id, messageId: Id): Promise<JsonText<ChatMessage> | null> {
   return jsonOf<ChatMessage>(db, sql`
     select ${messageRecord(readerId)} from messages join users on users.id = messages.author_id
-    where messages.id = ${messageId} and ${knows(readerId, users.id)}`)
+    where messages.id = ${messageId} and ${seesPerson(readerId, users.id)}`)
 }

@@ -3,17 +3,17 @@ import type { ChatMessage, Id } from '@contract/records'
 import type { Db, JsonText } from '../db'
 import { Routes } from '../http/routes'
 import { messageFor } from './messages'
-import type { News } from './index'
+import type { LiveEvent } from './index'
 
 export const live = new Routes()
 
 const keepAlive = 20_000
 
 type Message = Promise<JsonText<ChatMessage> | null>
-const lookedUp = new WeakMap<News, Map<Id, Message>>()
+const lookedUp = new WeakMap<LiveEvent, Map<Id, Message>>()
 
 /** Looks a message up once for each reader, however many streams they have. */
-function messageOf(db: Db, readerId: Id, news: News & { kind: 'message' }): Message {
+function messageOf(db: Db, readerId: Id, news: LiveEvent & { kind: 'message' }): Message {
   const known = lookedUp.get(news) ?? new Map<Id, Message>()
   const message = known.get(readerId) ?? messageFor(db, readerId, news.messageId)
   lookedUp.set(news, known.set(readerId, message))
@@ -29,7 +29,7 @@ live.reader('GET /social/stream', { limit: 'none' }, ({ db, reader, live: stream
     let sent = Promise.resolve()
 
     // One after another, so that messages keep the order in which they were stored.
-    const send = (news: News) => {
+    const send = (news: LiveEvent) => {
       sent = sent.then(async () => {
         if (news.kind === 'update') {
           await stream.writeSSE({ event: 'update', data: JSON.stringify({ groupReadId: news.groupReadId }) })

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createTransport, type NodemailerError } from 'nodemailer'
-import { inBackground, isEnding, lastMoment } from '../background'
+import { inBackground, isShuttingDown, shutdownSignal } from '../background'
 import { minute, now } from '../clock'
 import type { Config } from '../config'
 import { giveToOwner, makeFolder } from '../fileOwner'
@@ -32,7 +32,7 @@ function mailService(smtpUrl: string, from: string): Mailer {
     async send({ to, ...message }) {
       try {
         // As an object it is one address, whatever characters it holds.
-        await transport.sendMail({ ...message, from, to: { name: '', address: to }, signal: lastMoment })
+        await transport.sendMail({ ...message, from, to: { name: '', address: to }, signal: shutdownSignal })
       } catch (error) {
         throw new MailFault(error)
       }
@@ -48,7 +48,7 @@ export async function sendWithin(time: number, mailer: Mailer, message: Message,
   try {
     await mailer.send(message)
   } catch (error) {
-    if (!(error instanceof MailFault) || !error.mayPass || pause >= time || isEnding()) throw error
+    if (!(error instanceof MailFault) || !error.mayPass || pause >= time || isShuttingDown()) throw error
     console.error(`${error.message}. Ruvo tries again in ${pause / minute} min.`)
     setTimeout(() => inBackground(() => sendWithin(time - pause, mailer, message, 2 * pause)), pause).unref()
   }

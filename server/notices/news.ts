@@ -9,7 +9,7 @@ import type { Services } from '../services'
 import { invitationsSince } from '../social/overview'
 import { memberOf, sharedReads } from '../social/reads/sharedReads'
 import { talkOf, talkTopics } from '../social/reads/talk'
-import { knows } from '../visibility'
+import { seesPerson } from '../visibility'
 import { dailyLimit, recipients, settled, settling, type Recipient } from './recipients'
 import { sendNotice, type Notice } from './send'
 
@@ -26,7 +26,7 @@ const friendRequests: Source = {
   async tell(db, { id }) {
     const people = await rows<{ name: string }>(db, sql`
       select display_name as name from friend_requests join users on users.id = from_id
-      where to_id = ${id} and ${knows(id, sql`from_id`)} order by friend_requests.created_at desc`)
+      where to_id = ${id} and ${seesPerson(id, sql`from_id`)} order by friend_requests.created_at desc`)
     return people.length ? { count: people.length, lines: people.map(({ name }) => name), path: '/buddy/find' } : null
   },
 }

@@ -1,7 +1,7 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { Locale, NotificationSwitch } from '@contract/keys'
 import type { Day, Id } from '@contract/records'
-import { isEnding } from '../background'
+import { isShuttingDown } from '../background'
 import { ago, dayIn, dayLength, minute, now } from '../clock'
 import { rows, type Db } from '../db'
 import { isQuiet, warningTime } from './hours'
@@ -64,7 +64,7 @@ export async function* recipients(db: Db, kind: NotificationSwitch, isDue: SQL):
     where sent < ${dailyLimit} and ${isDue}
     order by reader`)
   for (const reader of due) {
-    if (isEnding()) return
+    if (isShuttingDown()) return
     yield reader
   }
 }

@@ -4,7 +4,7 @@ import { jsonList, type Db } from '../db'
 import { top5Books, top5Years } from '../db/schema'
 import { briefs, duringYear, finished } from '../figures'
 import { ApiError } from '../http/errors'
-import { libraryWrite, ownReading } from '../library/readings'
+import { libraryTransaction, ownReading } from '../library/readings'
 import { bookBrief, booksSeenBy } from '../records/bookRecords'
 
 export async function top5(db: Db, reader: Id, year: number): Promise<Top5List> {
@@ -28,7 +28,7 @@ export async function top5Of(db: Db, reader: Id, year: number): Promise<BookBrie
 }
 
 export function saveTop5(db: Db, reader: Id, year: number, ids: Id[]): Promise<Top5List> {
-  return libraryWrite(db, reader, async tx => {
+  return libraryTransaction(db, reader, async tx => {
     for (const id of ids) {
       const { status, finishedOn } = await ownReading(tx, reader, id)
       if (status !== 'read') throw new ApiError('book_not_finished')

@@ -7,7 +7,7 @@ import { found } from '../http/errors'
 import { bookOf } from '../records/bookRecords'
 import { personOf, personRecord } from '../records/personRecord'
 import { record } from '../records/record'
-import { isFriend, knows } from '../visibility'
+import { isFriend, seesPerson } from '../visibility'
 import { readingNow } from './people/friends'
 import { openRecommendations } from './people/recommendations'
 import { readCard } from './reads/readCard'
@@ -39,7 +39,7 @@ function openInvitations(reader: Id): SQL {
         union all select user_id, 1 from read_members where read_members.read_id = invited.read_id and status = 'joined'
         union all select user_id, 2 from club_members where club_members.club_id = of_club and status = 'joined'
       ) inside
-      where person is not null and person <> ${reader} and ${knows(reader, sql`person`)}
+      where person is not null and person <> ${reader} and ${seesPerson(reader, sql`person`)}
       order by place, person limit 1
     ) inviter)`
 }
@@ -74,14 +74,14 @@ export async function overview(db: Db, reader: Id, today: Day): Promise<SocialOv
       select users.id as id, ${personRecord} as person, ${readingNow(reader, users.id)} as book, (
         select max(greatest(last_read_at, created_at)) from user_books
         where user_id = users.id and status = 'reading') as active_at
-      from users where ${isFriend(reader, users.id)} and ${knows(reader, users.id)}
+      from users where ${isFriend(reader, users.id)} and ${seesPerson(reader, users.id)}
     )
     select ${invitationList(reader)} as invitations, ${openRecommendations(reader)} as recommendations,
       (select coalesce(json_agg(json_build_object('person', person, 'book', book) order by active_at desc, id), '[]')
         from friends where book is not null) as "friendsReading",
       (select count(*)::int from friends) as "friendsCount",
       (select count(*)::int from friend_requests
-        where to_id = ${reader} and ${knows(reader, sql`from_id`)}) as requests`))
+        where to_id = ${reader} and ${seesPerson(reader, sql`from_id`)}) as requests`))
 
   const reads = await sharedReads(db, reader, sql`group_reads.ended_at is null and (
     group_reads.club_id is null and group_reads.id in (

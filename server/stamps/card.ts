@@ -7,7 +7,7 @@ import { dayBooks } from '../db/schema'
 import { toHours } from '../figures'
 import type { Reader } from '../http/access'
 import { ApiError } from '../http/errors'
-import { libraryWrite } from '../library/readings'
+import { libraryTransaction } from '../library/readings'
 import { booksSeenBy, coverTint, coverUrl } from '../records/bookRecords'
 import { calendar, hasReading } from '../streak'
 
@@ -83,7 +83,7 @@ function candidates(db: Db, reader: Id, day: Day, userBookId: Id | null): Promis
 
 /** The stamp of a day follows the book that the reader chooses for it. */
 export function chooseDayBook(db: Db, reader: Reader, day: Day, userBookId: Id): Promise<void> {
-  return libraryWrite(db, reader.id, async tx => {
+  return libraryTransaction(db, reader.id, async tx => {
     const { candidates } = await stampDay(tx, reader, day)
     if (!candidates.some(candidate => candidate.userBookId === userBookId)) throw new ApiError('not_found')
     await tx.insert(dayBooks).values({ userId: reader.id, day, userBookId })

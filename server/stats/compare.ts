@@ -5,7 +5,7 @@ import { firstRow, type Db } from '../db'
 import { users } from '../db/schema'
 import {
   during, duringYear, finishedBooks, genreOrder, genreShares, minutesRead, perMonth, pileOf, sumOfPages, toHours,
-  type FigureFilter, type FinishedBook, type Whose,
+  type FigureFilter, type FinishedBook, type FigureScope,
 } from '../figures'
 import { found } from '../http/errors'
 import { personRecord } from '../records/personRecord'
@@ -39,7 +39,7 @@ export async function compare(db: Db, reader: Id, { a, b, today, ...filter }: Co
 
 const named = ({ side, books }: Side, kind: CompareSide['kind']): Side => ({ side: { ...side, kind }, books })
 
-async function figures(db: Db, whose: Whose, filter: FigureFilter): Promise<Side> {
+async function figures(db: Db, whose: FigureScope, filter: FigureFilter): Promise<Side> {
   const books = await finishedBooks(db, whose, filter)
   return {
     books,
@@ -55,7 +55,7 @@ async function figures(db: Db, whose: Whose, filter: FigureFilter): Promise<Side
   }
 }
 
-async function ofYear(db: Db, whose: Whose, year: number, filter: FigureFilter): Promise<Side> {
+async function ofYear(db: Db, whose: FigureScope, year: number, filter: FigureFilter): Promise<Side> {
   const { side, books } = await figures(db, whose, duringYear(filter, year))
   return { side: { ...side, year, perMonth: perMonth(books) }, books }
 }

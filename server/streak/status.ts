@@ -6,7 +6,7 @@ import { awardBadges } from '../badges/award'
 import { firstRow, type Db } from '../db'
 import { hasValues, writeSettings } from '../db/write'
 import { found } from '../http/errors'
-import { libraryWrite } from '../library/readings'
+import { libraryTransaction } from '../library/readings'
 import { changeDayRules, readingDays } from '.'
 
 interface StreakSettings {
@@ -34,7 +34,7 @@ export async function streakStatus(db: Db, reader: Id, today: Day): Promise<Stre
 }
 
 export function changeStreak(db: Db, reader: Id, { kind, today, ...rules }: StreakChange): Promise<StreakStatus> {
-  return libraryWrite(db, reader, async tx => {
+  return libraryTransaction(db, reader, async tx => {
     await writeSettings(tx, reader, { streakKind: kind })
     if (hasValues(rules)) {
       await changeDayRules(tx, reader, today, rules)

@@ -48,7 +48,7 @@ export function bodyFor(route: Route, own: OwnRecords): Record<string, unknown> 
 }
 
 /** Everything that is stored, but for counted calls and the last use of a session. */
-export async function stored(db: Db): Promise<string> {
+export async function databaseHash(db: Db): Promise<string> {
   const tables = await rows<{ name: string }>(db, sql`
     select tablename as name from pg_tables where schemaname = 'public'
       and tablename not in ('call_counts', 'sessions') order by 1`)

@@ -8,7 +8,7 @@ import type { Viewer } from '../records/bookRecords'
 // link. Levels of books stand in `user_books.level`, which the database keeps up to date.
 
 /** Whether an account exists for the viewer: not while it waits for erasure, nor when one has blocked the other. */
-export function knows(viewer: Viewer, person: SQLWrapper): SQL {
+export function seesPerson(viewer: Viewer, person: SQLWrapper): SQL {
   return sql`(${person} = ${viewer}::uuid or (
     ${person} not in (select id from users where erasure_at is not null)
     and ${person} not in (
@@ -49,7 +49,7 @@ export const shownToOthers = shownTo(isForOthers)
 
 /** For a query with `user_books`. */
 export function seesBook(viewer: Viewer): SQL {
-  return sql`(${allows(userBooks.level, viewer, userBooks.userId)} and ${knows(viewer, userBooks.userId)})`
+  return sql`(${allows(userBooks.level, viewer, userBooks.userId)} and ${seesPerson(viewer, userBooks.userId)})`
 }
 
 export const stricter = (a: SQLWrapper, b: SQLWrapper): SQL => sql`strictest(array[${a}, ${b}])`
@@ -57,7 +57,7 @@ export const stricter = (a: SQLWrapper, b: SQLWrapper): SQL => sql`strictest(arr
 /** For a query with `reviews`, `user_books` and the `reader_settings` of its owner. A guest sees no review. */
 export function seesReview(viewer: Viewer): SQL {
   const level = stricter(reviews.visibility, readerSettings.reviewsVisibility)
-  return sql`(${viewer}::uuid is not null and ${knows(viewer, userBooks.userId)}
+  return sql`(${viewer}::uuid is not null and ${seesPerson(viewer, userBooks.userId)}
     and (user_books.user_id = ${viewer}::uuid or ${shownToOthers(userBooks.level)})
     and ${allows(level, viewer, userBooks.userId)})`
 }
@@ -76,7 +76,7 @@ export function starsSeenBy(viewer: Viewer): SQL<number | null> {
 
 /** Pages, hours, streak, badges, season tasks; no guest sees them. For a query with their owner's `reader_settings`. */
 export function seesProgress(viewer: Viewer): SQL {
-  return sql`(${viewer}::uuid is not null and ${knows(viewer, readerSettings.userId)}
+  return sql`(${viewer}::uuid is not null and ${seesPerson(viewer, readerSettings.userId)}
     and ${allows(readerSettings.progressVisibility, viewer, readerSettings.userId)})`
 }
 
@@ -94,5 +94,5 @@ function shelfLevel(tab: Tab): SQL {
 
 /** Whether the viewer may learn how many books stand on a built-in shelf, for a query with `reader_settings`. */
 export function seesShelf(viewer: Viewer, tab: Tab): SQL {
-  return sql`(${allows(shelfLevel(tab), viewer, readerSettings.userId)} and ${knows(viewer, readerSettings.userId)})`
+  return sql`(${allows(shelfLevel(tab), viewer, readerSettings.userId)} and ${seesPerson(viewer, readerSettings.userId)})`
 }

@@ -14,7 +14,7 @@ interface Road {
 }
 
 /** A way through the running product, as a reader would go it. */
-export const road = test.extend<Road>({
+export const e2e = test.extend<Road>({
   address: async ({}, use) => use(inject('address')),
   page: async ({ address, task }, use) => usePhone(address, task, '', use),
   otherPage: async ({ address, task }, use) => usePhone(address, task, '-other', use),

@@ -1,5 +1,5 @@
 import { ApiError } from '@/core/api'
-import { ignoreRefusal, reportFault } from '@/core/faults'
+import { ignoreApiError, reportFault } from '@/core/faults'
 
 /** Why the app can't start: the device has no connection, or the server no answer. */
 export type LaunchTrouble = 'offline' | 'down'
@@ -26,7 +26,7 @@ export async function waitForLaunch({ signIn, preload, isOnline, now, latest }: 
   const until = (time: number) => new Promise(resolve => { setTimeout(resolve, time - now()) })
   try {
     const reader = await signIn()
-    const ready = reader ? preload().catch(ignoreRefusal) : null
+    const ready = reader ? preload().catch(ignoreApiError) : null
     await Promise.race([Promise.all([ready, until(earliest)]), until(latest)])
     return 'open'
   } catch (fault) {

@@ -1,5 +1,5 @@
 import { preloadCovers } from '@/core/coverUrls'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { isNative } from '@/core/platform'
 import { translator } from '@/i18n'
 import { router } from '@/router'
@@ -39,7 +39,7 @@ export function preloadFirstScreens() {
     preloadImage(seasonImages[seasonOfMonth(new Date())]),
     ...(isNative() ? loadWholeApp() : []),
     document.fonts.ready,
-  ].map(load => load.catch(ignoreRefusal)))
+  ].map(load => load.catch(ignoreApiError)))
 }
 
 /** What the reader may look at next. */

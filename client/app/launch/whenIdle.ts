@@ -1,4 +1,4 @@
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 
 const longestWait = 2000
 const pause = 200
@@ -16,7 +16,7 @@ export async function runWhenIdle(tasks: readonly (() => unknown)[]) {
       await task()
     } catch (fault) {
       // The page that needs it asks again.
-      ignoreRefusal(fault)
+      ignoreApiError(fault)
     }
   }
 }

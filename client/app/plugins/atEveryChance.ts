@@ -5,7 +5,7 @@ import { watch } from 'vue'
 const tryEvery = 10_000
 
 /** For what the server doesn't know yet: tries to tell it as soon as there may be a connection again. */
-export function atEveryChance<Due>(due: () => Due | false | undefined, send: (due: Due) => unknown) {
+export function retryWhenOnline<Due>(due: () => Due | false | undefined, send: (due: Due) => unknown) {
   const online = useOnline()
   const visibility = useDocumentVisibility()
   const dueNow = () => online.value && visibility.value === 'visible' && due()

@@ -7,14 +7,14 @@ import { useAuthStore } from '@/stores/auth'
 import { useShelfStore } from '@/stores/bookcase'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer, settled } from '@/testing/fakeServer'
-import { endedSession } from './endedSession'
+import { handleSessionExpiry } from './endedSession'
 
 test('a session that has ended ends here too, with the first calls that fail for it', async () => {
   setActivePinia(createPinia())
   trackLaunch(Promise.resolve())
   const server = fakeServer({ 'POST /auth/login': { id: 'mara' } as CurrentUser })
   const [auth, ui, shelf] = [useAuthStore(), useUiStore(), useShelfStore()]
-  endedSession()
+  handleSessionExpiry()
   await auth.login('mara', 'secret')
 
   void Promise.allSettled([shelf.loadSettings(), shelf.loadCustom()])

@@ -2,7 +2,7 @@ import { START_LOCATION, type RouteLocationNormalized, type RouteMeta } from 'vu
 import { appError } from '@/app/appError'
 import { launchLayer } from '@/app/launch/layer'
 import { serverAnswered } from '@/core/api'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { rememberInvitation } from '@/core/shareLinks'
 import { lastReader, readerKey } from '@/core/signIn'
 import { router } from '@/router'
@@ -34,7 +34,7 @@ export function guards() {
   const isCovered = () => auth.unrecognised && launchLayer() !== null
 
   router.beforeEach(async (to, from) => {
-    await auth.load().catch(ignoreRefusal)
+    await auth.load().catch(ignoreApiError)
     if (isCovered()) {
       // Before that, the page may lead a guest on from the link.
       if (!lastReader()) rememberInvitation(to.path)

@@ -1,6 +1,6 @@
 import type { App } from 'vue'
 import { doublePress } from './doublePress'
-import { endedSession } from './endedSession'
+import { handleSessionExpiry } from './endedSession'
 import { errors } from './errors'
 import { guards } from './guards'
 import { init } from './init'
@@ -12,23 +12,23 @@ import { overlaysFirst } from './overlaysFirst'
 import { pageCode } from './pageCode'
 import { pageFocus } from './pageFocus'
 import { pageTurn } from './pageTurn'
-import { returningReader } from './returningReader'
+import { refetchOnReturn } from './returningReader'
 import { scrollKeys } from './scrollKeys'
-import { scrollPlaces } from './scrollPlaces'
+import { restoreScroll } from './scrollPlaces'
 import { theme } from './theme'
 import { timeZone } from './timeZone'
-import { troubledServer } from './troubledServer'
-import { unsentAnswers } from './unsentAnswers'
-import { unsentReadings } from './unsentReadings'
-import { untoldSignOut } from './untoldSignOut'
+import { refetchAfterServerError } from './troubledServer'
+import { sendOnboardingAnswers } from './unsentAnswers'
+import { sendUnsentReadings } from './unsentReadings'
+import { sendPendingSignOut } from './untoldSignOut'
 
 export type StartPlugin = (app: App) => void | Promise<void>
 
 /** The order matters: each has finished before the next begins, so that the phone's sign-in is there for the launch. */
 const startPlugins: StartPlugin[] = [
-  doublePress, overlaysFirst, guards, pageCode, init, errors, locale, native, launch, pageTurn, pageFocus, scrollPlaces,
-  scrollKeys, theme, timeZone, live, endedSession, returningReader, troubledServer, unsentAnswers,
-  unsentReadings, untoldSignOut,
+  doublePress, overlaysFirst, guards, pageCode, init, errors, locale, native, launch, pageTurn, pageFocus, restoreScroll,
+  scrollKeys, theme, timeZone, live, handleSessionExpiry, refetchOnReturn, refetchAfterServerError, sendOnboardingAnswers,
+  sendUnsentReadings, sendPendingSignOut,
 ]
 
 export async function installStartPlugins(app: App) {

@@ -1,7 +1,7 @@
 import { useIntervalFn, useTimeoutFn } from '@vueuse/core'
 import { answerMissed, onlineAgain, serverAnswered, setApiBase, setNativeClient } from '@/core/api'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { isNative } from '@/core/platform'
 import { runtimeConfig } from '@/core/runtimeConfig'
 import { useBuildStore } from '@/stores/build'
@@ -46,7 +46,7 @@ export function init() {
   // While a reader only waits for the connection, nothing else asks the server whether it is back.
   useIntervalFn(() => {
     if (!ui.online && navigator.onLine && !document.hidden) {
-      call('GET /version', { anyReader: true, patience: 2 * askEvery }).catch(ignoreRefusal)
+      call('GET /version', { survivesSignOut: true, timeoutMs: 2 * askEvery }).catch(ignoreApiError)
     }
   }, askEvery)
 }

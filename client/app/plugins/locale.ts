@@ -2,7 +2,7 @@ import { ref, watch } from 'vue'
 import { languageSettled, loadFallbackTexts, resolveLocale, translator } from '@/i18n'
 import { router } from '@/router'
 import { useAuthStore } from '@/stores/auth'
-import { atEveryChance } from './atEveryChance'
+import { retryWhenOnline } from './atEveryChance'
 
 /** Nothing can be said before there are texts. */
 export async function locale() {
@@ -28,5 +28,5 @@ export function localePlugin(localeSetting: () => string | null | undefined) {
   }
   // Asked even when the language is current already: that calls off a switch still under way.
   watch(localeSetting, speak, { immediate: true })
-  atEveryChance(() => isLost.value, speak)
+  retryWhenOnline(() => isLost.value, speak)
 }

@@ -4,13 +4,15 @@ import { loadPage } from '@/app/launch/loadPages'
 import { runWhenIdle } from '@/app/launch/whenIdle'
 import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
-import { isMissingCode } from '@/core/missingCode'
+import { isChunkLoadError } from '@/core/missingCode'
 import { router } from '@/router'
 import { useUiStore } from '@/stores/ui'
-import { atEveryChance } from './atEveryChance'
+import { retryWhenOnline } from './atEveryChance'
 
 const storageKey = 'ruvo.restart'
-const patience = 10_000
+const timeoutMs = 10_000
+/** The pause after the first restart, which doubles from then on. */
+const firstPauseMs = 10_000
 
 /** Fetches the code of pages ahead of time where the way leads on, and deals with code that can't be fetched. */
 export function pageCode() {
@@ -23,12 +25,12 @@ export function pageCode() {
   })
 
   router.onError(async (fault, to) => {
-    if (!isMissingCode(fault) || await startAnew(to.fullPath)) return
+    if (!isChunkLoadError(fault) || await startAnew(to.fullPath)) return
     ui.apiError(new ApiError(0, 'offline'))
     wanted.value = to.fullPath
   })
   // Whoever has no page yet can't press anything again.
-  atEveryChance(() => router.currentRoute.value === START_LOCATION && wanted.value, startAnew)
+  retryWhenOnline(() => router.currentRoute.value === START_LOCATION && wanted.value, startAnew)
 }
 
 /**
@@ -45,7 +47,7 @@ async function startAnew(path: string): Promise<boolean> {
     if (passed < pause || !await isServerThere()) return false
     // Several may have waited for that, and the reader may have gone elsewhere meanwhile.
     if (sessionStorage.getItem(storageKey) !== restart || router.currentRoute.value.path !== page) return true
-    const next = passed < 3 * pause ? 2 * pause : patience
+    const next = passed < 3 * pause ? 2 * pause : firstPauseMs
     sessionStorage.setItem(storageKey, JSON.stringify([Date.now(), next]))
   } catch {
     return false
@@ -54,4 +56,4 @@ async function startAnew(path: string): Promise<boolean> {
   return true
 }
 
-const isServerThere = () => call('GET /version', { anyReader: true, patience }).then(() => true, () => false)
+const isServerThere = () => call('GET /version', { survivesSignOut: true, timeoutMs }).then(() => true, () => false)

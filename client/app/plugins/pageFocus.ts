@@ -1,10 +1,10 @@
 import { nextTick } from 'vue'
 import { START_LOCATION } from 'vue-router'
-import { focusPageName } from '@/components/layout/lostFocus'
+import { focusPageHeading } from '@/components/layout/lostFocus'
 import { router } from '@/router'
 
 /** So long, in milliseconds, a page may take to show the link by which it was left. */
-const patience = 1500
+const timeoutMs = 1500
 
 /** The focus leaves with the page that had it, and goes to the next one: on the way back to where it came from. */
 export function pageFocus() {
@@ -28,7 +28,7 @@ export function pageFocus() {
       const nth = pressed.get(`${to.path} ${from.path}`)
       if (!focusLinkTo(from.path, nth)) stopWaiting = waitForLinkTo(from.path, nth)
     }
-    void focusPageName()
+    void focusPageHeading()
   })
 }
 
@@ -53,6 +53,6 @@ function waitForLinkTo(path: string, nth?: number) {
   const observer = new MutationObserver(() => { if (focusLinkTo(path, nth)) stop() })
   const stop = () => observer.disconnect()
   observer.observe(document.body, { childList: true, subtree: true })
-  setTimeout(stop, patience)
+  setTimeout(stop, timeoutMs)
   return stop
 }

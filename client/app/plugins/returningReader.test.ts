@@ -9,8 +9,8 @@ import { useAuthStore } from '@/stores/auth'
 import { changedElsewhere } from '@/stores/channel'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer, settled } from '@/testing/fakeServer'
-import { endedSession } from './endedSession'
-import { returningReader } from './returningReader'
+import { handleSessionExpiry } from './endedSession'
+import { refetchOnReturn } from './returningReader'
 
 test('with the connection comes back what happened without it: a new language, or the end of the account', async () => {
   setActivePinia(createPinia())
@@ -25,8 +25,8 @@ test('with the connection comes back what happened without it: a new language, o
       await settled()
     }
   }
-  endedSession()
-  returningReader()
+  handleSessionExpiry()
+  refetchOnReturn()
   await auth.login('mara', 'secret')
   await reconnect()
   expect(auth.settings?.locale).toBe('pl')
@@ -49,7 +49,7 @@ test('whoever touches a page that was left alone in sight comes back to it, as s
   setActivePinia(createPinia())
   fakeServer()
   useAuthStore().me = { id: 'mara' } as CurrentUser
-  returningReader()
+  refetchOnReturn()
   const back = vi.fn()
   changedElsewhere.on(back)
   const after = async (seconds: number, ...events: string[]) => {

@@ -1,10 +1,10 @@
 import { useDocumentVisibility, useIdle } from '@vueuse/core'
 import { watch } from 'vue'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { router } from '@/router'
 import { useAuthStore } from '@/stores/auth'
 import { booksChanged, changedElsewhere } from '@/stores/channel'
-import { useReturnsStore } from '@/stores/returns'
+import { useReconnectStore } from '@/stores/returns'
 
 /** After so long without any of them, nobody may have been there, in milliseconds. */
 const absence = 60_000
@@ -12,9 +12,9 @@ const absence = 60_000
 const signsOfLife = ['mousemove', 'mouseup', 'wheel', 'keyup', 'touchend'] as const
 
 /** While nobody looked, or nothing got through, books and settings may have changed elsewhere, or the session ended. */
-export function returningReader() {
+export function refetchOnReturn() {
   const auth = useAuthStore()
-  const returns = useReturnsStore()
+  const returns = useReconnectStore()
   const visibility = useDocumentVisibility()
   const { idle } = useIdle(absence, { events: [...signsOfLife] })
 
@@ -27,6 +27,6 @@ export function returningReader() {
 
   changedElsewhere.on(() => {
     void booksChanged.trigger()
-    auth.load(true).catch(ignoreRefusal)
+    auth.load(true).catch(ignoreApiError)
   })
 }

@@ -15,10 +15,10 @@ interface Place {
 }
 
 /** How long a page may take to be as high again as it was, in milliseconds. */
-const patience = 1500
+const timeoutMs = 1500
 
 /** Whoever turns back finds each page where they left it. */
-export function scrollPlaces() {
+export function restoreScroll() {
   const scrolled = new Set<Element>()
   const left = new Map<string, Place[]>()
   let here = historyEntry()
@@ -72,7 +72,7 @@ function placeOf(element: Element): Place {
 
 /** Goes on until the page has all it had, or the reader does something else. */
 function scrollTo(places: Place[], signal: AbortSignal) {
-  const giveUp = performance.now() + patience
+  const giveUp = performance.now() + timeoutMs
   let touched = false
   for (const type of ['pointerdown', 'wheel', 'keydown']) {
     window.addEventListener(type, () => { touched = true }, { once: true, capture: true, passive: true, signal })

@@ -5,7 +5,7 @@ import type { CurrentUser } from '@contract/records'
 import { apiRequest } from '@/core/api'
 import { useAuthStore } from '@/stores/auth'
 import { changedElsewhere } from '@/stores/channel'
-import { troubledServer } from './troubledServer'
+import { refetchAfterServerError } from './troubledServer'
 
 test('pages ask again when the server could not answer, ever more patiently, and no more once it does', async () => {
   vi.useFakeTimers()
@@ -16,7 +16,7 @@ test('pages ask again when the server could not answer, ever more patiently, and
   const begin = Date.now()
   const asked: number[] = []
   const load = () => apiRequest('/home').catch(() => {}) // The page says so itself.
-  troubledServer()
+  refetchAfterServerError()
   changedElsewhere.on(() => {
     asked.push((Date.now() - begin) / 1000)
     void load()

@@ -1,5 +1,5 @@
 import { useTimeoutFn } from '@vueuse/core'
-import { answerPutOff } from '@/core/api'
+import { serverFailed } from '@/core/api'
 import { useAuthStore } from '@/stores/auth'
 import { changedElsewhere } from '@/stores/channel'
 
@@ -9,7 +9,7 @@ const [firstWait, longestWait] = [5000, 60_000]
 const calm = 30_000
 
 /** Nobody tells when a server is out of trouble: a page that could not load would stay empty until its reader left. */
-export function troubledServer() {
+export function refetchAfterServerError() {
   const auth = useAuthStore()
   let wait = firstWait
   let triedAt = -Infinity
@@ -21,7 +21,7 @@ export function troubledServer() {
     if (auth.signedIn && !document.hidden) void changedElsewhere.trigger()
   }, () => wait, { immediate: false })
 
-  answerPutOff.on(() => {
+  serverFailed.on(() => {
     if (isPending.value) return
     if (performance.now() > triedAt + calm) wait = firstWait
     start()

@@ -7,7 +7,7 @@ import { changedElsewhere } from '@/stores/channel'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
 import { goalYear } from '@/utils/reading/goals'
-import { unsentAnswers } from './unsentAnswers'
+import { sendOnboardingAnswers } from './unsentAnswers'
 
 const lost = {
   genres: ['crime'], booksPerYear: 30, readerId: 'mara',
@@ -26,7 +26,7 @@ test.each([
   const server = fakeServer({
     'GET /me': me, [`GET /goals/plan?year=${goalYear()}&today=${dayKey()}`]: { booksPerYear: goal },
   })
-  unsentAnswers()
+  sendOnboardingAnswers()
   // What was known here may be older.
   useAuthStore().me = { ...me, settings: { ...me.settings, favouriteGenres: [] } }
   await settled()
@@ -41,7 +41,7 @@ test('open pages are refreshed once the delayed answers have been saved', async 
   const refreshPages = vi.fn()
   changedElsewhere.on(refreshPages)
   useAuthStore().me = { id: 'mara', settings: untouched } as unknown as CurrentUser
-  unsentAnswers()
+  sendOnboardingAnswers()
   await settled()
   expect(refreshPages).not.toHaveBeenCalled()
   server.call('PUT /me/goals').answer()

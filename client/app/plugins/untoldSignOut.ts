@@ -1,10 +1,10 @@
-import { ignoreRefusal } from '@/core/faults'
-import { signOutIsUntold } from '@/core/signIn'
+import { ignoreApiError } from '@/core/faults'
+import { isSignOutPending } from '@/core/signIn'
 import { useAuthStore } from '@/stores/auth'
-import { atEveryChance } from './atEveryChance'
+import { retryWhenOnline } from './atEveryChance'
 
 /** Ends on the server, too, what was ended here without a connection. */
-export function untoldSignOut() {
+export function sendPendingSignOut() {
   const auth = useAuthStore()
-  atEveryChance(() => !auth.signedIn, () => { if (signOutIsUntold()) auth.tellSignOut().catch(ignoreRefusal) })
+  retryWhenOnline(() => !auth.signedIn, () => { if (isSignOutPending()) auth.tellSignOut().catch(ignoreApiError) })
 }

@@ -3,7 +3,7 @@ import type { CoverChoiceKind } from '@contract/keys'
 import type { BookCover, CoverChoice, Id } from '@contract/records'
 import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
-import { latestCall } from '@/core/latest'
+import { latestOnly } from '@/core/latest'
 import { useTranslate } from '@/i18n'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
@@ -40,11 +40,11 @@ export function useCoverPicker({ bookId, isOpen, chosen }: CoverPicker) {
   const choices = ref<CoverChoice | null>(null)
   const selected = ref<string | null>(null)
 
-  const takeTurn = latestCall()
+  const startCall = latestOnly()
   watch(isOpen, open => { if (open) void load() }, { immediate: true })
 
   async function load() {
-    const isNewest = takeTurn()
+    const isNewest = startCall()
     choices.value = null
     try {
       const answer = await call('GET /books/:id/covers', { params: { id: bookId() } })

@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import type { Day, RecapDay } from '@contract/records'
 import { useTranslate } from '@/i18n'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useRecapStore } from '@/stores/recap'
 import { addDays } from '@/utils/dates/days'
 import { recapPeriodKey } from '@/utils/recaps/recap'
@@ -25,7 +25,7 @@ export function useDayCompare(today: () => Day, first: DayChoice, failed: (fault
   const ask = () => Promise.all([today(), other.value].map(day => recaps.load(day, today())))
   const load = () => ask().catch(failed)
   watch(against, load, { immediate: true })
-  useKeptFresh(() => pair.value ? ask() : load())
+  useAutoRefetch(() => pair.value ? ask() : load())
 
   const choices = computed(() => [
     { value: 'yesterday', label: t('recap.yesterday') },

@@ -7,7 +7,7 @@ import Chip from './Chip.vue'
 import HomeStepper from './HomeStepper.vue'
 import SearchBox from './SearchBox.vue'
 import Stars from './Stars.vue'
-import { walkChoices } from './walkChoices'
+import { moveFocusWithArrows } from './walkChoices'
 
 enableAutoUnmount(afterEach)
 afterEach(() => { vi.useRealTimers() })
@@ -163,7 +163,7 @@ test.each([
   ['tabs, but for up and down,', 'tablist', 'tab', ['a', 'b', 'b', 'b', 'a', 'a']],
 ])('arrow keys walk through %s without pressing any', (_, groupRole, role, expected) => {
   const press = vi.fn()
-  const group = mount(() => h('div', { role: groupRole, onKeydown: walkChoices }, ['a', 'b', 'c'].map(id =>
+  const group = mount(() => h('div', { role: groupRole, onKeydown: moveFocusWithArrows }, ['a', 'b', 'c'].map(id =>
     h('button', { id, role, onClick: press }))), { attachTo: document.body })
   group.get<HTMLElement>('#a').element.focus()
   const reached = ['ArrowDown', 'ArrowRight', 'ArrowDown', 'ArrowUp', 'ArrowLeft', 'Tab'].map(key => {

@@ -5,7 +5,7 @@ const inList: typeof inRow = { ...inRow, ArrowDown: 1, ArrowUp: -1 }
  * For radio buttons and tabs that act as soon as they are pressed: the arrow keys only walk from one to the next. Tabs
  * stand in a row: up and down go on scrolling the page.
  */
-export function walkChoices(event: KeyboardEvent) {
+export function moveFocusWithArrows(event: KeyboardEvent) {
   const group = event.currentTarget
   if (!(group instanceof HTMLElement)) return
   const step = (group.getAttribute('role') === 'tablist' ? inRow : inList)[event.key]

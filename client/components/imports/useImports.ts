@@ -1,10 +1,10 @@
 import { computed, onBeforeUnmount, ref } from 'vue'
 import { importSources, type ImportSource } from '@contract/keys'
 import type { ImportJob } from '@contract/records'
-import { ApiError, isGone, isUnanswered, longPatience } from '@/core/api'
+import { ApiError, isNotFound, isNetworkError, longTimeoutMs } from '@/core/api'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
-import { latestCall } from '@/core/latest'
+import { ignoreApiError } from '@/core/faults'
+import { latestOnly } from '@/core/latest'
 import { useTranslate } from '@/i18n'
 import { booksChanged, booksImported, changedElsewhere } from '@/stores/channel'
 import { useUiStore } from '@/stores/ui'
@@ -24,9 +24,9 @@ const oneOfEachSource = (jobs: ImportJob[]) =>
 
 /** When only the answer gets lost, the books are there all the same: a repeat adds nothing twice. */
 async function commitJob({ id, found, review }: ImportJob): Promise<number> {
-  const send = () => call('POST /imports/:id/commit', { params: { id }, patience: longPatience })
+  const send = () => call('POST /imports/:id/commit', { params: { id }, timeoutMs: longTimeoutMs })
   const { added, updated } = await send().catch(async fault => {
-    if (!isUnanswered(fault)) throw fault
+    if (!isNetworkError(fault)) throw fault
     const rest = await send()
     return rest.added + rest.updated ? rest : { added: importAddCount(found, review), updated: 0 }
   })
@@ -64,7 +64,7 @@ export function useImports() {
   const renew = (job: ImportJob) => { if (jobs.value.some(({ id }) => id === job.id)) keep(job) }
 
   /** Whoever follows the jobs anew takes over: what is on its way to the one before no longer counts. */
-  const takeOver = latestCall()
+  const takeOver = latestOnly()
   let isShown = true
   onBeforeUnmount(() => { isShown = false })
 
@@ -96,7 +96,7 @@ export function useImports() {
       } catch (fault) {
         if (!isFollowing()) return
         // Another file has taken its place, from another device.
-        if (isGone(fault)) return void load()
+        if (isNotFound(fault)) return void load()
         if (urgent && !isLost) ui.apiError(fault)
         isLost = true
       }
@@ -116,7 +116,7 @@ export function useImports() {
   /** What the server has, and what was uploaded while it was asked. */
   async function load(committed: string[] = []) {
     const before = jobs.value.map(({ id }) => id)
-    const told = await call('GET /imports').catch(ignoreRefusal)
+    const told = await call('GET /imports').catch(ignoreApiError)
     if (told) clearUp(told)
     const stored = told ?? jobs.value.filter(({ id }) => !committed.includes(id))
     const isNew = (job: ImportJob) => !before.includes(job.id)
@@ -165,7 +165,7 @@ export function useImports() {
       let count = 0
       for (const job of jobs.value.filter(each => each.status === 'ready' || isRetrying(each))) {
         count += await commitJob(job).catch(fault => {
-          if (isUnanswered(fault)) unclear = job
+          if (isNetworkError(fault)) unclear = job
           throw fault
         })
         committed.push(job.id)

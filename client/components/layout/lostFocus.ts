@@ -2,7 +2,7 @@ import { nextTick, onBeforeUnmount, onUnmounted, type Ref } from 'vue'
 import { isPage, modalStack } from '@/stores/modals'
 
 /** Whoever reads by ear or by keyboard begins a page at its name, unless something on it has the focus already. */
-export async function focusPageName() {
+export async function focusPageHeading() {
   await nextTick()
   const overlay = modalStack.at(-1)
   // Beneath it nothing can be seen or pressed.
@@ -36,12 +36,12 @@ function waitForName(page: HTMLElement) {
 }
 
 /** Goes on from here when what had the focus is gone, and leaves it to whatever else has it. */
-export function takeLostFocus(next: HTMLOrSVGElement | null | undefined) {
+export function focusIfLost(next: HTMLOrSVGElement | null | undefined) {
   if (document.activeElement === document.body) next?.focus({ preventScroll: true })
 }
 
 /** Whoever opens something beside a list by key goes on there, and comes back with Escape. */
-export function goBeside({ detail }: MouseEvent) {
+export function focusSidePanel({ detail }: MouseEvent) {
   const opener = document.activeElement
   // A pointer has pressed, and finds the way by itself.
   if (detail > 0 || !(opener instanceof HTMLElement)) return
@@ -54,10 +54,10 @@ export function goBeside({ detail }: MouseEvent) {
 }
 
 /** For a panel that goes when its button has been pressed: the focus doesn't go with it, but to the page's name. */
-export function useFocusAfter(panel: Readonly<Ref<HTMLElement | null>>) {
+export function useFocusHeadingAfter(panel: Readonly<Ref<HTMLElement | null>>) {
   let hadFocus = false
   onBeforeUnmount(() => { hadFocus = !!panel.value?.contains(document.activeElement) })
-  onUnmounted(() => { if (hadFocus) void focusPageName() })
+  onUnmounted(() => { if (hadFocus) void focusPageHeading() })
 }
 
 /**
@@ -73,7 +73,7 @@ export function useFocusOnNeighbour(item: Readonly<Ref<HTMLElement | null>>) {
   })
   onUnmounted(() => {
     if (!hadFocus) return
-    if (neighbour?.isConnected) takeLostFocus(neighbour.querySelector<HTMLElement>('a:not([tabindex="-1"])'))
-    else void focusPageName()
+    if (neighbour?.isConnected) focusIfLost(neighbour.querySelector<HTMLElement>('a:not([tabindex="-1"])'))
+    else void focusPageHeading()
   })
 }

@@ -1,6 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import { onBeforeUnmount, watch, type Ref } from 'vue'
-import { focusPageName } from '@/components/layout/lostFocus'
+import { focusPageHeading } from '@/components/layout/lostFocus'
 import { lastTriggerElement } from './lastTrigger'
 
 const controls = ':is(a[href], button, input, select, textarea, [tabindex]):not(:disabled, [tabindex="-1"])'
@@ -17,7 +17,7 @@ interface Dialog extends Overlay {
 }
 
 /** The focus moves into a dialog when it opens, stays there, and goes back to where it was. */
-export function useFocusInside({ element, isOpen, isTop }: Dialog) {
+export function useFocusTrap({ element, isOpen, isTop }: Dialog) {
   let opener: HTMLElement | null = null
 
   watch(isOpen, open => {
@@ -47,7 +47,7 @@ export function useFocusInside({ element, isOpen, isTop }: Dialog) {
     else if (focused instanceof HTMLElement && element.value?.contains(focused)) {
       // It opened by itself, or has taken away what opened it.
       focused.blur()
-      void focusPageName()
+      void focusPageHeading()
     }
     opener = null
   }

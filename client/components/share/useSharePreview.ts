@@ -1,5 +1,5 @@
 import { onScopeDispose, ref, watch, type WatchSource } from 'vue'
-import { latestCall } from '@/core/latest'
+import { latestOnly } from '@/core/latest'
 import { canvasToPng } from './engine/canvas'
 
 /** The address of a picture that is drawn anew with every change; the former one stays until the next is done. */
@@ -7,7 +7,7 @@ export function useSharePreview(ready: () => boolean, changes: WatchSource[], dr
   const preview = ref<string>()
   /** The latest picture didn't come about; `redraw` tries again. */
   const failed = ref(false)
-  const takeTurn = latestCall()
+  const startCall = latestOnly()
 
   function show(png?: Blob) {
     if (preview.value) URL.revokeObjectURL(preview.value)
@@ -15,7 +15,7 @@ export function useSharePreview(ready: () => boolean, changes: WatchSource[], dr
   }
 
   async function redraw() {
-    const isNewest = takeTurn()
+    const isNewest = startCall()
     failed.value = false
     if (!ready()) return
     try {
@@ -30,7 +30,7 @@ export function useSharePreview(ready: () => boolean, changes: WatchSource[], dr
 
   watch([ready, ...changes], redraw, { immediate: true })
   onScopeDispose(() => {
-    takeTurn() // What is still being drawn comes too late.
+    startCall() // What is still being drawn comes too late.
     show()
   })
   return { preview, failed, redraw }

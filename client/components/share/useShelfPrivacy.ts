@@ -1,8 +1,8 @@
 import { onMounted, shallowRef } from 'vue'
 import type { ShelfPrivacy, UserBook } from '@contract/records'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { ignoreApiError } from '@/core/faults'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { canShareFinished, shelfVisibilities } from './finishedBook'
 
 /**
@@ -13,10 +13,10 @@ export function useShelfPrivacy() {
   const privacy = shallowRef<ShelfPrivacy | null>()
 
   async function load() {
-    privacy.value = await call('GET /privacy/shelves').catch(ignoreRefusal) ?? privacy.value ?? null
+    privacy.value = await call('GET /privacy/shelves').catch(ignoreApiError) ?? privacy.value ?? null
   }
   onMounted(load)
-  useKeptFresh(load)
+  useAutoRefetch(load)
 
   function canShare(book: UserBook, shelfId?: string | null): boolean | undefined {
     if (privacy.value === null) return false

@@ -8,7 +8,7 @@ const freshness = 1000
  * doesn't mean these. They take no finger or mouse at first; keys work at once. It goes on all that stand side by side,
  * since a phone gives a touch to the nearest that takes it.
  */
-export const vFresh: ObjectDirective<HTMLElement> = {
+export const vTapGuard: ObjectDirective<HTMLElement> = {
   mounted({ style }) {
     style.pointerEvents = 'none'
     setTimeout(() => { style.pointerEvents = '' }, freshness)

@@ -1,5 +1,5 @@
 import type { Id } from '@contract/records'
-import { oneByOne } from '@/core/oneByOne'
+import { serialQueue } from '@/core/oneByOne'
 import { isNative } from '@/core/platform'
 
 // Who leaves the app with the clock running is asked after a while whether they are still reading.
@@ -11,7 +11,7 @@ const sessionPath = /^\/reading\/[\da-f-]{36}\/session$/
 const notifications = () => import('@capacitor/local-notifications')
 
 /** Who leaves and comes right back must not find the reminders set after they were called off. */
-const inOrder = oneByOne()
+const inOrder = serialQueue()
 
 /** Whether the phone shows our notifications; the reader is asked only once. */
 export async function requestNotificationPermission(): Promise<boolean> {

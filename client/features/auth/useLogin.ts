@@ -1,7 +1,7 @@
 import { ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import { ApiError } from '@/core/api'
-import { takeWayOn } from '@/core/shareLinks'
+import { takeRedirect } from '@/core/shareLinks'
 import type { MessageKey } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
@@ -26,7 +26,7 @@ export function useLogin() {
     try {
       const { settings } = await auth.login(login.value.trim(), password.value)
       onboarding.giveWay()
-      await router.push(takeWayOn() ?? (settings.onboarded ? '/home' : '/onboarding/import'))
+      await router.push(takeRedirect() ?? (settings.onboarded ? '/home' : '/onboarding/import'))
     } catch (fault) {
       if (isRefusal(fault)) error.value = 'errors.invalid_credentials'
       else ui.apiError(fault)

@@ -1,9 +1,9 @@
 import { computed, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import { ApiError, isUnanswered } from '@/core/api'
+import { ApiError, isNetworkError } from '@/core/api'
 import { call } from '@/core/call'
-import { takeUpWay } from '@/core/shareLinks'
-import { freeKey, type MessageKey } from '@/i18n'
+import { restoreRedirect } from '@/core/shareLinks'
+import { dynamicKey, type MessageKey } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
 import { useAction } from '@/stores/useAction'
 import { isPasswordLongEnough } from './passwords'
@@ -34,16 +34,16 @@ export function useNewPassword() {
 
   function showDone() {
     done.value = true
-    takeUpWay()
+    restoreRedirect()
   }
 
   function explain(fault: unknown): boolean {
-    if (isUnanswered(fault)) {
+    if (isNetworkError(fault)) {
       mayHold.value = true
-      takeUpWay()
+      restoreRedirect()
     }
     const isOfForm = fault instanceof ApiError && errorsOfForm.includes(fault.code)
-    if (isOfForm) error.value = freeKey(`errors.${fault.code}`)
+    if (isOfForm) error.value = dynamicKey(`errors.${fault.code}`)
     return isOfForm
   }
 

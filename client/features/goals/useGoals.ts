@@ -3,14 +3,14 @@ import { useRouter } from 'vue-router'
 import type { GoalPlan } from '@contract/records'
 import { useWayBack } from '@/components/layout/useWayBack'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
 import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 import { dayKey } from '@/utils/dates/days'
-import { keepInput } from '@/utils/keepInput'
+import { mergeEdits } from '@/utils/keepInput'
 import { dailyMinuteOptions, stepBooksGoal, stepPagesGoal } from '@/utils/reading/goals'
 
 type Goals = Pick<GoalPlan, 'booksPerYear' | 'dailyMinutes' | 'pagesPerWeek'>
@@ -35,7 +35,7 @@ export function useGoals(year?: number) {
   const { value: plan, failed, ...record } = serverRecord(() =>
     call('GET /goals/plan', { query: { year, today: dayKey() } }))
   watch(plan, (told, before) => {
-    if (told) goals.value = keepInput(goals.value, goalsOf(before ?? goals.value), goalsOf(told))
+    if (told) goals.value = mergeEdits(goals.value, goalsOf(before ?? goals.value), goalsOf(told))
   }, { flush: 'sync' })
 
   /** A goal that isn't among the usual ones stays within reach. */
@@ -52,7 +52,7 @@ export function useGoals(year?: number) {
     await call('PUT /goals/plan', { body: { year: plan.value.year, ...goals.value, today: dayKey() } })
     ui.toast('challenges.goals.saved', 'info')
     // The daily goal also stands in the settings, and decides over today's stamp.
-    Promise.all([auth.load(true), library.loadHome()]).catch(ignoreRefusal)
+    Promise.all([auth.load(true), library.loadHome()]).catch(ignoreApiError)
   }, { done: () => leave(history.state.back ? undefined : '/challenges') })
 
   return { plan, failed, saving, goals, minuteChoices, load, stepBooks, stepPages, save }

@@ -1,9 +1,9 @@
 import { computed, inject, ref, shallowRef } from 'vue'
 import type { HomeData } from '@contract/records'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
 import { useAuthStore } from '@/stores/auth'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useLibraryStore } from '@/stores/library'
 import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
@@ -11,7 +11,7 @@ import { useScreenClass } from '@/utils/browser/screenClass'
 import { dayKey } from '@/utils/dates/days'
 import { useDayTime } from '@/utils/dates/dayTime'
 import { normalizeHomeBlocks } from '@/utils/reading/homeBlocks'
-import { homeSinceMidnight } from '@/utils/reading/today'
+import { rollOverHome } from '@/utils/reading/today'
 import { shownBlocks } from './shownBlocks'
 
 export function useHomePage() {
@@ -22,7 +22,7 @@ export function useHomePage() {
   const screenClass = useScreenClass()
 
   const now = useDayTime()
-  const home = computed(() => library.home && homeSinceMidnight(library.home, dayKey(now.value)))
+  const home = computed(() => library.home && rollOverHome(library.home, dayKey(now.value)))
 
   /** Told on opening the page and no later: what is earned on another device is told there. */
   const news = shallowRef<HomeData['badges'] | null>(null)
@@ -44,7 +44,7 @@ export function useHomePage() {
   /** Whether it is known what is read with others. */
   const readsKnown = ref(social.overview !== null)
   /** Without an answer the reads with others stay away until the next one. */
-  const loadReads = () => social.load().catch(ignoreRefusal).finally(() => { readsKnown.value = true })
+  const loadReads = () => social.load().catch(ignoreApiError).finally(() => { readsKnown.value = true })
 
   async function open() {
     const home = loadHome()
@@ -61,7 +61,7 @@ export function useHomePage() {
 
   useLiveStream({ update: loadReads })
 
-  useKeptFresh(() => {
+  useAutoRefetch(() => {
     void loadHome(ui.refreshError)
     void loadReads()
   })

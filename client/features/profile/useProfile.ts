@@ -1,9 +1,9 @@
 import { storeToRefs } from 'pinia'
 import { computed, onMounted } from 'vue'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { useTranslate } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useLibraryStore } from '@/stores/library'
 import { useSocialStore } from '@/stores/social'
 
@@ -22,17 +22,17 @@ export function useHandle() {
 export function useHomeData() {
   const library = useLibraryStore()
   const { home, reading } = storeToRefs(library)
-  const load = () => { library.loadHome().catch(ignoreRefusal) }
+  const load = () => { library.loadHome().catch(ignoreApiError) }
   onMounted(() => { if (!home.value) load() })
-  useKeptFresh(load)
+  useAutoRefetch(load)
   return { home, reading: computed(() => reading.value[0]) }
 }
 
 /** How many friends there are, asked for each time: requests are answered on other pages. */
 export function useFriendsCount() {
   const social = useSocialStore()
-  const load = () => { social.load().catch(ignoreRefusal) }
+  const load = () => { social.load().catch(ignoreApiError) }
   onMounted(load)
-  useKeptFresh(load)
+  useAutoRefetch(load)
   return computed(() => social.overview?.friendsCount ?? null)
 }

@@ -1,9 +1,9 @@
 import type { TalkTopic } from '@contract/records'
-import { setApart } from '@/utils/texts/setApart'
+import { isolateBidi } from '@/utils/texts/setApart'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
 /** Who said what last in a conversation. */
-export function lastWords(t: TranslateText, { last }: TalkTopic): string {
+export function lastMessageText(t: TranslateText, { last }: TalkTopic): string {
   if (!last) return t('social.g6.noMessages', {})
-  return `${last.mine ? t('social.you', {}) : setApart(last.author.displayName)}: “${setApart(last.body)}”`
+  return `${last.mine ? t('social.you', {}) : isolateBidi(last.author.displayName)}: “${isolateBidi(last.body)}”`
 }

@@ -1,9 +1,9 @@
 import { storeToRefs } from 'pinia'
 import { computed, ref, watch } from 'vue'
 import type { Id } from '@contract/records'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useSocialStore } from '@/stores/social'
 import { useLoadFault } from './useLoadFault'
 
@@ -15,8 +15,8 @@ export function useFriends(wanted: () => boolean = () => true) {
   const loadFailed = useLoadFault(friends)
   const load = () => social.loadFriends().catch(loadFailed)
   watch(wanted, isWanted => { if (isWanted) void load() }, { immediate: true })
-  const refresh = () => { if (wanted()) social.loadFriends().catch(ignoreRefusal) }
-  useKeptFresh(refresh)
+  const refresh = () => { if (wanted()) social.loadFriends().catch(ignoreApiError) }
+  useAutoRefetch(refresh)
   useLiveStream({ update: refresh })
 
   return { friends, failed: computed(() => friendsFailed.value && !friends.value), load }

@@ -1,6 +1,6 @@
 import { ApiError } from '@/core/api'
-import { ignoreRefusal } from '@/core/faults'
-import { sendAgain } from '@/stores/sendOnce'
+import { ignoreApiError } from '@/core/faults'
+import { retryOnce } from '@/stores/sendOnce'
 import { useSocialStore } from '@/stores/social'
 import { useAction } from '@/stores/useAction'
 
@@ -12,12 +12,12 @@ export function useSocialAction<Input extends unknown[], Answer>(
   send: (...input: Input) => Promise<Answer>, done?: (answer: Answer, ...input: Input) => unknown,
 ) {
   const social = useSocialStore()
-  return useAction((...input: Input) => sendAgain(() => send(...input)), {
+  return useAction((...input: Input) => retryOnce(() => send(...input)), {
     done,
     explain(fault) {
       social.error(fault)
       // Somebody has ended the friendship meanwhile.
-      if (fault instanceof ApiError && fault.code === 'not_friends') social.loadFriends().catch(ignoreRefusal)
+      if (fault instanceof ApiError && fault.code === 'not_friends') social.loadFriends().catch(ignoreApiError)
       return true
     },
   })

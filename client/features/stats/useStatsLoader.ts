@@ -1,8 +1,8 @@
 import { onScopeDispose, ref, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { ApiError } from '@/core/api'
 import type { Question } from '@/core/call'
-import { latestCall } from '@/core/latest'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { latestOnly } from '@/core/latest'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useStatsStore } from '@/stores/stats'
 import { useUiStore } from '@/stores/ui'
 
@@ -12,12 +12,12 @@ export function useStatsLoader<Answer>(question: MaybeRefOrGetter<Question<Answe
   const ui = useUiStore()
   const data = shallowRef<Answer | null>(null)
   const error = ref<'notFound' | 'failed' | null>(null)
-  const takeTurn = latestCall()
+  const startCall = latestOnly()
 
   async function reload(report = ui.apiError) {
     const wanted = toValue(question)
     if (!wanted) return
-    const isNewest = takeTurn()
+    const isNewest = startCall()
     error.value = null
     data.value = stats.cached(wanted)
     try {
@@ -31,15 +31,15 @@ export function useStatsLoader<Answer>(question: MaybeRefOrGetter<Question<Answe
     }
   }
   watch(() => toValue(question), () => reload(), { immediate: true })
-  useKeptFresh(async () => {
+  useAutoRefetch(async () => {
     const wanted = toValue(question)
     if (!wanted || !data.value) return reload(ui.refreshError)
-    const isNewest = takeTurn()
+    const isNewest = startCall()
     const answer = await stats.get(wanted, true)
     if (isNewest()) data.value = answer
   })
   // What fails once the page has been left concerns nobody.
-  onScopeDispose(takeTurn)
+  onScopeDispose(startCall)
 
   return { data, error, reload }
 }

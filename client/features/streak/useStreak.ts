@@ -1,6 +1,6 @@
 import type { StreakStatus } from '@contract/records'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
 import { serverRecord } from '@/stores/serverRecord'
@@ -21,14 +21,14 @@ export function useStreak() {
   const change = (rule: Partial<StreakRules>) => streak.change(rule, async () => {
     const answer = await call('PATCH /streak', { body: { ...rule, today: dayKey() } })
     // What makes a day count also decides over today's stamp.
-    library.loadHome().catch(ignoreRefusal)
+    library.loadHome().catch(ignoreApiError)
     return answer
   }).catch(ui.apiError)
 
   const remind = (reminderEnabled: boolean) => streak.change({ reminderEnabled }, async () => {
     const prefs = await call('PATCH /me/notifications', { body: { reminderEnabled } })
     // The settings hold the reminder as well.
-    auth.load(true).catch(ignoreRefusal)
+    auth.load(true).catch(ignoreApiError)
     return { reminderEnabled: prefs.reminderEnabled, reminderTime: prefs.reminderTime }
   }).catch(ui.apiError)
 

@@ -4,7 +4,7 @@ import { isSkinId, type SkinId } from '@contract/bookcases'
 import type { Id, ShelfLayout, ShelfSettings, UserBook } from '@contract/records'
 import type { FlatLayout } from '@contract/shelfLayout'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { dedupeDuringLaunch } from '@/core/launchLoads'
 import { shelfPeriods, type ShelfPeriod } from '@/utils/bookcase/shelfPeriods'
 import { readText, writeText } from '@/utils/browser/storage'
@@ -53,7 +53,7 @@ export const useShelfStore = defineStore('shelf', () => {
   }
 
   const loadSettings = () => dedupeDuringLaunch('shelf:settings', record.load)
-  changedElsewhere.on(() => { if (settings.value) loadSettings().catch(ignoreRefusal) })
+  changedElsewhere.on(() => { if (settings.value) loadSettings().catch(ignoreApiError) })
 
   const patchSettings = (patch: Partial<ShelfSettings>) =>
     record.change(patch, () => call('PATCH /shelf/settings', { body: patch }))

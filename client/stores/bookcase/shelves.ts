@@ -1,16 +1,16 @@
 import { computed, ref, shallowRef } from 'vue'
 import { tabOf } from '@contract/keys'
 import type { CustomShelf, Id, ShelfLayout, UserBook } from '@contract/records'
-import { isGone } from '@/core/api'
+import { isNotFound } from '@/core/api'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { freshAnswers } from '@/core/latest'
 import { dedupeDuringLaunch } from '@/core/launchLoads'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { patchOptimistically } from '@/core/patchOptimistically'
-import { bookMoved, bookRemoved, booksChanged, booksImported, type MovedBook } from '../channel'
+import { bookStatusChanged, bookRemoved, booksChanged, booksImported, type MovedBook } from '../channel'
 import { useLibraryStore } from '../library'
-import { sendOnce } from '../sendOnce'
+import { withIdempotencyKey } from '../sendOnce'
 import { booksOn, isBuiltIn, placesIn, placesOf, type Places } from './places'
 
 /** Which books stand on which shelf, and where. The books themselves are the library's. */
@@ -41,8 +41,8 @@ export function useShelves() {
     .map(shelf => ({ ...shelf, count: tabs.value[shelf.id]?.length ?? shelf.count })))
 
   let arrangements = new OptimisticSequencer<Record<string, Places>>()
-  const { ask, outdate } = freshAnswers()
-  booksChanged.on(outdate)
+  const { ask, invalidate } = freshAnswers()
+  booksChanged.on(invalidate)
   booksImported.on(() => { places.value = {} })
 
   function emptyShelves() {
@@ -58,7 +58,7 @@ export function useShelves() {
     const books = await askForTab(key)
     // The answer counts every shelf: one that holds another number of books has changed on another device.
     for (const [other, { length }] of Object.entries(tabs.value)) {
-      if (length !== (told.value[other] ?? length)) askForTab(other).catch(ignoreRefusal)
+      if (length !== (told.value[other] ?? length)) askForTab(other).catch(ignoreApiError)
     }
     return books
   }
@@ -67,7 +67,7 @@ export function useShelves() {
     const answer = await ask(() => call('GET /shelf/books', { query: { tab: key } }))
       .catch(error => {
         // Deleted on another device.
-        if (isGone(error)) dropShelf(key)
+        if (isNotFound(error)) dropShelf(key)
         throw error
       })
     const arrangement = arrangementOf(key)
@@ -88,7 +88,7 @@ export function useShelves() {
     const known = places.value[key]
     if (known && !known.has(book.id)) places.value = { ...places.value, [key]: new Map([[book.id, null], ...known]) }
   }
-  bookMoved.on(follow)
+  bookStatusChanged.on(follow)
 
   /** Takes a book that has left the library off every shelf. */
   function forget(userBookId: Id) {
@@ -99,7 +99,7 @@ export function useShelves() {
     const ownOnes = Object.entries(places.value).filter(([key, known]) => !isBuiltIn(key) && known.has(userBookId))
     forget(userBookId)
     // Another reading of the work may have taken its place.
-    for (const [key] of ownOnes) askForTab(key).catch(ignoreRefusal)
+    for (const [key] of ownOnes) askForTab(key).catch(ignoreApiError)
   })
 
   const loadCustom = () => dedupeDuringLaunch('shelf:custom', async () => {
@@ -110,11 +110,11 @@ export function useShelves() {
     return custom.value
   })
 
-  const addShelf = sendOnce((id, name: string, userBookIds: Id[]) =>
+  const addShelf = withIdempotencyKey((id, name: string, userBookIds: Id[]) =>
     call('POST /shelves', { body: { id, name, userBookIds } }))
 
   async function createCustom(name: string, userBookIds: Id[]): Promise<CustomShelf> {
-    const shelf = await addShelf(name, userBookIds).finally(outdate)
+    const shelf = await addShelf(name, userBookIds).finally(invalidate)
     // A list that was loaded meanwhile may have it already.
     ownShelves.value = [...ownShelves.value.filter(({ id }) => id !== shelf.id), shelf]
     return shelf
@@ -122,18 +122,18 @@ export function useShelves() {
 
   /** Replaces what stands on an own shelf. */
   async function fillCustom(id: Id, userBookIds: Id[]) {
-    await call('PUT /shelves/:id/books', { params: { id }, body: { userBookIds } }).finally(outdate).catch(async error => {
+    await call('PUT /shelves/:id/books', { params: { id }, body: { userBookIds } }).finally(invalidate).catch(async error => {
       // The shelf, or one of the books: the list tells.
-      if (isGone(error)) await loadCustom().catch(ignoreRefusal)
+      if (isNotFound(error)) await loadCustom().catch(ignoreApiError)
       throw error
     })
     await Promise.all([loadTab(id), loadCustom()])
   }
 
   async function deleteCustom(id: Id) {
-    await call('DELETE /shelves/:id', { params: { id } }).finally(outdate).catch(error => {
+    await call('DELETE /shelves/:id', { params: { id } }).finally(invalidate).catch(error => {
       // Deleted on another device: that is what the reader wants.
-      if (!isGone(error)) throw error
+      if (!isNotFound(error)) throw error
     })
     dropShelf(id)
   }
@@ -161,7 +161,7 @@ export function useShelves() {
       ({ [key]: placesIn(await send()) }))
 
   return {
-    tabs, counts, custom, customKnown, tab, emptyShelves, outdateShelves: outdate, arrange,
+    tabs, counts, custom, customKnown, tab, emptyShelves, outdateShelves: invalidate, arrange,
     loadTab, forget, loadCustom, createCustom, fillCustom, deleteCustom,
   }
 }

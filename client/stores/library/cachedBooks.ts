@@ -1,9 +1,9 @@
 import { shallowRef, triggerRef, type Ref } from 'vue'
 import type { Id, UserBook } from '@contract/records'
-import { oneByOne } from '@/core/oneByOne'
+import { serialQueue } from '@/core/oneByOne'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import type { SentReading } from '@/core/outbox'
-import { bookMoved, workMarked, type MovedBook } from '../channel'
+import { bookStatusChanged, workStatusChanged, type MovedBook } from '../channel'
 import { withUnsentPlaces } from './unsent'
 
 /**
@@ -12,7 +12,7 @@ import { withUnsentPlaces } from './unsent'
  */
 export function useCachedBooks(unsent: Readonly<Ref<readonly SentReading[]>>) {
   const books = shallowRef(new Map<Id, UserBook>())
-  const newChanges = () => ({ sequencer: new OptimisticSequencer<UserBook>(), inOrder: oneByOne() })
+  const newChanges = () => ({ sequencer: new OptimisticSequencer<UserBook>(), inOrder: serialQueue() })
   let changes = new Map<Id, ReturnType<typeof newChanges>>()
 
   function changesOf(id: Id) {
@@ -38,7 +38,7 @@ export function useCachedBooks(unsent: Readonly<Ref<readonly SentReading[]>>) {
     }
     triggerRef(books)
     for (const move of moves) {
-      void bookMoved.trigger(move)
+      void bookStatusChanged.trigger(move)
       markWork(move.book.book.id)
     }
   }
@@ -57,7 +57,7 @@ export function useCachedBooks(unsent: Readonly<Ref<readonly SentReading[]>>) {
   /** Lists of works say where the latest reading of each stands. */
   function markWork(workId: Id) {
     const [latest] = readingsOf(workId)
-    void workMarked.trigger({ workId, status: latest?.status ?? null, userBookId: latest?.id ?? null })
+    void workStatusChanged.trigger({ workId, status: latest?.status ?? null, userBookId: latest?.id ?? null })
   }
 
   const asLeftHere = (told: UserBook) => withUnsentPlaces(told, unsent.value)
@@ -105,16 +105,16 @@ export function useCachedBooks(unsent: Readonly<Ref<readonly SentReading[]>>) {
   }
 
   /** The books whose new status the server hasn't confirmed, with the one that it knows: its answers count by that. */
-  const movesUnderWay = (): MovedBook[] => [...changes].flatMap(([id, { sequencer }]) => {
+  const pendingStatusChanges = (): MovedBook[] => [...changes].flatMap(([id, { sequencer }]) => {
     const book = books.value.get(id)
     const from = book && sequencer.settled(book).status
     return from && from !== book.status ? { book, from } : []
   })
 
   /** For works that have just been loaded: the server knows nothing yet of a change that is under way. */
-  const markMovesUnderWay = () => movesUnderWay().forEach(({ book }) => markWork(book.book.id))
+  const reapplyPendingStatuses = () => pendingStatusChanges().forEach(({ book }) => markWork(book.book.id))
 
   return {
-    books, readingsOf, setBooks, keepBooks, dropBook, changeBook, movesUnderWay, markMovesUnderWay, emptyBooks,
+    books, readingsOf, setBooks, keepBooks, dropBook, changeBook, movesUnderWay: pendingStatusChanges, markMovesUnderWay: reapplyPendingStatuses, emptyBooks,
   }
 }

@@ -5,7 +5,7 @@ import { answersInOrder, type FreshAnswers } from '@/core/latest'
 import { dedupeDuringLaunch } from '@/core/launchLoads'
 import type { SentReading } from '@/core/outbox'
 import { dayKey } from '@/utils/dates/days'
-import { bookMoved, booksChanged, personBlocked, type MovedBook } from '../channel'
+import { bookStatusChanged, booksChanged, personBlocked, type MovedBook } from '../channel'
 import { serverRecord } from '../serverRecord'
 import { withToday, withUnsentMinutes } from './unsent'
 
@@ -23,7 +23,7 @@ export function useHome({ unsent, books, keepBooks, movesUnderWay, ask }: Librar
   const toldHome = shallowRef<HomeData | null>(null)
   const home = computed(() => toldHome.value && withUnsentMinutes(toldHome.value, unsent.value))
   const choice = serverRecord(() => call('GET /home/books'))
-  booksChanged.on(choice.outdate)
+  booksChanged.on(choice.invalidate)
   const loads = ref(0)
   const homeLoading = computed(() => loads.value > 0)
 
@@ -41,7 +41,7 @@ export function useHome({ unsent, books, keepBooks, movesUnderWay, ask }: Librar
     chosen: choice.value.value.chosen.filter(id => reading.value.some(book => book.id === id)),
   })
 
-  const takeTurn = answersInOrder()
+  const startCall = answersInOrder()
 
   personBlocked.on(id => { toldHome.value &&= withoutLinesOf(id, toldHome.value) })
 
@@ -51,7 +51,7 @@ export function useHome({ unsent, books, keepBooks, movesUnderWay, ask }: Librar
   }
 
   const loadHome = (date = dayKey()) => dedupeDuringLaunch(`home:${date}`, async () => {
-    const isNews = takeTurn()
+    const isNews = startCall()
     loads.value++
     try {
       const [data] = await Promise.all([ask(() => call('GET /home', { query: { date } })), choice.load()])
@@ -87,7 +87,7 @@ export function useHome({ unsent, books, keepBooks, movesUnderWay, ask }: Librar
     const { reading } = toldHome.value
     if (!reading.some(({ id }) => id === book.id)) toldHome.value = { ...toldHome.value, reading: [book, ...reading] }
   }
-  bookMoved.on(follow)
+  bookStatusChanged.on(follow)
 
   return { home, homeBooks, homeLoading, reading, loadHome, setHomeBooks, setToday, emptyHome }
 }

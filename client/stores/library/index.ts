@@ -5,15 +5,15 @@ import type { Format, Status } from '@contract/keys'
 import type {
   BookCover, ChangedUserBook, Day, EarnedBadge, Id, UserBook,
 } from '@contract/records'
-import { ApiError, isGone } from '@/core/api'
+import { ApiError, isNotFound } from '@/core/api'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { freshAnswers } from '@/core/latest'
 import type { SentReading } from '@/core/outbox'
 import { saveSessionState } from '@/core/sessionTimerStorage'
 import { dayKey } from '@/utils/dates/days'
 import { bookRated, bookRemoved, booksChanged, readerChanged } from '../channel'
-import { sendAgain, sendOnce } from '../sendOnce'
+import { retryOnce, withIdempotencyKey } from '../sendOnce'
 import { useCachedBooks } from './cachedBooks'
 import { useHome } from './home'
 import { useReadings } from './readings'
@@ -31,8 +31,8 @@ export type BookChanges = Omit<Calls['PATCH /library/:id']['body'], 'localDate'>
 
 /** The reader's own books: the only place that holds them, and where one is added, changed, read or removed. */
 export const useLibraryStore = defineStore('library', () => {
-  const { ask, outdate } = freshAnswers()
-  booksChanged.on(outdate)
+  const { ask, invalidate } = freshAnswers()
+  booksChanged.on(invalidate)
   /** Others hear of it when the server has dealt with a change. */
   const changing = <Answer>(change: Promise<Answer>) => change.finally(() => { void booksChanged.trigger() })
 
@@ -83,7 +83,7 @@ export const useLibraryStore = defineStore('library', () => {
   const list = async (status?: Status): Promise<UserBook[]> =>
     keepBooks(await ask(() => call('GET /library', { query: { status } })))
 
-  const sendBook = sendOnce((id, book: Omit<Calls['POST /library']['body'], 'id'>) =>
+  const sendBook = withIdempotencyKey((id, book: Omit<Calls['POST /library']['body'], 'id'>) =>
     call('POST /library', { body: { id, ...book } }))
 
   async function add(bookId: Id, status: Status = 'reading', scanned = false, details: NewBookDetails = {}) {
@@ -97,13 +97,13 @@ export const useLibraryStore = defineStore('library', () => {
 
   /** A work came to the shelves on another device: now every list of works says so. */
   async function takeIn(workId: Id) {
-    const work = await ask(() => call('GET /books/:id', { params: { id: workId } })).catch(ignoreRefusal)
+    const work = await ask(() => call('GET /books/:id', { params: { id: workId } })).catch(ignoreApiError)
     if (work?.myBook) remember(work.myBook)
   }
 
   async function patch(id: Id, fields: BookChanges): Promise<UserBook> {
     const body = { ...fields, localDate: dayKey() }
-    const send = () => changing(sendAgain(() => call('PATCH /library/:id', { params: { id }, body })))
+    const send = () => changing(retryOnce(() => call('PATCH /library/:id', { params: { id }, body })))
     const answer = await changeBook(id, fields, send, withoutBadges)
     if (fields.status === 'read') finishBadges.value[id] = answer.newBadges
     return books.value.get(id) ?? withoutBadges(answer)
@@ -132,9 +132,9 @@ export const useLibraryStore = defineStore('library', () => {
 
   /** Takes a book out of the library, but only when the server has agreed: its history goes with it. */
   async function remove(id: Id, workId = books.value.get(id)?.book.id) {
-    await changing(sendAgain(() => call('DELETE /library/:id', { params: { id } }))).catch(error => {
+    await changing(retryOnce(() => call('DELETE /library/:id', { params: { id } }))).catch(error => {
       // Removed on another device: that is what the reader wants.
-      if (!isGone(error)) throw error
+      if (!isNotFound(error)) throw error
     })
     // A clock that runs could never be saved, and nothing would show it.
     saveSessionState(null, id)

@@ -1,7 +1,7 @@
 import { ref, type Ref } from 'vue'
 import type { Id, ProgressResult, SessionResult, TodayStatus, UserBook } from '@contract/records'
 import {
-  isKept, keepReading, nextSave, outbox, unsentReadings, unsentSession, type SentProgress, type SentReading,
+  willBeRetried, storeUnsent, nextSave, outbox, unsentReadings, unsentSession, type SentProgress, type SentReading,
 } from '@/core/outbox'
 import { dayKey } from '@/utils/dates/days'
 import { randomUuid } from '@/utils/randomUuid'
@@ -44,7 +44,7 @@ export function useReadings({ unsent, books, setBooks, keepBooks, changeBook, se
     try {
       return await answer
     } catch (error) {
-      if (!isKept(error)) unsent.value = unsentReadings(readerId)
+      if (!willBeRetried(error)) unsent.value = unsentReadings(readerId)
       throw error
     }
   }
@@ -78,7 +78,7 @@ export function useReadings({ unsent, books, setBooks, keepBooks, changeBook, se
       id: randomUuid(), userBookId, page, minutes, percent, localDate: dayKey(), at: new Date().toISOString(),
     }
     // Other changes of the book go first, and may never be answered.
-    keepReading(readerId, reading)
+    storeUnsent(readerId, reading)
     const place = { ...(page !== undefined && { progressPage: page }), ...(percent !== undefined && { percent }) }
     return changeBook(userBookId, place, () => send(readerId, reading), answer => answer.userBook)
   }

@@ -3,7 +3,7 @@ import type { Day, HomeData, TodayStatus, UserBook } from '@contract/records'
 import { daysOfSession } from '@contract/sessionDays'
 import { isSession, momentOf, type SentReading } from '@/core/outbox'
 import { pageTotal, pageToPercent } from '@/utils/reading/progress'
-import { homeSinceMidnight, sinceMidnight, withMinutes } from '@/utils/reading/today'
+import { rollOverHome, rollOverToday, withMinutes } from '@/utils/reading/today'
 
 // What was read counts on this device at once, whether or not the server has heard of it.
 
@@ -30,7 +30,7 @@ export function withUnsentPlaces(told: UserBook, unsent: readonly SentReading[])
 
 /** Home with the minutes that unsent reading adds to today, to the days since it was told, and to those of its week. */
 export function withUnsentMinutes(told: HomeData, unsent: readonly SentReading[]): HomeData {
-  const { date: latest } = sinceMidnight(told.today)
+  const { date: latest } = rollOverToday(told.today)
   // One that only got another page, or whose answer got lost, is in the sum already.
   const isTold = ({ userBookId, begin }: ReturnType<typeof factsOf>) =>
     told.reading.some(({ id, lastReadAt }) => id === userBookId && (lastReadAt ?? '') >= begin)
@@ -53,7 +53,7 @@ export function withUnsentMinutes(told: HomeData, unsent: readonly SentReading[]
 /** A day as home knows it. One of the days before earns its stamp as today does. */
 function statusOn({ today, week }: HomeData, date: Day): TodayStatus {
   const known = date < today.date && week.find(day => day.date === date)
-  if (!known) return sinceMidnight(today, date)
+  if (!known) return rollOverToday(today, date)
   const { minutes, state } = known
   const stamped = state === 'stamp'
   return { ...today, date, minutes, stamped, minutesLeft: stamped ? 0 : Math.max(1, today.stampMinutes - minutes) }
@@ -61,7 +61,7 @@ function statusOn({ today, week }: HomeData, date: Day): TodayStatus {
 
 /** The day may be the first of a week or year of which home hasn't heard yet. */
 export function withToday(told: HomeData, today: TodayStatus): HomeData {
-  const home = homeSinceMidnight(told, today.date)
+  const home = rollOverHome(told, today.date)
   return {
     ...home,
     // A session that arrives late tells of an earlier day.

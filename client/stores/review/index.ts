@@ -3,10 +3,10 @@ import { ref } from 'vue'
 import type { DrivenBy, Mood, Pace, Visibility, WarningStrength, WarningTopic } from '@contract/keys'
 import type { BookReview, Id } from '@contract/records'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
-import { latestCall } from '@/core/latest'
-import { oneByOne } from '@/core/oneByOne'
-import { keepInput } from '@/utils/keepInput'
+import { ignoreApiError } from '@/core/faults'
+import { latestOnly } from '@/core/latest'
+import { serialQueue } from '@/core/oneByOne'
+import { mergeEdits } from '@/utils/keepInput'
 import { clampReviewText, emptyReviewDraft, toggleMoodPick, toggleWarningPick } from '@/utils/reading/reviewDraft'
 import { useAuthStore } from '../auth'
 import { bookRated, changedElsewhere, readerChanged } from '../channel'
@@ -26,7 +26,7 @@ export const useReviewStore = defineStore('review', () => {
   /** As it was last posted. */
   let posted: BookReview | null = null
   /** Asking and posting take turns: no answer then tells of less than what has been posted here. */
-  let inTurn = oneByOne()
+  let inTurn = serialQueue()
 
   /** The former book's draft goes at once, however long the answer for this one takes. */
   function turnTo(id: Id | null) {
@@ -40,7 +40,7 @@ export const useReviewStore = defineStore('review', () => {
   readerChanged.on(() => {
     turnTo(null)
     saving.value = false
-    inTurn = oneByOne()
+    inTurn = serialQueue()
   })
 
   /** Opens the review of a book. Its own rating is left out where it isn't known. */
@@ -65,10 +65,10 @@ export const useReviewStore = defineStore('review', () => {
   const isOpen = (id: Id | null) => id === userBookId.value && loaded.value
 
   /** Another device may have posted something newer, which what stands here would overwrite. */
-  const takeTurn = latestCall()
+  const startCall = latestOnly()
   changedElsewhere.on(() => {
     // Of several questions that wait, one is enough.
-    const isNewest = takeTurn()
+    const isNewest = startCall()
     return inTurn(async () => { if (isNewest()) await takeNewer() })
   })
 
@@ -76,11 +76,11 @@ export const useReviewStore = defineStore('review', () => {
   async function takeNewer() {
     const id = userBookId.value
     if (!id || !loaded.value) return
-    const news = await newsOf(id).catch(ignoreRefusal)
+    const news = await newsOf(id).catch(ignoreApiError)
     if (!news || !isOpen(id)) return
     const { saved, rating } = news
     const told = { ...draftOf(saved), rating }
-    draft.value = keepInput(draft.value, { ...draftOf(posted), rating: bookRating ?? null }, told)
+    draft.value = mergeEdits(draft.value, { ...draftOf(posted), rating: bookRating ?? null }, told)
     bookRating = rating
     posted = saved
     void bookRated.trigger({ userBookId: id, rating })
@@ -152,12 +152,12 @@ export const useReviewStore = defineStore('review', () => {
 })
 
 /** How long an answer may take, in milliseconds: a review that is to be posted waits for it. */
-const patience = 5000
+const timeoutMs = 5000
 
 /** A book that has no review yet may have been given stars. */
 async function newsOf(id: Id) {
-  const saved = await savedReview(id, patience)
-  const { rating } = saved ?? await call('GET /library/:id', { params: { id }, patience })
+  const saved = await savedReview(id, timeoutMs)
+  const { rating } = saved ?? await call('GET /library/:id', { params: { id }, timeoutMs })
   return { saved, rating }
 }
 

@@ -3,8 +3,8 @@ import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
 
 /** What the reader has written about a book, or null when there is no review yet. */
-export const savedReview = (userBookId: Id, patience?: number): Promise<BookReview | null> =>
-  call('GET /library/:id/review', { params: { id: userBookId }, patience }).catch(error => {
+export const savedReview = (userBookId: Id, timeoutMs?: number): Promise<BookReview | null> =>
+  call('GET /library/:id/review', { params: { id: userBookId }, timeoutMs }).catch(error => {
     if (error instanceof ApiError && error.status === 404) return null
     throw error
   })

@@ -1,6 +1,6 @@
 import type { Season } from '@contract/keys'
 import type { Achievement, AchievementLevel, EarnedBadge } from '@contract/records'
-import { freeKey } from '@/locales/keys'
+import { dynamicKey } from '@/locales/keys'
 import { formatCount } from '../texts/numbers'
 import { translateSeasonLabel, type HasText, type TextLabel, type TranslateText } from '../texts/textLabels'
 import { isTopLevel, latestEarnedLevel } from './badges'
@@ -21,19 +21,19 @@ const reachedLevel = ({ season, level, levels }: Achievement): AchievementLevel 
 export function badgeTitle({ key, season, seasonYear }: { key: string } & OfSeason): TextLabel {
   return season
     ? { key: 'challenges.badges.season', params: { seasonKey: `stamps.kind.${season}`, year: seasonYear ?? '' } }
-    : { key: freeKey(`challenges.badge.${key}`) }
+    : { key: dynamicKey(`challenges.badge.${key}`) }
 }
 
 /** The name of a badge with all its levels. */
 export function badgeName({ key, levels, season, seasonYear }: Achievement): TextLabel {
-  if (!season && levels.length > 1) return { key: freeKey(`challenges.family.${key}`) }
+  if (!season && levels.length > 1) return { key: dynamicKey(`challenges.family.${key}`) }
   return badgeTitle({ key: levels[0]?.key ?? key, season, seasonYear })
 }
 
 export function badgeFamilyTitle(
   { family, levels, season }: Pick<EarnedBadge, 'family' | 'levels' | 'season'>,
 ): TextLabel | null {
-  return levels > 1 && !season ? { key: freeKey(`challenges.family.${family}`) } : null
+  return levels > 1 && !season ? { key: dynamicKey(`challenges.family.${family}`) } : null
 }
 
 export function newBadgesTitle(badges: readonly EarnedBadge[]): TextLabel {
@@ -68,15 +68,15 @@ export function badgeReachedText(
 /** A line about a badge that its name doesn't tell already. */
 export function badgeFact(badge: Achievement, locale: string): TextLabel | null {
   const { key, season, levels, fact, target } = badge
-  if (!season && levels.length < 2) return { key: freeKey(`challenges.fact.${key}`) }
+  if (!season && levels.length < 2) return { key: dynamicKey(`challenges.fact.${key}`) }
 
   const reached = reachedLevel(badge)
-  if (key === 'streak') return reached && { key: freeKey(`challenges.line.${reached.key}`) }
+  if (key === 'streak') return reached && { key: dynamicKey(`challenges.line.${reached.key}`) }
   if (fact === null) return null
   const n = formatCount(fact, locale)
   if (season) return { key: 'challenges.fact.season', params: { done: n, total: target }, n: target }
   if (!factAlwaysShown.includes(key) && fact <= (reached?.target ?? 0)) return null
-  return { key: freeKey(`challenges.fact.${key}`), params: { n }, n: fact }
+  return { key: dynamicKey(`challenges.fact.${key}`), params: { n }, n: fact }
 }
 
 export interface BadgeShareTexts {

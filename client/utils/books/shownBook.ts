@@ -1,10 +1,10 @@
 import type { Book } from '@contract/records'
-import { setApart } from '../texts/setApart'
+import { isolateBidi } from '../texts/setApart'
 import type { TranslateText } from '../texts/textLabels'
 
 /** Everybody who wrote a book, on one line. */
 export const authorNames = ({ authors }: Pick<Book, 'authors'>): string =>
-  authors.map(({ name }) => setApart(name)).join(', ')
+  authors.map(({ name }) => isolateBidi(name)).join(', ')
 
 /** What a picture of a book says to whoever doesn't see it. */
 export const spokenName = (t: TranslateText, { title, authors: [first] }: Book): string =>

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { insidePath, type RouteQueryValue } from './query'
+import { safeRedirectPath, type RouteQueryValue } from './query'
 
 test.each<[RouteQueryValue, string | undefined]>([
   ['/challenges/season?a=b', '/challenges/season?a=b'], ['/', '/'],
   ['//evil.example', undefined], ['/\\evil.example', undefined], ['https://evil.example', undefined],
   ['challenges', undefined], ['', undefined], [undefined, undefined], [['/a', '/b'], undefined],
-])('%j leads to %s', (value, path) => expect(insidePath(value)).toBe(path))
+])('%j leads to %s', (value, path) => expect(safeRedirectPath(value)).toBe(path))

@@ -26,5 +26,5 @@ export function firstQueryValue(value: RouteQueryValue): string | undefined {
 }
 
 /** A path inside the app that an address hands on. What begins with `//` or `/\` would lead to another site. */
-export const insidePath = (value: RouteQueryValue): string | undefined =>
+export const safeRedirectPath = (value: RouteQueryValue): string | undefined =>
   typeof value === 'string' && /^\/(?![/\\])/.test(value) ? value : undefined

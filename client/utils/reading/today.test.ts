@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { HomeData } from '@contract/records'
-import { homeSinceMidnight, sinceMidnight, withMinutes } from './today'
+import { rollOverHome, rollOverToday, withMinutes } from './today'
 
 const today = {
   date: '2025-03-03', minutes: 18, goalMinutes: 30, minutesLeft: 2, stampMinutes: 20, stamped: false, currentStreak: 4,
@@ -19,22 +19,22 @@ test.each([
 
 test('after midnight another stamp is to be earned, by the reader\'s own threshold', () => {
   vi.useFakeTimers({ now: new Date(2025, 2, 4, 0, 10) })
-  expect(withMinutes(sinceMidnight(stamped), 5))
+  expect(withMinutes(rollOverToday(stamped), 5))
     .toMatchObject({ date: '2025-03-04', minutes: 5, minutesLeft: 15, stamped: false, currentStreak: 5 })
 })
 
 test('a new week begins without stamps, the running one keeps its own', () => {
   const week = [3, 4, 5, 6, 7, 8, 9].map(day => ({ date: `2025-03-0${day}`, state: 'stamp' }))
   const home = { today: stamped, week } as unknown as HomeData
-  expect(homeSinceMidnight(home, '2025-03-04')).toMatchObject({ today: { stamped: false }, week })
-  const next = homeSinceMidnight(home, '2025-03-11').week
+  expect(rollOverHome(home, '2025-03-04')).toMatchObject({ today: { stamped: false }, week })
+  const next = rollOverHome(home, '2025-03-11').week
   expect([next.length, next[0], next.some(day => day.state === 'stamp')])
     .toEqual([7, expect.objectContaining({ date: '2025-03-10' }), false])
 })
 
 test('a new year begins without books, and nobody knows its goal yet', () => {
   const home = { today: { ...stamped, date: '2025-12-31' }, week: [], booksReadThisYear: 31, booksGoal: 30 }
-  const on = (day: string) => homeSinceMidnight(home as unknown as HomeData, day)
+  const on = (day: string) => rollOverHome(home as unknown as HomeData, day)
   expect(on('2025-12-31')).toMatchObject({ booksReadThisYear: 31, booksGoal: 30 })
   expect(on('2026-01-01')).toMatchObject({ booksReadThisYear: 0, booksGoal: null })
 })

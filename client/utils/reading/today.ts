@@ -4,14 +4,14 @@ import type { DayRead } from '@contract/sessionDays'
 import { addDays, dayKey } from '../dates/days'
 
 /** An evening may last into the next day, of which home hasn't heard yet, and can't without a connection. */
-export function sinceMidnight(known: TodayStatus, date = dayKey()): TodayStatus {
+export function rollOverToday(known: TodayStatus, date = dayKey()): TodayStatus {
   if (known.date >= date) return known
   return { ...known, date, minutes: 0, minutesLeft: known.stampMinutes, stamped: false }
 }
 
 /** Home as it was last told, on the day that it is now. */
-export function homeSinceMidnight(known: HomeData, date: Day): HomeData {
-  const today = sinceMidnight(known.today, date)
+export function rollOverHome(known: HomeData, date: Day): HomeData {
+  const today = rollOverToday(known.today, date)
   const isSameWeek = known.week.some(day => day.date === today.date)
   const isSameYear = known.today.date.slice(0, 4) === today.date.slice(0, 4)
   return {
@@ -36,4 +36,4 @@ export function withMinutes(today: TodayStatus, minutes: number): TodayStatus {
 /** The last day of a session, with what was read of it then and on the days before. The latest comes first. */
 export const withSession = (known: TodayStatus, days: readonly DayRead[]): TodayStatus =>
   days.reduceRight((today, { localDate, durationS }) =>
-    withMinutes(sinceMidnight(today, localDate), Math.round(durationS / 60)), known)
+    withMinutes(rollOverToday(today, localDate), Math.round(durationS / 60)), known)

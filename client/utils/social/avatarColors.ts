@@ -21,18 +21,18 @@ const clay: AvatarPair = { bg: '#C9795A', ink: '#FFFFFF' }
 
 /** The colours behind a person's initial, always the same for a name. A canvas knows no theme: it asks for hex. */
 export function avatarColors(name: string, hex = false): AvatarColors {
-  const { themed, bg, ink } = byName(name, [mauve, aubergine, honey, sand, plum, clay])
+  const { themed, bg, ink } = pickByHash(name, [mauve, aubergine, honey, sand, plum, clay])
   return hex || !themed ? { bg, ink } : themed
 }
 
 /** The colour behind the initial of somebody whose username isn't known. */
 export function nameColor(name: string): string {
-  const { themed, bg } = byName(name, [plum, honey, mauve, aubergine, clay])
+  const { themed, bg } = pickByHash(name, [plum, honey, mauve, aubergine, clay])
   return themed?.bg ?? bg
 }
 
 /** One of the choices, always the same for a name. */
-export function byName<Choice>(name: string, choices: readonly Choice[]): Choice {
+export function pickByHash<Choice>(name: string, choices: readonly Choice[]): Choice {
   let hash = 0
   for (const character of name) hash = (hash * 31 + character.charCodeAt(0)) >>> 0
   return choices[hash % choices.length] as Choice

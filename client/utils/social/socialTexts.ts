@@ -1,4 +1,4 @@
-import { freeKey, type MessageKey } from '@/locales/keys'
+import { dynamicKey, type MessageKey } from '@/locales/keys'
 
 /** The codes for which friends and shared reads have words of their own. */
 export const socialErrorCodes = [
@@ -10,7 +10,7 @@ export const socialErrorCodes = [
 /** The message key for a failed call. */
 export function socialErrorKey(error: unknown): MessageKey {
   const code = (error as { code?: string } | null)?.code ?? 'unknown'
-  return freeKey(socialErrorCodes.some(known => known === code) ? `social.errors.${code}` : `errors.${code}`)
+  return dynamicKey(socialErrorCodes.some(known => known === code) ? `social.errors.${code}` : `errors.${code}`)
 }
 
 export function inviteBadgeText(invites: number): string {

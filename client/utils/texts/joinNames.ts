@@ -1,5 +1,5 @@
 import type { Locale } from '@contract/keys'
-import { setApart } from './setApart'
+import { isolateBidi } from './setApart'
 
 /**
  * Several names as a part of a sentence: Ana, Bo and Cleo. The word before the last one depends on the language
@@ -9,5 +9,5 @@ export function joinNames(
   names: readonly string[], locale: Locale, type: 'conjunction' | 'disjunction' = 'conjunction',
 ): string {
   // American English would put a comma before "and".
-  return new Intl.ListFormat(locale === 'en' ? 'en-GB' : locale, { type }).format(names.map(setApart))
+  return new Intl.ListFormat(locale === 'en' ? 'en-GB' : locale, { type }).format(names.map(isolateBidi))
 }

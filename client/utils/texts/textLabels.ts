@@ -1,4 +1,4 @@
-import { freeKey, type MessageKey } from '@/locales/keys'
+import { dynamicKey, type MessageKey } from '@/locales/keys'
 
 /** A text that is still to be looked up in the reader's language. */
 export interface TextLabel {
@@ -24,5 +24,5 @@ export function translateLabel(translate: TranslateText, { key, params = {}, n }
 export function translateSeasonLabel(translate: TranslateText, label: TextLabel): string {
   const { seasonKey, year } = label.params ?? {}
   if (typeof seasonKey !== 'string') return translateLabel(translate, label)
-  return translate(label.key, { season: translate(freeKey(seasonKey), {}), year })
+  return translate(label.key, { season: translate(dynamicKey(seasonKey), {}), year })
 }

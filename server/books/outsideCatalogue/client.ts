@@ -1,12 +1,12 @@
 import { sql } from 'drizzle-orm'
 import type { z } from 'zod'
-import { isEnding, lastMoment } from '../../background'
+import { isShuttingDown, shutdownSignal } from '../../background'
 import { ago, minute, now } from '../../clock'
 import type { Config } from '../../config'
 import { firstRow, type Db } from '../../db'
 import { endTurns, holdTurns, takeTurn } from './turns'
 
-export interface Asking {
+export interface CatalogueContext {
   db: Db
   config: Config
   /** A reader waits for the answer, and not for long. */
@@ -18,7 +18,7 @@ export interface Asking {
 }
 
 /** The outside catalogue has not answered, or could not be asked in time. */
-export class OutsideAway extends Error {}
+export class CatalogueUnavailable extends Error {}
 
 /** The longest wait of a reader, for the turn and the answer, and that of everybody else for the answer alone. */
 const [awaitedWait, longestWait] = [5000, 20_000]
@@ -28,7 +28,7 @@ const awayFor = minute
 /** Where servers tell each other that it is away. */
 const awayMark = 'outside catalogue away'
 
-export const isConfigured = ({ config }: Asking) => config.catalogueUrl !== ''
+export const isConfigured = ({ config }: CatalogueContext) => config.catalogueUrl !== ''
 
 export async function isAway(db: Db): Promise<boolean> {
   return Boolean(await firstRow(db, sql`
@@ -50,18 +50,18 @@ export async function forgetAway(db: Db) {
  * One question to the outside catalogue. Once it has failed to answer a reader, nobody asks or waits for a minute, but
  * for those who insist. What is asked in the background says nothing about readers.
  */
-export async function ask<T>(asking: Asking, path: string, answer: z.ZodType<T>, query: Record<string, string> = {}) {
+export async function ask<T>(asking: CatalogueContext, path: string, answer: z.ZodType<T>, query: Record<string, string> = {}) {
   const { db, config, isAwaited, insists } = asking
   // A server that ends has no time for answers; the next start asks again.
-  if (!isConfigured(asking) || isEnding() || (!insists && await isAway(db))) throw new OutsideAway()
-  const patience = isAwaited ? AbortSignal.timeout(awaitedWait) : lastMoment
+  if (!isConfigured(asking) || isShuttingDown() || (!insists && await isAway(db))) throw new CatalogueUnavailable()
+  const signal = isAwaited ? AbortSignal.timeout(awaitedWait) : shutdownSignal
   const address = `${config.catalogueUrl}${path}?${new URLSearchParams(query)}`
   let refusedAt: Date | undefined
   for (;;) {
-    await takeTurn(asking, patience, refusedAt !== undefined).catch(() => { throw new OutsideAway() })
-    if (isEnding()) throw new OutsideAway()
+    await takeTurn(asking, signal, refusedAt !== undefined).catch(() => { throw new CatalogueUnavailable() })
+    if (isShuttingDown()) throw new CatalogueUnavailable()
     const began = performance.now()
-    const limit = limitOf(patience)
+    const limit = limitOf(signal)
     try {
       const response = await fetch(address, {
         headers: { Accept: 'application/json', 'User-Agent': userAgent(config) },
@@ -73,7 +73,7 @@ export async function ask<T>(asking: Asking, path: string, answer: z.ZodType<T>,
         refusedAt ??= now()
         if (refusedAt > ago(longestRefusal)) continue
         endTurns()
-        throw new OutsideAway()
+        throw new CatalogueUnavailable()
       }
       // It has no such record, or can't read the question; that says nothing of the next one.
       if (response.status >= 400 && response.status < 500) return null
@@ -81,26 +81,26 @@ export async function ask<T>(asking: Asking, path: string, answer: z.ZodType<T>,
       return answer.parse(await response.json())
     } catch {
       // Who has waited for a turn for long leaves it no time to answer.
-      const hadTime = !patience.aborted || performance.now() - began > awaitedWait / 2
+      const hadTime = !signal.aborted || performance.now() - began > awaitedWait / 2
       if (isAwaited && hadTime) await markAway(db)
-      throw new OutsideAway()
+      throw new CatalogueUnavailable()
     } finally {
       limit.lift()
     }
   }
 }
 
-/** Ends with the patience of who asks, or in time: Node.js 20 forgets a time that only `AbortSignal.any` holds. */
-function limitOf(patience: AbortSignal) {
+/** Ends with the signal of who asks, or in time: Node.js 20 forgets a time that only `AbortSignal.any` holds. */
+function limitOf(signal: AbortSignal) {
   const limit = new AbortController()
   const end = () => limit.abort()
   const timer = setTimeout(end, longestWait)
-  patience.addEventListener('abort', end)
+  signal.addEventListener('abort', end)
   return {
     signal: limit.signal,
     lift() {
       clearTimeout(timer)
-      patience.removeEventListener('abort', end)
+      signal.removeEventListener('abort', end)
     },
   }
 }

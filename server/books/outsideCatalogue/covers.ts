@@ -6,14 +6,14 @@ import type { editions, works } from '../../db/schema'
 import { readUpTo } from '../../http/input'
 import { decode } from '../../pictures/decode'
 import { preparePicture, storePicture } from '../../pictures/store'
-import { OutsideAway, tooManyCalls, userAgent, type Asking } from './client'
+import { CatalogueUnavailable, tooManyCalls, userAgent, type CatalogueContext } from './client'
 
 const longestWait = 5000
 const largestFile = 10 * 1024 * 1024
 const mostRedirects = 4
 
 /** Fetches a cover and gives it to the work or edition, unless it has one. */
-export async function fetchCover({ db, config }: Asking, owner: typeof works | typeof editions, id: Id, cover: number) {
+export async function fetchCover({ db, config }: CatalogueContext, owner: typeof works | typeof editions, id: Id, cover: number) {
   const bytes = await fetchPicture(config, cover)
   const picture = bytes && await decode(bytes)
   // One pixel is how the catalogue says that it has none.
@@ -47,7 +47,7 @@ async function fetchPicture(config: Config, cover: number): Promise<Buffer | nul
       address = new URL(next, address)
     }
   } catch {
-    throw new OutsideAway()
+    throw new CatalogueUnavailable()
   }
   return null
 }

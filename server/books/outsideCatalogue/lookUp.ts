@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
-import { inBackground, isEnding, waitUpTo } from '../../background'
+import { inBackground, isShuttingDown, waitUpTo } from '../../background'
 import { ago, hour, minute, now } from '../../clock'
 import { firstRow, list, rows, type Db } from '../../db'
 import { editions, works } from '../../db/schema'
@@ -9,7 +9,7 @@ import { addWorks } from '../works'
 import {
   authorAnswer, editionsAnswer, factsOfEdition, factsOfWork, foundWorks, searchFields, titlesOf, workAnswer,
 } from './answers'
-import { ask, isAway, isConfigured, OutsideAway, type Asking } from './client'
+import { ask, isAway, isConfigured, CatalogueUnavailable, type CatalogueContext } from './client'
 import { fetchCover } from './covers'
 import { inTurn } from './turns'
 
@@ -18,7 +18,7 @@ interface KnownWork { id: Id, title: string, author: string | null, outsideKey: 
 const knownWork = sql`id, title, author_refs -> 0 ->> 'name' as author, outside_key as "outsideKey"`
 
 /** Looks for the missing covers of works that somebody sees or adds for the first time. Nobody waits for it. */
-export function lookUpCovers(asking: Asking, workIds: readonly Id[]) {
+export function lookUpCovers(asking: CatalogueContext, workIds: readonly Id[]) {
   if (isConfigured(asking) && workIds.length) inBackground(() => coversNow(asking, workIds))
 }
 
@@ -29,18 +29,18 @@ const isDue = () => sql`(look_again_at is null or look_again_at <= ${now().toISO
 const isBare = () => sql`cover_id is null and looked_up_at is null and ${isDue()}`
 
 /** The same for books that came onto a shelf: from an import, a shared read, or while nothing could be asked. */
-export async function lookUpAddedCovers(asking: Asking) {
+export async function lookUpAddedCovers(asking: CatalogueContext) {
   if (!isConfigured(asking)) return
   const bare = await rows<{ id: Id }>(asking.db, sql`
     select id from works where ${isBare()} and exists (select from user_books where work_id = works.id) limit ${mostAtATime}`)
   lookUpCovers(asking, bare.map(work => work.id))
 }
 
-async function coversNow(asking: Asking, workIds: readonly Id[]) {
+async function coversNow(asking: CatalogueContext, workIds: readonly Id[]) {
   const { db } = asking
   const bare = await rows<{ id: Id }>(db, sql`select id from works where id = any(${list(workIds, 'uuid')}) and ${isBare()}`)
   for (const { id } of bare) {
-    if (isEnding() || await isAway(db)) return
+    if (isShuttingDown() || await isAway(db)) return
     // Of several servers and readers, the first to mark a work asks.
     const work = await firstRow<KnownWork>(db, sql`
       update works set looked_up_at = ${now().toISOString()} where id = ${id} and ${isBare()} returning ${knownWork}`)
@@ -49,7 +49,7 @@ async function coversNow(asking: Asking, workIds: readonly Id[]) {
 }
 
 /** Asks for the editions with their covers, the description, and the lives of the authors of a work. */
-export function lookUpDetails(asking: Asking, workId: Id) {
+export function lookUpDetails(asking: CatalogueContext, workId: Id) {
   if (isConfigured(asking)) inBackground(() => detailsOnce(asking, workId))
 }
 
@@ -60,25 +60,25 @@ let lastWaitedInVain = new Date(0)
  * The same for a reader who wants to choose a cover: what isn't there by then they take for missing. Once somebody has
  * waited in vain, nobody waits for long for a minute.
  */
-export async function lookUpEditions({ db, config }: Asking, workId: Id) {
+export async function lookUpEditions({ db, config }: CatalogueContext, workId: Id) {
   const asking = { db, config, isHopedFor: true }
   if (!isConfigured(asking)) return
-  const patience = lastWaitedInVain > ago(minute) ? shortWait : longestWait
-  const isDone = await waitUpTo(patience, () => detailsOnce(asking, workId))
+  const timeoutMs = lastWaitedInVain > ago(minute) ? shortWait : longestWait
+  const isDone = await waitUpTo(timeoutMs, () => detailsOnce(asking, workId))
   // A short wait says nothing: many a good answer takes longer.
-  if (!isDone && patience === longestWait) lastWaitedInVain = now()
+  if (!isDone && timeoutMs === longestWait) lastWaitedInVain = now()
 }
 
 /** Until the covers are there: whoever opens a book's page and then its covers waits for the same answers. */
 const underWay = new Map<Id, Promise<void>>()
 
-function detailsOnce(asking: Asking, workId: Id): Promise<void> {
+function detailsOnce(asking: CatalogueContext, workId: Id): Promise<void> {
   const details = underWay.get(workId) ?? detailsNow(asking, workId).finally(() => underWay.delete(workId))
   underWay.set(workId, details)
   return details
 }
 
-async function detailsNow(asking: Asking, workId: Id) {
+async function detailsNow(asking: CatalogueContext, workId: Id) {
   const { db } = asking
   if (await isAway(db)) return
   const work = await firstRow<KnownWork>(db, sql`
@@ -105,7 +105,7 @@ export async function orAgainLater(db: Db, workId: Id, look: () => Promise<unkno
   try {
     await look()
   } catch (error) {
-    if (!(error instanceof OutsideAway)) throw error
+    if (!(error instanceof CatalogueUnavailable)) throw error
     await db.execute(sql`
       update works set looked_up_at = null, detailed_at = null, look_again_at = ${new Date(now().getTime() + hour).toISOString()}
       where id = ${workId}`)
@@ -116,7 +116,7 @@ export async function orAgainLater(db: Db, workId: Id, look: () => Promise<unkno
 const mostAnswers = 5
 
 /** Finds a work by title and author, and keeps what is known of it. */
-async function findWork(asking: Asking, { id, title, author }: KnownWork) {
+async function findWork(asking: CatalogueContext, { id, title, author }: KnownWork) {
   const question = { title, ...(author && { author }), fields: searchFields, limit: `${mostAnswers}` }
   const answers = (await ask(asking, '/search.json', foundWorks, question))?.docs ?? []
   const { books, works: known } = await compare(asking.db, answers.map(answer => factsOfWork(answer)))
@@ -126,12 +126,12 @@ async function findWork(asking: Asking, { id, title, author }: KnownWork) {
   return found
 }
 
-async function addCover(asking: Asking, workId: Id, found: Awaited<ReturnType<typeof findWork>>) {
+async function addCover(asking: CatalogueContext, workId: Id, found: Awaited<ReturnType<typeof findWork>>) {
   const cover = found?.cover_i
   if (cover) await inTurn(() => fetchCover(asking, works, workId, cover))
 }
 
-async function addDescription(asking: Asking, id: Id, outsideKey: string) {
+async function addDescription(asking: CatalogueContext, id: Id, outsideKey: string) {
   const answer = await ask(asking, `${outsideKey}.json`, workAnswer)
   if (!answer?.description) return
   await asking.db.execute(sql`
@@ -141,7 +141,7 @@ async function addDescription(asking: Asking, id: Id, outsideKey: string) {
 const mostEditions = 50
 const mostCovers = 12
 
-async function addEditions(asking: Asking, work: KnownWork, outsideKey: string) {
+async function addEditions(asking: CatalogueContext, work: KnownWork, outsideKey: string) {
   const answer = await ask(asking, `${outsideKey}/editions.json`, editionsAnswer, { limit: `${mostEditions}` })
   const found = answer?.entries.map(factsOfEdition) ?? []
   if (!found.length) return
@@ -163,7 +163,7 @@ function middle(values: number[]): number | undefined {
   return values.sort((a, b) => a - b)[Math.floor(values.length / 2)]
 }
 
-async function addLives(asking: Asking, workId: Id) {
+async function addLives(asking: CatalogueContext, workId: Id) {
   const unknown = await rows<{ id: Id, key: string }>(asking.db, sql`
     select id, outside_key as key from authors join work_authors on author_id = id
     where work_id = ${workId} and outside_key is not null and birth_date is null`)

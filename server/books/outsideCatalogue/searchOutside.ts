@@ -8,7 +8,7 @@ import { list, rows } from '../../db'
 import { works } from '../../db/schema'
 import { addWorks } from '../works'
 import { factsOfWork, foundWorks, hasIsbn, searchFields } from './answers'
-import { ask, type Asking } from './client'
+import { ask, type CatalogueContext } from './client'
 import { fetchCover } from './covers'
 import { orAgainLater } from './lookUp'
 import { inTurn } from './turns'
@@ -29,7 +29,7 @@ interface Answered {
  * names one in the reader's language.
  */
 export async function searchOutside(
-  asking: Asking, question: Question, limit: number, lang?: Locale | null,
+  asking: CatalogueContext, question: Question, limit: number, lang?: Locale | null,
 ): Promise<Answered> {
   const isbn = 'isbn' in question ? question.isbn : undefined
   const answer = await ask(asking, '/search.json', foundWorks, {
@@ -51,7 +51,7 @@ export async function searchOutside(
 }
 
 /** Fetches covers until the time is up; those that are still missing then come by themselves a moment later. */
-export function fetchCovers(asking: Asking, covers: Answered['covers'], patience: number): Promise<boolean> {
-  return waitUpTo(patience, () => Promise.all(covers.map(({ workId, cover }) =>
+export function fetchCovers(asking: CatalogueContext, covers: Answered['covers'], timeoutMs: number): Promise<boolean> {
+  return waitUpTo(timeoutMs, () => Promise.all(covers.map(({ workId, cover }) =>
     orAgainLater(asking.db, workId, () => inTurn(() => fetchCover(asking, works, workId, cover))))))
 }

@@ -1,13 +1,13 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { sql } from 'drizzle-orm'
-import { lastMoment } from '../../background'
+import { shutdownSignal } from '../../background'
 import { now } from '../../clock'
 import { firstRow, type Db } from '../../db'
-import { turns } from '../../turns'
-import type { Asking } from './client'
+import { limitConcurrency } from '../../turns'
+import type { CatalogueContext } from './client'
 
 /** Fetches pictures, a few at a time, so that a long list of books doesn't overrun their host. */
-export const inTurn = turns(6)
+export const inTurn = limitConcurrency(6)
 
 // The outside catalogue answers so many questions a second and no more, from all readers and servers together.
 
@@ -19,24 +19,24 @@ const others: Waiting[] = []
 let isHandingOut = false
 
 /**
- * Waits until a question may be asked, or throws as soon as `patience` is at its end. Who is back with a question that
+ * Waits until a question may be asked, or throws as soon as `signal` is at its end. Who is back with a question that
  * was refused comes first.
  */
 export function takeTurn(
-  { db, config, isAwaited, isHopedFor }: Asking, patience: AbortSignal, isBack: boolean,
+  { db, config, isAwaited, isHopedFor }: CatalogueContext, signal: AbortSignal, isBack: boolean,
 ): Promise<void> {
   const line = isAwaited || isHopedFor ? awaited : others
   return new Promise((resolve, reject) => {
     const settle = (settled: () => void) => () => {
-      patience.removeEventListener('abort', waiting.leave)
+      signal.removeEventListener('abort', waiting.leave)
       if (line.includes(waiting)) line.splice(line.indexOf(waiting), 1)
       settled()
     }
     const waiting = { begin: settle(resolve), leave: settle(() => reject(new Error('There was no turn in time.'))) }
     if (isBack) line.unshift(waiting)
     else line.push(waiting)
-    patience.addEventListener('abort', waiting.leave)
-    if (patience.aborted) waiting.leave()
+    signal.addEventListener('abort', waiting.leave)
+    if (signal.aborted) waiting.leave()
     if (!isHandingOut) void handOutTurns(db, config.cataloguePause)
   })
 }
@@ -45,7 +45,7 @@ async function handOutTurns(db: Db, pause: number) {
   isHandingOut = true
   try {
     while (awaited.length || others.length) {
-      await wait(await untilNextTurn(db, pause), null, { signal: lastMoment })
+      await wait(await untilNextTurn(db, pause), null, { signal: shutdownSignal })
       const next = awaited[0] ?? others[0]
       next?.begin()
     }

@@ -4,7 +4,7 @@ import { firstRow, rows, type Db } from '../../db'
 import { users } from '../../db/schema'
 import { ApiError, found } from '../../http/errors'
 import { personRecord } from '../../records/personRecord'
-import { knows } from '../../visibility'
+import { seesPerson } from '../../visibility'
 import { readCard } from '../reads/readCard'
 import { readMember } from '../reads/readPage'
 import { timeline } from '../reads/schedule'
@@ -22,7 +22,7 @@ interface ClubMember {
 /** Founder first, then by joining, then the invited. */
 function clubPeople(db: Db, reader: Id, clubId: Id): Promise<ClubMember[]> {
   return rows(db, sql`
-    select ${personRecord} as person, status, role, not ${knows(reader, users.id)} as hidden
+    select ${personRecord} as person, status, role, not ${seesPerson(reader, users.id)} as hidden
     from club_members join users on users.id = club_members.user_id
     where club_members.club_id = ${clubId} and users.erasure_at is null
     order by role = 'owner' desc, joined_at nulls last, invited_at, users.id`)

@@ -5,7 +5,7 @@ import { users } from '../../db/schema'
 import { found } from '../../http/errors'
 import { personRecord } from '../../records/personRecord'
 import { record } from '../../records/record'
-import { knows, seesBook } from '../../visibility'
+import { seesPerson, seesBook } from '../../visibility'
 import { readingNow, relationTo } from './friends'
 
 const mostFound = 20
@@ -18,14 +18,14 @@ export function findPeople(db: Db, reader: Id, text: string): Promise<JsonText<P
   const displayName = sql`lower(users.display_name)`
   return jsonList<PersonMatch>(db, sql`
     select ${record<PersonMatch>({ person: personRecord, relation: relationTo(reader, users.id) })} as record
-    from users where (${place(username)} > 0 or ${place(displayName)} > 0) and ${knows(reader, users.id)}
+    from users where (${place(username)} > 0 or ${place(displayName)} > 0) and ${seesPerson(reader, users.id)}
     order by case when ${username} = ${words} then 0 when ${place(username)} = 1 then 1 when ${place(username)} > 1 then 2
       when ${place(displayName)} = 1 then 3 else 4 end, ${username}
     limit ${mostFound}`)
 }
 
 /** Readers who let themselves be found by those who have their address, as a condition on `users`. */
-export const isFindable = (reader: Id) => sql`users.id <> ${reader} and ${knows(reader, users.id)}
+export const isFindable = (reader: Id) => sql`users.id <> ${reader} and ${seesPerson(reader, users.id)}
   and users.id in (select user_id from reader_settings where discoverable_by_contacts)`
 
 type Contact = FindFriends['contacts'][number]
@@ -42,7 +42,7 @@ export async function findFriends(db: Db, reader: Id): Promise<JsonText<FindFrie
       select coalesce(json_agg(${record<Request>({ person: personRecord })}
         order by friend_requests.created_at desc, users.id), '[]')
       from friend_requests join users on users.id = from_id
-      where to_id = ${reader} and ${knows(reader, users.id)})`,
+      where to_id = ${reader} and ${seesPerson(reader, users.id)})`,
     contacts: sql`(
       select coalesce(json_agg(${record<Contact>({
         person: personRecord,

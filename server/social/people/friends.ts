@@ -8,7 +8,7 @@ import { lockReaders } from '../../library/readings'
 import { bookRecord, seenBy } from '../../records/bookRecords'
 import { personRecord } from '../../records/personRecord'
 import { record } from '../../records/record'
-import { isFriend, knows, seesBook } from '../../visibility'
+import { isFriend, seesPerson, seesBook } from '../../visibility'
 import { tellPeople } from '../updates'
 
 /** What another person is to a reader. */
@@ -35,7 +35,7 @@ export function readingNow(reader: Id, person: SQLWrapper): SQL<Book> {
 export function friendList(db: Db, reader: Id): Promise<JsonText<Friend[]>> {
   return jsonList<Friend>(db, sql`
     select ${record<Friend>({ person: personRecord, reading: readingNow(reader, users.id) })} as record
-    from users where ${isFriend(reader, users.id)} and ${knows(reader, users.id)}
+    from users where ${isFriend(reader, users.id)} and ${seesPerson(reader, users.id)}
     order by lower(users.display_name), users.id`)
 }
 
@@ -43,7 +43,7 @@ export function friendList(db: Db, reader: Id): Promise<JsonText<Friend[]>> {
 export async function requireFriends(db: Db, reader: Id, ids: readonly Id[]) {
   const friends = await firstRow<{ count: number }>(db, sql`
     select count(*)::int as count from users
-    where users.id = any(${list(ids, 'uuid')}) and ${isFriend(reader, users.id)} and ${knows(reader, users.id)}`)
+    where users.id = any(${list(ids, 'uuid')}) and ${isFriend(reader, users.id)} and ${seesPerson(reader, users.id)}`)
   if (friends?.count !== new Set(ids).size) throw new ApiError('not_friends')
 }
 
@@ -56,7 +56,7 @@ export function requestFriend(db: Db, reader: Id, person: Id): Promise<{ relatio
     await lockReaders(tx, [reader, person])
     const { relation } = found(await firstRow<{ relation: Relation }>(tx, sql`
       select ${relationTo(reader, users.id)} as relation from users
-      where users.id = ${person} and ${knows(reader, users.id)}`))
+      where users.id = ${person} and ${seesPerson(reader, users.id)}`))
     if (relation === 'requestReceived') await makeFriends(tx, reader, person)
     if (relation === 'none') {
       await tx.insert(friendRequests).values({ fromId: reader, toId: person })
@@ -78,7 +78,7 @@ export function acceptFriend(db: Db, reader: Id, person: Id): Promise<void> {
     await lockReaders(tx, [reader, person])
     const { relation } = found(await firstRow<{ relation: Relation }>(tx, sql`
       select ${relationTo(reader, users.id)} as relation from users
-      where users.id = ${person} and ${knows(reader, users.id)}`))
+      where users.id = ${person} and ${seesPerson(reader, users.id)}`))
     if (relation === 'friend') return
     if (relation !== 'requestReceived') throw new ApiError('not_found')
     await makeFriends(tx, reader, person)

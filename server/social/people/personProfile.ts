@@ -9,7 +9,7 @@ import { bookRecord, seenBy } from '../../records/bookRecords'
 import { personRecord } from '../../records/personRecord'
 import { instant, record } from '../../records/record'
 import { readingDays } from '../../streak'
-import { knows, seesBook, seesProgress, seesShelf, shownToEverybody } from '../../visibility'
+import { seesPerson, seesBook, seesProgress, seesShelf, shownToEverybody } from '../../visibility'
 import { isFinished, memberOf, type SharedRead } from '../reads/sharedReads'
 import { finishedTogether, readsOfBoth } from '../reads/together'
 import { latestFirst, relationTo } from './friends'
@@ -27,7 +27,7 @@ export async function personProfile(db: Db, reader: Id, username: string, today:
       ${seesShelf(reader, 'read')} as "showsRead", ${seesShelf(reader, 'reading')} as "showsReading",
       ${seesProgress(reader)} as "showsProgress"
     from users join reader_settings on reader_settings.user_id = users.id
-    where users.username = ${username.toLowerCase()} and ${knows(reader, users.id)}`))
+    where users.username = ${username.toLowerCase()} and ${seesPerson(reader, users.id)}`))
   const { id } = facts.person
   const year = Number(today.slice(0, 4))
   // Where the viewer lives it may be tomorrow already, and the streak would seem to be over.

@@ -9,7 +9,7 @@ import { found } from '../../http/errors'
 import { bookOf } from '../../records/bookRecords'
 import { personRecord } from '../../records/personRecord'
 import { record } from '../../records/record'
-import { knows } from '../../visibility'
+import { seesPerson } from '../../visibility'
 import { tellPeople } from '../updates'
 import { requireFriends } from './friends'
 
@@ -23,7 +23,7 @@ export const openRecommendations = (reader: Id) => sql<Recommendation[]>`(
     suggestBuddy: recommendations.suggestBuddy,
   })} order by recommendations.created_at desc, recommendations.id), '[]')
   from recommendations join users on users.id = recommendations.from_id
-  where recommendations.to_id = ${reader} and recommendations.dismissed_at is null and ${knows(reader, users.id)})`
+  where recommendations.to_id = ${reader} and recommendations.dismissed_at is null and ${seesPerson(reader, users.id)})`
 
 /** Everybody named gets one, or nobody. It replaces an open one of the same book. */
 export function recommend(db: Db, reader: Id, input: RecommendationInput): Promise<void> {

@@ -5,7 +5,7 @@ import { clubs, groupReads, readMembers, userBooks, users } from '../../db/schem
 import { bookRecord, isShareable, seenBy } from '../../records/bookRecords'
 import { personRecord } from '../../records/personRecord'
 import { instant, record } from '../../records/record'
-import { knows, seesBook, starsSeenBy } from '../../visibility'
+import { seesPerson, seesBook, starsSeenBy } from '../../visibility'
 import { countingReading, progressOf, type Plan, type Progress, type Reading } from './schedule'
 
 interface OwnReading extends Reading {
@@ -92,7 +92,7 @@ const members = (viewer: Id) => sql`(
     role: sql`coalesce(club_members.role, read_members.role)`,
     joinedOn: sql`(read_members.joined_at at time zone users.time_zone)::date`,
     keptFinish: readMembers.finishedOn,
-    hidden: sql`not ${knows(viewer, users.id)}`,
+    hidden: sql`not ${seesPerson(viewer, users.id)}`,
     readings: readings(viewer),
   })} order by read_members.joined_at nulls last, read_members.invited_at, users.id), '[]')
   from read_members join users on users.id = read_members.user_id

@@ -8,7 +8,7 @@ import { announce } from '../../live'
 import { messageFor, messageRecord } from '../../live/messages'
 import { personRecord } from '../../records/personRecord'
 import { record } from '../../records/record'
-import { knows } from '../../visibility'
+import { seesPerson } from '../../visibility'
 import { lockRead } from './joining'
 import { topicsOf } from './schedule'
 import { memberOf, sharedReads, type Member, type SharedRead } from './sharedReads'
@@ -29,7 +29,7 @@ export async function talkOf(db: Db, reader: Id, readId: Id): Promise<Map<number
     from (
       select topic, count(*)::int as count, max(number) as latest,
         count(*) filter (where ${isUnread(reader)})::int as unread
-      from messages said where read_id = ${readId} and ${knows(reader, sql`author_id`)} group by topic
+      from messages said where read_id = ${readId} and ${seesPerson(reader, sql`author_id`)} group by topic
     ) counted
     join messages on read_id = ${readId} and messages.topic = counted.topic and number = latest
     join users on users.id = messages.author_id`)
@@ -40,7 +40,7 @@ export async function talkOf(db: Db, reader: Id, readId: Id): Promise<Map<number
 export async function unreadIn(db: Db, reader: Id, readIds: readonly Id[]): Promise<Set<Id>> {
   const unread = await rows<{ id: Id }>(db, sql`
     select distinct read_id as id from messages said
-    where read_id = any(${list(readIds, 'uuid')}) and ${isUnread(reader)} and ${knows(reader, sql`author_id`)}`)
+    where read_id = any(${list(readIds, 'uuid')}) and ${isUnread(reader)} and ${seesPerson(reader, sql`author_id`)}`)
   return new Set(unread.map(({ id }) => id))
 }
 
@@ -89,7 +89,7 @@ export async function readMessages(
   const page = await jsonList<ChatMessage>(db, sql`
     select record from (
       select number, ${messageRecord(reader)} as record from messages join users on users.id = messages.author_id
-      where read_id = ${readId} and topic = ${topic} and ${part} and ${knows(reader, users.id)}
+      where read_id = ${readId} and topic = ${topic} and ${part} and ${seesPerson(reader, users.id)}
       order by number desc limit ${length}
     ) page order by number`)
   if (!before) await markSeen(db, reader, readId, topic)

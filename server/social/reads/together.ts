@@ -5,7 +5,7 @@ import { firstRow, list, rows, type Db } from '../../db'
 import { readerSettings, reviews, users } from '../../db/schema'
 import { ApiError, found } from '../../http/errors'
 import { personRecord } from '../../records/personRecord'
-import { knows, seesReview, shownToOthers, stricter } from '../../visibility'
+import { seesPerson, seesReview, shownToOthers, stricter } from '../../visibility'
 import { weeksOf } from './schedule'
 import {
   finishedOn, isFinished, isReader, memberOf, readersOf, sharedReads, type Member, type SharedRead,
@@ -91,7 +91,7 @@ const coversShown = 5
 export async function yearTogether(db: Db, reader: Id, partnerId: Id, year: number): Promise<YearTogether> {
   const { partner } = found(await firstRow<{ partner: Person }>(db, sql`
     select ${personRecord} as partner from users
-    where users.id = ${partnerId} and users.id <> ${reader} and ${knows(reader, users.id)}`))
+    where users.id = ${partnerId} and users.id <> ${reader} and ${seesPerson(reader, users.id)}`))
   const reads = await readsOfBoth(db, reader, partnerId)
   const shared = finishedTogether(reads, reader, partnerId, year)
 

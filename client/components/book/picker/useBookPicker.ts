@@ -3,8 +3,8 @@ import { computed, ref, watch } from 'vue'
 import type { Status } from '@contract/keys'
 import type { Book } from '@contract/records'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
-import { latestCall } from '@/core/latest'
+import { ignoreApiError } from '@/core/faults'
+import { latestOnly } from '@/core/latest'
 import { useLibraryStore } from '@/stores/library'
 import { useSocialStore } from '@/stores/social'
 import { offeredBooks, ownBooksOf, type OwnBook } from './ownBooks'
@@ -29,13 +29,13 @@ export function useBookPicker(options: BookPickerOptions) {
   const waiting = computed(() => !found.value && (searching.value || loadingOwn.value))
   const books = computed<Book[]>(() => found.value ?? offeredBooks(own.value, query.value, options.statuses))
 
-  const takeTurn = latestCall()
+  const startCall = latestOnly()
   const { start: searchSoon, stop: wait } = useTimeoutFn(search, 300, { immediate: false })
 
   /** What is still on its way is for another text, or for a sheet that has been closed. */
   function dropSearch() {
     wait()
-    takeTurn()
+    startCall()
   }
 
   function followText() {
@@ -60,12 +60,12 @@ export function useBookPicker(options: BookPickerOptions) {
   /** Without them there is still the catalogue, and the next opening tries again. */
   async function loadOwn() {
     loadingOwn.value = true
-    own.value = ownBooksOf(await library.list().catch(ignoreRefusal) ?? [])
+    own.value = ownBooksOf(await library.list().catch(ignoreApiError) ?? [])
     loadingOwn.value = false
   }
 
   async function search() {
-    const isNewest = takeTurn()
+    const isNewest = startCall()
     searching.value = true
     try {
       const { results } = await call('GET /books/search', { query: { q: query.value.trim() } })

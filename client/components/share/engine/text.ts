@@ -1,5 +1,5 @@
 import { charactersOf } from '@contract/characters'
-import { setApart } from '@/utils/texts/setApart'
+import { isolateBidi } from '@/utils/texts/setApart'
 import type { Context } from './canvas'
 import { displayFont } from './fonts'
 
@@ -33,7 +33,7 @@ export function ellipsizeText(ctx: Context, text: string, width: number): string
   if (ctx.measureText(text).width <= width) return text
   const characters = charactersOf(text)
   while (characters.length > 1 && ctx.measureText(`${characters.join('')}…`).width > width) characters.pop()
-  return setApart(`${characters.join('').trimEnd()}…`)
+  return isolateBidi(`${characters.join('').trimEnd()}…`)
 }
 
 /** Makes room by shortening the names in a text, the longest first: what is told of them stays. */

@@ -4,7 +4,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { genres as genreKeys, type Genre } from '@contract/keys'
 import type { Id, UserSettings } from '@contract/records'
 import { call } from '@/core/call'
-import { isKept } from '@/core/outbox'
+import { willBeRetried } from '@/core/outbox'
 import { useAuthStore } from '@/stores/auth'
 import { readerChanged } from '@/stores/channel'
 import { readStored, writeStored } from '@/utils/browser/storage'
@@ -119,14 +119,14 @@ export const useOnboardingStore = defineStore('onboarding', () => {
   }
 
   /** Whoever has answered before keeps that: the answers of a guest on this device may be somebody else's. */
-  function giveWay() {
+  function discardGuestAnswers() {
     // A guest may have answered in another tab since this one was opened.
     stored.value = readStored(storageKey)
     const isGuests = kept.value && !isDue.value
     if (isGuests && (auth.settings?.onboarded || auth.settings?.favouriteGenres.length)) keep(null)
   }
 
-  return { draft, isDue, recallGoal, update, handIn, giveWay }
+  return { draft, isDue, recallGoal, update, handIn, giveWay: discardGuestAnswers }
 })
 
 const answersIn = (settings: UserSettings | null): Partial<OnboardingDraft> | null => settings && {
@@ -148,7 +148,7 @@ function soundDraft(held: HeldAnswers): OnboardingDraft {
   }
 }
 
-const isLost = (saved: PromiseSettledResult<unknown>) => saved.status === 'rejected' && isKept(saved.reason)
+const isLost = (saved: PromiseSettledResult<unknown>) => saved.status === 'rejected' && willBeRetried(saved.reason)
 
 const isNumber = (value: unknown): value is number => Number.isFinite(value)
 const isTime = (value: unknown): value is string => typeof value === 'string' && /^([01]\d|2[0-3]):[0-5]\d$/.test(value)

@@ -1,7 +1,7 @@
 import { ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
-import { ApiError, isUnanswered } from '@/core/api'
-import { freeKey, type MessageKey } from '@/i18n'
+import { ApiError, isNetworkError } from '@/core/api'
+import { dynamicKey, type MessageKey } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
 import { isPasswordLongEnough } from '../passwords'
@@ -63,7 +63,7 @@ export function useNewAccount() {
     try {
       await auth.register({ email, username, displayName: username, password })
     } catch (fault) {
-      mayBeMade ||= isUnanswered(fault)
+      mayBeMade ||= isNetworkError(fault)
       if (!mayBeMade) throw fault
       await auth.login(email, password).catch(() => { throw fault })
       onboarding.giveWay()
@@ -73,7 +73,7 @@ export function useNewAccount() {
   function showError(fault: unknown) {
     const code = fault instanceof ApiError ? fault.code : 'unknown'
     const field = fieldOfError[code]
-    if (field) errors.value = { [field]: freeKey(`errors.${code}`) }
+    if (field) errors.value = { [field]: dynamicKey(`errors.${code}`) }
     else ui.apiError(fault)
   }
 

@@ -1,9 +1,9 @@
 import { computed, reactive, ref, watch } from 'vue'
 import type { Tab } from '@contract/keys'
-import { latestCall } from '@/core/latest'
+import { latestOnly } from '@/core/latest'
 import { useTranslate } from '@/i18n'
 import { useShelfStore } from '@/stores/bookcase'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useUiStore } from '@/stores/ui'
 import { countFilters, filterBooks, noFilters, sortBooks, type ListSort } from './bookList'
 
@@ -26,11 +26,11 @@ export function useShelfList() {
   /** Each tab has its own luck, whichever is on show when the answer comes; before that it has no state. */
   const states = reactive<Partial<Record<Tab, 'failed' | 'there'>>>({})
 
-  const takeTurn = latestCall()
+  const startCall = latestOnly()
 
   async function load(report = ui.apiError) {
     const key = tab.value
-    const isNewest = takeTurn()
+    const isNewest = startCall()
     if (states[key] === 'failed') delete states[key]
     try {
       await shelf.loadTab(key)
@@ -47,7 +47,7 @@ export function useShelfList() {
   })
   // Whoever opens the list waits for what stands there now, also when the bookcase has just shown the shelf.
   void load()
-  useKeptFresh(() => states[tab.value] === 'there' ? shelf.loadTab(tab.value) : load(ui.refreshError))
+  useAutoRefetch(() => states[tab.value] === 'there' ? shelf.loadTab(tab.value) : load(ui.refreshError))
 
   const sort = ref<ListSort>('date')
   const filters = ref(noFilters())

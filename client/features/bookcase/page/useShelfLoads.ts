@@ -1,6 +1,6 @@
 import { computed, onMounted, ref, watch, type Ref } from 'vue'
 import { useShelfStore } from '@/stores/bookcase'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useUiStore } from '@/stores/ui'
 
 /** Loads what the page shows. A tab that was loaded before shows its books meanwhile. */
@@ -35,7 +35,7 @@ export function useShelfLoads(tab: Readonly<Ref<string>>) {
     void loadAll()
   })
   watch(tab, () => load())
-  useKeptFresh(() => ask(askForOthers(), ui.refreshError))
+  useAutoRefetch(() => ask(askForOthers(), ui.refreshError))
 
   return { loading, loadFailed, loadAll }
 }

@@ -2,17 +2,17 @@ import { whenever } from '@vueuse/core'
 import { computed, ref } from 'vue'
 import { tabs } from '@contract/keys'
 import type { CustomShelf, Id } from '@contract/records'
-import { isGone } from '@/core/api'
-import { latestCall } from '@/core/latest'
+import { isNotFound } from '@/core/api'
+import { latestOnly } from '@/core/latest'
 import { useShelfStore } from '@/stores/bookcase'
-import { useReturnsStore } from '@/stores/returns'
+import { useReconnectStore } from '@/stores/returns'
 import { useUiStore } from '@/stores/ui'
 
 /** Makes an own shelf, or changes which books stand on one. */
 export function useShelfSheet(show: (tab: string) => void) {
   const shelf = useShelfStore()
   const ui = useUiStore()
-  const returns = useReturnsStore()
+  const returns = useReconnectStore()
 
   const isOpen = ref(false)
   /** Null for a new one. */
@@ -27,12 +27,12 @@ export function useShelfSheet(show: (tab: string) => void) {
   const library = computed(() => tabs.flatMap(tab => shelf.tabs[tab] ?? []))
   const candidates = computed(() => ready.value ? library.value : [])
   const busy = ref(false)
-  const takeTurn = latestCall()
+  const startCall = latestOnly()
   /** Whether no other shelf has been opened since. */
-  let isNewest = takeTurn()
+  let isNewest = startCall()
 
   function open(custom: CustomShelf | null): Promise<void> {
-    isNewest = takeTurn()
+    isNewest = startCall()
     busy.value = false
     edited.value = custom
     name.value = custom?.name ?? ''
@@ -98,7 +98,7 @@ export function useShelfSheet(show: (tab: string) => void) {
   async function make(title: string, books: ReadonlySet<Id>): Promise<CustomShelf> {
     const send = () => shelf.createCustom(title, stillThere(books))
     return send().catch(async error => {
-      if (!isGone(error)) throw error
+      if (!isNotFound(error)) throw error
       await Promise.all(tabs.map(tab => shelf.loadTab(tab)))
       return send()
     })

@@ -2,7 +2,7 @@ import { unrefElement, type MaybeComputedElementRef } from '@vueuse/core'
 import { nextTick, type Ref } from 'vue'
 import { bookcaseSkins, type SkinId } from '@contract/bookcases'
 import type { Id } from '@contract/records'
-import { takeLostFocus } from '@/components/layout/lostFocus'
+import { focusIfLost } from '@/components/layout/lostFocus'
 import type { CasePage } from '@/utils/bookcase/bookcaseCases'
 
 interface ShownCase {
@@ -42,7 +42,7 @@ export function useShownCase({ page, pages, caseIndex, skin }: ShownCase) {
   /** The keyboard goes on from the case when what it was at is gone. */
   async function goOnAtCase() {
     await nextTick()
-    takeLostFocus(pager())
+    focusIfLost(pager())
   }
 
   return { pageRect, caseRect, slotOf, placeOf, focusOn, goOnAtCase }

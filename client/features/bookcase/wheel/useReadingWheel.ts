@@ -20,7 +20,7 @@ export interface ChosenBook {
 }
 
 /** Longer than any spin or shuffle. */
-const patience = 6_500
+const timeoutMs = 6_500
 
 /** What do I read next? The wheel or a card says it, out of the books that are still to be read. */
 export function useReadingWheel() {
@@ -46,7 +46,7 @@ export function useReadingWheel() {
   watch(card, () => { choosingSelf.value = false })
 
   // An animation that is taken from the screen never reports its end.
-  const lost = useTimeoutFn(() => mode.value === 'books' ? landed() : shuffled(), patience, { immediate: false })
+  const lost = useTimeoutFn(() => mode.value === 'books' ? landed() : shuffled(), timeoutMs, { immediate: false })
 
   function begin() {
     phase.value = 'spinning'

@@ -1,8 +1,8 @@
 import { computed, ref } from 'vue'
 import type { UserBook } from '@contract/records'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { useShelfStore } from '@/stores/bookcase'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useUiStore } from '@/stores/ui'
 
 /** The books among which fate chooses, and what is said about the one before. */
@@ -24,7 +24,7 @@ export function useToBeRead() {
   async function load() {
     lost.value = false
     loading.value = !shelf.tabs.tbr
-    shelf.loadTab('read').catch(ignoreRefusal) // Then the next book is simply a lovely start.
+    shelf.loadTab('read').catch(ignoreApiError) // Then the next book is simply a lovely start.
     try {
       await shelf.loadTab('tbr')
     } catch (error) {
@@ -35,7 +35,7 @@ export function useToBeRead() {
     }
   }
 
-  useKeptFresh(() => shelf.loadTab('tbr'))
+  useAutoRefetch(() => shelf.loadTab('tbr'))
 
   const loadPutDown = () => Promise.all([shelf.loadTab('dnf'), shelf.loadTab('reading')]).catch(ui.apiError)
 

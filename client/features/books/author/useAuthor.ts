@@ -1,6 +1,6 @@
 import type { Author, Id } from '@contract/records'
 import { call } from '@/core/call'
-import { booksChanged, workMarked } from '@/stores/channel'
+import { booksChanged, workStatusChanged } from '@/stores/channel'
 import { useLibraryStore } from '@/stores/library'
 import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
@@ -14,8 +14,8 @@ export function useAuthor(id: Id) {
     refresh: () => ask(),
   })
 
-  booksChanged.on(record.outdate)
-  workMarked.on(({ workId, status }) => {
+  booksChanged.on(record.invalidate)
+  workStatusChanged.on(({ workId, status }) => {
     if (!author.value) return
     const books = author.value.books.map(book => book.id === workId ? { ...book, myStatus: status } : book)
     author.value = { ...author.value, books }

@@ -1,14 +1,14 @@
 import type { Locale } from '@contract/keys'
 import type { BookDetail, Colour } from '@contract/records'
 import { yearText } from '@/utils/dates/dateTexts'
-import { byName } from '@/utils/social/avatarColors'
+import { pickByHash } from '@/utils/social/avatarColors'
 import { formatCount, oneDecimal } from '@/utils/texts/numbers'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
 const pastels: Colour[] = ['#F4E1D8', '#E9DCC3', '#CFD8CF', '#F9D1AD', '#EFE2EA']
 
 /** The colour of a book's page as long as the reader hasn't given the book one. */
-export const titlePastel = (title: string): Colour => byName(title, pastels)
+export const titlePastel = (title: string): Colour => pickByHash(title, pastels)
 
 /** The colour behind the head of a book. Of what the reader chose for a spine, it keeps words readable. */
 export const pageColour = (title: string, coverColor: Colour | null = null): string =>

@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import type { Id } from '@contract/records'
 import { bookRemoved } from '@/stores/channel'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { useBookDetail } from '@/stores/useBookDetail'
@@ -25,7 +25,7 @@ export function useBook(id: Id) {
     }
   }
 
-  useKeptFresh(() => detail.value ? loadDetail(id) : load(ui.refreshError))
+  useAutoRefetch(() => detail.value ? loadDetail(id) : load(ui.refreshError))
 
   const ownBook = computed(() => detail.value ? detail.value.myBook : library.readingsOf(id)[0] ?? null)
   const book = computed(() => detail.value ?? ownBook.value?.book ?? null)

@@ -4,9 +4,9 @@ import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
 import type { MessageKey } from '@/i18n'
 import { booksChanged } from '@/stores/channel'
-import { inputKeeper } from '@/stores/inputKeeper'
+import { restoreAfterSignIn } from '@/stores/inputKeeper'
 import { useLibraryStore } from '@/stores/library'
-import { sendOnce } from '@/stores/sendOnce'
+import { withIdempotencyKey } from '@/stores/sendOnce'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 import { encodePhotoJpeg } from '@/utils/browser/encodeImage'
@@ -21,7 +21,7 @@ const errorKeys: Record<string, MessageKey> = {
   too_large: 'find.manual.errCover',
 }
 
-const keepForm = inputKeeper<ManualBookForm>()
+const keepForm = restoreAfterSignIn<ManualBookForm>()
 
 /** Adds a book that the catalogue doesn't have, and puts it on the reader's shelf. */
 export function useManualBook() {
@@ -55,7 +55,7 @@ export function useManualBook() {
     }
   }
 
-  const sendBook = sendOnce((id, book: ReturnType<typeof manualBookRequest>) =>
+  const sendBook = withIdempotencyKey((id, book: ReturnType<typeof manualBookRequest>) =>
     call('POST /books/manual', { body: { id, ...book } }))
 
   const { busy: saving, run: send } = useAction(async () => {

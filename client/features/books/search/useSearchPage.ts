@@ -3,8 +3,8 @@ import { storeToRefs } from 'pinia'
 import { computed, onBeforeUnmount, watch } from 'vue'
 import { onBeforeRouteLeave, useRoute, useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
-import { useKeptFresh } from '@/stores/keptFresh'
-import { useReturnsStore } from '@/stores/returns'
+import { useAutoRefetch } from '@/stores/keptFresh'
+import { useReconnectStore } from '@/stores/returns'
 import { useSearchStore } from '@/stores/search'
 import { searchRouteQuery } from '@/utils/books/searchTexts'
 import { firstQueryValue } from '@/utils/browser/query'
@@ -14,7 +14,7 @@ import { searchViewOf } from './searchView'
 /** Searches while the reader types, and keeps the text in the address. */
 export function useSearchPage() {
   const store = useSearchStore()
-  const returns = useReturnsStore()
+  const returns = useReconnectStore()
   const { query, results, loading, error, searched } = storeToRefs(store)
   const route = useRoute()
   const router = useRouter()
@@ -27,7 +27,7 @@ export function useSearchPage() {
   // What failed for want of a connection is searched for as soon as there is one.
   whenever(() => returns.isBack, () => { if (error.value === 'offline') searchNow() })
 
-  useKeptFresh(store.refreshStatus)
+  useAutoRefetch(store.refreshStatus)
 
   function arrive() {
     store.init()

@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Book } from '@contract/records'
-import { workMarked } from '@/stores/channel'
+import { workStatusChanged } from '@/stores/channel'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { useAddToShelf } from './useAddToShelf'
@@ -11,7 +11,7 @@ beforeEach(() => setActivePinia(createPinia()))
 test('a book shows its shelf at once, and its old one when that fails', async () => {
   const server = fakeServer()
   const marked = vi.fn()
-  workMarked.on(marked)
+  workStatusChanged.on(marked)
   const { target, open, pick } = useAddToShelf()
   const book = { id: 'work', myStatus: null, myUserBookId: null } as unknown as Book
 

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import type { Status } from '@contract/keys'
 import type { Book } from '@contract/records'
-import { workMarked } from '@/stores/channel'
+import { workStatusChanged } from '@/stores/channel'
 import { useLibraryStore, type NewBookDetails } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 
@@ -23,7 +23,7 @@ export function useAddToShelf({ scanned = false } = {}) {
     const mark = (place: typeof before) => {
       book.myStatus = place.status
       book.myUserBookId = place.userBookId
-      workMarked.trigger({ workId: book.id, ...place })
+      workStatusChanged.trigger({ workId: book.id, ...place })
     }
     mark({ status, userBookId: null })
     try {

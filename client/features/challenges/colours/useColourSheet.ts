@@ -2,9 +2,9 @@ import { computed, ref, watch } from 'vue'
 import { coverColorName } from '@contract/colours'
 import { colourHex, type CoverColour } from '@contract/keys'
 import type { Id, UserBook } from '@contract/records'
-import { isGone } from '@/core/api'
-import { latestCall } from '@/core/latest'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { isNotFound } from '@/core/api'
+import { latestOnly } from '@/core/latest'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
@@ -30,9 +30,9 @@ export function useColourSheet({ book: id, saved }: Options) {
   const pick = ref<CoverColour | null>(null)
   const selected = computed(() => pick.value ?? coverColorName(book.value?.coverColor) ?? suggestion.value)
 
-  const takeTurn = latestCall()
+  const startCall = latestOnly()
   async function load() {
-    const [isNewest, asked] = [takeTurn(), id()]
+    const [isNewest, asked] = [startCall(), id()]
     if (!asked) return
     try {
       const { book } = await library.get(asked, true)
@@ -40,7 +40,7 @@ export function useColourSheet({ book: id, saved }: Options) {
       const seen = coverColorName(await detectCoverColor(book))
       if (isNewest()) suggestion.value = seen
     } catch (error) {
-      if (isNewest()) gone.value = isGone(error)
+      if (isNewest()) gone.value = isNotFound(error)
       throw error
     }
   }
@@ -49,7 +49,7 @@ export function useColourSheet({ book: id, saved }: Options) {
     gone.value = false
     load().catch(ui.apiError)
   }, { immediate: true })
-  useKeptFresh(load)
+  useAutoRefetch(load)
 
   const { busy, run: save } = useAction(async () => {
     const [book, colour] = [id(), selected.value]

@@ -1,9 +1,9 @@
 import { computed, ref, toValue, watch, type MaybeRefOrGetter, type Ref } from 'vue'
 import type { Challenge, Id } from '@contract/records'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { booksChanged } from '@/stores/channel'
-import { sendAgain } from '@/stores/sendOnce'
+import { retryOnce } from '@/stores/sendOnce'
 import { serverRecords } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
 import { dayKey } from '@/utils/dates/days'
@@ -28,9 +28,9 @@ export interface ChallengeHandle {
 /** Follows an id that may change. Whatever is answered lands under the id that it was asked for. */
 export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
   const ui = useUiStore()
-  const { values, failed: failures, load: loadRecord, change, outdate } = serverRecords((id: Id) =>
+  const { values, failed: failures, load: loadRecord, change, invalidate } = serverRecords((id: Id) =>
     call('GET /challenges/:id', { params: { id }, query: { today: dayKey() } }))
-  booksChanged.on(outdate)
+  booksChanged.on(invalidate)
 
   const shownId = ref<Id>('')
   watch(() => values.value[toValue(id)] && toValue(id), known => {
@@ -45,7 +45,7 @@ export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
     try {
       await loadRecord(asked, true)
     } catch (error) {
-      if (asked !== toValue(id)) return ignoreRefusal(error)
+      if (asked !== toValue(id)) return ignoreApiError(error)
       report(error)
     }
   }
@@ -54,7 +54,7 @@ export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
   async function write(id: Id | undefined, send: (id: Id) => Promise<Challenge>): Promise<boolean> {
     if (!id) return false
     try {
-      await change(id, {}, () => sendAgain(() => send(id)))
+      await change(id, {}, () => retryOnce(() => send(id)))
       return true
     } catch (error) {
       ui.apiError(error)

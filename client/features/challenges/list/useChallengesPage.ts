@@ -5,7 +5,7 @@ import type { ChallengeSummary, Id } from '@contract/records'
 import { useScreenFlags } from '@/components/composables/useScreenFlags'
 import { useTranslate } from '@/i18n'
 import { useChallengesStore } from '@/stores/challenges'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { startableChallenges, type StartableChallenge } from '@/utils/challenges/startableChallenges'
 import { dayKey } from '@/utils/dates/days'
 import { seasonOfMonth } from '@/utils/dates/seasons'
@@ -23,7 +23,7 @@ export function useChallengesPage() {
   const router = useRouter()
   const { wide } = useScreenFlags()
   onMounted(store.load)
-  useKeptFresh(store.refresh)
+  useAutoRefetch(store.refresh)
 
   const season = computed(() => overview.value?.season.season ?? seasonOfMonth(dayKey()))
   const active = computed(() => overview.value?.active ?? [])

@@ -2,9 +2,9 @@ import { computed, onMounted, ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { Book, DiscoverTip } from '@contract/records'
 import { useSeason } from '@/components/composables/useSeason'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { useDiscoverStore, type MoodChoice } from '@/stores/discover'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useUiStore } from '@/stores/ui'
 import { queryOf, type RouteQuery } from '@/utils/browser/query'
 import { useDiscoverMood } from '../useDiscoverMood'
@@ -23,7 +23,7 @@ export function useDiscoverPage() {
   const load = () => discover.load(mood.value, season.value).catch(ui.apiError)
   onMounted(load)
   watch(mood, load)
-  useKeptFresh(() => discover.fetch(mood.value, season.value))
+  useAutoRefetch(() => discover.fetch(mood.value, season.value))
 
   const visible = (tips: readonly DiscoverTip[] = []) => tips.filter(({ book }) => discover.isOpen(book.id))
   const tips = computed(() => ({
@@ -36,7 +36,7 @@ export function useDiscoverPage() {
   // Whoever waves nearly all of them away gets new ones at once.
   watch(() => tips.value.forYou.length, left => {
     const told = page.value?.forYou.length ?? 0
-    if (left < 3 && left < told) discover.fetch(mood.value, season.value).catch(ignoreRefusal)
+    if (left < 3 && left < told) discover.fetch(mood.value, season.value).catch(ignoreApiError)
   })
   const isEmpty = computed(() =>
     !page.value?.bestsellers && Object.values(tips.value).every(({ length }) => length === 0))

@@ -1,20 +1,20 @@
 import { useTimeout } from '@vueuse/core'
 import { computed, ref, watch } from 'vue'
 import type { Book } from '@contract/records'
-import { latestCall } from '@/core/latest'
+import { latestOnly } from '@/core/latest'
 import { useDiscoverStore } from '@/stores/discover'
 import { useUiStore } from '@/stores/ui'
 
 /** So long, in milliseconds, a sheet waits for its reasons, to open as high as it will stay. */
-const patience = 250
+const timeoutMs = 250
 
 /** Why a book is recommended: what is known at once, and what is true now as soon as it is here. */
 export function useWhy(book: () => Book | null) {
   const discover = useDiscoverStore()
   const ui = useUiStore()
   const failed = ref(false)
-  const takeTurn = latestCall()
-  const { ready: hasWaited, start: wait } = useTimeout(patience, { controls: true, immediate: false })
+  const startCall = latestOnly()
+  const { ready: hasWaited, start: wait } = useTimeout(timeoutMs, { controls: true, immediate: false })
 
   const why = computed(() => {
     const asked = book()
@@ -22,7 +22,7 @@ export function useWhy(book: () => Book | null) {
   })
 
   watch(() => book()?.id, async id => {
-    const isNewest = takeTurn()
+    const isNewest = startCall()
     failed.value = false
     if (!id) return
     wait()

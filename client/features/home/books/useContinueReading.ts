@@ -1,7 +1,7 @@
 import { useEventListener } from '@vueuse/core'
 import { computed, ref } from 'vue'
 import type { Id } from '@contract/records'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { runningSessions, unconfirmedSessions } from '@/core/sessionTimerStorage'
 import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
@@ -17,7 +17,7 @@ export function useContinueReading() {
   const sessions = ref(loadSessions())
   // Another window may stop or save one.
   useEventListener(window, 'storage', () => { sessions.value = loadSessions() })
-  for (const { userBookId } of sessions.value) library.get(userBookId).catch(ignoreRefusal)
+  for (const { userBookId } of sessions.value) library.get(userBookId).catch(ignoreApiError)
 
   const books = computed(() => {
     const timed = sessions.value.flatMap(({ userBookId }) => library.books.get(userBookId) ?? [])

@@ -1,8 +1,8 @@
 import { computed, ref, watch } from 'vue'
 import type { RecapDay, TodayStatus } from '@contract/records'
 import { reportFault } from '@/core/faults'
-import { latestCall } from '@/core/latest'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { latestOnly } from '@/core/latest'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useRecapStore } from '@/stores/recap'
 import { recapPeriodKey, recapPeriodStart, type RecapKind } from '@/utils/recaps/recap'
 
@@ -19,10 +19,10 @@ export function useRecapCard(today: () => TodayStatus) {
     return told ? atLeast(today(), told) : null
   })
 
-  const takeTurn = latestCall()
+  const startCall = latestOnly()
 
   async function load() {
-    const isNewest = takeTurn()
+    const isNewest = startCall()
     const isToday = from.value === date.value
     try {
       await recaps.load(date.value, date.value, from.value)
@@ -37,7 +37,7 @@ export function useRecapCard(today: () => TodayStatus) {
   }
 
   watch([from, date, () => today().minutes], load, { immediate: true })
-  useKeptFresh(load)
+  useAutoRefetch(load)
 
   return { period, recap, hidden }
 }

@@ -2,7 +2,7 @@ import { computed, shallowRef, watch } from 'vue'
 import type { UserSettings } from '@contract/records'
 import { useDragReorder } from '@/components/composables/useDragReorder'
 import { ApiError } from '@/core/api'
-import { latestCall } from '@/core/latest'
+import { latestOnly } from '@/core/latest'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
 import { moveListItem } from '@/utils/lists'
@@ -22,11 +22,11 @@ export function useHomeBlocks() {
     if (held === null) blocks.value = normalizeHomeBlocks(saved.value)
   }, { immediate: true })
 
-  const takeTurn = latestCall()
+  const startCall = latestOnly()
 
   /** Yields whether it has been saved. */
   async function save(next: readonly Block[], date = dateVisible.value) {
-    const isNewest = takeTurn()
+    const isNewest = startCall()
     blocks.value = next.map(block => ({ ...block }))
     const homeBlocks: UserSettings['homeBlocks'] = [...blocks.value, { key: 'date', visible: date }]
     try {

@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import type { Id } from '@contract/records'
 import { useTranslate } from '@/i18n'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { dayKey } from '@/utils/dates/days'
@@ -31,7 +31,7 @@ export function useFinished(userBookId: Id) {
     counted.value = true
   }
   const open = () => load().catch(explain)
-  useKeptFresh(load)
+  useAutoRefetch(load)
 
   const rate = (rating: number) => library.patch(userBookId, { rating }).catch(ui.apiError)
 

@@ -5,7 +5,7 @@ import { isForOthers } from '@contract/visibility'
 import { canShareFinished, quoteExcerpt, shelfVisibilities } from '@/components/share/finishedBook'
 import { call } from '@/core/call'
 import { useTranslate } from '@/i18n'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useLibraryStore } from '@/stores/library'
 import { savedReview } from '@/stores/review/savedReview'
 import { useUiStore } from '@/stores/ui'
@@ -50,7 +50,7 @@ export function useShareFinished(userBookId: Id) {
     }
   }
 
-  useKeptFresh(() => book.value || open())
+  useAutoRefetch(() => book.value || open())
 
   return { book, quote, card, showStars, showQuote, open }
 }

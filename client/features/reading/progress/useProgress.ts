@@ -2,10 +2,10 @@ import { getCurrentScope, ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id, UserBook } from '@contract/records'
 import { useWayBack } from '@/components/layout/useWayBack'
-import { isUnanswered } from '@/core/api'
-import { ignoreRefusal } from '@/core/faults'
-import { isKept } from '@/core/outbox'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { isNetworkError } from '@/core/api'
+import { ignoreApiError } from '@/core/faults'
+import { willBeRetried } from '@/core/outbox'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useLibraryStore, type BookChanges } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
@@ -58,7 +58,7 @@ export function useProgress(userBookId: Id) {
     }
   }
   const open = () => show(library.get(userBookId, true))
-  useKeptFresh(async () => {
+  useAutoRefetch(async () => {
     book.value = await library.get(userBookId, true)
     if (mayBeFinished && book.value.status === 'read') await celebrate()
   })
@@ -75,7 +75,7 @@ export function useProgress(userBookId: Id) {
     if (!book.value) return
     busy.value = true
     send().catch(error => {
-      if (isKept(error)) ui.refreshError(error) // The banner says enough.
+      if (willBeRetried(error)) ui.refreshError(error) // The banner says enough.
       else ui.apiError(error)
       busy.value = false
     })
@@ -85,7 +85,7 @@ export function useProgress(userBookId: Id) {
   /** The server was told so, but its answer got lost. */
   let mayBeFinished = false
   /** Without a connection its code may be missing, of which the router tells. */
-  const celebrate = () => page?.active && router.replace(`/reading/${userBookId}/finished`).catch(ignoreRefusal)
+  const celebrate = () => page?.active && router.replace(`/reading/${userBookId}/finished`).catch(ignoreApiError)
 
   /** Leads to the stars and the review. A book that has been read before keeps its day. */
   async function finish() {
@@ -93,12 +93,12 @@ export function useProgress(userBookId: Id) {
     busy.value = true
     try {
       // The last minutes of a book count like all others.
-      if (minutes.value) await send().catch(error => { if (!isKept(error)) throw error })
+      if (minutes.value) await send().catch(error => { if (!willBeRetried(error)) throw error })
       minutes.value = 0
       if (book.value?.status !== 'read') await library.patch(userBookId, { status: 'read' })
       await celebrate()
     } catch (error) {
-      mayBeFinished = isUnanswered(error)
+      mayBeFinished = isNetworkError(error)
       ui.apiError(error)
     } finally {
       busy.value = false

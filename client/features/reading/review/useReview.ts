@@ -3,8 +3,8 @@ import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
 import { stricterOf } from '@contract/visibility'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { ignoreApiError } from '@/core/faults'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useLibraryStore } from '@/stores/library'
 import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
@@ -28,7 +28,7 @@ export function useReview(userBookId: Id) {
   const failed = ref(false)
   async function open(report = ui.apiError) {
     opening.value = true
-    audience.load().catch(ignoreRefusal)
+    audience.load().catch(ignoreApiError)
     try {
       await review.load(userBookId, (await library.get(userBookId)).rating)
       failed.value = false
@@ -40,7 +40,7 @@ export function useReview(userBookId: Id) {
     }
   }
 
-  useKeptFresh(() => failed.value && open(ui.refreshError))
+  useAutoRefetch(() => failed.value && open(ui.refreshError))
 
   const { run: post } = useAction(async () => {
     const saved = await review.save()

@@ -3,7 +3,7 @@ import { warningTopics, type WarningTopic } from '@contract/keys'
 import type { Id } from '@contract/records'
 import { call } from '@/core/call'
 import { useTranslate } from '@/i18n'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useLibraryStore } from '@/stores/library'
 import { useReviewDraft } from './useReviewDraft'
 import { findTopics, firstTopics } from './warningTopics'
@@ -31,7 +31,7 @@ export function useWarnings(userBookId: Id) {
     const { commonWarnings } = await call('GET /books/:id', { params: { id: book.id } })
     common.value = firstTopics(commonWarnings)
   }
-  useKeptFresh(open)
+  useAutoRefetch(open)
 
   return { review, draft, waiting, search, searching, showAll, shown, labelOf, open }
 }

@@ -3,16 +3,16 @@ import { computed, getCurrentScope, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
 import { useWayBack } from '@/components/layout/useWayBack'
-import { isGone } from '@/core/api'
-import { ignoreRefusal } from '@/core/faults'
+import { isNotFound } from '@/core/api'
+import { ignoreApiError } from '@/core/faults'
 import { requestNotificationPermission } from '@/core/phone/reminders'
 import { useAuthStore } from '@/stores/auth'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { dayKey } from '@/utils/dates/days'
 import { isDoubtful, isStopped, sessionCounts, sessionGoalFraction } from '@/utils/reading/readingSession'
-import { sinceMidnight } from '@/utils/reading/today'
+import { rollOverToday } from '@/utils/reading/today'
 import { useSessionTimer } from './useSessionTimer'
 
 const usualGoal = 20
@@ -34,7 +34,7 @@ export function useReadingSession(userBookId: Id) {
   const today = computed(() => library.home?.today)
   const goal = computed(() => today.value?.goalMinutes ?? auth.settings?.dailyGoalMinutes ?? usualGoal)
   const reached = computed(() =>
-    sessionGoalFraction(elapsedToday.value, today.value ? sinceMidnight(today.value).minutes : 0, goal.value))
+    sessionGoalFraction(elapsedToday.value, today.value ? rollOverToday(today.value).minutes : 0, goal.value))
 
   const page = getCurrentScope()
   const stopping = ref(false)
@@ -50,7 +50,7 @@ export function useReadingSession(userBookId: Id) {
     await library.get(userBookId)
     if (today.value?.date !== dayKey()) await library.loadHome()
   }
-  useKeptFresh(load)
+  useAutoRefetch(load)
 
   async function open() {
     try {
@@ -60,7 +60,7 @@ export function useReadingSession(userBookId: Id) {
     } catch (error) {
       ui.apiError(error)
       // A reminder may lead to a book that has left the library. A clock that runs is for the reader to stop.
-      if (isGone(error) && !state.value) leave('/home')
+      if (isNotFound(error) && !state.value) leave('/home')
     }
   }
 
@@ -74,7 +74,7 @@ export function useReadingSession(userBookId: Id) {
     router.options.history.replace(sum)
     // Without an answer the device keeps the session, and the summary sends it again.
     const isCertain = session && sessionCounts(session) && !isDoubtful(session)
-    if (isCertain) await library.saveSession(session).catch(ignoreRefusal)
+    if (isCertain) await library.saveSession(session).catch(ignoreApiError)
     if (!page?.active) return
     // Without a connection its code may be missing: the reader is told, and can try again. And where another window has
     // begun the next session meanwhile, that one runs on here, too.

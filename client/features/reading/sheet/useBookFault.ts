@@ -1,6 +1,6 @@
 import { getCurrentScope } from 'vue'
 import { useRouter } from 'vue-router'
-import { isGone } from '@/core/api'
+import { isNotFound } from '@/core/api'
 import { useUiStore } from '@/stores/ui'
 
 /** Says what went wrong with the page's book. Nobody waits for one that has been removed: home is next. */
@@ -10,6 +10,6 @@ export function useBookFault() {
   const ui = useUiStore()
   return (error: unknown) => {
     ui.apiError(error)
-    if (isGone(error) && page?.active) void router.replace('/home')
+    if (isNotFound(error) && page?.active) void router.replace('/home')
   }
 }

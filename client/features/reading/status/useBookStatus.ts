@@ -1,7 +1,7 @@
 import { computed, getCurrentScope, onScopeDispose, ref } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id, UserBook } from '@contract/records'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useLibraryStore, type BookChanges } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { useBookFault } from '../sheet/useBookFault'
@@ -21,7 +21,7 @@ export function useBookStatus(userBookId: Id) {
   const explain = useBookFault()
   const ask = () => library.get(userBookId, true)
   const open = () => ask().catch(explain)
-  useKeptFresh(ask)
+  useAutoRefetch(ask)
   let changed: Promise<unknown> | undefined
   function change(fields: BookChanges) {
     changed = library.patch(userBookId, fields).catch(ui.apiError)

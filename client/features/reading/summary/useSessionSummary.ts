@@ -2,9 +2,9 @@ import { computed, onScopeDispose, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Day, Id, TodayStatus } from '@contract/records'
 import { useWayBack } from '@/components/layout/useWayBack'
-import { isGone, isUnanswered } from '@/core/api'
+import { isNotFound, isNetworkError } from '@/core/api'
 import { call } from '@/core/call'
-import { isKept, unsentSession } from '@/core/outbox'
+import { willBeRetried, unsentSession } from '@/core/outbox'
 import { loadSessionState, saveSessionState } from '@/core/sessionTimerStorage'
 import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
@@ -15,7 +15,7 @@ import { addDays, dayKey } from '@/utils/dates/days'
 import {
   daysRead, isDoubtful, isStopped, ranOvernight, sessionCounts, sessionElapsedMs, withMinutesRead,
 } from '@/utils/reading/readingSession'
-import { sinceMidnight, withSession } from '@/utils/reading/today'
+import { rollOverToday, withSession } from '@/utils/reading/today'
 import { usePlaceInBook } from '../progress/usePlaceInBook'
 
 /** What counts while nothing is known of the day. */
@@ -79,7 +79,7 @@ export function useSessionSummary(userBookId: Id) {
     if (saved.value) return saved.value.today
     const known = (asksMinutes && homes.values.value[firstDay.value]) || library.home
     if (asksMinutes || !known) return withSession(known?.today ?? unknownDay, days.value)
-    return sinceMidnight(known.today, lastDay.value)
+    return rollOverToday(known.today, lastDay.value)
   })
 
   const saveAtOnce = () => counted.value && !saved.value && library.saveSession(counted.value)
@@ -93,8 +93,8 @@ export function useSessionSummary(userBookId: Id) {
         library.home?.today.date !== dayKey() && library.loadHome(),
       ])
     } catch (error) {
-      if (counted.value && isGone(error)) giveUp()
-      else if (isUnanswered(error)) ui.refreshError(error) // The banner says enough.
+      if (counted.value && isNotFound(error)) giveUp()
+      else if (isNetworkError(error)) ui.refreshError(error) // The banner says enough.
       else ui.apiError(error)
     }
   }
@@ -137,7 +137,7 @@ export function useSessionSummary(userBookId: Id) {
   const { busy, run } = useAction(async (bookFinished: boolean) => {
     await savePlace().catch(error => {
       // A book can't be finished without a connection. But its session is kept, and sent as soon as there is one.
-      if (bookFinished || !isKept(error)) throw error
+      if (bookFinished || !willBeRetried(error)) throw error
       ui.toast('session.kept', 'info')
     })
     if (bookFinished) await finishBook()
@@ -146,7 +146,7 @@ export function useSessionSummary(userBookId: Id) {
   }, {
     done: (_, bookFinished) => bookFinished ? router.replace(`/reading/${userBookId}/finished`) : leave('/home'),
     explain: error => {
-      if (!isGone(error)) return false
+      if (!isNotFound(error)) return false
       giveUp()
       return true
     },

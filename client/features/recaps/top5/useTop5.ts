@@ -1,8 +1,8 @@
 import { computed, ref, watch } from 'vue'
 import type { BookBrief, Id } from '@contract/records'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { useTranslate } from '@/i18n'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useTop5Store } from '@/stores/top5'
 import { useUiStore } from '@/stores/ui'
 import { excludeListed, moveListItem, placeInTop5 } from '@/utils/recaps/top5'
@@ -27,7 +27,7 @@ export function useTop5(year: () => number) {
   /** Also what is known already: saved from an old list, the favourites chosen on another device would be lost. */
   const load = () => top5.load(year(), true).catch(list.value ? ui.refreshError : ui.apiError)
   watch(year, load, { immediate: true })
-  useKeptFresh(load)
+  useAutoRefetch(load)
 
   /** What has just changed, for those who can't see it. */
   const news = ref('')
@@ -40,7 +40,7 @@ export function useTop5(year: () => number) {
     } catch (error) {
       ui.apiError(error)
       // The book may have left the year on another device.
-      top5.load(year(), true).catch(ignoreRefusal)
+      top5.load(year(), true).catch(ignoreApiError)
     }
   }
 

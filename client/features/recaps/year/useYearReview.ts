@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useTop5Store } from '@/stores/top5'
 import { useUiStore } from '@/stores/ui'
 
@@ -11,7 +11,7 @@ export function useYearReview(year: number) {
   const failed = computed(() => !!top5.reviewsFailed[year])
 
   const load = () => top5.loadReview(year).catch(ui.apiError)
-  useKeptFresh(() => top5.loadReview(year, true))
+  useAutoRefetch(() => top5.loadReview(year, true))
 
   return { review, failed, load }
 }

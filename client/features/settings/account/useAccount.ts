@@ -1,10 +1,10 @@
 import { ref, shallowRef, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { AccountSecurity, LoginSession } from '@contract/records'
-import { ApiError, isUnanswered } from '@/core/api'
+import { ApiError, isNetworkError } from '@/core/api'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
-import { freeKey, type MessageKey } from '@/i18n'
+import { ignoreApiError } from '@/core/faults'
+import { dynamicKey, type MessageKey } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
 import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
@@ -56,7 +56,7 @@ export function useAccount() {
     },
     explain(error) {
       if (sheet.value !== acting || !(error instanceof ApiError) || !mistakes.includes(error.code)) return false
-      mistake.value = { code: error.code, text: freeKey(`errors.${error.code}`) }
+      mistake.value = { code: error.code, text: dynamicKey(`errors.${error.code}`) }
       return true
     },
   })
@@ -74,14 +74,14 @@ export function useAccount() {
     const body = { currentPassword: password.value, newPassword: newPassword.value }
     const sent = untold?.password === body.newPassword ? untold : { password: body.newPassword, before: security.value }
     await call('POST /me/password', { body }).catch(async error => {
-      if (isUnanswered(error)) untold = sent
+      if (isNetworkError(error)) untold = sent
       if (untold !== sent || !await isPasswordChanged(sent.before)) throw error
     })
     untold = undefined
     return 'account.passwordChanged'
   })
   async function isPasswordChanged(before: AccountSecurity | null) {
-    const told = await call('GET /me/security').catch(ignoreRefusal)
+    const told = await call('GET /me/security').catch(ignoreApiError)
     return !!told && !!before && told.passwordChangedAt !== before.passwordChangedAt
   }
 

@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import type { ExportSet } from '@contract/keys'
 import { saveImageFile } from '@/components/share/engine/files'
 import { apiBlob } from '@/core/api'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { useUiStore } from '@/stores/ui'
 
 export type Download = 'json' | ExportSet
@@ -21,7 +21,7 @@ export function useDownload() {
         : [`/me/export?format=csv&set=${what}`, `ruvo-${what}.csv`]
       await saveImageFile(await apiBlob(path), name)
     } catch (error) {
-      ignoreRefusal(error)
+      ignoreApiError(error)
       ui.toast('export.failed')
     } finally {
       current.value = null

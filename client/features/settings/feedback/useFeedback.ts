@@ -3,14 +3,14 @@ import { useRouter } from 'vue-router'
 import type { FeedbackKind } from '@contract/keys'
 import { call } from '@/core/call'
 import { runtimeConfig } from '@/core/runtimeConfig'
-import { inputKeeper } from '@/stores/inputKeeper'
+import { restoreAfterSignIn } from '@/stores/inputKeeper'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 import { useScreenClass } from '@/utils/browser/screenClass'
 import { deviceDetails } from './deviceDetails'
 import { useScreenshots } from './useScreenshots'
 
-const keepText = inputKeeper<string>()
+const keepText = restoreAfterSignIn<string>()
 
 /** A report of a fault, or an idea. */
 export function useFeedback() {

@@ -1,6 +1,6 @@
 import type { NotificationPrefs } from '@contract/records'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { useAuthStore } from '@/stores/auth'
 import { serverRecord } from '@/stores/serverRecord'
 import { countEnabledNotifications, noteSettings } from '@/stores/settingsSummary'
@@ -18,7 +18,7 @@ export function useNotifications() {
     const saved = await call('PATCH /me/notifications', { body: choice })
     noteSettings({ notifCount: countEnabledNotifications(saved) })
     // The reader's settings hold the reminder as well.
-    if ('reminderEnabled' in choice || 'reminderTime' in choice) auth.load(true).catch(ignoreRefusal)
+    if ('reminderEnabled' in choice || 'reminderTime' in choice) auth.load(true).catch(ignoreApiError)
     return saved
   }).catch(ui.apiError)
 

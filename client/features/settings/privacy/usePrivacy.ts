@@ -3,7 +3,7 @@ import type { Visibility } from '@contract/keys'
 import type { PrivacySettings } from '@contract/records'
 import { usePublicCaseLink } from '@/components/share/usePublicCaseLink'
 import { call } from '@/core/call'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { serverRecord } from '@/stores/serverRecord'
 import { noteSettings } from '@/stores/settingsSummary'
 import { useUiStore } from '@/stores/ui'
@@ -33,7 +33,7 @@ export function usePrivacy() {
     return Promise.all([privacy.load(), blocks.load(), shelves.load(), link.load()])
       .then(() => { ready.value = true }, report)
   }
-  useKeptFresh(() => ready.value || load(ui.refreshError))
+  useAutoRefetch(() => ready.value || load(ui.refreshError))
 
   const change = (choice: Partial<PrivacySettings>) =>
     privacy.change(choice, () => call('PATCH /me/privacy', { body: choice }).then(follow)).catch(ui.apiError)

@@ -1,15 +1,15 @@
 import { watch, computed, ref } from 'vue'
 import type { Genre } from '@contract/keys'
 import { useAuthStore } from '@/stores/auth'
-import { inputKeeper } from '@/stores/inputKeeper'
+import { restoreAfterSignIn } from '@/stores/inputKeeper'
 import { useAction } from '@/stores/useAction'
-import { keepInput } from '@/utils/keepInput'
+import { mergeEdits } from '@/utils/keepInput'
 import { toggleGenre } from '@/utils/reading/goals'
 import { useAfterSaving } from '../frame/useAfterSaving'
 import { profileChange, profileForm, type ProfileForm } from './profileForm'
 import { useUsernameCheck } from './useUsernameCheck'
 
-const keepForm = inputKeeper<ProfileForm>()
+const keepForm = restoreAfterSignIn<ProfileForm>()
 
 /** What others see of the reader. Nothing is kept before it is saved. */
 export function useProfile() {
@@ -30,7 +30,7 @@ export function useProfile() {
   watch(() => auth.me, now => {
     if (!now || busy.value) return
     const told = { ...profileForm(now), username: now.username }
-    const { username: name, ...fields } = keepInput({ ...form.value, username: usernameText.value }, savedTexts, told)
+    const { username: name, ...fields } = mergeEdits({ ...form.value, username: usernameText.value }, savedTexts, told)
     form.value = fields
     usernameText.value = name
     savedTexts = told

@@ -1,7 +1,7 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { computed, ref, watch, type Ref } from 'vue'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { useAuthStore } from '@/stores/auth'
 
 type UsernameStatus = 'idle' | 'checking' | 'free' | 'taken' | 'invalid'
@@ -26,7 +26,7 @@ export function useUsernameCheck(text: Ref<string>) {
         return available ? 'free' : 'taken'
       })
       .catch((error): UsernameStatus => {
-        ignoreRefusal(error)
+        ignoreApiError(error)
         return 'idle'
       })
     if (username.value === asked) status.value = result

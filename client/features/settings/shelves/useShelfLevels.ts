@@ -1,6 +1,6 @@
 import type { Visibility } from '@contract/keys'
 import type { ShelfLevel } from '@contract/records'
-import { isGone } from '@/core/api'
+import { isNotFound } from '@/core/api'
 import { call } from '@/core/call'
 import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
@@ -24,7 +24,7 @@ export function useShelfLevels() {
       .catch(error => {
         ui.apiError(error)
         // The shelf was taken away on another device.
-        if (isGone(error)) void load()
+        if (isNotFound(error)) void load()
       })
   }
 

@@ -2,12 +2,12 @@ import { ref, watch } from 'vue'
 import type { WarningTopic } from '@contract/keys'
 import type { WarningPrefs } from '@contract/records'
 import { call } from '@/core/call'
-import { booksRetold } from '@/stores/channel'
+import { bookTextsChanged } from '@/stores/channel'
 import { serverRecord } from '@/stores/serverRecord'
 import { noteSettings } from '@/stores/settingsSummary'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
-import { keepInput } from '@/utils/keepInput'
+import { mergeEdits } from '@/utils/keepInput'
 import { useAfterSaving } from '../frame/useAfterSaving'
 
 /** How the reader wants to be warned: nothing is kept before it is saved. */
@@ -16,7 +16,7 @@ export function useWarnings() {
   const { value: saved, load } = serverRecord(() => call('GET /me/warning-prefs'))
   const edited = ref<WarningPrefs | null>(null)
   watch(saved, (told, before) => {
-    edited.value = told && (edited.value && before ? keepInput(edited.value, before, told) : { ...told })
+    edited.value = told && (edited.value && before ? mergeEdits(edited.value, before, told) : { ...told })
   })
   load().catch(ui.apiError)
 
@@ -32,7 +32,7 @@ export function useWarnings() {
   const { busy, run } = useAction(async (prefs: WarningPrefs) => {
     await call('PATCH /me/warning-prefs', { body: prefs })
     noteSettings({ warnDisplay: prefs.display, warnOnAdd: prefs.warnOnAdd, markInSearch: prefs.markInSearch })
-    void booksRetold.trigger()
+    void bookTextsChanged.trigger()
   }, { done: useAfterSaving() })
 
   const save = () => edited.value && run({ ...edited.value })

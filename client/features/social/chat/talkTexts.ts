@@ -4,7 +4,7 @@ import type { GroupRead, Instant, ReadCard, ReadKind, TalkTopic } from '@contrac
 import { formatDayMonth } from '@/utils/dates/dateTexts'
 import { dayKey } from '@/utils/dates/days'
 import { joinNames } from '@/utils/texts/joinNames'
-import { setApart } from '@/utils/texts/setApart'
+import { isolateBidi } from '@/utils/texts/setApart'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
 /** The names of those who read along with the reader. */
@@ -29,7 +29,7 @@ export function writePrompt(t: TranslateText, kind: ReadKind, topic: number): st
 /** What is talked about, and with whom. */
 export function talkLine(t: TranslateText, locale: Locale, card: ReadCard): string {
   const { kind, book: { title }, clubName, partners } = card
-  if (kind === 'club') return `${setApart(title)} · ${setApart(clubName ?? '')}`
+  if (kind === 'club') return `${isolateBidi(title)} · ${isolateBidi(clubName ?? '')}`
   return partners.length ? t('social.chat.withLine', { title, names: partnerNames({ partners }, locale) }) : title
 }
 

@@ -1,10 +1,10 @@
 import { refAutoReset, useIntervalFn } from '@vueuse/core'
 import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 import type { ChatMessage, GroupRead, Id } from '@contract/records'
-import { isGone } from '@/core/api'
+import { isNotFound } from '@/core/api'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
-import { latestCall } from '@/core/latest'
+import { ignoreApiError } from '@/core/faults'
+import { latestOnly } from '@/core/latest'
 import { useLiveStream } from '@/core/liveStream'
 import { useGroupReadsStore } from '@/stores/sharedReads'
 import { useSocialStore } from '@/stores/social'
@@ -14,7 +14,7 @@ const pageLength = 100
 /** How often the server is asked while live events don't tell all, in milliseconds. */
 const askEvery = 4000
 /** How long one such answer may take: the next question waits for it. */
-const patience = 10_000
+const timeoutMs = 10_000
 
 interface Place {
   /** Shows the end of the conversation, at once or by moving there. */
@@ -30,7 +30,7 @@ export function useMessages(
   const social = useSocialStore()
   const talk = useTalkStore()
   const groupReads = useGroupReadsStore()
-  const refreshRead = () => groupReads.load(readId).catch(ignoreRefusal)
+  const refreshRead = () => groupReads.load(readId).catch(ignoreApiError)
 
   /** What the server has. */
   const stored = shallowRef<ChatMessage[]>([])
@@ -49,19 +49,19 @@ export function useMessages(
   const unsent = computed(() => talk.unsent.filter(message => isHere(message) && !isKnown(message)))
   const messages = computed(() => [...stored.value, ...unsent.value])
 
-  const ask = (query: { before?: Id, after?: Id } = {}, waiting?: { patience: number }) =>
+  const ask = (query: { before?: Id, after?: Id } = {}, waiting?: { timeoutMs: number }) =>
     call('GET /social/reads/:id/messages', {
       params: { id: readId }, query: { topic: topic.value ?? 0, ...query }, ...waiting,
     })
 
-  const takeTurn = latestCall()
+  const startCall = latestOnly()
   /** Something was said while the page that may lack it was on its way. */
   let missed = false
   /** The last question got no answer: live events tell what comes, not what came before them. */
   const behind = ref(false)
 
   async function load() {
-    const isNewest = takeTurn()
+    const isNewest = startCall()
     loading.value = topic.value !== null
     failed.value = gone.value = false
     missed = false
@@ -81,7 +81,7 @@ export function useMessages(
       completeTo = undefined
       mayHaveOlder.value = false
       failed.value = true
-      gone.value = isGone(fault)
+      gone.value = isNotFound(fault)
       behind.value = !gone.value
       if (!gone.value) social.error(fault)
     }
@@ -121,7 +121,7 @@ export function useMessages(
     missed = loading.value
     if (missed || topic.value === null) return
     const [asked, from] = [topic.value, completeTo]
-    const news = await ask({ after: from }, { patience }).catch(ignoreRefusal)
+    const news = await ask({ after: from }, { timeoutMs }).catch(ignoreApiError)
     if (topic.value === asked) behind.value = !news && !gone.value
     // The page that could not load can now.
     if (news && failed.value) return load()
@@ -139,7 +139,7 @@ export function useMessages(
     if (isHere(message)) {
       take(message)
       const body = { topic: message.topic, messageId: message.id }
-      await call('POST /social/reads/:id/seen', { params: { id: readId }, body }).catch(ignoreRefusal)
+      await call('POST /social/reads/:id/seen', { params: { id: readId }, body }).catch(ignoreApiError)
     }
     await refreshRead()
   }
@@ -172,7 +172,7 @@ export function useMessages(
     const [asked, oldest] = [topic.value, stored.value[0]]
     if (!oldest || isLoadingOlder) return
     isLoadingOlder = true
-    const older = await ask({ before: oldest.id }).catch(ignoreRefusal)
+    const older = await ask({ before: oldest.id }).catch(ignoreApiError)
     isLoadingOlder = false
     // Another conversation may be open by now, or this one loaded anew.
     if (!older || topic.value !== asked || stored.value[0]?.id !== oldest.id) return

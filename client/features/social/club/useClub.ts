@@ -1,9 +1,9 @@
 import { onMounted, ref } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
-import { isGone } from '@/core/api'
+import { isNotFound } from '@/core/api'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
 import { serverRecord } from '@/stores/serverRecord'
 import { useGroupReadsStore } from '@/stores/sharedReads'
@@ -33,7 +33,7 @@ export function useClub(id: Id) {
       await ask()
       gone.value = false
     } catch (fault) {
-      if (isGone(fault)) lose()
+      if (isNotFound(fault)) lose()
       else explain(fault)
     }
   }
@@ -47,7 +47,7 @@ export function useClub(id: Id) {
 
   onMounted(load)
 
-  const refresh = async () => { if (!gone.value) await tryToLoad(ignoreRefusal) }
+  const refresh = async () => { if (!gone.value) await tryToLoad(ignoreApiError) }
   useLiveStream({
     message: ({ groupReadId }) => { if (groupReadId === club.value?.current?.id) void refresh() },
     update: refresh,
@@ -56,7 +56,7 @@ export function useClub(id: Id) {
   const join = useSocialAction(() =>
     call('POST /social/clubs/:id/join', { params, query: { today: dayKey() } }).catch(fault => {
       // Visitors don't hear that a club has been closed.
-      if (isGone(fault)) lose()
+      if (isNotFound(fault)) lose()
       throw fault
     }), load)
   const readAlong = useSocialAction((readId: Id) => groupReads.join(readId), load)
@@ -70,7 +70,7 @@ export function useClub(id: Id) {
       leaving = false
       throw fault
     })
-    social.load().catch(ignoreRefusal)
+    social.load().catch(ignoreApiError)
   }, () => router.replace('/buddy'))
 
   return { club, failed, gone, load, join, readAlong, vote, leave }

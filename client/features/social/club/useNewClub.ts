@@ -4,7 +4,7 @@ import type { Calls } from '@contract/calls'
 import type { Book, Club } from '@contract/records'
 import { call } from '@/core/call'
 import { booksChanged } from '@/stores/channel'
-import { sendOnce } from '@/stores/sendOnce'
+import { withIdempotencyKey } from '@/stores/sendOnce'
 import { dayKey, mondayOnOrAfter } from '@/utils/dates/days'
 import { defaultChapterCount } from '@/utils/social/sharedReads'
 import { useChosenFriends, useFriends } from '../useFriends'
@@ -31,7 +31,7 @@ export function useNewClub() {
     chapterCount.value = defaultChapterCount(picked.pages)
   }
 
-  const found = sendOnce((id, club: Omit<Calls['POST /social/clubs']['body'], 'id'>) =>
+  const found = withIdempotencyKey((id, club: Omit<Calls['POST /social/clubs']['body'], 'id'>) =>
     call('POST /social/clubs', { body: { id, ...club } }))
 
   const { busy, run: create } = useSocialAction(async () => {

@@ -2,9 +2,9 @@ import { computed, shallowReactive, watch } from 'vue'
 import type { Relation } from '@contract/keys'
 import type { FindFriends, Person, PersonMatch } from '@contract/records'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
-import { dealtWith } from '@/stores/dealtWith'
+import { optimisticRemoval } from '@/stores/dealtWith'
 import { serverRecord } from '@/stores/serverRecord'
 import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
@@ -20,13 +20,13 @@ export function useFindFriends() {
 
   const told = serverRecord(() => call('GET /social/find'))
   const loadFailed = useLoadFault(told.value)
-  const answered = dealtWith(told.outdate)
+  const answered = optimisticRemoval(told.invalidate)
   watch(told.value, answered.told, { flush: 'sync' })
   const requests = computed(() => told.value.value?.requests.filter(({ person }) => !answered.has(person.id)))
 
   const load = () => told.load().catch(loadFailed)
   void load()
-  useLiveStream({ update: () => { told.load().catch(ignoreRefusal) } })
+  useLiveStream({ update: () => { told.load().catch(ignoreApiError) } })
 
   /** How people stand to the reader since they were found. */
   const changed = shallowReactive(new Map<Found, Relation>())
@@ -38,7 +38,7 @@ export function useFindFriends() {
     const relation = await social.requestFriend(found.person.id)
     if (relation) changed.set(found, relation)
     else changed.delete(found)
-    told.outdate()
+    told.invalidate()
   }
 
   async function answer({ id }: Person, accept: boolean) {

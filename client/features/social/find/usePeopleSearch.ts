@@ -1,12 +1,12 @@
 import { useTimeoutFn, whenever } from '@vueuse/core'
 import { ref, shallowRef, watch } from 'vue'
 import type { PersonMatch } from '@contract/records'
-import { isUnanswered } from '@/core/api'
+import { isNetworkError } from '@/core/api'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
-import { latestCall } from '@/core/latest'
+import { ignoreApiError } from '@/core/faults'
+import { latestOnly } from '@/core/latest'
 import { useLiveStream } from '@/core/liveStream'
-import { useReturnsStore } from '@/stores/returns'
+import { useReconnectStore } from '@/stores/returns'
 import { useSocialStore } from '@/stores/social'
 
 const pause = 250
@@ -14,36 +14,36 @@ const pause = 250
 /** Looks people up while their name is typed. */
 export function usePeopleSearch() {
   const social = useSocialStore()
-  const returns = useReturnsStore()
+  const returns = useReconnectStore()
   const text = ref('')
   /** Null while nobody is looked for. */
   const people = shallowRef<PersonMatch[] | null>(null)
-  const takeTurn = latestCall()
+  const startCall = latestOnly()
   let isLost = false
 
   async function search(failed: (fault: unknown) => unknown) {
-    const isNewest = takeTurn()
+    const isNewest = startCall()
     isLost = false
     try {
       const answer = await call('GET /social/people', { query: { q: text.value.trim() } })
       if (isNewest()) people.value = answer
     } catch (fault) {
       if (!isNewest()) return
-      isLost = isUnanswered(fault)
+      isLost = isNetworkError(fault)
       failed(fault)
     }
   }
   const { start, stop, isPending } = useTimeoutFn(() => search(social.error), pause, { immediate: false })
 
   // What failed for want of a connection is searched for as soon as there is one.
-  whenever(() => returns.isBack, () => { if (isLost) void search(ignoreRefusal) })
+  whenever(() => returns.isBack, () => { if (isLost) void search(ignoreApiError) })
 
   // Somebody may have answered a request. While the reader types, the next search tells it.
-  useLiveStream({ update: () => { if (people.value && !isPending.value) void search(ignoreRefusal) } })
+  useLiveStream({ update: () => { if (people.value && !isPending.value) void search(ignoreApiError) } })
 
   watch(text, () => {
     // Whatever is on its way answers another question.
-    takeTurn()
+    startCall()
     isLost = false
     stop()
     if (text.value.trim()) start()

@@ -4,7 +4,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { ref } from 'vue'
 import type { Invitation, Recommendation, SocialOverview } from '@contract/records'
 import { loadFallbackTexts } from '@/i18n'
-import { useLetters } from './useLetters'
+import { useInbox } from './useLetters'
 
 beforeAll(async () => {
   await loadFallbackTexts()
@@ -14,7 +14,7 @@ beforeAll(async () => {
 const from = { id: 'ines', username: 'ines', displayName: 'Inês' }
 const book = { id: 'maias', title: 'Os Maias' }
 
-const lettersOf = (told: { invitations?: object[], recommendations?: object[] }) => useLetters(ref({
+const lettersOf = (told: { invitations?: object[], recommendations?: object[] }) => useInbox(ref({
   invitations: (told.invitations ?? []).map(fields => ({ from, ...fields }) as Invitation),
   recommendations: (told.recommendations ?? []).map((fields, n) => ({ id: `${n}`, from, book, ...fields }) as Recommendation),
 } as SocialOverview)).value

@@ -1,8 +1,8 @@
 import { storeToRefs } from 'pinia'
 import { onMounted } from 'vue'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useSocialStore } from '@/stores/social'
 import { useLoadFault } from '../useLoadFault'
 
@@ -14,8 +14,8 @@ export function useBuddyPage() {
   const loadFailed = useLoadFault(overview)
   const load = () => social.load().catch(loadFailed)
   onMounted(load)
-  const refresh = () => { social.load().catch(ignoreRefusal) }
-  useKeptFresh(refresh)
+  const refresh = () => { social.load().catch(ignoreApiError) }
+  useAutoRefetch(refresh)
   useLiveStream({ update: refresh })
 
   return { overview, failed, load }

@@ -4,7 +4,7 @@ import { useTranslate } from '@/i18n'
 import { useSocialStore } from '@/stores/social'
 import { withQuery } from '@/utils/browser/query'
 import { formatDayMonth } from '@/utils/dates/dateTexts'
-import { setApart } from '@/utils/texts/setApart'
+import { isolateBidi } from '@/utils/texts/setApart'
 
 /** Something that a friend asks, with what can be said to it. */
 export interface Letter {
@@ -22,7 +22,7 @@ export interface Letter {
 const mostRecommendations = 2
 
 /** Invitations first, then the newest recommendations. */
-export function useLetters(overview: Ref<SocialOverview | null>) {
+export function useInbox(overview: Ref<SocialOverview | null>) {
   const { t, locale } = useTranslate()
   const social = useSocialStore()
 
@@ -49,7 +49,7 @@ export function useLetters(overview: Ref<SocialOverview | null>) {
     kind: 'recommendation',
     from,
     heading: t('social.g1.recommends', { name: from.displayName }),
-    line: message ? `${setApart(book.title)} · “${setApart(message)}”` : book.title,
+    line: message ? `${isolateBidi(book.title)} · “${isolateBidi(message)}”` : book.title,
     book,
     no: { text: t('social.g1.later'), say: () => social.dismissRecommendation(id) },
     yes: suggestBuddy

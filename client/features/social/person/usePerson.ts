@@ -1,8 +1,8 @@
 import { ref } from 'vue'
 import { useRouter } from 'vue-router'
-import { isGone } from '@/core/api'
+import { isNotFound } from '@/core/api'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
 import { serverRecord } from '@/stores/serverRecord'
 import { useSocialStore } from '@/stores/social'
@@ -27,7 +27,7 @@ export function usePerson(username: string) {
       await person.load()
       missing.value = false
     } catch (fault) {
-      if (!isGone(fault)) throw fault
+      if (!isNotFound(fault)) throw fault
       missing.value = true
     }
   }
@@ -35,7 +35,7 @@ export function usePerson(username: string) {
   const load = () => ask().catch(loadFailed)
   void load()
   const refresh = () => {
-    if (social.blocking !== person.value.value?.person.id) ask().catch(ignoreRefusal)
+    if (social.blocking !== person.value.value?.person.id) ask().catch(ignoreApiError)
   }
   useLiveStream({ update: refresh })
 
@@ -50,7 +50,7 @@ export function usePerson(username: string) {
     return relation
   }, async relation => {
     // Strangers don't hear that somebody has gone.
-    if (!relation) return ask().catch(ignoreRefusal)
+    if (!relation) return ask().catch(ignoreApiError)
     ui.toast(relation === 'friend' ? 'social.g2.accepted' : 'social.g3.requestSent', 'info')
     if (relation === 'friend') await load()
   })

@@ -1,10 +1,10 @@
 import { computed, onMounted, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
-import { isGone } from '@/core/api'
-import { ignoreRefusal } from '@/core/faults'
+import { isNotFound } from '@/core/api'
+import { ignoreApiError } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useGroupReadsStore } from '@/stores/sharedReads'
 import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
@@ -36,7 +36,7 @@ export function useReadPage(id: Id) {
     } catch (fault) {
       if (read.value) return explain(fault)
       failed.value = true
-      gone.value = isGone(fault)
+      gone.value = isNotFound(fault)
     }
   }
   function load() {
@@ -45,8 +45,8 @@ export function useReadPage(id: Id) {
   }
   onMounted(load)
 
-  const refresh = () => ask(ignoreRefusal)
-  useKeptFresh(refresh)
+  const refresh = () => ask(ignoreApiError)
+  useAutoRefetch(refresh)
   useLiveStream({
     message: message => { if (message.groupReadId === id) void refresh() },
     update: changedId => { if (!changedId || changedId === id) void refresh() },
@@ -58,7 +58,7 @@ export function useReadPage(id: Id) {
   }, { immediate: true })
 
   /** The reader's home and the page of all friends tell of this read, too. */
-  const refreshOverview = () => { social.load().catch(ignoreRefusal) }
+  const refreshOverview = () => { social.load().catch(ignoreApiError) }
 
   const join = useSocialAction(() => groupReads.join(id), () => {
     refreshOverview()

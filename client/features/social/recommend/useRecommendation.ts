@@ -3,9 +3,9 @@ import { computed, ref, shallowRef } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { Book, BookDetail } from '@contract/records'
 import { call } from '@/core/call'
-import { latestCall } from '@/core/latest'
+import { latestOnly } from '@/core/latest'
 import { useTranslate } from '@/i18n'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
 import { firstQueryValue } from '@/utils/browser/query'
@@ -29,9 +29,9 @@ export function useRecommendation() {
   const message = ref('')
   const together = ref(true)
 
-  const takeTurn = latestCall()
+  const startCall = latestOnly()
   async function choose({ id }: Pick<Book, 'id'>) {
-    const isNewest = takeTurn()
+    const isNewest = startCall()
     try {
       const detail = await call('GET /books/:id', { params: { id } })
       if (isNewest()) book.value = detail
@@ -42,7 +42,7 @@ export function useRecommendation() {
   const askedBook = firstQueryValue(query.book)
   const chooseAsked = async () => { if (askedBook && !book.value) await choose({ id: askedBook }) }
   void chooseAsked()
-  useKeptFresh(chooseAsked)
+  useAutoRefetch(chooseAsked)
   if (!askedBook) void until(() => !!friends.value).toBe(true).then(() => { picking.value = true })
 
   /** What could not load before. */

@@ -1,9 +1,9 @@
 import { computed, onMounted, ref, shallowRef } from 'vue'
 import type { Id, ReadShare, YearTogether } from '@contract/records'
 import { call } from '@/core/call'
-import { ignoreRefusal, reportFault } from '@/core/faults'
+import { ignoreApiError, reportFault } from '@/core/faults'
 import type { MessageKey } from '@/i18n'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { socialErrorKey } from '@/utils/social/socialTexts'
 
 interface Shared {
@@ -44,10 +44,10 @@ export function useBuddyShare({ readId, partnerId, year }: Shared) {
     }
     // The latest book is only another thing to share: the year does without.
     const latest = together.value?.latestReadId
-    if (!read.value && latest) read.value = await loadRead(latest).catch(ignoreRefusal) ?? null
+    if (!read.value && latest) read.value = await loadRead(latest).catch(ignoreApiError) ?? null
   }
   onMounted(load)
-  useKeptFresh(() => fault.value && load())
+  useAutoRefetch(() => fault.value && load())
 
   const nothingYet = computed(() => !readId && together.value?.books === 0 ? together.value : null)
   return { read, together, fault, loading, mode, nothingYet, load }

@@ -4,7 +4,7 @@ import { useRoute, useRouter } from 'vue-router'
 import type { Book, Day, Id } from '@contract/records'
 import { call } from '@/core/call'
 import { useTranslate } from '@/i18n'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useGroupReadsStore } from '@/stores/sharedReads'
 import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
@@ -63,7 +63,7 @@ export function useBuddyPlan() {
     }
   }
   void takeAskedBook()
-  useKeptFresh(takeAskedBook)
+  useAutoRefetch(takeAskedBook)
   if (!askedBook) void until(() => !!friends.value).toBe(true).then(() => { pickingBook.value = !book.value })
 
   /** What could not load before. */

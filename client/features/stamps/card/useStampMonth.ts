@@ -1,6 +1,6 @@
 import { computed, watch } from 'vue'
 import type { Month } from '@contract/records'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useLibraryStore } from '@/stores/library'
 import { useStampsStore } from '@/stores/stamps'
 import { useUiStore } from '@/stores/ui'
@@ -30,7 +30,7 @@ export function useStampMonth(month: () => Month) {
     })
   }
   watch(month, () => load(), { immediate: true })
-  useKeptFresh(() => load(ui.refreshError))
+  useAutoRefetch(() => load(ui.refreshError))
 
   return { card, failed, load }
 }

@@ -1,6 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import type { Day, Id, StampDay } from '@contract/records'
-import { isGone } from '@/core/api'
+import { isNotFound } from '@/core/api'
 import { useLibraryStore } from '@/stores/library'
 import { serverRecord } from '@/stores/serverRecord'
 import { useStampsStore } from '@/stores/stamps'
@@ -39,7 +39,7 @@ export function useStampDay(date: Day, leave: () => void) {
   }, {
     done: leave,
     // The book has left the library on another device.
-    explain: error => { if (isGone(error)) void load() },
+    explain: error => { if (isNotFound(error)) void load() },
   })
 
   return { day, hasStamp, expected, chosen, busy, save }

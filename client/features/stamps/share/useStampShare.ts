@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import type { Month } from '@contract/records'
 import type { ShareFormat } from '@/components/share/engine/formats'
 import { shareThemePalette, type ShareThemeId } from '@/components/share/engine/themes'
-import { freeKey, useTranslate } from '@/i18n'
+import { dynamicKey, useTranslate } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
 import { monthTitle } from '@/utils/dates/dateTexts'
 import { cardStampKind } from '@/utils/stamps/stampDays'
@@ -44,9 +44,9 @@ export function useStampShare(month: Month) {
       labels: {
         paperTitle: t('stampCard.paperTitle'),
         paperSub: t('stampCard.paperSub'),
-        weekdays: Array.from({ length: 7 }, (_, weekday) => t(freeKey(`home.days.${weekday}`))),
+        weekdays: Array.from({ length: 7 }, (_, weekday) => t(dynamicKey(`home.days.${weekday}`))),
         ringTop: t('stamps.ringTop'),
-        bigName: t(freeKey(`stamps.kind.${bigKind}`)),
+        bigName: t(dynamicKey(`stamps.kind.${bigKind}`)),
       },
     })
   }

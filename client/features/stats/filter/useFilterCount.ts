@@ -2,8 +2,8 @@ import { useTimeoutFn } from '@vueuse/core'
 import { ref, watch } from 'vue'
 import type { Question } from '@/core/call'
 import { reportFault } from '@/core/faults'
-import { latestCall } from '@/core/latest'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { latestOnly } from '@/core/latest'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useStatsStore } from '@/stores/stats'
 import type { StatsFilter } from '@/utils/stats/filter'
 import { statsUrls } from '../statsUrls'
@@ -14,7 +14,7 @@ const quietTime = 250
 export function useFilterCount(filter: () => StatsFilter) {
   const stats = useStatsStore()
   const count = ref<number | null>(null)
-  const takeTurn = latestCall()
+  const startCall = latestOnly()
   const { start } = useTimeoutFn(ask, quietTime, { immediate: false })
 
   async function ask(question: Question<{ books: number }>, isNewest: () => boolean) {
@@ -29,10 +29,10 @@ export function useFilterCount(filter: () => StatsFilter) {
 
   watch(() => statsUrls.count(filter()), question => {
     count.value = stats.cached(question)?.books ?? count.value
-    start(question, takeTurn())
+    start(question, startCall())
   }, { immediate: true })
 
-  useKeptFresh(() => ask(statsUrls.count(filter()), takeTurn()))
+  useAutoRefetch(() => ask(statsUrls.count(filter()), startCall()))
 
   return count
 }

@@ -1,7 +1,7 @@
 import { storeToRefs } from 'pinia'
 import { computed } from 'vue'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { serverRecord } from '@/stores/serverRecord'
 import { useStatsStore } from '@/stores/stats'
 import { useDayTime } from '@/utils/dates/dayTime'
@@ -22,7 +22,7 @@ export function usePick() {
     [...new Set([thisYear.value, ...stats.value?.perYear.map(({ year }) => year) ?? []])].sort((a, b) => b - a))
 
   const { value: found, failed, load } = serverRecord(() => call('GET /social/friends'))
-  load().catch(ignoreRefusal)
+  load().catch(ignoreApiError)
   const friends = computed(() => found.value ?? [])
   const friendsKnown = computed(() => !!found.value || failed.value)
   const friend = computed(() => friends.value.find(({ person }) => person.username === pick.value.friend)?.person)

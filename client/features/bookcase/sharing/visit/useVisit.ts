@@ -5,7 +5,7 @@ import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
 import { shareTokenPattern } from '@/core/shareLinks'
 import { useAuthStore } from '@/stores/auth'
-import { useKeptFresh } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/keptFresh'
 import { useUiStore } from '@/stores/ui'
 import { useAddToList } from './useVisitedBook'
 
@@ -56,7 +56,7 @@ export function useVisit(token: string) {
   void load()
   // Whose session ends here looks on as a guest.
   watch(() => auth.signedIn, load)
-  useKeptFresh(() => status.value === 'error' && load())
+  useAutoRefetch(() => status.value === 'error' && load())
 
   return { status, memberCase, publicCase, load }
 }

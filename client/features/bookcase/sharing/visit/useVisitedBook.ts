@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import type { Book } from '@contract/records'
 import { useTopicWarnings } from '@/components/composables/useTopicWarnings'
 import { call } from '@/core/call'
-import { ignoreRefusal } from '@/core/faults'
+import { ignoreApiError } from '@/core/faults'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
@@ -35,7 +35,7 @@ export function useVisitedBook(book: Book) {
     .then(detail => {
       description.value = detail.description
       book.avoid = detail.avoid
-    }).catch(ignoreRefusal)
+    }).catch(ignoreApiError)
 
   const status = ref(book.myStatus)
   const { busy: adding, run: add } = useAction(async () => {

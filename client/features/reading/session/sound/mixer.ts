@@ -1,4 +1,4 @@
-import { latestCall } from '@/core/latest'
+import { latestOnly } from '@/core/latest'
 import { createFader, type Fader } from './fader'
 import { soundLoop, soundUrl, type AmbientSound, type SoundPlayer } from './sounds'
 
@@ -26,7 +26,7 @@ interface Voice {
 /** Plays sounds that go round without a seam and melt into one another. */
 export function createMixer(): SoundPlayer {
   const files = new Map<AmbientSound, Promise<ArrayBuffer>>()
-  const takeTurn = latestCall()
+  const startCall = latestOnly()
   let desk: { context: AudioContext, master: Fader } | null = null
   let voice: Voice | null = null
   let muted = false
@@ -61,7 +61,7 @@ export function createMixer(): SoundPlayer {
 
   return {
     async play(choice) {
-      const isNewest = takeTurn()
+      const isNewest = startCall()
       if (choice === 'off') {
         silence(fadeOut)
         setTimeout(() => { if (isNewest()) void desk?.context.suspend() }, silentAfter)
@@ -91,7 +91,7 @@ export function createMixer(): SoundPlayer {
     },
 
     close() {
-      takeTurn()
+      startCall()
       silence(fadeOut)
       const leaving = desk
       desk = null

@@ -1,4 +1,4 @@
-import { latestCall } from '@/core/latest'
+import { latestOnly } from '@/core/latest'
 import { soundLoop, soundUrl, type SoundPlayer } from './sounds'
 
 /** How far into the file it may begin, in seconds. */
@@ -6,14 +6,14 @@ const latestStart = 57.6
 
 /** In the web view of an iPhone only a media element plays on while the phone is silenced. */
 export function createPhonePlayer(): SoundPlayer {
-  const takeTurn = latestCall()
+  const startCall = latestOnly()
   const audio = new Audio()
   audio.loop = true
   audio.setAttribute('playsinline', '')
 
   return {
     async play(choice) {
-      const isNewest = takeTurn()
+      const isNewest = startCall()
       if (choice === 'off') return audio.pause()
 
       audio.src = soundUrl(choice)
@@ -27,7 +27,7 @@ export function createPhonePlayer(): SoundPlayer {
     mute(muted) { audio.muted = muted },
 
     close() {
-      takeTurn()
+      startCall()
       audio.pause()
       audio.removeAttribute('src')
       audio.load()
