@@ -4,11 +4,11 @@ import vueI18n from '@intlify/unplugin-vue-i18n/vite'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vite'
 import { compression } from './scripts/build/compression.ts'
-import { lettersInRem } from './scripts/build/lettersInRem.ts'
-import { pageCopies } from './scripts/build/pageCopies.ts'
+import { fontSizesInRem } from './scripts/build/fontSizesInRem.ts'
 import { preloads } from './scripts/build/preloads.ts'
 import { runtimeConfig } from './scripts/build/runtimeConfig.ts'
 import { startPage } from './scripts/build/startPage.ts'
+import { startPagePerRoute } from './scripts/build/startPagePerRoute.ts'
 
 export const root = fileURLToPath(new URL('.', import.meta.url))
 const path = (relative: string) => join(root, relative)
@@ -26,9 +26,9 @@ export default defineConfig(({ mode }) => ({
     vue({ features: { optionsAPI: false } }),
     vueI18n({ include: path('client/locales/**/*.json'), dropMessageCompiler: true }),
     startPage(runtimeConfig(mode === 'native' ? 'native' : 'web')),
-    lettersInRem(),
+    fontSizesInRem(),
     preloads(),
-    mode !== 'native' && [pageCopies(), compression()],
+    mode !== 'native' && [startPagePerRoute(), compression()],
   ],
   build: {
     outDir: path(mode === 'native' ? 'dist/native' : 'dist/client'),

@@ -48,9 +48,9 @@ export default defineConfig({
       {
         extends: true,
         test: {
-          name: 'roads',
-          include: ['tests/**/*.road.ts'],
-          globalSetup: 'tests/support/stage.ts',
+          name: 'e2e',
+          include: ['tests/**/*.e2e.ts'],
+          globalSetup: 'tests/support/globalSetup.ts',
           testTimeout: 300_000,
           expect: { poll: { timeout: 30_000 } }, // As patient as the browser is with a page.
         },

@@ -2,11 +2,11 @@ import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import App from '@/app/App.vue'
 import { appError } from '@/app/appError'
-import { stylesSettled } from '@/app/lostStyles'
 import { installStartPlugins } from '@/app/plugins'
-import { isChunkLoadError } from '@/core/missingCode'
+import { waitForStyles } from '@/app/waitForStyles'
+import { isChunkLoadError } from '@/core/chunkLoadError'
 import '@/app/styles'
-import { i18n, languageSettled } from '@/i18n'
+import { i18n, waitForLanguage } from '@/i18n'
 import { router } from '@/router'
 
 if (import.meta.env.DEV) {
@@ -14,7 +14,7 @@ if (import.meta.env.DEV) {
   workbenchRoutes.forEach(route => router.addRoute(route))
 }
 
-await stylesSettled()
+await waitForStyles()
 const app = createApp(App).use(createPinia()).use(i18n)
 await installStartPlugins(app).catch((fault: Error) => {
   // Without its texts the app can't even say what is wrong. The start page knows what to do.
@@ -28,5 +28,5 @@ await installStartPlugins(app).catch((fault: Error) => {
 app.use(router)
 // The launch layer stays until there is a page beneath it, in the reader's language.
 if (!appError.value) await router.isReady().catch(() => {})
-await languageSettled()
+await waitForLanguage()
 app.mount('#app')

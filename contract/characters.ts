@@ -7,7 +7,7 @@ export const charactersOf = (text: string): string[] => Array.from(segmenter.seg
 export const initialOf = (name: string): string => charactersOf(name.trim())[0]?.toUpperCase() ?? '?'
 
 /** As much of a text as the server takes, which counts UTF-16 units: none of its characters is cut in two. */
-export function cutText(text: string, most: number): string {
+export function truncateText(text: string, most: number): string {
   let cut = ''
   for (const character of charactersOf(text)) {
     if (cut.length + character.length > most) break

@@ -42,12 +42,12 @@ export function hexToHsl(colour: Colour): Hsl {
 }
 
 /** The colours that a cover drawn for a title can have, chosen by the title's hash. */
-export const drawnBackgrounds = [
+export const generatedCoverColours = [
   '#F4E1D8', '#E9DCC3', '#24312C', '#CFD8CF', '#C9B27C', '#F9D1AD', '#4E1218', '#3D4A58',
 ] as const
 
-export function drawnBackground(title: string): Colour {
-  return drawnBackgrounds[fnv1a32(title) % drawnBackgrounds.length] ?? drawnBackgrounds[0]
+export function generatedCoverColour(title: string): Colour {
+  return generatedCoverColours[fnv1a32(title) % generatedCoverColours.length] ?? generatedCoverColours[0]
 }
 
 /** Which of the ten cover colours a colour counts as; null for a text that is no colour. */

@@ -2,7 +2,7 @@ import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { mkdir, rename, rm } from 'node:fs/promises'
 import { lockFolder } from '../server/db/folderLock.ts'
-import { heaviest, makeCrowd, usual } from './bench/data.ts'
+import { heaviestReader, createBenchmarkData, typicalReader } from './bench/data.ts'
 import { measure } from './bench/measure.ts'
 import { databaseVersion } from './support/version.ts'
 
@@ -14,7 +14,7 @@ const folder = `data-bench/${await databaseVersion()}`
 
 if (first === 'make') {
   await mkdir(`${folder}-new`, { recursive: true })
-  await makeCrowd(`${folder}-new`)
+  await createBenchmarkData(`${folder}-new`)
   await rename(`${folder}-new`, folder)
 } else {
   if (!await lockFolder('data-bench')) {
@@ -28,5 +28,5 @@ if (first === 'make') {
     const made = spawnSync(process.execPath, ['scripts/run.mjs', 'bench', 'make'], { stdio: 'inherit' })
     if (made.status !== 0) process.exit(1)
   }
-  await measure(folder, [usual, heaviest], first ? [first, ...others] : [])
+  await measure(folder, [typicalReader, heaviestReader], first ? [first, ...others] : [])
 }

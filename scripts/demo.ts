@@ -1,12 +1,12 @@
 import { demoPassword } from './demo/people.ts'
 import { readers } from './demo/readers/index.ts'
-import { keptDemo } from './support/demoData.ts'
+import { playgroundDemoFolder } from './support/demoData.ts'
 import { startServer } from './support/server.ts'
 
 console.log('Making the demo readers...')
 const { address } = await startServer({
   command: ['scripts/start.mjs'],
-  dataDir: await keptDemo(),
+  dataDir: await playgroundDemoFolder(),
   // Beside `npm start`, not in its place.
   port: Number(process.env.PORT ?? 3001),
   // The demo waits for no network.

@@ -3,8 +3,8 @@ import { chromium, type Browser, type Locator, type Page } from 'playwright-core
 import sharp from 'sharp'
 import { findChromium } from './support/chromium.ts'
 import { startDevelopment } from './support/development.ts'
-import { openStudio, settled } from './support/photographs.ts'
-import { preparedData } from './support/preparedData.ts'
+import { openBrowserContext, waitUntilIdle } from './support/screenshots.ts'
+import { createTemporaryData } from './support/temporaryData.ts'
 
 interface Picture {
   name: string
@@ -31,7 +31,7 @@ const blurStarsBehindGreeting = `
       linear-gradient(90deg, #0000, #000 16px calc(100% - 16px), #0000);
   }`
 
-const data = preparedData({ demo: true })
+const data = createTemporaryData({ demo: true })
 const [browser, ruvo] = await Promise.all([
   chromium.launch({ executablePath: findChromium() }),
   startDevelopment({ dataDir: data.then(({ folder }) => folder) }),
@@ -45,7 +45,7 @@ try {
 }
 
 async function take(browser: Browser, address: string, { name, path, viewport, prepare }: Picture) {
-  const studio = await openStudio(browser, address, viewport.width, { lang: 'en', theme: 'basis', as: 'demo' }, {
+  const studio = await openBrowserContext(browser, address, viewport.width, { lang: 'en', theme: 'basis', as: 'demo' }, {
     viewport,
     deviceScaleFactor: 2,
     reducedMotion: 'no-preference',
@@ -55,10 +55,10 @@ async function take(browser: Browser, address: string, { name, path, viewport, p
   await studio.addInitScript({ content: 'localStorage.setItem("ruvo.shelfPeriod", "all")' })
   const page = await studio.newPage()
   await page.goto(path)
-  await settled(page)
+  await waitUntilIdle(page)
   // The first visit shows new badges, the second one doesn't.
   await page.reload()
-  await settled(page)
+  await waitUntilIdle(page)
   await page.addStyleTag({ content: hideNotifications })
   await loadImages(page)
   await prepare?.(page)

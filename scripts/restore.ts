@@ -3,16 +3,16 @@ import { existsSync, rmSync } from 'node:fs'
 import { rename } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isDump, readDump } from '../server/db/dump.ts'
-import { restored, takeRestored } from '../server/db/folder.ts'
-import { openDatabase, type Place } from '../server/db/index.ts'
-import { tidyTables } from '../server/db/tidy.ts'
-import { command, refuse } from './support/command.ts'
+import { restoredFolder, swapInRestoredFolder } from '../server/db/folder.ts'
+import { openDatabase, type DatabaseLocation } from '../server/db/index.ts'
+import { vacuumTables } from '../server/db/maintenance.ts'
+import { runDataCommand, exitWithError } from './support/command.ts'
 
-const file = process.argv[2] ?? refuse('Which backup? npm run restore -- FILE')
-if (!existsSync(file)) refuse(`There is no file ${file}.`)
-if (!await isDump(file)) refuse(`${file} is no backup of Ruvo, or only a part of one.`)
+const file = process.argv[2] ?? exitWithError('Which backup? npm run restore -- FILE')
+if (!existsSync(file)) exitWithError(`There is no file ${file}.`)
+if (!await isDump(file)) exitWithError(`${file} is no backup of Ruvo, or only a part of one.`)
 
-await command(async ({ databaseUrl, dataDir }) => {
+await runDataCommand(async ({ databaseUrl, dataDir }) => {
   const earlier = databaseUrl ? await fill({ url: databaseUrl }) : await replace(join(dataDir, 'db'))
   console.log(`Ruvo holds what is in ${file}.`)
   if (earlier) console.log(`What was there before is in ${earlier}. Delete it once you miss nothing.`)
@@ -26,16 +26,16 @@ async function replace(folder: string) {
   // Also when it is broken off, or the disk is full.
   process.once('exit', () => clear(unfinished))
   await fill({ folder: unfinished })
-  clear(restored(folder))
-  await rename(unfinished, restored(folder))
-  return takeRestored(folder)
+  clear(restoredFolder(folder))
+  await rename(unfinished, restoredFolder(folder))
+  return swapInRestoredFolder(folder)
 }
 
-async function fill(place: Place) {
+async function fill(place: DatabaseLocation) {
   const database = await openDatabase(place)
   try {
     await readDump(database, file)
-    await tidyTables({ db: database.db, config: { databaseUrl: place.url } })
+    await vacuumTables({ db: database.db, config: { databaseUrl: place.url } })
   } finally {
     await database.close()
   }

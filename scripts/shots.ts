@@ -5,8 +5,8 @@ import { chromium, type Browser } from 'playwright-core'
 import { findChromium } from './support/chromium.ts'
 import { contactSheet } from './support/contactSheet.ts'
 import { startDevelopment } from './support/development.ts'
-import { openStudio, photograph, type Photograph } from './support/photographs.ts'
-import { preparedData } from './support/preparedData.ts'
+import { openBrowserContext, takeScreenshots, type PageScreenshots } from './support/screenshots.ts'
+import { createTemporaryData } from './support/temporaryData.ts'
 
 const usage = `npm run shots -- /welcome /kit [options]
   --as <name>       signed in as a demo reader (demo, newcomer, collector); else as a guest
@@ -40,7 +40,7 @@ const folder = join('shots', folderName())
 await rm(folder, { recursive: true, force: true })
 await mkdir(folder, { recursive: true })
 
-const data = options.url ? undefined : preparedData({ demo: options.as !== undefined })
+const data = options.url ? undefined : createTemporaryData({ demo: options.as !== undefined })
 const [browser, ruvo] = await Promise.all([
   chromium.launch({ executablePath: findChromium() }),
   data && startDevelopment({ dataDir: data.then(({ folder }) => folder) }),
@@ -54,11 +54,11 @@ try {
 
 async function takeAll(browser: Browser, address: string) {
   await Promise.all(options.width.map(async width => {
-    const studio = await openStudio(browser, address, Number(width), options)
-    const photographs: Photograph[] = []
+    const studio = await openBrowserContext(browser, address, Number(width), options)
+    const photographs: PageScreenshots[] = []
     for (let start = 0; start < paths.length; start += atOnce) {
       photographs.push(...await Promise.all(paths.slice(start, start + atOnce)
-        .map(path => photograph(studio, path, options, folder))))
+        .map(path => takeScreenshots(studio, path, options, folder))))
     }
     const sheet = await contactSheet(browser, photographs, { width: Number(width), folder })
     const complaints = photographs.flatMap(({ path, complaints }) => complaints.map(text => `  ${path}: ${text}`))

@@ -23,10 +23,10 @@ const lint = () => check('Lint', 'eslint', '--cache', '--cache-location', 'node_
 const typecheck = () => Promise.all([
   types('client', 'vue-tsc', 'client'),
   types('server', 'tsc', '.'),
-  types('roads', 'tsc', 'tests'),
+  types('end-to-end tests', 'tsc', 'tests'),
 ])
-const unit = () => tests('Unit tests', '!roads')
-const e2e = () => tests('Roads', 'roads')
+const unit = () => tests('Unit tests', '!e2e')
+const e2e = () => tests('End-to-end tests', 'e2e')
 
 switch (part) {
   case 'lint': await lint(); break
@@ -59,8 +59,8 @@ function types(part: string, compiler: string, project: string) {
 async function tests(title: string, project: string) {
   let report = await runTests(title, project, args)
   const lost = report.testResults.filter(({ status }) => status === 'failed')
-  if (project === 'roads' && lost.length) {
-    // All at once they may be too much for a machine, and a browser waits too long: by itself a sound road passes.
+  if (project === 'e2e' && lost.length) {
+    // Parallel tests can overload the machine until a browser times out, so run the failed ones again.
     passed += report.numPassedTests - lost.flatMap(({ assertionResults }) => assertionResults)
       .filter(({ status }) => status === 'passed').length
     report = await runTests(`${title}, those that failed once more`, project, lost.map(({ name }) => name))

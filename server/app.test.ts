@@ -3,7 +3,7 @@ import { describe, expect, it, vi } from 'vitest'
 import type { ChatMessage } from '@contract/records'
 import { now } from './clock'
 import { messages, sessions } from './db/schema'
-import { announce } from './live'
+import { publishEvent } from './live'
 import { addBuddyRead, addWork, befriend, block, useServer, type TestReader } from './testing'
 
 describe('a server with its settings', () => {
@@ -79,9 +79,9 @@ describe('the event stream', () => {
     await server.db.transaction(async tx => {
       const [message] = await tx.insert(messages).values({ readId: groupReadId, topic: 0, authorId: ada.id, body: 'Hi' })
         .returning()
-      await announce(tx, { kind: 'message', to: everybody, messageId: message?.id ?? '' })
+      await publishEvent(tx, { kind: 'message', to: everybody, messageId: message?.id ?? '' })
     })
-    await server.db.transaction(tx => announce(tx, { kind: 'update', to: everybody, groupReadId }))
+    await server.db.transaction(tx => publishEvent(tx, { kind: 'update', to: everybody, groupReadId }))
 
     const update = `event: update\ndata: {"groupReadId":"${groupReadId}"}\n\n`
     const [adas, bos, cys] = await Promise.all(streams.map(next => next()))
@@ -101,7 +101,7 @@ describe('the event stream', () => {
     for (let opened = 1; opened < 30; opened++) await listen(ada)
     const last = await listen(ada)
     expect(await first()).toBeUndefined()
-    await server.db.transaction(tx => announce(tx, { kind: 'update', to: [ada.id] }))
+    await server.db.transaction(tx => publishEvent(tx, { kind: 'update', to: [ada.id] }))
     expect(await last()).toBe('event: update\ndata: {}\n\n')
   })
 
@@ -109,10 +109,10 @@ describe('the event stream', () => {
     const ada = await server.reader('ada')
     const next = await listen(ada)
     await expect(server.db.transaction(async tx => {
-      await announce(tx, { kind: 'update', to: [ada.id], groupReadId: 'never' })
+      await publishEvent(tx, { kind: 'update', to: [ada.id], groupReadId: 'never' })
       throw new Error(`${now()}`)
     })).rejects.toThrow()
-    await server.db.transaction(tx => announce(tx, { kind: 'update', to: [ada.id] }))
+    await server.db.transaction(tx => publishEvent(tx, { kind: 'update', to: [ada.id] }))
     expect(await next()).toBe('event: update\ndata: {}\n\n')
   })
 })

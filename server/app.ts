@@ -1,28 +1,28 @@
 import { Hono, type Context } from 'hono'
 import { routePath } from 'hono/route'
 import { account } from './account/routes'
-import { inBackground } from './background'
+import { runInBackground } from './background'
 import { badges } from './badges/routes'
 import { bookcase } from './bookcase/routes'
 import { books } from './books/routes'
 import { challenges } from './challenges/routes'
-import { refusedValueCode } from './db'
+import { dataExceptionCode } from './db'
 import { discover } from './discover/routes'
-import { ownData } from './export/routes'
+import { personalData } from './export/routes'
 import { goals } from './goals/routes'
 import { homePage } from './home/routes'
 import { findReader } from './http/access'
-import { toResponse } from './http/answer'
 import { ApiError } from './http/errors'
-import { addressOf, allowOrigins, isRead, networkOf, refuseDenied, csrfProtection } from './http/guards'
-import { checkIds, checked, readJson } from './http/input'
-import { limitCalls } from './http/limits'
+import { clientAddress, cors, isSafeMethod, networkOf, enforceDenyList, csrfProtection } from './http/guards'
+import { checkIds, parseInput, readJson } from './http/input'
+import { enforceRateLimit } from './http/limits'
+import { toResponse } from './http/response'
 import { bySpecificity, megabyte, type Route } from './http/routes'
 import { imports } from './imports/routes'
 import { library } from './library/routes'
-import { announce } from './live'
+import { publishEvent } from './live'
 import { live } from './live/routes'
-import { describeFault } from './log'
+import { describeError } from './log'
 import { notices } from './notices/routes'
 import { pictures } from './pictures/routes'
 import { recaps } from './recaps/routes'
@@ -36,17 +36,17 @@ import { streak } from './streak/routes'
 /** Every call of the API. A new resource adds its routes here. */
 export const routes: Route[] = [
   account, settings, books, imports, library, bookcase, homePage, goals, streak, stamps, stats, recaps, challenges,
-  badges, social, discover, notices, pictures, live, ownData,
+  badges, social, discover, notices, pictures, live, personalData,
 ]
   .flatMap(resource => resource.all)
   .sort(bySpecificity)
 
-const signedPaths = routes.filter(route => route.signed).map(route => `/api${route.path}`)
+const csrfExemptPaths = routes.filter(route => route.csrfExempt).map(route => `/api${route.path}`)
 
 /** The API below `/api`, made from its services: the server listens with it, tests call it directly. */
 export function makeApp(services: Services): Hono {
   const app = new Hono().basePath('/api')
-  app.use(refuseDenied(services.config), allowOrigins(services.config), csrfProtection(signedPaths))
+  app.use(enforceDenyList(services.config), cors(services.config), csrfProtection(csrfExemptPaths))
   for (const route of routes) app.on(route.method, route.path, http => answer(services, route, http))
   app.all('*', () => { throw new ApiError('not_found') })
   app.onError((error, http) => {
@@ -57,13 +57,13 @@ export function makeApp(services: Services): Hono {
 }
 
 async function answer(services: Services, route: Route, http: Context): Promise<Response> {
-  const address = networkOf(addressOf(services.config, http))
+  const address = networkOf(clientAddress(services.config, http))
   const unlimited = route.limit === 'none' && route.access === 'open'
   const reader = unlimited ? null : await findReader(services.db, http)
   if (!reader && route.access === 'reader') throw new ApiError('unauthorized')
   if (route.limit !== 'none') {
     const caller = route.limit ? reader?.id : reader?.sessionId
-    await limitCalls(services, route.limit ?? 'calls', caller ?? address)
+    await enforceRateLimit(services, route.limit ?? 'calls', caller ?? address)
   }
 
   const params = http.req.param() as Record<string, string>
@@ -73,14 +73,14 @@ async function answer(services: Services, route: Route, http: Context): Promise<
     // A route with the access `open` knows that there may be none.
     reader: reader as never,
     params,
-    query: route.query && checked(route.query, http.req.query()),
-    body: route.body && checked(route.body, await readJson(http.req.raw, route.bodyLimit ?? megabyte)),
+    query: route.query && parseInput(route.query, http.req.query()),
+    body: route.body && parseInput(route.body, await readJson(http.req.raw, route.bodyLimit ?? megabyte)),
     address,
     http,
   })
   // Whatever it was, the reader's other devices may be showing it. Done is done, also when they can't be told.
-  if (reader && !isRead(route.method)) {
-    inBackground(() => announce(services.db, { kind: 'changed', to: [reader.id], by: reader.sessionId }))
+  if (reader && !isSafeMethod(route.method)) {
+    runInBackground(() => publishEvent(services.db, { kind: 'changed', to: [reader.id], by: reader.sessionId }))
   }
   return toResponse(http, told)
 }
@@ -90,12 +90,12 @@ const routeName = (http: Context) => `${http.req.method} ${routePath(http).repla
 
 function asApiError(error: unknown, route: string): ApiError {
   if (error instanceof ApiError) return error
-  const refusedValue = refusedValueCode(error)
+  const refusedValue = dataExceptionCode(error)
   if (refusedValue) {
     // The database's own message repeats the value.
     console.warn(`${route}: PostgreSQL refused a value (error ${refusedValue}).`)
     return new ApiError('invalid_body')
   }
-  console.error(`${route}: ${describeFault(error)}`)
+  console.error(`${route}: ${describeError(error)}`)
   return new ApiError('internal')
 }

@@ -1,11 +1,11 @@
 import { setMaxListeners } from 'node:events'
-import { describeFault } from './log'
+import { describeError } from './log'
 
 const running = new Set<Promise<void>>()
 
 /** Work that no caller waits for. A failure is logged and ends nothing else. */
-export function inBackground(work: () => Promise<unknown>) {
-  const task = work().then(() => {}, error => console.error(describeFault(error))).finally(() => running.delete(task))
+export function runInBackground(work: () => Promise<unknown>) {
+  const task = work().then(() => {}, error => console.error(describeError(error))).finally(() => running.delete(task))
   running.add(task)
 }
 
@@ -16,7 +16,7 @@ export function inBackground(work: () => Promise<unknown>) {
 export function waitUpTo(timeoutMs: number, work: () => Promise<unknown>): Promise<boolean> {
   return new Promise(resolve => {
     const timer = setTimeout(() => resolve(false), timeoutMs)
-    inBackground(() => work().finally(() => {
+    runInBackground(() => work().finally(() => {
       clearTimeout(timer)
       resolve(true)
     }))
@@ -34,13 +34,13 @@ export const shutdownSignal = cut.signal
 // Every question that is on its way listens.
 setMaxListeners(0, shutdownSignal)
 
-export function endBackground(): Promise<void> {
+export function shutDownBackgroundWork(): Promise<void> {
   ending.abort()
   setTimeout(() => cut.abort(), 1000)
-  return backgroundDone()
+  return waitForBackgroundWork()
 }
 
 /** When all of it is done: before the database closes, and in tests. */
-export async function backgroundDone() {
+export async function waitForBackgroundWork() {
   while (running.size) await Promise.all(running)
 }

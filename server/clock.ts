@@ -20,7 +20,7 @@ export function utcDay(): string {
 }
 
 /** The day it is in a time zone: for the few questions whose request carries none. */
-export function dayIn(timeZone: string): string {
+export function todayIn(timeZone: string): string {
   return new Intl.DateTimeFormat('en-CA', { timeZone, year: 'numeric', month: '2-digit', day: '2-digit' }).format(now())
 }
 

@@ -74,8 +74,8 @@ export interface Config {
   catalogueCoverHosts: string[]
   catalogueContact: string
   /** Milliseconds from one question to the next. */
-  cataloguePause: number
-  denied: BlockList
+  cataloguePauseMs: number
+  denyList: BlockList
   nativeOrigins: string[]
   rateLimits: RateLimits
 }
@@ -102,8 +102,8 @@ export function readConfig(environment: Record<string, string | undefined>): Con
     catalogueCoversUrl: set.CATALOGUE_COVERS_URL,
     catalogueCoverHosts: set.CATALOGUE_COVER_HOSTS,
     catalogueContact: set.CATALOGUE_CONTACT,
-    cataloguePause: 1000 / (set.CATALOGUE_CONTACT ? 3 : 1),
-    denied: denyList(set.DENY_LIST),
+    cataloguePauseMs: 1000 / (set.CATALOGUE_CONTACT ? 3 : 1),
+    denyList: denyList(set.DENY_LIST),
     nativeOrigins: set.NATIVE_ORIGINS,
     rateLimits: changedLimits(set.RATE_LIMITS),
   }

@@ -5,7 +5,7 @@ import { dirname } from 'node:path'
  * Gives what was just made to the owner of the folder around it. After `sudo npm run backup` it would belong to root,
  * and a service with a user of its own couldn't open it any more.
  */
-export function giveToOwner(path: string) {
+export function inheritFolderOwner(path: string) {
   if (process.getuid?.() !== 0) return
   const { uid, gid } = statSync(dirname(path))
   try {
@@ -20,5 +20,5 @@ export function makeFolder(folder: string, mode?: number) {
   if (existsSync(folder)) return
   makeFolder(dirname(folder))
   mkdirSync(folder, { recursive: true, mode }) // Somebody else may have made it by now.
-  giveToOwner(folder)
+  inheritFolderOwner(folder)
 }

@@ -1,19 +1,19 @@
 import { sql } from 'drizzle-orm'
 import { eraseAccounts } from './account/erasure'
-import { forgetOldSessions } from './account/loginSessions'
-import { forgetOldResets } from './account/reset'
-import { endBackground, inBackground } from './background'
-import { lookUpAddedCovers } from './books/outsideCatalogue/lookUp'
+import { deleteExpiredSessions } from './account/loginSessions'
+import { deleteExpiredResets } from './account/passwordReset'
+import { shutDownBackgroundWork, runInBackground } from './background'
+import { lookUpCoversOnShelves } from './books/outsideCatalogue/lookUp'
 import { ago, dayLength, hour, minute, now } from './clock'
 import { firstRow, type Db } from './db'
-import { checkpointWal, tidyTables } from './db/tidy'
+import { checkpointWal, vacuumTables } from './db/maintenance'
 import { rankBestsellers } from './discover/bestsellers'
-import { forgetOldCounts } from './http/limits'
+import { deleteOldCallCounts } from './http/limits'
 import { resumeImports } from './imports/matchInBackground'
-import { describeFault } from './log'
-import { sendNews } from './notices/news'
+import { describeError } from './log'
+import { sendNewsMails } from './notices/news'
 import { sendReminders } from './notices/reminders'
-import { forgetOldNotices } from './notices/send'
+import { deleteOldNotices } from './notices/send'
 import type { Services } from './services'
 
 interface Job {
@@ -27,14 +27,14 @@ const jobs: Job[] = [
   { name: 'erase accounts', every: hour, run: eraseAccounts },
   { name: 'go on with imports', every: minute, run: resumeImports },
   { name: 'rank bestsellers', every: hour, run: rankBestsellers },
-  { name: 'look up covers', every: minute, run: lookUpAddedCovers },
-  { name: 'forget old counts', every: hour, run: forgetOldCounts },
-  { name: 'forget old password links', every: hour, run: forgetOldResets },
-  { name: 'forget old sessions', every: dayLength, run: forgetOldSessions },
-  { name: 'forget old notices', every: dayLength, run: forgetOldNotices },
+  { name: 'look up covers', every: minute, run: lookUpCoversOnShelves },
+  { name: 'forget old counts', every: hour, run: deleteOldCallCounts },
+  { name: 'forget old password links', every: hour, run: deleteExpiredResets },
+  { name: 'forget old sessions', every: dayLength, run: deleteExpiredSessions },
+  { name: 'forget old notices', every: dayLength, run: deleteOldNotices },
   { name: 'send reminders', every: minute, run: sendReminders },
-  { name: 'send news', every: 10 * minute, run: sendNews },
-  { name: 'tidy tables', every: dayLength, run: tidyTables },
+  { name: 'send news', every: 10 * minute, run: sendNewsMails },
+  { name: 'tidy tables', every: dayLength, run: vacuumTables },
   { name: 'shorten the log', every: minute, run: checkpointWal },
 ]
 
@@ -45,7 +45,7 @@ export async function runDueJobs(services: Services) {
   for (const job of jobs) {
     if (!await takeTurn(services.db, job)) continue
     // While the mail service is away, everything else goes on.
-    await job.run(services).catch((error: unknown) => console.error(describeFault(error)))
+    await job.run(services).catch((error: unknown) => console.error(describeError(error)))
   }
 }
 
@@ -60,11 +60,11 @@ async function takeTurn(db: Db, { name, every }: Job): Promise<boolean> {
 
 /** Looks every minute for work that is due. Returns what stops it. */
 export function startJobs(services: Services): () => Promise<void> {
-  const look = () => inBackground(() => runDueJobs(services))
+  const look = () => runInBackground(() => runDueJobs(services))
   const timer = setInterval(look, minute)
   look()
   return async () => {
     clearInterval(timer)
-    await endBackground()
+    await shutDownBackgroundWork()
   }
 }

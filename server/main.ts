@@ -12,12 +12,12 @@ import { openDatabase } from './db'
 import { lockFolder } from './db/folderLock'
 import { migrate } from './db/migrate'
 import { securityHeaders } from './http/guards'
-import { serverFor } from './http/listener'
+import { createHttpServer } from './http/listener'
 import { startJobs } from './jobs'
-import { openLive } from './live'
+import { openEventStreams } from './live'
 import { openMailer } from './mail'
-import { explainStartError } from './startFault'
-import { clientFiles } from './static'
+import { explainStartError } from './startError'
+import { serveClient } from './static'
 
 // Built, the client stands beside the server. Running from its sources, the server leaves the client to another.
 const clientFolder = fileURLToPath(new URL('../client', import.meta.url))
@@ -29,12 +29,12 @@ async function start(config: Config) {
   const database = await openDatabase({ url: config.databaseUrl, folder: join(config.dataDir, 'db') })
   await migrate(database)
   await loadStarterCatalogue(database.db)
-  const services = { db: database.db, config, mail: openMailer(config), live: await openLive(database) }
+  const services = { db: database.db, config, mail: openMailer(config), eventStreams: await openEventStreams(database) }
 
   const site = new Hono().use(securityHeaders(config)).route('/', makeApp(services))
-  if (existsSync(join(clientFolder, 'assets'))) site.route('/', await clientFiles(clientFolder, config.dataDir))
+  if (existsSync(join(clientFolder, 'assets'))) site.route('/', await serveClient(clientFolder, config.dataDir))
 
-  const server = serverFor(getRequestListener(site.fetch))
+  const server = createHttpServer(getRequestListener(site.fetch))
   // Longer than proxies and browsers keep theirs, so that none is cut just as a call leaves.
   server.keepAliveTimeout = 65_000
   const address = await listen(server, config)
@@ -43,7 +43,7 @@ async function start(config: Config) {
   console.log(`Ruvo is at ${address}`)
 
   return async () => {
-    services.live.endAll()
+    services.eventStreams.endAll()
     server.close()
     server.closeIdleConnections()
     // Calls under way get a moment to end.

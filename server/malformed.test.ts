@@ -2,17 +2,17 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { z } from 'zod'
 import { useServer } from './testing'
 import {
-  bodyFor, callsThat, expectRefusal, goodQuery, idsFor, pathFor, databaseHash, unlimited, wordsIn,
+  bodyFor, routesWhere, expectApiError, validQuery, idsFor, pathFor, databaseHash, noRateLimits, nonIdParameters,
 } from './testing/everyCall'
-import { ownRecords, values } from './testing/samples'
+import { addOwnedRecords, sampleParameters } from './testing/samples'
 
 // Whatever a call is sent: it refuses with a code, never fails, and a refusal changes nothing.
 
-const server = useServer(unlimited)
+const server = useServer(noRateLimits)
 // The server logs each value that the database refuses.
 beforeEach(() => { vi.spyOn(console, 'warn').mockReturnValue() })
 
-const bodies = callsThat(route => route.body !== undefined)
+const bodies = routesWhere(route => route.body !== undefined)
 
 const noObjects = ['', '{', 'null', '[]', '7', '"x"', Buffer.from([0x7b, 0x22, 0xff, 0xfe, 0x22, 0x3a, 0x31, 0x7d])]
 
@@ -23,7 +23,7 @@ it.each(bodies)('%s refuses what is no object', async (_, route) => {
     const answer = await server.request(pathFor(route), {
       method: route.method, body, headers: { 'X-Ruvo': '1', Authorization: `Bearer ${reader.token}` },
     })
-    await expectRefusal(answer, body)
+    await expectApiError(answer, body)
   }
   expect(await databaseHash(server.db)).toBe(before)
 })
@@ -32,9 +32,9 @@ const oddValues = [null, {}, [], [null], -1, 1e300, 0.1, '', 'a\u0000b', '\ud800
 
 it.each(bodies)('%s takes a good body, and stands every odd value in it', async (name, route) => {
   const owner = await server.reader('owner')
-  const own = await ownRecords(server.db, owner)
+  const own = await addOwnedRecords(server.db, owner)
   const good = bodyFor(route, own) ?? {}
-  const send = (id: string, body: object) => owner.send(route.method, pathFor(route, id) + goodQuery, body)
+  const send = (id: string, body: object) => owner.send(route.method, pathFor(route, id) + validQuery, body)
   let record: string | undefined
   for (const id of idsFor(route, own)) if (!record && (await send(id, good)).ok) record = id
   if (!record) throw new Error(`${name} takes none of the records and bodies in testing/samples.ts.`)
@@ -43,7 +43,7 @@ it.each(bodies)('%s takes a good body, and stands every odd value in it', async 
   for (const body of Object.keys(good).flatMap(field => oddValues.map(value => ({ ...good, [field]: value })))) {
     const answer = await send(record, body)
     if (answer.ok) continue
-    await expectRefusal(answer, body)
+    await expectApiError(answer, body)
     // What the schema refuses gets no further; the test above sees to that.
     if (route.body?.safeParse(body).success) refused.push(body)
   }
@@ -56,31 +56,31 @@ const oddTexts = [
   '', '\0', '-1', '0', '99999999999999999999', '2025-02-30', '0001-01-01', '9999-12-31', '9999-12', '9999', 'x'.repeat(3000),
 ]
 
-it.each(callsThat(route => route.query !== undefined))('%s stands every odd query', async (_, route) => {
+it.each(routesWhere(route => route.query !== undefined))('%s stands every odd query', async (_, route) => {
   const owner = await server.reader('owner')
   const fields = route.query instanceof z.ZodObject ? Object.keys(route.query.shape) : ['format', 'set']
-  const queries = fields.flatMap(field => oddTexts.map(text => ({ ...values, [field]: text })))
-  for (const id of idsFor(route, await ownRecords(server.db, owner))) {
-    for (const query of [values, ...queries]) {
+  const queries = fields.flatMap(field => oddTexts.map(text => ({ ...sampleParameters, [field]: text })))
+  for (const id of idsFor(route, await addOwnedRecords(server.db, owner))) {
+    for (const query of [sampleParameters, ...queries]) {
       const answer = await owner.send(route.method, `${pathFor(route, id)}?${new URLSearchParams(query)}`)
-      if (!answer.ok) await expectRefusal(answer, query)
+      if (!answer.ok) await expectApiError(answer, query)
       // The record is of another kind.
       if (answer.status === 404) break
     }
   }
 })
 
-it.each(callsThat(route => wordsIn(route).length > 0))('%s stands every odd path', async (_, route) => {
+it.each(routesWhere(route => nonIdParameters(route).length > 0))('%s stands every odd path', async (_, route) => {
   const owner = await server.reader('owner')
-  const own = await ownRecords(server.db, owner)
+  const own = await addOwnedRecords(server.db, owner)
   for (const text of ['%ff', '%', ...oddTexts.map(encodeURIComponent)]) {
-    const path = pathFor(route, own.challengeId, Object.fromEntries(wordsIn(route).map(word => [word, text])))
-    const answer = await owner.send(route.method, path + goodQuery, bodyFor(route, own))
-    if (!answer.ok) await expectRefusal(answer, text)
+    const path = pathFor(route, own.challengeId, Object.fromEntries(nonIdParameters(route).map(word => [word, text])))
+    const answer = await owner.send(route.method, path + validQuery, bodyFor(route, own))
+    if (!answer.ok) await expectApiError(answer, text)
   }
 })
 
 it('a body above the limit is refused', async () => {
   const reader = await server.reader('reader')
-  expect(await reader.refusal('PATCH', '/me', { bio: 'x'.repeat(1024 * 1024) })).toBe('too_large')
+  expect(await reader.errorCode('PATCH', '/me', { bio: 'x'.repeat(1024 * 1024) })).toBe('too_large')
 })

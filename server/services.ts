@@ -1,6 +1,6 @@
 import type { Config } from './config'
 import type { Db } from './db'
-import type { Live } from './live'
+import type { EventStreams } from './live'
 import type { Mailer } from './mail'
 
 /** What every call and every scheduled job may use. The time comes from `clock.ts`. */
@@ -8,5 +8,5 @@ export interface Services {
   db: Db
   config: Config
   mail: Mailer
-  live: Live
+  eventStreams: EventStreams
 }

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { Hono } from 'hono'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { clientFiles } from './static'
+import { serveClient } from './static'
 
 let site = new Hono()
 let folder = ''
@@ -19,7 +19,7 @@ beforeAll(async () => {
     await mkdir(dirname(join(folder, name)), { recursive: true })
     await writeFile(join(folder, name), text)
   }
-  site = await clientFiles(join(folder, 'client'), folder)
+  site = await serveClient(join(folder, 'client'), folder)
 })
 afterAll(() => rm(folder, { recursive: true }))
 

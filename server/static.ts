@@ -16,7 +16,7 @@ const caching: Record<string, string> = {
 const androidApp = '/download/ruvo.apk'
 
 /** Hands out the built client. A path that is no file is a page of the client, but for those in a folder of files. */
-export async function clientFiles(root: string, dataDir: string): Promise<Hono> {
+export async function serveClient(root: string, dataDir: string): Promise<Hono> {
   // No two builds have the same start page: its hash tells them apart.
   const build = `W/"${createHash('sha1').update(await readFile(join(root, 'index.html'))).digest('base64url')}"`
   const describe = (http: Context) => {

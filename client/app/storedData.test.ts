@@ -6,8 +6,8 @@ import { loadSessionState, runningSessions } from '@/core/sessionTimerStorage'
 import { useOnboardingStore } from '@/features/auth/onboarding/draft'
 import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
-import { unsentReview } from '@/stores/review/unsentReview'
-import { useTalkStore } from '@/stores/talk'
+import { useOutgoingMessagesStore } from '@/stores/outgoingMessages'
+import { findUnsentReview } from '@/stores/review/unsentReview'
 import { fakeServer } from '@/testing/fakeServer'
 import { sessionElapsedMs } from '@/utils/reading/readingSession'
 import { timeByDay } from '@/utils/reading/sessionDays'
@@ -54,10 +54,10 @@ test('sessions and progress that earlier versions could not send are sent', asyn
 })
 
 test('drafts and answers of earlier versions are restored', () => {
-  expect(useOnboardingStore().isDue).toBe(true)
+  expect(useOnboardingStore().hasUnsentAnswers).toBe(true)
   expect(useOnboardingStore().draft).toEqual({
     genres: ['crime'], booksPerYear: 30, dailyMinutes: 25, reminderEnabled: true, reminderTime: '21:00',
   })
-  expect(useTalkStore().draftOf({ readId: 'r1', topic: 3 })).toBe('Hello! And')
-  expect(unsentReview('mara', 'emma', null)?.draft.text).toBe('Lovely')
+  expect(useOutgoingMessagesStore().draftOf({ readId: 'r1', topic: 3 })).toBe('Hello! And')
+  expect(findUnsentReview('mara', 'emma', null)?.draft.text).toBe('Lovely')
 })

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
-  answerMissed, apiAssetUrl, apiBlob, apiRequest, changeTaken, onlineAgain, serverAnswered, setApiBase, setNativeClient,
+  networkFailed, apiAssetUrl, apiBlob, apiRequest, changeSaved, onlineAgain, serverResponded, setApiBase,
+  setNativeClient,
   setSessionToken, sessionExpired,
 } from './api'
 
@@ -70,7 +71,7 @@ test.for([
   ['a proxy with a fault', '<h1>Sorry</h1>', 500, { status: 500, code: 'unknown' }],
 ] as const)('%s doesn\'t speak for the server', async ([, body, status, failure]) => {
   const heard = vi.fn()
-  const hooks = [serverAnswered.on(heard), changeTaken.on(heard), sessionExpired.on(heard)]
+  const hooks = [serverResponded.on(heard), changeSaved.on(heard), sessionExpired.on(heard)]
   const calls = [() => apiRequest('/me/email', { method: 'POST', body: {} }), () => apiBlob('/me/export')]
   for (const call of calls) {
     fetch.mockResolvedValueOnce(new Response(body, { status, headers: page }))
@@ -179,7 +180,7 @@ test('half an answer is asked for again once the device is online', async () => 
 test('a question whose own connection died is asked once more when later ones were answered', async () => {
   vi.useFakeTimers()
   const missed = vi.fn()
-  const { off } = answerMissed.on(missed)
+  const { off } = networkFailed.on(missed)
   fetch.mockImplementation((_, init) => new Promise((_, reject) => {
     init?.signal?.addEventListener('abort', () => reject(new DOMException('', 'AbortError')))
   }))

@@ -45,10 +45,10 @@ export function credentialsMode(): RequestCredentials {
 }
 
 /** The server has answered, whatever it said. */
-export const serverAnswered = createEventHook<void>()
+export const serverResponded = createEventHook<void>()
 
 /** A call got no answer. */
-export const answerMissed = createEventHook<void>()
+export const networkFailed = createEventHook<void>()
 
 /** The server could not say now what it was asked, though there is such a thing. */
 export const serverFailed = createEventHook<void>()
@@ -57,7 +57,7 @@ export const serverFailed = createEventHook<void>()
 export const onlineAgain = createEventHook<void>()
 
 /** The server has taken a change. */
-export const changeTaken = createEventHook<void>()
+export const changeSaved = createEventHook<void>()
 
 /** The server no longer knows who is calling. */
 export const sessionExpired = createEventHook<void>()
@@ -163,8 +163,8 @@ async function send<Answer>(
     refuse(received)
   }
   const answer = read(received)
-  void serverAnswered.trigger()
-  if (init.method !== 'GET') void changeTaken.trigger()
+  void serverResponded.trigger()
+  if (init.method !== 'GET') void changeSaved.trigger()
   return answer
 }
 
@@ -223,13 +223,13 @@ function refuse(received: Received): never {
     if (status > 500) unanswered(status)
     throw new ApiError(status, 'unknown')
   }
-  void serverAnswered.trigger()
+  void serverResponded.trigger()
   if (refusal.code === 'unauthorized') void sessionExpired.trigger()
   throw new ApiError(status, refusal.code, refusal.field)
 }
 
 function unanswered(status = 0): never {
-  void answerMissed.trigger()
+  void networkFailed.trigger()
   throw new ApiError(status, 'offline')
 }
 

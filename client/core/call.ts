@@ -38,13 +38,13 @@ export function call<Name extends CallName>(
 }
 
 /** A question as a text, under which its answer can be kept. It knows the type of that answer. */
-export type Question<Answer> = string & { readonly answer?: Answer }
+export type RequestPath<Answer> = string & { readonly answer?: Answer }
 
-export const question = <Name extends CallName & `GET ${string}`>(
+export const requestPath = <Name extends CallName & `GET ${string}`>(
   name: Name, ...[input]: Arguments<Needs<Name>>
-): Question<Calls[Name]['answer']> => pathOf(name, input as Given)
+): RequestPath<Calls[Name]['answer']> => pathOf(name, input as Given)
 
-export const ask = <Answer>(asked: Question<Answer>): Promise<Answer> => apiRequest(asked)
+export const fetchPath = <Answer>(asked: RequestPath<Answer>): Promise<Answer> => apiRequest(asked)
 
 function pathOf(name: CallName, { params, query = {} }: Given = {}): string {
   const [, path = ''] = name.split(' ')

@@ -1,5 +1,5 @@
+import { isChunkLoadError } from './chunkLoadError'
 import { logCrash } from './crashLog'
-import { isChunkLoadError } from './missingCode'
 
 const reported = new WeakSet<object>()
 
@@ -8,7 +8,7 @@ const reported = new WeakSet<object>()
  * ours, nor is a part of the app that could not be fetched; anything else goes to the console and the crash log, once.
  * Yields whether it was one.
  */
-export function reportFault(thrown: unknown): boolean {
+export function logUnexpectedError(thrown: unknown): boolean {
   if (isChunkLoadError(thrown)) return false
   if (typeof thrown === 'object' && thrown !== null) {
     if ('code' in thrown) return false
@@ -22,5 +22,5 @@ export function reportFault(thrown: unknown): boolean {
 
 /** For what is done on the side, where a failure is nobody's concern: `await load().catch(ignoreRefusal) ?? []`. */
 export function ignoreApiError(thrown: unknown): undefined {
-  reportFault(thrown)
+  logUnexpectedError(thrown)
 }

@@ -15,7 +15,7 @@ export function latestOnly() {
  * doesn't, but should the latest call fail, an earlier one still counts. Asked once, when the answer is there:
  * `const isNews = startCall()`.
  */
-export function answersInOrder() {
+export function responsesInOrder() {
   let asked = 0
   let applied = 0
   return () => {
@@ -32,15 +32,15 @@ export function answersInOrder() {
  * For loads that a change can overtake: an answer asked for before the change and arriving after it is out of date, and
  * asked for anew. Whoever makes such a change calls `invalidate()` when the server has dealt with it.
  */
-export function freshAnswers() {
+export function staleGuard() {
   let changes = 0
 
-  async function ask<Answer>(load: () => Promise<Answer>): Promise<Answer> {
+  async function loadFresh<Answer>(load: () => Promise<Answer>): Promise<Answer> {
     const known = changes
     const answer = await load()
-    return known === changes ? answer : ask(load)
+    return known === changes ? answer : loadFresh(load)
   }
-  return { ask, invalidate: () => { changes++ } }
+  return { loadFresh, invalidate: () => { changes++ } }
 }
 
-export type FreshAnswers = ReturnType<typeof freshAnswers>
+export type StaleGuard = ReturnType<typeof staleGuard>

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createApp, defineComponent, h, shallowRef } from 'vue'
 import { parseEventStream } from '@/utils/browser/eventStream'
 import { sessionExpired } from './api'
-import { onStreamChanged, onStreamRefresh, useLiveStream, type StreamHandlers } from './liveStream'
+import { onOtherDeviceChange, onStreamRefresh, useLiveStream, type StreamHandlers } from './liveStream'
 
 interface Connection {
   send: (text: string) => Promise<unknown>
@@ -137,7 +137,7 @@ test('whoever was signed out from elsewhere hears of it at once', async () => {
 
 test('changes on other devices are told, also after a break in which there may have been some', async () => {
   const changed = vi.fn()
-  const { off } = onStreamChanged(changed)
+  const { off } = onOtherDeviceChange(changed)
   listen()
   await connections[0]?.send('event: ready\ndata: {}\n\nevent: changed\ndata: {}\n\n')
   expect(changed).toHaveBeenCalledTimes(1)

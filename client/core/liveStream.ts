@@ -2,7 +2,7 @@ import { createEventHook, useEventListener } from '@vueuse/core'
 import { onBeforeMount, onUnmounted, readonly, ref } from 'vue'
 import type { ChatMessage, Id, LiveUpdate } from '@contract/records'
 import { parseEventStream } from '@/utils/browser/eventStream'
-import { authHeaders, credentialsMode, getApiBase, serverAnswered, sessionExpired } from './api'
+import { authHeaders, credentialsMode, getApiBase, serverResponded, sessionExpired } from './api'
 import { forgetLaunchLoads } from './launchLoads'
 
 // What friends do reaches the app over one long answer of the server, as long as a page listens: home, and those of
@@ -38,7 +38,7 @@ let retry: ReturnType<typeof setTimeout> | undefined
 export const onStreamRefresh = refresh.on
 
 /** Calls when the reader has changed something on another device, or may have while the connection was lost. */
-export const onStreamChanged = changed.on
+export const onOtherDeviceChange = changed.on
 
 /** Lets a component hear of live events while it is mounted. */
 export function useLiveStream(handlers: StreamHandlers) {
@@ -136,7 +136,7 @@ async function* receiveEvents(own: AbortController) {
 function dispatchStreamEvent(event: string, data: string) {
   forgetLaunchLoads()
   if (event === 'ready') {
-    void serverAnswered.trigger()
+    void serverResponded.trigger()
     live.value = true
     // All of them have asked before, and nobody has told them what happened since.
     for (const { ready, update } of subscribers) {

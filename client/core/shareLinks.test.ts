@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import {
-  saveRedirectForOtherTab, parseDeepLink, publicCasePath, publicCaseUrls, rememberInvitation, rememberReturnTo, takeReturnTo,
+  saveRedirectForOtherTab, parseDeepLink, publicCasePath, publicCaseUrls, rememberInvitation,
+  rememberReturnTo, takeReturnTo,
   restoreRedirect, takeRedirect,
 } from './shareLinks'
 

@@ -1,4 +1,4 @@
-import { readText, writeText } from '@/utils/browser/storage'
+import { readStoredText, writeStoredText } from '@/utils/browser/storage'
 import { webLinkOrigin } from './platform'
 
 /** What names a public bookcase in its link. */
@@ -80,12 +80,12 @@ const handedOnKey = 'ruvo.wayOn'
 export function saveRedirectForOtherTab() {
   const path = takeRedirect()
   rememberWayOn(path)
-  writeText(handedOnKey, path)
+  writeStoredText(handedOnKey, path)
 }
 
 export function restoreRedirect() {
-  rememberWayOn(readText(handedOnKey))
-  writeText(handedOnKey, null)
+  rememberWayOn(readStoredText(handedOnKey))
+  writeStoredText(handedOnKey, null)
 }
 
 function keepForTab(key: string, path: string) {

@@ -1,4 +1,4 @@
-import { readStored, writeStored } from '@/utils/browser/storage'
+import { readStoredJson, writeStoredJson } from '@/utils/browser/storage'
 import { isNative } from './platform'
 
 const tokenKey = 'session'
@@ -43,11 +43,11 @@ export async function forgetSessionToken() {
 export const readerKey = 'ruvo.reader'
 
 /** The id of the reader who was last signed in here, and has not signed out. */
-export const lastReader = () => readStored<string>(readerKey)
-export const rememberReader = (id: string | null) => writeStored(readerKey, id)
+export const lastReaderId = () => readStoredJson<string>(readerKey)
+export const rememberReader = (id: string | null) => writeStoredJson(readerKey, id)
 
 const signOutKey = 'ruvo.signOut'
 
 /** A browser's cookie outlives a sign-out that the server never heard of: until it has, nobody is signed in. */
-export const isSignOutPending = () => readStored(signOutKey) !== null
-export const setSignOutPending = (untold: boolean) => writeStored(signOutKey, untold || null)
+export const isSignOutPending = () => readStoredJson(signOutKey) !== null
+export const setSignOutPending = (untold: boolean) => writeStoredJson(signOutKey, untold || null)

@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { resolveLocale, type Locale } from './locales'
 import { frenchPluralRule, polishPluralRule } from './plural'
-import { languageSettled, loadFallbackTexts, translator } from './translator'
+import { waitForLanguage, loadFallbackTexts, translator } from './translator'
 
 const { te, locale, setLocale } = translator
 const t = translator.t as (key: string, ...rest: unknown[]) => string
@@ -107,12 +107,12 @@ test('pages wait three seconds for a language that never loads, and not again wh
   onTestFinished(() => { vi.useRealTimers() })
   const opened = vi.fn()
   void setLocale('nl')
-  void languageSettled().then(opened)
+  void waitForLanguage().then(opened)
   await vi.advanceTimersByTimeAsync(2999)
   expect(opened).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(1)
   expect(opened).toHaveBeenCalledOnce()
 
   void setLocale('nl')
-  await languageSettled()
+  await waitForLanguage()
 })

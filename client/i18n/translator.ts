@@ -2,8 +2,8 @@ import { promiseTimeout } from '@vueuse/core'
 import { computed, markRaw, type ComputedRef } from 'vue'
 import { createI18n } from 'vue-i18n'
 import type { MessageKey } from '@/locales/keys'
-import { typedNumber } from '@/utils/texts/numbers'
-import { isolateBidi } from '@/utils/texts/setApart'
+import { isolateBidi } from '@/utils/texts/isolateBidi'
+import { parseTypedNumber } from '@/utils/texts/numbers'
 import { loadMessages } from './catalogs'
 import { defaultLocale, type Locale } from './locales'
 import { frenchPluralRule, polishPluralRule } from './plural'
@@ -57,7 +57,7 @@ const tied: Partial<Record<Locale, (text: string) => string>> = {
 
 /** What names no count speaks of several. */
 function countIn({ n, count = n }: TextValues): number {
-  const number = typedNumber(String(count))
+  const number = parseTypedNumber(String(count))
   return Number.isNaN(number) ? 5 : number
 }
 
@@ -94,7 +94,7 @@ function setLocale(language: Locale): Promise<void> {
 }
 
 /** Resolves when pages may open: after the latest switch has succeeded, failed or taken too long. */
-export const languageSettled = () => switching
+export const waitForLanguage = () => switching
 
 /** The translator for code outside components, which may also switch the language. */
 export const translator = { t, te, locale, setLocale }

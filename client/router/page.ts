@@ -16,12 +16,12 @@ declare module 'vue-router' {
     /** False hides the side navigation; true shows it on a public page to whoever is signed in. */
     menu?: boolean
     /** At the foot of the page two ways on stand above one another: messages stand clear of both. */
-    tallFoot?: boolean
+    tallFooter?: boolean
     /** False cross-fades to and from this page. */
     pageTurn?: boolean
     middleware?: RouteMiddleware[]
     /** The page that almost everybody opens from here, or several, which must open without a connection, too. */
-    next?: string | string[]
+    prefetch?: string | string[]
   }
 }
 

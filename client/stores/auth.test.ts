@@ -6,7 +6,7 @@ import { apiRequest, authHeaders } from '@/core/api'
 import { rememberReader } from '@/core/signIn'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { useAuthStore } from './auth'
-import { readerChanged } from './channel'
+import { readerChanged } from './events'
 
 const settings = { theme: 'basis', pageTurn: true, dailyGoalMinutes: 20 }
 const mara = { id: 'mara', settings } as CurrentUser
@@ -70,14 +70,14 @@ test('an answer that was asked for before a setting was changed doesn\'t undo it
 test('a sign-out that never reached the server is told before anybody is signed in again', async () => {
   const { server, auth } = await signedIn()
   const leaving = auth.logout()
-  server.call('POST /auth/logout').cut()
+  server.call('POST /auth/logout').dropConnection()
   await expect(leaving).rejects.toMatchObject({ code: 'offline' })
   expect(auth.signedIn).toBe(false)
   expect(left).toHaveBeenCalledOnce()
 
   const later = startPage()
   const offline = later.load()
-  server.call('POST /auth/logout').cut()
+  server.call('POST /auth/logout').dropConnection()
   await expect(offline).rejects.toMatchObject({ code: 'offline' })
   expect(later.signedIn).toBe(false)
 
@@ -97,16 +97,16 @@ test('before somebody else signs in, the server hears who has left, by the token
   const signOut = () => server.call('POST /auth/logout')
 
   const leaving = auth.logout()
-  signOut().cut()
+  signOut().dropConnection()
   await leaving.catch(() => {})
   expect([auth.signedIn, token()]).toEqual([false, 'Bearer of mara'])
 
   const tooEarly = auth.login('jonas', 'secret')
-  signOut().cut()
+  signOut().dropConnection()
   await expect(tooEarly).rejects.toMatchObject({ code: 'offline' })
 
   const arriving = auth.login('jonas', 'secret')
-  void auth.tellSignOut()
+  void auth.sendSignOut()
   expect(server.names()).toEqual(['POST /auth/login', ...Array<string>(3).fill('POST /auth/logout')])
   signOut().answer()
   await arriving
@@ -126,7 +126,7 @@ test('what was on its way to the former reader never arrives', async () => {
   server.rules['POST /auth/login'] = jonas
   await auth.login('jonas', 'secret')
   home?.answer({})
-  shelf?.cut()
+  shelf?.dropConnection()
   patch?.refuse('internal', 500)
   me?.answer(mara)
   await settled()

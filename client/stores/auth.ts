@@ -4,14 +4,14 @@ import type { Calls } from '@contract/calls'
 import type { CurrentUser, SignedIn, UserSettings } from '@contract/records'
 import { ApiError, abandonPendingCalls, isNetworkError, setSessionToken } from '@/core/api'
 import { call } from '@/core/call'
-import { freshAnswers } from '@/core/latest'
+import { staleGuard } from '@/core/latest'
 import { dedupeDuringLaunch, forgetLaunchLoads } from '@/core/launchLoads'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
-import { keepRecentSearches } from '@/core/recentSearches'
+import { storeRecentSearches } from '@/core/recentSearches'
 import {
-  forgetSessionToken, lastReader, setSignOutPending, rememberReader, saveSessionToken, isSignOutPending,
+  forgetSessionToken, lastReaderId, setSignOutPending, rememberReader, saveSessionToken, isSignOutPending,
 } from '@/core/signIn'
-import { readerChanged } from './channel'
+import { readerChanged } from './events'
 
 export interface Registration {
   email: string
@@ -32,18 +32,18 @@ export const useAuthStore = defineStore('auth', () => {
   const signedIn = computed(() => me.value !== null)
   const settings = computed(() => me.value?.settings ?? null)
   /** The server could not say at the start who is here. As soon as it can, the app starts afresh. */
-  const unrecognised = ref(false)
+  const isReaderUnknown = ref(false)
 
   /** The answer to a deletion got lost: that the session has ended tells that the account was deleted. */
   const isDeletionUnconfirmed = ref(false)
 
   let patches = new OptimisticSequencer<UserSettings>()
-  const { ask, invalidate } = freshAnswers()
+  const { loadFresh, invalidate } = staleGuard()
   /** Moves on with every sign-in and sign-out: what `/me` answered before no longer counts. */
   let turn = 0
 
   function welcome(user: CurrentUser) {
-    const former = me.value?.id ?? lastReader()
+    const former = me.value?.id ?? lastReaderId()
     if (former && former !== user.id) clearDesk()
     rememberReader(user.id)
     me.value = user
@@ -51,7 +51,7 @@ export const useAuthStore = defineStore('auth', () => {
   }
 
   async function seeOff() {
-    const former = me.value?.id ?? lastReader()
+    const former = me.value?.id ?? lastReaderId()
     rememberReader(null)
     me.value = null
     if (former) clearDesk()
@@ -64,7 +64,7 @@ export const useAuthStore = defineStore('auth', () => {
     abandonPendingCalls()
     forgetLaunchLoads()
     // They stand on the device, whether anybody has opened the search yet or not.
-    keepRecentSearches([])
+    storeRecentSearches([])
     patches = new OptimisticSequencer()
     void readerChanged.trigger()
   }
@@ -75,12 +75,12 @@ export const useAuthStore = defineStore('auth', () => {
       const asked = turn
       try {
         if (isSignOutPending()) await sendSignOut()
-        const user = await ask(() => call('GET /me', { survivesSignOut: true }))
+        const user = await loadFresh(() => call('GET /me', { survivesSignOut: true }))
         if (asked === turn) welcome(withChanges(user))
       } catch (fault) {
         if (asked !== turn) return me.value
         if (!(fault instanceof ApiError && fault.code === 'unauthorized')) {
-          unrecognised.value ||= !loaded.value
+          isReaderUnknown.value ||= !loaded.value
           throw fault
         }
         await seeOff()
@@ -157,18 +157,18 @@ export const useAuthStore = defineStore('auth', () => {
     }
   }
 
-  const patchProfile = (body: ProfileChange) => changeMe(call('PATCH /me', { body }))
+  const patchProfile = (body: ProfileChange) => updateMeFrom(call('PATCH /me', { body }))
 
   /** A change that the server answers with the reader. The settings have a call of their own. */
-  async function changeMe(change: Promise<CurrentUser>) {
+  async function updateMeFrom(change: Promise<CurrentUser>) {
     const user = await change.finally(invalidate)
     me.value = { ...user, settings: me.value?.settings ?? user.settings }
     return me.value
   }
 
   return {
-    me, loaded, signedIn, settings, unrecognised, deletionUntold: isDeletionUnconfirmed,
-    load, register, login, logout, tellSignOut: sendSignOut, forgetSession, deleteAccount, patchSettings, patchProfile, changeMe,
+    me, loaded, signedIn, settings, isReaderUnknown, isDeletionUnconfirmed,
+    load, register, login, logout, sendSignOut, forgetSession, deleteAccount, patchSettings, patchProfile, updateMeFrom,
   }
 })
 

@@ -4,7 +4,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
 import { useChallengesStore } from './challenges'
-import { readerChanged } from './channel'
+import { readerChanged } from './events'
 import { useUiStore } from './ui'
 
 const today = dayKey()
@@ -34,7 +34,7 @@ test('of overlapping loads the latest answer stands', async () => {
   const server = fakeServer()
   const challenges = useChallengesStore()
   const loads = [challenges.load(), challenges.load(), challenges.load()]
-  server.calls[2]?.cut()
+  server.calls[2]?.dropConnection()
   await loads[2]
   expect([challenges.failed, challenges.overview]).toEqual([true, null])
   server.calls[1]?.answer({ badgesEarned: 2 })

@@ -5,10 +5,10 @@ import type { BingoTemplate, ChallengeKind } from '@contract/keys'
 import type { Id } from '@contract/records'
 import { call } from '@/core/call'
 import { dayKey } from '@/utils/dates/days'
-import { booksChanged, readerChanged } from './channel'
-import { withIdempotencyKey } from './sendOnce'
+import { booksChanged, readerChanged } from './events'
 import { serverRecord } from './serverRecord'
 import { useUiStore } from './ui'
+import { withIdempotencyKey } from './withIdempotencyKey'
 
 /** The reader's challenges. It reports its failures itself and never throws. */
 export const useChallengesStore = defineStore('challenges', () => {

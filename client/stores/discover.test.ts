@@ -3,8 +3,8 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import type { BestsellerLists, DiscoverPage } from '@contract/records'
 import { fakeServer, settled } from '@/testing/fakeServer'
-import { bookRemoved, bookTextsChanged, readerChanged } from './channel'
 import { useDiscoverStore } from './discover'
+import { bookRemoved, bookTextsChanged, readerChanged } from './events'
 import { useUiStore } from './ui'
 
 const work = { id: 'dune' }
@@ -39,7 +39,7 @@ test('a book that was begun keeps its history, and shows where it stands', async
   expect(discover.isAdded('dune')).toBe(true)
   await discover.toggleWant(work)
   expect(server.names()).not.toContain('DELETE /library/mine')
-  expect([discover.isAdded('dune'), discover.isOpen('dune')]).toEqual([false, false])
+  expect([discover.isAdded('dune'), discover.canSuggest('dune')]).toEqual([false, false])
   expect(discover.bestsellers?.lists[0]?.books[0]?.myStatus).toBe('reading')
 })
 
@@ -49,7 +49,7 @@ test.each([['tbr', true], ['reading', false]])('a tip added as %s on another dev
   void discover.toggleWant(work)
   server.call('POST /library').refuse('already_in_library', 409)
   await settled()
-  expect([discover.isAdded('dune'), discover.isOpen('dune')]).toEqual([isAdded, isAdded])
+  expect([discover.isAdded('dune'), discover.canSuggest('dune')]).toEqual([isAdded, isAdded])
   expect(useUiStore().toasts.at(-1)?.key).toBe('errors.already_in_library')
 })
 
@@ -59,7 +59,7 @@ test('a failure puts the mark back, unless the book is gone anyway', async () =>
   await discover.loadBestsellers()
   void discover.toggleWant(work)
   expect(discover.isAdded('dune')).toBe(false)
-  server.call('GET /library/mine').cut()
+  server.call('GET /library/mine').dropConnection()
   await settled()
   expect(discover.isAdded('dune')).toBe(true)
   expect(useUiStore().toasts.at(-1)?.key).toBe('errors.offline')
@@ -78,13 +78,13 @@ test('a list loaded anew follows another device, but not against what the reader
   const removing = discover.toggleWant(work)
   await discover.loadBestsellers()
   expect(discover.isAdded('dune')).toBe(false)
-  server.call('GET /library/mine').cut()
+  server.call('GET /library/mine').dropConnection()
   await removing
   expect(discover.isAdded('dune')).toBe(true)
 
   server.rules[list] = { lists: [{ genre: null, books: [{ book: work, myStatus: 'read', myUserBookId: 'mine' }] }] }
   await discover.loadBestsellers()
-  expect([discover.isAdded('dune'), discover.isBegun('dune')]).toEqual([false, true])
+  expect([discover.isAdded('dune'), discover.isOnOtherShelf('dune')]).toEqual([false, true])
 })
 
 test('a book removed while it was being added does not come back', async () => {

@@ -9,12 +9,12 @@ import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { patchOptimistically } from '@/core/patchOptimistically'
 import { translator } from '@/i18n'
 import {
-  bookRemoved, booksChanged, bookTextsChanged, personBlocked, readerChanged, workStatusChanged, type MarkedWork,
-} from './channel'
+  bookRemoved, booksChanged, bookTextsChanged, personBlocked, readerChanged, workStatusChanged, type WorkStatusChange,
+} from './events'
 import { useLibraryStore } from './library'
-import { retryOnce } from './sendOnce'
 import { serverRecord, serverRecords } from './serverRecord'
 import { useUiStore } from './ui'
+import { retryOnce } from './withIdempotencyKey'
 
 /** Empty for all moods. */
 export type MoodChoice = DiscoverMood | ''
@@ -72,14 +72,14 @@ export const useDiscoverStore = defineStore('discover', () => {
     shownSeason = season
     const page = await pages.load(mood, true)
     markOnList(page.bestsellers)
-    library.markMovesUnderWay()
+    library.reapplyPendingStatuses()
     return page
   }
 
   async function loadBestsellers(): Promise<BestsellerLists> {
     const lists = await bestsellers.load()
     markOnList(lists)
-    library.markMovesUnderWay()
+    library.reapplyPendingStatuses()
     return lists
   }
 
@@ -90,9 +90,9 @@ export const useDiscoverStore = defineStore('discover', () => {
   }
 
   const isAdded = (workId: Id) => workId in added.value
-  const isBegun = (workId: Id) => !!begun.value[workId]
+  const isOnOtherShelf = (workId: Id) => !!begun.value[workId]
   /** Whether a work may still be suggested: not when the reader knows it, or has waved it away. */
-  const isOpen = (workId: Id) => !hidden.value[workId] && !rated.value[workId] && !isBegun(workId)
+  const canSuggest = (workId: Id) => !hidden.value[workId] && !rated.value[workId] && !isOnOtherShelf(workId)
 
   function markOnList(lists: BestsellerLists | null) {
     for (const { book, myStatus, myUserBookId } of lists?.lists.flatMap(({ books }) => books) ?? []) {
@@ -100,7 +100,7 @@ export const useDiscoverStore = defineStore('discover', () => {
     }
   }
 
-  function mark({ workId, status, userBookId }: MarkedWork) {
+  function mark({ workId, status, userBookId }: WorkStatusChange) {
     begun.value[workId] = !!status && status !== 'tbr'
     // What the reader is putting on the pile or taking off right now, the server doesn't know yet.
     if (moving.has(workId)) return
@@ -112,7 +112,7 @@ export const useDiscoverStore = defineStore('discover', () => {
   workStatusChanged.on(showPlace)
 
   /** Keeps tips in step with the library, wherever the work was put on another shelf. */
-  function showPlace(marked: MarkedWork) {
+  function showPlace(marked: WorkStatusChange) {
     mark(marked)
     const { workId, status, userBookId } = marked
     for (const lists of [bestsellers.value.value, ...Object.values(pages.values.value).map(page => page.bestsellers)]) {
@@ -174,6 +174,6 @@ export const useDiscoverStore = defineStore('discover', () => {
   return {
     pages: pages.values, failed: pages.failed, bestsellers: bestsellers.value, bestsellersFailed: bestsellers.failed,
     added, hidden, rated, why,
-    load, fetch, loadBestsellers, loadWhy, isAdded, isBegun, isOpen, markOnList, toggleWant, dismiss, rate,
+    load, fetch, loadBestsellers, loadWhy, isAdded, isOnOtherShelf, canSuggest, markOnList, toggleWant, dismiss, rate,
   }
 })

@@ -5,7 +5,7 @@ import type { Book, CurrentUser, UserBook } from '@contract/records'
 import { translator } from '@/i18n'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { useAuthStore } from './auth'
-import { workStatusChanged } from './channel'
+import { workStatusChanged } from './events'
 import { useLibraryStore } from './library'
 import { useSearchStore } from './search'
 
@@ -52,7 +52,7 @@ test('of a search made twice the later one counts', async () => {
   void type('dune')
   server.call(local('dune')).answer(found(books(1, 2)))
   await settled()
-  first.cut()
+  first.dropConnection()
   await settled()
   expect(search).toMatchObject({ searched: 'dune', error: null, loading: false })
 })

@@ -4,13 +4,13 @@ import type { Genre, Status } from '@contract/keys'
 import type { Book, Id } from '@contract/records'
 import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
-import { reportFault } from '@/core/faults'
-import { freshAnswers, latestOnly } from '@/core/latest'
-import { keepRecentSearches, readRecentSearches } from '@/core/recentSearches'
+import { logUnexpectedError } from '@/core/faults'
+import { staleGuard, latestOnly } from '@/core/latest'
+import { storeRecentSearches, readRecentSearches } from '@/core/recentSearches'
 import { translator } from '@/i18n'
 import { addRecentSearch } from '@/utils/books/searchTexts'
 import { encodeQuery } from '@/utils/browser/query'
-import { booksChanged, bookTextsChanged, readerChanged, workStatusChanged } from './channel'
+import { booksChanged, bookTextsChanged, readerChanged, workStatusChanged } from './events'
 import { useLibraryStore } from './library'
 
 const mostResults = 40
@@ -41,7 +41,7 @@ export const useSearchStore = defineStore('search', () => {
   const suggestion = ref<string | null>(null)
   const remoteLoading = ref(false)
   const startCall = latestOnly()
-  const { ask, invalidate } = freshAnswers()
+  const { loadFresh, invalidate } = staleGuard()
   booksChanged.on(invalidate)
   // Whoever comes back to the results has them searched for anew.
   bookTextsChanged.on(() => { searched.value = '' })
@@ -67,7 +67,7 @@ export const useSearchStore = defineStore('search', () => {
 
   function keepRecent(texts: string[]) {
     recent.value = texts
-    keepRecentSearches(texts)
+    storeRecentSearches(texts)
   }
   const clearRecent = () => keepRecent([])
 
@@ -98,10 +98,10 @@ export const useSearchStore = defineStore('search', () => {
     error.value = null
     remoteLoading.value = false
     try {
-      const local = await ask(() => call('GET /books/search', { query: { ...asked, defer: 'true' } }))
+      const local = await loadFresh(() => call('GET /books/search', { query: { ...asked, defer: 'true' } }))
       if (!isCurrent()) return
       results.value = local.results
-      library.markMovesUnderWay()
+      library.reapplyPendingStatuses()
       suggestion.value = local.suggestion
       remember(wanted)
 
@@ -115,7 +115,7 @@ export const useSearchStore = defineStore('search', () => {
       }
       if (isCurrent()) searched.value = wanted
     } catch (fault) {
-      reportFault(fault)
+      logUnexpectedError(fault)
       if (isCurrent()) error.value = fault instanceof ApiError ? fault.code : 'unknown'
     } finally {
       if (isCurrent()) {
@@ -138,16 +138,16 @@ export const useSearchStore = defineStore('search', () => {
       if (!results.value.length) suggestion.value = remote.suggestion
     } catch (fault) {
       if (!results.value.length) throw fault
-      reportFault(fault)
+      logUnexpectedError(fault)
     }
   }
 
   /** Books may have come to the shelves or left them on another device. The results stay where they are. */
   async function refreshStatus() {
     if (!searched.value) return
-    const told = await ask(() => call('GET /books/search', { query: { ...question(), defer: 'true' } }))
+    const told = await loadFresh(() => call('GET /books/search', { query: { ...question(), defer: 'true' } }))
     for (const { id, myStatus, myUserBookId } of told.results) setStatus(id, myStatus, myUserBookId)
-    library.markMovesUnderWay()
+    library.reapplyPendingStatuses()
   }
 
   function setStatus(workId: Id, status: Status | null, userBookId: Id | null) {

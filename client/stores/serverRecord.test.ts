@@ -4,7 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { apiRequest } from '@/core/api'
 import { fakeServer, settled } from '@/testing/fakeServer'
-import { readerChanged } from './channel'
+import { readerChanged } from './events'
 import { serverRecord, serverRecords } from './serverRecord'
 import { useUiStore } from './ui'
 import { useAction } from './useAction'
@@ -63,7 +63,7 @@ test('a change whose answer got lost is taken back, until the server can be aske
   await plan.load()
   const lost = plan.change({ books: 20 }, patch({ books: 20 }))
   server.rules['GET /plan'] = { books: 20, pages: 100 }
-  server.call('PATCH /plan').cut()
+  server.call('PATCH /plan').dropConnection()
   await expect(lost).rejects.toMatchObject({ code: 'offline' })
   expect(plan.value.value?.books).toBe(12)
 
@@ -121,7 +121,7 @@ test('a load tells its failure only to a page that is still there', async () => 
 
   plan?.load().catch(told)
   scope.stop()
-  server.call('GET /plan').cut()
+  server.call('GET /plan').dropConnection()
   await settled()
   expect(told).toHaveBeenCalledOnce()
 })
@@ -145,7 +145,7 @@ test('a press counts once, tells its failure once, and leads on only from its ow
   const scope = effectScope()
   const done = vi.fn()
   const explain = (error: unknown) => (error as { code: string }).code === 'invalid_goal'
-  const action = () => useAction(patch({ books: 1 }), { done, explain })
+  const action = () => useAction(patch({ books: 1 }), { onSuccess: done, handleError: explain })
   const { busy, run } = scope.run(action) as ReturnType<typeof action>
   void run()
   void run()

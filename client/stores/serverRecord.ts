@@ -1,9 +1,9 @@
 import { computed, getCurrentScope, ref, shallowRef, type EffectScope, type Ref } from 'vue'
-import { isNetworkError, serverAnswered } from '@/core/api'
-import { ignoreApiError, reportFault } from '@/core/faults'
-import { heldRecord, type HeldRecord } from '@/core/heldRecord'
-import { readerChanged } from './channel'
-import { keepFreshOnPage } from './keptFresh'
+import { isNetworkError, serverResponded } from '@/core/api'
+import { ignoreApiError, logUnexpectedError } from '@/core/faults'
+import { optimisticRecord, type OptimisticRecord } from '@/core/optimisticRecord'
+import { autoRefetchOnPage } from './autoRefetch'
+import { readerChanged } from './events'
 
 interface RecordOptions<Told> {
   /** Keeps the record fresh where there is more to do than to load. */
@@ -35,7 +35,7 @@ export function serverRecord<Told extends object>(
       get value() { return target.value },
       set value(next) { if (held === record) target.value = next },
     })
-    const record: HeldRecord<Told> = heldRecord<Told>(whileHeld(value), whileHeld(assumed))
+    const record: OptimisticRecord<Told> = optimisticRecord<Told>(whileHeld(value), whileHeld(assumed))
     return record
   }
 
@@ -48,7 +48,7 @@ export function serverRecord<Told extends object>(
     held = hold()
   }
   readerChanged.on(clear)
-  keepFreshOnPage(() => isWanted && (refresh ?? load)())
+  autoRefetchOnPage(() => isWanted && (refresh ?? load)())
 
   async function load(): Promise<Told> {
     const asked = held
@@ -67,7 +67,7 @@ export function serverRecord<Told extends object>(
     }
   }
 
-  const change: HeldRecord<Told>['change'] = (fields, send) => orLoad(held.change(fields, send), load)
+  const change: OptimisticRecord<Told>['change'] = (fields, send) => orLoad(held.change(fields, send), load)
   /** The record has changed in another way: answers on their way are asked for anew. */
   const invalidate = () => held.invalidate()
 
@@ -82,16 +82,16 @@ export function serverRecords<Key extends string | number, Told extends object>(
   const page = getCurrentScope()
   const values = shallowRef<Partial<Record<Key, Told>>>({})
   const failed = shallowRef<Partial<Record<Key, boolean>>>({})
-  const held = new Map<Key, HeldRecord<Told>>()
+  const held = new Map<Key, OptimisticRecord<Told>>()
   /** Those that stay on show, but are asked for again by the next load. */
   const old = new Set<Key>()
   let latest: Key | undefined
 
-  function recordOf(key: Key): HeldRecord<Told> {
+  function recordOf(key: Key): OptimisticRecord<Told> {
     const known = held.get(key)
     if (known) return known
 
-    const record: HeldRecord<Told> = heldRecord<Told>({
+    const record: OptimisticRecord<Told> = optimisticRecord<Told>({
       get value() { return values.value[key] ?? null },
       set value(told) {
         if (held.get(key) === record) values.value = { ...values.value, [key]: told }
@@ -108,7 +108,7 @@ export function serverRecords<Key extends string | number, Told extends object>(
     old.clear()
   }
   readerChanged.on(clear)
-  keepFreshOnPage(() => latest !== undefined && load(latest, true))
+  autoRefetchOnPage(() => latest !== undefined && load(latest, true))
 
   /** The record is no longer there for the reader. */
   function forget(key: Key) {
@@ -162,7 +162,7 @@ export function serverRecords<Key extends string | number, Told extends object>(
 function orLoad<Answer>(change: Promise<Answer>, load: () => Promise<unknown>): Promise<Answer> {
   return change.catch(error => {
     if (isNetworkError(error)) {
-      const { off } = serverAnswered.on(() => {
+      const { off } = serverResponded.on(() => {
         off()
         load().catch(ignoreApiError)
       })
@@ -174,6 +174,6 @@ function orLoad<Answer>(change: Promise<Answer>, load: () => Promise<unknown>): 
 /** Nobody waits any more for what a page wanted to show that has gone; a fault of ours is reported all the same. */
 function toldToNobody(page: EffectScope | undefined, error: unknown): Promise<never> {
   if (page?.active !== false) return Promise.reject(error)
-  reportFault(error)
+  logUnexpectedError(error)
   return new Promise(() => {})
 }

@@ -3,8 +3,8 @@ import { notificationSwitches, type Visibility, type WarningDisplay } from '@con
 import type { NotificationPrefs } from '@contract/records'
 import { call } from '@/core/call'
 import { ignoreApiError } from '@/core/faults'
-import { freshAnswers } from '@/core/latest'
-import { changedElsewhere, readerChanged } from './channel'
+import { staleGuard } from '@/core/latest'
+import { changedElsewhere, readerChanged } from './events'
 
 export { notificationSwitches as notificationSwitchKeys }
 
@@ -29,7 +29,7 @@ const unknown: SettingsSummary = {
  */
 export const settingsSummary = reactive<SettingsSummary>({ ...unknown })
 
-const { ask, invalidate } = freshAnswers()
+const { loadFresh, invalidate } = staleGuard()
 
 let asking = false
 
@@ -40,30 +40,30 @@ readerChanged.on(() => {
 })
 
 /** A page has saved something of it: what was asked before no longer counts. */
-export function noteSettings(saved: Partial<SettingsSummary>) {
+export function updateSettingsSummary(saved: Partial<SettingsSummary>) {
   invalidate()
   Object.assign(settingsSummary, saved)
 }
 
 /** Asks for all three at once. What can't be had stays as it was. */
 export function loadSettingsSummary() {
-  ask(() => call('GET /me/notifications'))
+  loadFresh(() => call('GET /me/notifications'))
     .then(prefs => { settingsSummary.notifCount = countEnabledNotifications(prefs) }).catch(ignoreApiError)
-  ask(() => call('GET /me/privacy'))
+  loadFresh(() => call('GET /me/privacy'))
     .then(privacy => { settingsSummary.shelvesLevel = privacy.shelvesVisibility }).catch(ignoreApiError)
-  void loadWarningWishes()
+  void loadWarningPrefs()
 }
 
-function loadWarningWishes() {
-  return ask(() => call('GET /me/warning-prefs')).then(({ display, warnOnAdd, markInSearch }) => {
+function loadWarningPrefs() {
+  return loadFresh(() => call('GET /me/warning-prefs')).then(({ display, warnOnAdd, markInSearch }) => {
     Object.assign(settingsSummary, { warnDisplay: display, warnOnAdd, markInSearch })
   }).catch(ignoreApiError)
 }
 
 /** Every book on a page may ask how its reader wants to be warned: the server is asked once. */
-export function needWarningWishes() {
+export function loadWarningPrefsOnce() {
   if (asking || settingsSummary.warnDisplay) return
   asking = true
-  void loadWarningWishes().finally(() => { asking = false })
+  void loadWarningPrefs().finally(() => { asking = false })
 }
-changedElsewhere.on(() => { if (settingsSummary.warnDisplay) void loadWarningWishes() })
+changedElsewhere.on(() => { if (settingsSummary.warnDisplay) void loadWarningPrefs() })

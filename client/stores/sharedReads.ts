@@ -4,11 +4,11 @@ import type { GroupRead, Id } from '@contract/records'
 import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
 import { dayKey } from '@/utils/dates/days'
-import { booksChanged, personBlocked } from './channel'
+import { booksChanged, personBlocked } from './events'
 import { serverRecords } from './serverRecord'
 
 /** Books that are read together: the page of a read and its conversations show one record. */
-export const useGroupReadsStore = defineStore('groupReads', () => {
+export const useSharedReadsStore = defineStore('groupReads', () => {
   const reads = serverRecords((id: Id) => call('GET /social/reads/:id', { params: { id }, query: { today: dayKey() } }))
   booksChanged.on(reads.invalidate)
   personBlocked.on(reads.clear)

@@ -5,8 +5,8 @@ import type { DiscoverPage, Invitation, SocialOverview } from '@contract/records
 import { trackLaunch } from '@/core/launchLoads'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
-import { readerChanged } from './channel'
 import { useDiscoverStore } from './discover'
+import { readerChanged } from './events'
 import { useSocialStore } from './social'
 import { useUiStore } from './ui'
 
@@ -50,7 +50,7 @@ test('of overlapping loads the latest answer stands, even when a later one faile
   const { server, social, open } = await openStore()
   const [first, second, third] = [social.load(), social.load(), social.load()]
   const [firstCall, secondCall, thirdCall] = server.calls.slice(-3)
-  thirdCall?.cut()
+  thirdCall?.dropConnection()
   await expect(third).rejects.toMatchObject({ code: 'offline' })
   secondCall?.answer(overview(emma))
   await second
@@ -65,7 +65,7 @@ test('invitations that the server did not let go return to their places', async 
   expect(open()).toEqual([[], 0])
   server.call(`POST /social/reads/emma/accept?today=${today}`).refuse('not_found', 404)
   await answers[0]
-  server.call('POST /social/reads/dracula/decline').cut()
+  server.call('POST /social/reads/dracula/decline').dropConnection()
   await answers[1]
   expect(open()).toEqual([['emma', 'dracula'], 2])
   expect(useUiStore().toasts.map(({ key }) => key)).toEqual(['errors.not_found', 'errors.offline'])
@@ -78,7 +78,7 @@ test('an answered invitation stays answered, though only older overviews arrive'
   const answering = social.answer(emma, true)
   server.call(`POST /social/reads/emma/accept?today=${today}`).answer()
   await settled()
-  server.call(overviewCall).cut()
+  server.call(overviewCall).dropConnection()
   await answering
   older.answer(overview(emma, dracula))
   await settled()
@@ -134,7 +134,7 @@ test('nothing tells any more of somebody who was blocked, even when the new over
   expect(server.call('POST /me/blocks').body).toEqual({ userId: 'emma' })
   server.call('POST /me/blocks').answer()
   await settled()
-  server.call(overviewCall).cut()
+  server.call(overviewCall).dropConnection()
   await blocking
   expect([social.friends, social.overview, discover.pages]).toEqual([null, null, {}])
 })

@@ -3,14 +3,14 @@ import { computed, ref } from 'vue'
 import type { Relation } from '@contract/keys'
 import type { Id, Invitation, SocialOverview } from '@contract/records'
 import { call } from '@/core/call'
-import { ignoreApiError, reportFault } from '@/core/faults'
-import { answersInOrder } from '@/core/latest'
+import { ignoreApiError, logUnexpectedError } from '@/core/faults'
+import { responsesInOrder } from '@/core/latest'
 import { dedupeDuringLaunch } from '@/core/launchLoads'
 import { dayKey } from '@/utils/dates/days'
 import { isFinishedTogether } from '@/utils/social/sharedReads'
 import { socialErrorKey } from '@/utils/social/socialTexts'
-import { booksChanged, personBlocked, readerChanged } from './channel'
-import { optimisticRemoval } from './dealtWith'
+import { booksChanged, personBlocked, readerChanged } from './events'
+import { optimisticRemoval } from './optimisticRemoval'
 import { serverRecord } from './serverRecord'
 import { useUiStore } from './ui'
 
@@ -37,7 +37,7 @@ export const useSocialStore = defineStore('social', () => {
   const homeBuddy = computed(() => firstRead('buddy'))
   const homeReadAlong = computed(() => firstRead('club'))
 
-  const askForCount = answersInOrder()
+  const askForCount = responsesInOrder()
 
   readerChanged.on(() => {
     invites.value = 0
@@ -46,7 +46,7 @@ export const useSocialStore = defineStore('social', () => {
 
   const load = () => dedupeDuringLaunch('social', async () => {
     const answer = await told.load()
-    answered.told()
+    answered.clearConfirmed()
     countInvitations()
     return answer
   })
@@ -66,13 +66,13 @@ export const useSocialStore = defineStore('social', () => {
   }).catch(ignoreApiError)
 
   function error(fault: unknown) {
-    reportFault(fault)
+    logUnexpectedError(fault)
     ui.toast(socialErrorKey(fault))
   }
 
   /** Accepts or declines an invitation. */
   async function answer(invitation: Invitation, accept: boolean) {
-    const answering = answered.answer(invitationKey(invitation), () => sendAnswer(invitation, accept))
+    const answering = answered.hideAndSend(invitationKey(invitation), () => sendAnswer(invitation, accept))
     countInvitations()
     try {
       await answering
@@ -132,7 +132,7 @@ export const useSocialStore = defineStore('social', () => {
 
   /** Should the server not have taken it, the recommendation returns with the next overview. */
   async function dismissRecommendation(id: Id) {
-    await answered.answer(id, () => call('POST /social/recommendations/:id/dismiss', { params: { id } }).catch(error))
+    await answered.hideAndSend(id, () => call('POST /social/recommendations/:id/dismiss', { params: { id } }).catch(error))
   }
 
   return {

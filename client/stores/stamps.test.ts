@@ -31,7 +31,7 @@ test('a saved book of a day counts, even when the card can’t be loaded anew', 
   const saving = stamps.setDayBook('2025-03-07', 'emma')
   server.call('PATCH /stamps/2025-03-07').answer()
   await settled()
-  server.call(path).cut()
+  server.call(path).dropConnection()
   await saving
   expect(stamps.months['2025-03'], 'the card stays on show').toEqual(march(3))
 

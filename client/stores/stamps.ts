@@ -3,9 +3,9 @@ import type { Day, Id, Month } from '@contract/records'
 import { call } from '@/core/call'
 import { ignoreApiError } from '@/core/faults'
 import { dayKey, monthKey } from '@/utils/dates/days'
-import { bookRemoved, booksChanged, booksImported } from './channel'
-import { retryOnce } from './sendOnce'
+import { bookRemoved, booksChanged, booksImported } from './events'
 import { serverRecord, serverRecords } from './serverRecord'
+import { retryOnce } from './withIdempotencyKey'
 
 /** The stamp card, month by month. */
 export const useStampsStore = defineStore('stamps', () => {

@@ -1,11 +1,11 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
-import { question } from '@/core/call'
+import { requestPath } from '@/core/call'
 import { fakeServer } from '@/testing/fakeServer'
-import { bookRemoved, readerChanged } from './channel'
+import { bookRemoved, readerChanged } from './events'
 import { useStatsStore } from './stats'
 
-const all = question('GET /stats/all')
+const all = requestPath('GET /stats/all')
 
 beforeEach(() => setActivePinia(createPinia()))
 

@@ -2,7 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import type { BookBrief, Top5List } from '@contract/records'
 import { fakeServer, settled } from '@/testing/fakeServer'
-import { booksChanged } from './channel'
+import { booksChanged } from './events'
 import { useRecapStore } from './recap'
 import { useTop5Store } from './top5'
 

@@ -2,9 +2,9 @@ import { defineStore } from 'pinia'
 import type { BookBrief, Top5List } from '@contract/records'
 import { call } from '@/core/call'
 import { dayKey } from '@/utils/dates/days'
-import { bookRemoved, booksChanged, booksImported } from './channel'
-import { retryOnce } from './sendOnce'
+import { bookRemoved, booksChanged, booksImported } from './events'
 import { serverRecords } from './serverRecord'
+import { retryOnce } from './withIdempotencyKey'
 
 /** The reader's five favourites of each year, and the year in review that ends with them. */
 export const useTop5Store = defineStore('top5', () => {

@@ -1,10 +1,10 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { ApiError, isNetworkError } from '@/core/api'
-import { reportFault } from '@/core/faults'
-import { isChunkLoadError } from '@/core/missingCode'
+import { isChunkLoadError } from '@/core/chunkLoadError'
+import { logUnexpectedError } from '@/core/faults'
 import { dynamicKey, type MessageKey } from '@/i18n'
-import { readerChanged } from './channel'
+import { readerChanged } from './events'
 
 export type ToastKind = 'error' | 'info'
 
@@ -45,7 +45,7 @@ export const useUiStore = defineStore('ui', () => {
 
   /** The one way to tell that a call to the server has failed. What is a fault of ours shows itself as well. */
   function apiError(error: unknown) {
-    reportFault(error)
+    logUnexpectedError(error)
     if (isNetworkError(error)) online.value = false
     // The router says the same of a page whose code could not be fetched.
     const code = isChunkLoadError(error) ? 'offline' : error instanceof ApiError ? error.code : 'unknown'
@@ -54,7 +54,7 @@ export const useUiStore = defineStore('ui', () => {
 
   /** For what is loaded anew while the reader looks at it: it stays as it is, and there will be a next time. */
   function refreshError(error: unknown) {
-    reportFault(error)
+    logUnexpectedError(error)
     if (isNetworkError(error)) online.value = false
   }
 

@@ -3,14 +3,14 @@ import { useUiStore } from './ui'
 
 interface Options<Input extends unknown[], Answer> {
   /** What follows on the page, such as leaving it. It doesn't happen when the reader has gone elsewhere meanwhile. */
-  done?: (answer: Answer, ...input: Input) => unknown
+  onSuccess?: (answer: Answer, ...input: Input) => unknown
   /** Deals with a failure by itself, such as by marking a field, and yields true; any other makes a toast. */
-  explain?: (error: unknown) => boolean | void
+  handleError?: (error: unknown) => boolean | void
 }
 
 /** One press of a button: a second one does nothing while the first is under way, and a failure is told once. */
 export function useAction<Input extends unknown[], Answer>(
-  send: (...input: Input) => Promise<Answer>, { done, explain }: Options<Input, Answer> = {},
+  send: (...input: Input) => Promise<Answer>, { onSuccess, handleError }: Options<Input, Answer> = {},
 ) {
   const page = getCurrentScope()
   const ui = useUiStore()
@@ -21,9 +21,9 @@ export function useAction<Input extends unknown[], Answer>(
     busy.value = true
     try {
       const answer = await send(...input)
-      if (page?.active !== false) await done?.(answer, ...input)
+      if (page?.active !== false) await onSuccess?.(answer, ...input)
     } catch (error) {
-      if (!explain?.(error)) ui.apiError(error)
+      if (!handleError?.(error)) ui.apiError(error)
     } finally {
       busy.value = false
     }

@@ -1,8 +1,8 @@
 import { computed, ref, shallowRef } from 'vue'
 import type { BookCover, BookDetail, Id } from '@contract/records'
 import { call } from '@/core/call'
-import { freshAnswers, latestOnly } from '@/core/latest'
-import { booksChanged, workStatusChanged } from './channel'
+import { staleGuard, latestOnly } from '@/core/latest'
+import { booksChanged, workStatusChanged } from './events'
 import { useLibraryStore } from './library'
 
 /** All that is known of a work. The reader's own book is the library's, wherever it was put on a shelf or changed. */
@@ -17,7 +17,7 @@ export function useBookDetail() {
   })
 
   const startCall = latestOnly()
-  const { ask, invalidate } = freshAnswers()
+  const { loadFresh, invalidate } = staleGuard()
   booksChanged.on(invalidate)
 
   /** What was asked for another work meanwhile neither shows nor fails. */
@@ -25,9 +25,9 @@ export function useBookDetail() {
     const isNewest = startCall()
     if (told.value?.id !== id) told.value = null
     try {
-      const answer = await ask(() => call('GET /books/:id', { params: { id } }))
+      const answer = await loadFresh(() => call('GET /books/:id', { params: { id } }))
       if (!isNewest()) return
-      if (answer.myBook) library.keepBooks([answer.myBook])
+      if (answer.myBook) library.mergeBooks([answer.myBook])
       ownId.value = answer.myBook?.id ?? null
       told.value = answer
     } catch (error) {

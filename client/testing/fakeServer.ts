@@ -8,7 +8,7 @@ export interface Call {
   /** The server says no. */
   refuse: (code: string, status?: number) => void
   /** No answer ever arrives. */
-  cut: () => void
+  dropConnection: () => void
 }
 
 /** A server whose answers the test gives itself: one by one and in any order, or by a rule made beforehand. */
@@ -24,9 +24,9 @@ export function fakeServer(rules: Record<string, unknown> = {}) {
       body: typeof body === 'string' ? JSON.parse(body) : undefined,
       answer: (answer, status = 200) => respond(answer, status),
       refuse: (code, status = 400) => respond({ code }, status),
-      cut: () => reject(new TypeError('Failed to fetch')),
+      dropConnection: () => reject(new TypeError('Failed to fetch')),
     }
-    signal?.addEventListener('abort', call.cut)
+    signal?.addEventListener('abort', call.dropConnection)
     calls.push(call)
     if (call.name in rules) call.answer(rules[call.name])
   }))

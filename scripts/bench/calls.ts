@@ -3,7 +3,7 @@ import { firstRow, type Db } from '../../server/db'
 import { localToday } from '../demo/index'
 
 /** What each call is asked for; a call with a parameter gets a record of the reader's own. */
-export async function callsOf(db: Db, username: string): Promise<Record<string, string>> {
+export async function benchmarkRequests(db: Db, username: string): Promise<Record<string, string>> {
   const today = localToday()
   const [year, month] = [today.slice(0, 4), today.slice(0, 7)]
   const ids = await firstRow<Record<string, string>>(db, sql`

@@ -2,19 +2,19 @@ import { join } from 'node:path'
 import { sql } from 'drizzle-orm'
 import { loadStarterCatalogue } from '../../server/books/starter'
 import { openDatabase, type Db } from '../../server/db'
+import { vacuumTables } from '../../server/db/maintenance'
 import { migrate } from '../../server/db/migrate'
-import { tidyTables } from '../../server/db/tidy'
 import { rankBestsellers } from '../../server/discover/bestsellers'
 import { addReadingTogether, addSocialLife } from './society'
 
 export const size = { works: 100_000, readers: 200, books: 5000, sessions: 10_000 }
 
 /** The reader with all those books. The others have a hundred each. */
-export const heaviest = 'reader1'
-export const usual = 'reader2'
+export const heaviestReader = 'reader1'
+export const typicalReader = 'reader2'
 
 /** Fills an empty folder with a crowd of readers. Everything but the names is made by the database itself. */
-export async function makeCrowd(folder: string) {
+export async function createBenchmarkData(folder: string) {
   const database = await openDatabase({ folder: join(folder, 'db') })
   await migrate(database)
   await loadStarterCatalogue(database.db)
@@ -22,7 +22,7 @@ export async function makeCrowd(folder: string) {
     await database.db.transaction(add)
   }
   await rankBestsellers(database)
-  await tidyTables({ db: database.db, config: {} })
+  await vacuumTables({ db: database.db, config: {} })
   await database.close()
 }
 
@@ -88,8 +88,8 @@ async function addLibraries(tx: Db) {
           else 'dnf' end as status
       from users cross join lateral (
         select works.id, pages, abs(hashtext(username || title)) as chance from works
-        where username = ${heaviest} or cover_id is not null or abs(hashtext(username || title)) % 900 = 0
-        order by hashtext(username || title) limit case username when ${heaviest} then ${size.books} else 100 end
+        where username = ${heaviestReader} or cover_id is not null or abs(hashtext(username || title)) % 900 = 0
+        order by hashtext(username || title) limit case username when ${heaviestReader} then ${size.books} else 100 end
       ) shelved
     ) books`)
   await tx.execute(sql`
@@ -108,7 +108,7 @@ async function addSessions(tx: Db) {
     from (
       select user_id, number, abs(hashint4(number)) as chance, books, current_date - number * 2900 / count as day
       from (
-        select user_id, array_agg(user_books.id) as books, case username when ${heaviest} then ${size.sessions} else 400 end as count
+        select user_id, array_agg(user_books.id) as books, case username when ${heaviestReader} then ${size.sessions} else 400 end as count
         from user_books join users on users.id = user_id where status <> 'tbr' group by user_id, username
       ) readers cross join lateral generate_series(0, count - 1) as number
     ) sittings`)

@@ -6,8 +6,8 @@ import { readConfig } from '../../server/config'
 import { firstRow, openDatabase, type Db } from '../../server/db'
 import { sessions } from '../../server/db/schema'
 import { hashToken, newToken } from '../../server/http/access'
-import { openLive } from '../../server/live'
-import { callsOf } from './calls'
+import { openEventStreams } from '../../server/live'
+import { benchmarkRequests } from './calls'
 
 const rounds = 40
 
@@ -17,13 +17,13 @@ export async function measure(folder: string, readers: string[], only: string[])
   const database = await openDatabase({ folder: join(folder, 'db') })
   const { db } = database
   const config = readConfig({ CATALOGUE_URL: '', RATE_LIMITS: 'calls:10000000,peopleSearch:10000000,publicCase:10000000' })
-  const app = makeApp({ db, config, mail: { send: async () => {} }, live: await openLive(database) })
+  const app = makeApp({ db, config, mail: { send: async () => {} }, eventStreams: await openEventStreams(database) })
   const queries = listenIn(db)
 
   for (const reader of readers) {
     const token = await signIn(db, reader)
     const headers = { 'X-Ruvo': '1', Authorization: `Bearer ${token}` }
-    const calls = Object.entries(await callsOf(db, reader))
+    const calls = Object.entries(await benchmarkRequests(db, reader))
       .filter(([name]) => !only.length || only.includes(name.slice(4)))
     const table: Record<string, object> = {}
     for (const [name, path] of calls) {

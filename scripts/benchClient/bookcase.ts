@@ -1,21 +1,21 @@
 import type { Browser, BrowserContext, Page } from 'playwright-core'
-import { openStudio, settled } from '../support/photographs.ts'
-import { preparedData } from '../support/preparedData.ts'
-import { indoors, startServer } from '../support/server.ts'
-import { slowestFrame, type Measure } from './frames.ts'
+import { openBrowserContext, waitUntilIdle } from '../support/screenshots.ts'
+import { offlineSettings, startServer } from '../support/server.ts'
+import { createTemporaryData } from '../support/temporaryData.ts'
+import { measureSlowestFrame, type Measurement } from './frames.ts'
 
 const turns = 12
 /** The milliseconds between two turns: as one looks at books, and as one looks for one. */
 const paces = { calmly: 1200, quickly: 200 }
 
 /** The bookcase of a reader with 5,000 books: how soon it stands, and what turning its cases costs. */
-export async function measureBookcase(browser: Browser): Promise<Measure[]> {
-  const data = await preparedData({ demo: true })
-  const ruvo = await startServer({ command: ['scripts/start.mjs'], dataDir: data.folder, settings: indoors })
-  const measured: Measure[] = []
+export async function measureBookcase(browser: Browser): Promise<Measurement[]> {
+  const data = await createTemporaryData({ demo: true })
+  const ruvo = await startServer({ command: ['scripts/start.mjs'], dataDir: data.folder, settings: offlineSettings })
+  const measured: Measurement[] = []
   try {
     for (const width of [390, 1280]) {
-      const reader = await openStudio(browser, ruvo.address, width, { lang: 'en', theme: 'basis', as: 'collector' }, {
+      const reader = await openBrowserContext(browser, ruvo.address, width, { lang: 'en', theme: 'basis', as: 'collector' }, {
         reducedMotion: 'no-preference',
       })
       const page = await openBookcase(reader)
@@ -56,16 +56,16 @@ async function openBookcase(reader: BrowserContext) {
   })
   await page.goto('/shelf')
   await page.locator('.case .book').first().waitFor()
-  await settled(page)
+  await waitUntilIdle(page)
   return page
 }
 
-async function firstCase(page: Page, width: number): Promise<Measure> {
+async function firstCase(page: Page, width: number): Promise<Measurement> {
   const milliseconds = await page.evaluate<number>(`performance.measure('wait', 'response', 'first case').duration`)
   return { what: `The first of 5,000 books at ${width} px, after the answer`, milliseconds, allowed: 100 }
 }
 
-async function leafing(browser: Browser, page: Page, width: number, pace: keyof typeof paces): Promise<Measure> {
+async function leafing(browser: Browser, page: Page, width: number, pace: keyof typeof paces): Promise<Measurement> {
   const next = await page.getByRole('button', { name: 'Next case' }).boundingBox()
   if (!next) throw new Error('There is no other case to turn to.')
   const turn = async () => {
@@ -74,7 +74,7 @@ async function leafing(browser: Browser, page: Page, width: number, pace: keyof 
   }
   // The first turns warm up the compiler.
   for (let i = 0; i < 4; i++) await turn()
-  return slowestFrame(`Turning ${turns} cases ${pace} at ${width} px`, browser, page, async () => {
+  return measureSlowestFrame(`Turning ${turns} cases ${pace} at ${width} px`, browser, page, async () => {
     for (let i = 0; i < turns; i++) await turn()
   })
 }

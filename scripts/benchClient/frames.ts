@@ -1,6 +1,6 @@
 import type { Browser, Page } from 'playwright-core'
 
-export interface Measure {
+export interface Measurement {
   what: string
   milliseconds: number
   allowed: number
@@ -10,9 +10,9 @@ export interface Measure {
 const allowed = 8
 
 /** How much script and layout the slowest frame has while something moves. */
-export async function slowestFrame(
+export async function measureSlowestFrame(
   what: string, browser: Browser, page: Page, move: () => Promise<unknown>,
-): Promise<Measure> {
+): Promise<Measurement> {
   await browser.startTracing(page, { categories: ['devtools.timeline'] })
   await move()
   const { traceEvents } = JSON.parse(`${await browser.stopTracing()}`) as { traceEvents: TraceEvent[] }

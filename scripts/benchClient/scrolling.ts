@@ -5,10 +5,10 @@ import vue from '@vitejs/plugin-vue'
 import type { Browser } from 'playwright-core'
 import { build, preview } from 'vite'
 import { alias, root } from '../../vite.config.ts'
-import { slowestFrame, type Measure } from './frames.ts'
+import { measureSlowestFrame, type Measurement } from './frames.ts'
 
 /** A long list by itself, scrolled quickly. */
-export async function measureScrolling(browser: Browser): Promise<Measure[]> {
+export async function measureScrolling(browser: Browser): Promise<Measurement[]> {
   const outDir = await mkdtemp(join(tmpdir(), 'ruvo-bench-'))
   const settings = { configFile: false, root: join(root, 'client'), logLevel: 'warn' } as const
   await build({
@@ -29,7 +29,7 @@ export async function measureScrolling(browser: Browser): Promise<Measure[]> {
     })
     // The first rows warm up the compiler.
     await scroll(10_000)
-    return [await slowestFrame('Scrolling 5,000 rows', browser, page, async () => {
+    return [await measureSlowestFrame('Scrolling 5,000 rows', browser, page, async () => {
       await scroll(30_000)
       await scroll(-15_000)
     })]

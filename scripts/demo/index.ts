@@ -3,12 +3,12 @@ import { pad } from '@contract/days'
 import type { Day } from '@contract/records'
 import { loadStarterCatalogue } from '../../server/books/starter'
 import { openDatabase, type Db } from '../../server/db'
+import { vacuumTables } from '../../server/db/maintenance'
 import { migrate } from '../../server/db/migrate'
-import { tidyTables } from '../../server/db/tidy'
 import { rankBestsellers } from '../../server/discover/bestsellers'
 import { addCollection } from './collection'
 import { setGoals, startBoards } from './goals'
-import { fillLibrary, lookAtBadges } from './library'
+import { fillLibrary, markOldBadgesSeen } from './library'
 import { addPerson } from './people'
 import { readers } from './readers'
 import { augusta } from './readers/collector'
@@ -29,7 +29,7 @@ export async function makeDemo(folder: string) {
   await loadStarterCatalogue(database.db)
   await database.db.transaction(tx => fill(tx, localToday()))
   await rankBestsellers(database)
-  await tidyTables({ db: database.db, config: {} })
+  await vacuumTables({ db: database.db, config: {} })
   await database.close()
 }
 
@@ -51,5 +51,5 @@ async function fill(tx: Db, today: Day) {
     if (reader === mara) await arrangeBooks(tx, id, reader, today)
     if (reader === augusta) await addCollection(tx, id, today)
   }
-  await lookAtBadges(tx, today)
+  await markOldBadgesSeen(tx, today)
 }

@@ -6,11 +6,11 @@ import { awardBadges } from '../../server/badges/award'
 import { setClock } from '../../server/clock'
 import type { Db } from '../../server/db'
 import { badgeLevels, readingLog, reviews, stamps, userBooks } from '../../server/db/schema'
-import { percentOf } from '../../server/library/moves'
+import { percentOf } from '../../server/library/readingChanges'
 import { Calendar, ReadingDays, readingDays, type DayRule } from '../../server/streak'
-import { Chance } from './chance'
-import { keepDiary, type Reading, type Sitting } from './diary'
-import { titlesAndStars, type DemoReader, type Review } from './reader'
+import { parseRatedTitles, type DemoReader, type Review } from './reader'
+import { buildReadingHistory, type Reading, type DemoSession } from './readingHistory'
+import { SeededRandom } from './seededRandom'
 import type { Catalogue } from './works'
 
 type NewBook = typeof userBooks.$inferInsert & { id: string }
@@ -23,16 +23,16 @@ interface Account {
 /** At noon of the reader's day, unless that is still to come. */
 export const noonOf = (day: Day) => new Date(Math.min(new Date(`${day}T12:00:00`).getTime(), Date.now()))
 
-const closingOf = ({ at, seconds }: Pick<Sitting, 'at' | 'seconds'>) => new Date(at.getTime() + seconds * 1000)
+const closingOf = ({ at, seconds }: Pick<DemoSession, 'at' | 'seconds'>) => new Date(at.getTime() + seconds * 1000)
 
 /**
  * Fills a reader's library in the order in which it happened, with the clock set to each moment, so that stamps and
  * badges are earned as they would have been.
  */
 export async function fillLibrary(tx: Db, { id: userId, reader }: Account, catalogue: Catalogue, today: Day) {
-  const chance = new Chance(`${reader.username} library`)
+  const chance = new SeededRandom(`${reader.username} library`)
   const joined = addDays(today, -reader.joined)
-  const readings = keepDiary(reader, today, title => catalogue.find(title).pages)
+  const readings = buildReadingHistory(reader, today, title => catalogue.find(title).pages)
   const rereads = new Map<string, number>()
 
   /** The columns that every book has; a work that is there already is read again. */
@@ -50,7 +50,7 @@ export async function fillLibrary(tx: Db, { id: userId, reader }: Account, catal
 
   /** What was read more than once is reviewed when it was finished last. */
   const reviewed = new Set(readings.filter(isFinished).map(({ title }) => title))
-  const imported = titlesAndStars(reader.imported).map(({ title, rating }) => ({
+  const imported = parseRatedTitles(reader.imported).map(({ title, rating }) => ({
     title,
     row: {
       ...book(title, joined), rating, imported: true, progressPage: catalogue.find(title).pages, percent: 100,
@@ -112,7 +112,7 @@ async function addReading(tx: Db, book: NewBook, reading: Reading) {
 
 const isFinished = ({ finished }: Reading) => finished
 
-const lastOf = ({ title, sittings }: Reading): Sitting => {
+const lastOf = ({ title, sittings }: Reading): DemoSession => {
   const last = sittings.at(-1)
   if (!last) throw new Error(`Nobody ever sat down with "${title}".`)
   return last
@@ -132,7 +132,7 @@ async function importOldBooks(tx: Db, books: NewBook[], joined: Day) {
 
 /** The days that reach their threshold, in order, each with the moment at which it did. */
 function earnedStamps(readings: Reading[], rule: DayRule): { day: Day, earnedAt: Date }[] {
-  const byDay = new Map<Day, Sitting[]>()
+  const byDay = new Map<Day, DemoSession[]>()
   for (const sitting of readings.flatMap(({ sittings }) => sittings)) {
     byDay.set(sitting.day, [...byDay.get(sitting.day) ?? [], sitting])
   }
@@ -152,11 +152,11 @@ const countUpTo = (stamps: { day: Day }[], day: Day) => stamps.filter(stamp => s
 
 /** The pile, the first of it put there last, and what was laid aside. */
 async function addUnread(
-  tx: Db, { username, pile, paused = {}, dnf = {} }: DemoReader, book: (title: string, daysAgo: number) => NewBook,
+  tx: Db, { username, tbr, paused = {}, dnf = {} }: DemoReader, book: (title: string, daysAgo: number) => NewBook,
 ) {
-  const chance = new Chance(`${username} pile`)
+  const chance = new SeededRandom(`${username} pile`)
   let daysAgo = 1
-  const waiting = pile.map(title => {
+  const waiting = tbr.map(title => {
     const added = book(title, daysAgo += chance.whole(2, 9))
     return { ...added, status: 'tbr' as const, tbrOn: added.addedOn }
   })
@@ -177,7 +177,7 @@ async function addUnread(
 }
 
 /** All badges but the newest have had their applause. */
-export async function lookAtBadges(tx: Db, today: Day) {
+export async function markOldBadgesSeen(tx: Db, today: Day) {
   const lately = noonOf(addDays(today, -2))
   await tx.update(badgeLevels).set({ announcedAt: lately, seenAt: lately }).where(lt(badgeLevels.earnedAt, lately))
 }

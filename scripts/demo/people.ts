@@ -7,7 +7,7 @@ import { hashPassword } from '../../server/account/passwords'
 import { addAccount } from '../../server/account/signIn'
 import type { Db } from '../../server/db'
 import { readerSettings, users } from '../../server/db/schema'
-import { decode } from '../../server/pictures/decode'
+import { decodePicture } from '../../server/pictures/decode'
 import { preparePicture, storePicture } from '../../server/pictures/store'
 import { noonOf } from './library'
 import type { DemoReader } from './reader'
@@ -36,7 +36,7 @@ sharp.unblock({ operation: ['VipsForeignLoadSvgBuffer'] })
 
 async function storePortrait(tx: Db, username: string, userId: string): Promise<string> {
   const drawing = await readFile(new URL(`portraits/${username}.svg`, import.meta.url))
-  const photo = await decode(await sharp(drawing).resize(512).flatten({ background: '#fff' }).jpeg().toBuffer())
+  const photo = await decodePicture(await sharp(drawing).resize(512).flatten({ background: '#fff' }).jpeg().toBuffer())
   if (!photo) throw new Error(`The portrait of ${username} is no picture.`)
   return storePicture(tx, await preparePicture(photo, 'avatar'), userId)
 }

@@ -22,7 +22,7 @@ export interface DemoReader {
   breaks?: [number, number][]
   /** Every reading but those that the pile, imports and shelves given up hold. */
   tracks: Track[]
-  pile: string[]
+  tbr: string[]
   /** Given up or laid aside, with the page reached. */
   dnf?: Record<string, number>
   paused?: Record<string, number>
@@ -73,7 +73,7 @@ export interface Review {
 }
 
 /** `Persuasion 4.5` as title and stars; a book without stars ends with its title or with a dash. */
-export function titlesAndStars(lines = ''): { title: string, rating: number | null }[] {
+export function parseRatedTitles(lines = ''): { title: string, rating: number | null }[] {
   return lines.split('\n').map(line => line.trim()).filter(Boolean).map(line => {
     const [, title = line, stars] = /^(.*?) ([0-5](?:\.5)?|–)$/.exec(line) ?? []
     return { title, rating: stars && stars !== '–' ? Number(stars) : null }

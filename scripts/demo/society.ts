@@ -6,7 +6,7 @@ import {
   readMembers, recommendations,
 } from '../../server/db/schema'
 import * as talk from './talk'
-import type { DemoClub, Message, Together } from './talk'
+import type { DemoClub, Message, DemoSharedRead } from './talk'
 import type { Catalogue } from './works'
 
 interface Society {
@@ -82,7 +82,7 @@ async function addClub(society: Society, { name, visibility, founded, members, i
   })))
 }
 
-async function addRead(society: Society, read: Together, club?: { clubId: string, ended: boolean }) {
+async function addRead(society: Society, read: DemoSharedRead, club?: { clubId: string, ended: boolean }) {
   const { tx, today, catalogue } = society
   const { kind, title, chapters, perWeek, starts, joined, invited = [], talk = [] } = read
   const startsOn = addDays(mondayOf(today), 7 * starts)

@@ -5,7 +5,7 @@ import type { ReadKind } from '@contract/records'
 /** Topic, writer, days ago, time of day, text. Topic 0 is the general one; the others are chapters, in a club weeks. */
 export type Message = [topic: number, who: string, daysAgo: number, time: string, text: string]
 
-export interface Together {
+export interface DemoSharedRead {
   kind: ReadKind
   title: string
   chapters: number
@@ -18,7 +18,7 @@ export interface Together {
   talk?: Message[]
 }
 
-export const buddyReads: Together[] = [
+export const buddyReads: DemoSharedRead[] = [
   {
     kind: 'buddy', title: 'Jane Eyre', chapters: 38, perWeek: 6, starts: -2, joined: ['demo', 'sophie'],
     talk: [
@@ -84,7 +84,7 @@ export interface DemoClub {
   members: string[]
   invited?: string[]
   /** The current book last. */
-  reads: Together[]
+  reads: DemoSharedRead[]
   /** Titles, and who voted for which. */
   poll?: { daysAgo: number, titles: string[], votes: Record<string, number> }
 }

@@ -4,7 +4,7 @@ import { genres as allGenres } from '@contract/keys'
 import { addWorks } from '../../server/books/works'
 import { rows, type Db } from '../../server/db'
 import { works } from '../../server/db/schema'
-import { decode } from '../../server/pictures/decode'
+import { decodePicture } from '../../server/pictures/decode'
 import { preparePicture, storePicture } from '../../server/pictures/store'
 import { descriptions } from './descriptions'
 
@@ -39,7 +39,7 @@ export async function addInventedBooks(tx: Db) {
     }],
   })))
   await Promise.all(invented.map(async ({ file }, index) => {
-    const picture = await decode(await readFile(new URL(`jpg/${file}`, folder)))
+    const picture = await decodePicture(await readFile(new URL(`jpg/${file}`, folder)))
     if (!picture) throw new Error(`${file} is no picture.`)
     const coverId = await storePicture(tx, await preparePicture(picture, 'cover'))
     await tx.update(works).set({ coverId }).where(eq(works.id, ids[index] ?? ''))

@@ -15,7 +15,7 @@ export function findChromium(): string {
 }
 
 /** The same without windows or a camera, which opens pages four times as fast. Where it is missing, the other. */
-export const findWindowless = () => process.env.CHROMIUM || onPath(['chromium-headless-shell']) || findChromium()
+export const findHeadlessChromium = () => process.env.CHROMIUM || onPath(['chromium-headless-shell']) || findChromium()
 
 function onPath(programs = names): string | undefined {
   const folders = (process.env.PATH ?? '').split(delimiter)

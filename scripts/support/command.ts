@@ -1,25 +1,25 @@
 import { readConfig, type Config } from '../../server/config.ts'
 import { lockFolder } from '../../server/db/folderLock.ts'
-import { explainStartError } from '../../server/startFault.ts'
+import { explainStartError } from '../../server/startError.ts'
 
 /** Does something with Ruvo's data, where nobody else may use them meanwhile. What goes wrong is told in one line. */
-export async function command(work: (config: Config) => Promise<void>) {
+export async function runDataCommand(work: (config: Config) => Promise<void>) {
   // Taken for a name, `--help` would be a file with all that readers have entered.
   const option = process.argv.slice(2).find(word => word.startsWith('-'))
-  if (option) refuse(`There is no option ${option}. Only the name of a file may follow.`)
+  if (option) exitWithError(`There is no option ${option}. Only the name of a file may follow.`)
   let config: Config | undefined
   try {
     config = readConfig(process.env)
     if (!config.databaseUrl && !await lockFolder(config.dataDir)) {
-      refuse(`Ruvo is running on the folder ${config.dataDir}. Stop it first.`)
+      exitWithError(`Ruvo is running on the folder ${config.dataDir}. Stop it first.`)
     }
     await work(config)
   } catch (error) {
-    refuse(await explainStartError(error, config))
+    exitWithError(await explainStartError(error, config))
   }
 }
 
-export function refuse(line: string): never {
+export function exitWithError(line: string): never {
   console.error(line)
   process.exit(1)
 }

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Browser } from 'playwright-core'
-import type { Photograph } from './photographs.ts'
+import type { PageScreenshots } from './screenshots.ts'
 
 interface SheetOptions {
   width: number
@@ -9,7 +9,7 @@ interface SheetOptions {
 }
 
 /** All pages of one width on one picture, each in light and dark. */
-export async function contactSheet(browser: Browser, photographs: Photograph[], { width, folder }: SheetOptions) {
+export async function contactSheet(browser: Browser, photographs: PageScreenshots[], { width, folder }: SheetOptions) {
   const figures = await Promise.all(photographs.map(async ({ path, files }) => {
     const pictures = await Promise.all(files.map(async file =>
       `<img width="${width}" src="data:image/png;base64,${await readFile(file, 'base64')}">`))

@@ -2,31 +2,31 @@ import { existsSync } from 'node:fs'
 import { cp, mkdir, mkdtemp, readdir, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { localToday, makeDemo } from '../demo/index.ts'
-import { databaseVersion, versionOf } from './version.ts'
+import { databaseVersion, hashFolder } from './version.ts'
 
 const home = 'data-demo'
 
 /** Today's demo readers as they were made. No server ever runs on them: take a copy. */
-export function freshDemo(): Promise<string> {
+export function demoTemplateFolder(): Promise<string> {
   return todays('fresh', async folder => {
     // Saves half the time, when there is one.
-    const empty = await emptyData()
+    const empty = await emptyDatabaseFolder()
     if (existsSync(empty)) await cp(empty, folder, { recursive: true })
     await makeDemo(folder)
   })
 }
 
 /** The demo readers for playing with. What you change stays until tomorrow, when their days have moved on. */
-export function keptDemo(): Promise<string> {
-  return todays('kept', async folder => cp(await freshDemo(), folder, { recursive: true }))
+export function playgroundDemoFolder(): Promise<string> {
+  return todays('kept', async folder => cp(await demoTemplateFolder(), folder, { recursive: true }))
 }
 
 /** Where the first run for guests leaves its database to the next ones. */
-export const emptyData = async () =>
-  join('shots', `.data-${await databaseVersion()}-${await versionOf('server/books/starter')}`)
+export const emptyDatabaseFolder = async () =>
+  join('shots', `.data-${await databaseVersion()}-${await hashFolder('server/books/starter')}`)
 
 async function todays(name: string, make: (folder: string) => Promise<void>): Promise<string> {
-  const versions = await Promise.all([databaseVersion(), versionOf('scripts/demo'), versionOf('art/covers', '.jpg')])
+  const versions = await Promise.all([databaseVersion(), hashFolder('scripts/demo'), hashFolder('art/covers', '.jpg')])
   const folder = join(home, [name, localToday(), ...versions].join('-'))
   if (existsSync(folder)) return folder
 

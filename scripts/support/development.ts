@@ -1,5 +1,5 @@
 import { createServer, type Plugin } from 'vite'
-import { freePort, indoors, startServer, type RunningServer } from './server.ts'
+import { freePort, offlineSettings, startServer, type RunningServer } from './server.ts'
 
 interface DevelopmentOptions {
   dataDir: string | Promise<string>
@@ -18,7 +18,7 @@ export async function startDevelopment({ dataDir, port, watch = false }: Develop
     command: ['--import', 'tsx', 'server/main.ts'],
     dataDir: await dataDir,
     port: serverPort,
-    settings: { WEB_ORIGIN: address, ...(!watch && indoors) },
+    settings: { WEB_ORIGIN: address, ...(!watch && offlineSettings) },
     // Its own address would only confuse: readers and developers use the client's.
     print: watch ? text => { if (!text.includes(`:${serverPort}`)) process.stdout.write(text) } : undefined,
   }))

@@ -9,7 +9,7 @@ export interface RunningServer {
 }
 
 /** For tests and pictures: no outside catalogue, and limits that only a crowd would reach. */
-export const indoors = {
+export const offlineSettings = {
   CATALOGUE_URL: '',
   CATALOGUE_COVERS_URL: '',
   RATE_LIMITS: 'signUp:10000,usernameCheck:10000,peopleSearch:10000,calls:100000',

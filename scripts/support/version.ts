@@ -3,7 +3,7 @@ import { readFile, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 
 /** A name for the state of all files in a folder that have this ending. */
-export async function versionOf(folder: string, ending = ''): Promise<string> {
+export async function hashFolder(folder: string, ending = ''): Promise<string> {
   const hash = createHash('sha256')
   const files = await readdir(folder, { recursive: true, withFileTypes: true })
   for (const file of files.filter(file => file.isFile() && file.name.endsWith(ending))) {
@@ -12,4 +12,4 @@ export async function versionOf(folder: string, ending = ''): Promise<string> {
   return hash.digest('hex').slice(0, 12)
 }
 
-export const databaseVersion = () => versionOf('server/db', '.sql')
+export const databaseVersion = () => hashFolder('server/db', '.sql')

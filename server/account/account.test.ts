@@ -5,7 +5,7 @@ import sharp from 'sharp'
 import { describe, expect, it } from 'vitest'
 import type { ErrorBody } from '@contract/errors'
 import type { CurrentUser, LoginSession, SignedIn, UserSettings } from '@contract/records'
-import { backgroundDone } from '../background'
+import { waitForBackgroundWork } from '../background'
 import { rows } from '../db'
 import { clubs, feedback, groupReads, stamps, users } from '../db/schema'
 import { runDueJobs } from '../jobs'
@@ -34,7 +34,7 @@ describe('signing up and in', () => {
       const { caller } = await phone('/auth/login', { login, password: ada.password })
       expect((await caller.get<CurrentUser>('/me')).id).toBe(user.id)
     }
-    expect(await server.guest.refusal('POST', '/auth/login', { login: 'ada.l', password: 'long enough' }))
+    expect(await server.guest.errorCode('POST', '/auth/login', { login: 'ada.l', password: 'long enough' }))
       .toBe('invalid_credentials')
   })
 
@@ -55,8 +55,8 @@ describe('signing up and in', () => {
   it('looks at no text for minutes, however odd it is', async () => {
     const reader = await server.reader('reader')
     const [email, goodreads] = [`a@${'.'.repeat(900_000)}@`, `a${'/'.repeat(900_000)}a`]
-    expect(await server.guest.refusal('POST', '/auth/password-reset', { email })).toBe('invalid_email')
-    expect(await reader.refusal('PATCH', '/me', { goodreads })).toBe('invalid_goodreads')
+    expect(await server.guest.errorCode('POST', '/auth/password-reset', { email })).toBe('invalid_email')
+    expect(await reader.errorCode('PATCH', '/me', { goodreads })).toBe('invalid_goodreads')
   })
 
   it('keeps a browser signed in with a cookie that no script reads', async () => {
@@ -129,13 +129,13 @@ describe('the profile', () => {
   ])('refuses %o and changes nothing', async (change, code) => {
     await server.reader('taken')
     const reader = await server.reader('reader')
-    expect(await reader.refusal('PATCH', '/me', change)).toBe(code)
+    expect(await reader.errorCode('PATCH', '/me', change)).toBe(code)
     expect(await reader.get('/me')).toMatchObject({ displayName: 'Reader', username: 'reader', instagram: null })
   })
 
   it.each(['US/Pacific-New', '+05:30', 'Mars/Olympus'])('refuses the time zone %s, which the database would misread', async timeZone => {
     const reader = await server.reader('reader')
-    expect(await reader.refusal('PUT', '/me/time-zone', { timeZone })).toBe('invalid_body')
+    expect(await reader.errorCode('PUT', '/me/time-zone', { timeZone })).toBe('invalid_body')
   })
 
   it('writes only the settings that are named, and judges the day anew by a new goal', async () => {
@@ -156,7 +156,7 @@ describe('the profile', () => {
       homeBlocks: [{ key: 'goals', visible: false }, { key: 'date', visible: true }],
     })
     expect(await server.db.$count(stamps)).toBe(1)
-    expect(await reader.refusal('PATCH', '/me/settings', { reminderTime: '24:00' })).toBe('invalid_time')
+    expect(await reader.errorCode('PATCH', '/me/settings', { reminderTime: '24:00' })).toBe('invalid_time')
   })
 
   it('keeps a photo in a size of its own, without what the camera noted, and lets go of the old one', async () => {
@@ -171,12 +171,12 @@ describe('the profile', () => {
     expect(bytes.includes('secret')).toBe(false)
 
     expect((await reader.put<CurrentUser>('/me/avatar', { image })).avatarUrl).not.toBe(avatarUrl)
-    expect(await server.guest.refusal('GET', String(avatarUrl).slice('/api'.length))).toBe('not_found')
+    expect(await server.guest.errorCode('GET', String(avatarUrl).slice('/api'.length))).toBe('not_found')
     for (const [broken, code] of [
       [image.slice(0, 400), 'invalid_image'],
       [(await photo.png().toBuffer()).toString('base64'), 'invalid_image'],
       [randomBytes(1_000_001).toString('base64'), 'image_too_large'],
-    ]) expect(await reader.refusal('PUT', '/me/avatar', { image: broken })).toBe(code)
+    ]) expect(await reader.errorCode('PUT', '/me/avatar', { image: broken })).toBe(code)
   })
 })
 
@@ -187,17 +187,17 @@ describe('security', () => {
     const { caller: second } = await phone('/auth/login', login)
     const devices = await first.get<LoginSession[]>('/me/sessions')
     expect(devices.map(device => device.current)).toEqual([true, false])
-    expect(await first.refusal('DELETE', `/me/sessions/${devices[0]?.id}`)).toBe('current_session')
+    expect(await first.errorCode('DELETE', `/me/sessions/${devices[0]?.id}`)).toBe('current_session')
     await (await server.reader('stranger')).delete(`/me/sessions/${devices[1]?.id}`)
     await second.get('/me')
     for (let time = 0; time < 2; time++) await first.delete(`/me/sessions/${devices[1]?.id}`)
-    expect(await second.refusal('GET', '/me')).toBe('unauthorized')
+    expect(await second.errorCode('GET', '/me')).toBe('unauthorized')
 
     const { caller: third } = await phone('/auth/login', login)
     const change = { currentPassword: ada.password, newPassword: 'another password' }
-    expect(await first.refusal('POST', '/me/password', { ...change, currentPassword: 'x' })).toBe('wrong_password')
+    expect(await first.errorCode('POST', '/me/password', { ...change, currentPassword: 'x' })).toBe('wrong_password')
     await first.post('/me/password', change)
-    expect(await third.refusal('GET', '/me')).toBe('unauthorized')
+    expect(await third.errorCode('GET', '/me')).toBe('unauthorized')
     await first.get('/me')
   })
 
@@ -215,7 +215,7 @@ describe('security', () => {
     await change
     for (const answer of await Promise.all(signIns)) {
       const { token } = await answer.json() as SignedIn
-      if (token) expect(await new Caller(server.request, token).refusal('GET', '/me')).toBe('unauthorized')
+      if (token) expect(await new Caller(server.request, token).errorCode('GET', '/me')).toBe('unauthorized')
     }
   })
 
@@ -226,9 +226,9 @@ describe('security', () => {
     await stream?.read()
     await server.db.update(users).set({ blockedAt: new Date() })
     expect((await stream?.read())?.done).toBe(true)
-    expect(await caller.refusal('GET', '/me')).toBe('unauthorized')
+    expect(await caller.errorCode('GET', '/me')).toBe('unauthorized')
     const login = { login: user.username, password: ada.password }
-    expect(await server.guest.refusal('POST', '/auth/login', login)).toBe('account_blocked')
+    expect(await server.guest.errorCode('POST', '/auth/login', login)).toBe('account_blocked')
   })
 
   it('forgets a session after ninety days without use', async () => {
@@ -237,7 +237,7 @@ describe('security', () => {
     setClock('2025-03-31T12:00:00Z')
     await reader.get('/me')
     setClock('2025-06-29T12:00:01Z')
-    expect(await reader.refusal('GET', '/me')).toBe('unauthorized')
+    expect(await reader.errorCode('GET', '/me')).toBe('unauthorized')
   })
 
   it('lets the cookie of a session last as long: each start of the app renews it', async () => {
@@ -250,17 +250,17 @@ describe('security', () => {
     const { caller, user } = await phone('/auth/register', ada)
     await server.guest.post('/auth/password-reset', { email: 'nobody@example.org' })
     await server.guest.post('/auth/password-reset', { email: ada.email })
-    await backgroundDone()
+    await waitForBackgroundWork()
     expect(server.mails).toHaveLength(1)
     const link = new URL(/https:\S+/.exec(server.mails[0]?.text ?? '')?.[0] ?? '')
     expect(link.origin + link.pathname).toBe('https://ruvo.test/reset-password')
     const token = link.searchParams.get('token')
 
     const path = '/auth/password-reset/confirm'
-    expect(await server.guest.refusal('POST', path, { token, password: 'short' })).toBe('weak_password')
+    expect(await server.guest.errorCode('POST', path, { token, password: 'short' })).toBe('weak_password')
     await server.guest.post(path, { token, password: 'a brand new one' })
-    expect(await server.guest.refusal('POST', path, { token, password: 'a brand new one' })).toBe('invalid_token')
-    expect(await caller.refusal('GET', '/me')).toBe('unauthorized')
+    expect(await server.guest.errorCode('POST', path, { token, password: 'a brand new one' })).toBe('invalid_token')
+    expect(await caller.errorCode('GET', '/me')).toBe('unauthorized')
     await phone('/auth/login', { login: user.username, password: 'a brand new one' })
   })
 
@@ -273,7 +273,7 @@ describe('security', () => {
     for (let tries = 0; tries < 12; tries++) await signIn('the old one?', tried)
     expect((await signIn(ada.password)).status).toBe(429)
     await server.guest.post('/auth/password-reset', { email: ada.email })
-    await backgroundDone()
+    await waitForBackgroundWork()
     const token = /token=(\S+)/.exec(server.mails[0]?.text ?? '')?.[1]
     await server.guest.post('/auth/password-reset/confirm', { token, password: 'a brand new one' })
     expect((await signIn('a brand new one')).status).toBe(status)
@@ -282,10 +282,10 @@ describe('security', () => {
   it('takes no link any more that was mailed to a former address', async () => {
     const { caller } = await phone('/auth/register', ada)
     await server.guest.post('/auth/password-reset', { email: ada.email })
-    await backgroundDone()
+    await waitForBackgroundWork()
     const token = /token=(\S+)/.exec(server.mails[0]?.text ?? '')?.[1]
     await caller.post('/me/email', { email: 'new@example.org', password: ada.password })
-    expect(await server.guest.refusal('POST', '/auth/password-reset/confirm', { token, password: 'a brand new one' }))
+    expect(await server.guest.errorCode('POST', '/auth/password-reset/confirm', { token, password: 'a brand new one' }))
       .toBe('invalid_token')
   })
 
@@ -296,8 +296,8 @@ describe('security', () => {
     const { clubId } = await addClub(server.db, { owner: user, workId, otherWorkId })
     await caller.post('/feedback', { kind: 'idea', text: 'More shelves', includeDevice: false, device: null, screenshots: [] })
     await caller.post('/me/delete', { password: ada.password })
-    expect(await caller.refusal('GET', '/me')).toBe('unauthorized')
-    expect(await server.guest.refusal('POST', '/auth/register', ada)).toBe('email_taken')
+    expect(await caller.errorCode('GET', '/me')).toBe('unauthorized')
+    expect(await server.guest.errorCode('POST', '/auth/register', ada)).toBe('email_taken')
 
     setClock('2025-04-01T12:00:00Z')
     const { caller: back } = await phone('/auth/login', { login: user.username, password: ada.password })

@@ -4,7 +4,7 @@ import type { Db, JsonText } from '../db'
 import { pictures, users } from '../db/schema'
 import { decodeJpeg } from '../pictures/decode'
 import { preparePicture, storePicture } from '../pictures/store'
-import { tellCircle } from '../social/updates'
+import { notifyConnectedReaders } from '../social/updates'
 import { currentUser } from './currentUser'
 
 export async function setAvatar(db: Db, userId: Id, image: string): Promise<JsonText<CurrentUser>> {
@@ -12,7 +12,7 @@ export async function setAvatar(db: Db, userId: Id, image: string): Promise<Json
   await db.transaction(async tx => {
     await dropAvatar(tx, userId)
     await tx.update(users).set({ avatarId: await storePicture(tx, picture, userId) }).where(eq(users.id, userId))
-    await tellCircle(tx, userId)
+    await notifyConnectedReaders(tx, userId)
   })
   return currentUser(db, userId)
 }
@@ -20,7 +20,7 @@ export async function setAvatar(db: Db, userId: Id, image: string): Promise<Json
 export async function removeAvatar(db: Db, userId: Id): Promise<JsonText<CurrentUser>> {
   await db.transaction(async tx => {
     await dropAvatar(tx, userId)
-    await tellCircle(tx, userId)
+    await notifyConnectedReaders(tx, userId)
   })
   return currentUser(db, userId)
 }

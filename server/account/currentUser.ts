@@ -2,18 +2,18 @@ import { eq, sql } from 'drizzle-orm'
 import type { CurrentUser, Id, UsernameAvailability, UserSettings } from '@contract/records'
 import { usernameForm, type ProfileChange, type SettingsChange } from '@contract/requests/account'
 import { awardBadges } from '../badges/award'
-import { dayIn } from '../clock'
-import { jsonOf, isUniqueViolation, type Db, type JsonText } from '../db'
+import { todayIn } from '../clock'
+import { queryJson, isUniqueViolation, type Db, type JsonText } from '../db'
 import { readerSettings, users } from '../db/schema'
 import { hasValues, writeSettings } from '../db/write'
 import type { Reader } from '../http/access'
-import { ApiError, found } from '../http/errors'
+import { ApiError, requireFound } from '../http/errors'
+import { instant, jsonObject } from '../records/jsonObject'
 import { avatarUrl } from '../records/personRecord'
-import { instant, record } from '../records/record'
-import { tellCircle } from '../social/updates'
+import { notifyConnectedReaders } from '../social/updates'
 import { changeDayRules } from '../streak'
 
-const settingsRecord = record<UserSettings>({
+const settingsRecord = jsonObject<UserSettings>({
   locale: readerSettings.locale,
   appearance: readerSettings.appearance,
   theme: readerSettings.theme,
@@ -28,7 +28,7 @@ const settingsRecord = record<UserSettings>({
   stampStyle: readerSettings.stampStyle,
 })
 
-const currentUserRecord = record<CurrentUser>({
+const currentUserRecord = jsonObject<CurrentUser>({
   id: users.id,
   email: users.email,
   username: users.username,
@@ -42,12 +42,12 @@ const currentUserRecord = record<CurrentUser>({
 })
 
 export async function currentUser(db: Db, userId: Id): Promise<JsonText<CurrentUser>> {
-  return found(await jsonOf<CurrentUser>(db, sql`
+  return requireFound(await queryJson<CurrentUser>(db, sql`
     select ${currentUserRecord} from users join reader_settings on user_id = users.id where users.id = ${userId}`))
 }
 
 async function userSettings(db: Db, userId: Id): Promise<JsonText<UserSettings>> {
-  return found(await jsonOf<UserSettings>(db, sql`
+  return requireFound(await queryJson<UserSettings>(db, sql`
     select ${settingsRecord} from reader_settings where user_id = ${userId}`))
 }
 
@@ -59,7 +59,7 @@ export async function changeProfile(db: Db, { id }: Reader, change: ProfileChang
   if (hasValues(columns)) {
     await translateNameConflicts(() => db.transaction(async tx => {
       await tx.update(users).set(columns).where(eq(users.id, id))
-      await tellCircle(tx, id)
+      await notifyConnectedReaders(tx, id)
     }))
   }
   return currentUser(db, id)
@@ -81,7 +81,7 @@ export async function changeSettings(db: Db, reader: Reader, change: SettingsCha
   return db.transaction(async tx => {
     await writeSettings(tx, reader.id, others)
     if (dailyGoalMinutes !== undefined) {
-      const today = dayIn(reader.timeZone)
+      const today = todayIn(reader.timeZone)
       await changeDayRules(tx, reader.id, today, { dailyGoalMinutes })
       await awardBadges(tx, reader.id, { today })
     }

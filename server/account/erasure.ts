@@ -3,33 +3,33 @@ import type { Id } from '@contract/records'
 import { ago, dayLength, now } from '../clock'
 import type { Db } from '../db'
 import { feedback, groupReads, users } from '../db/schema'
-import { lockReaders } from '../library/readings'
+import { lockLibraries } from '../library/readings'
 import type { Services } from '../services'
-import { passOnClubs, reopenClubs } from '../social/clubs/succession'
-import { tellCircle } from '../social/updates'
-import { endSessions } from './loginSessions'
+import { transferOwnedClubs, reopenClubs } from '../social/clubs/ownership'
+import { notifyConnectedReaders } from '../social/updates'
+import { endLoginSessions } from './loginSessions'
 
 const grace = 30 * dayLength
 
 /** From here on the account doesn't exist for anybody else. Signing in within thirty days brings it back. */
 export async function markForErasure(db: Db, userId: Id) {
   await db.transaction(async tx => {
-    await lockReaders(tx, [userId])
+    await lockLibraries(tx, [userId])
     await tx.update(users).set({ erasureAt: now() }).where(eq(users.id, userId))
-    await passOnClubs(tx, userId)
-    await endSessions(tx, userId)
-    await tellCircle(tx, userId)
+    await transferOwnedClubs(tx, userId)
+    await endLoginSessions(tx, userId)
+    await notifyConnectedReaders(tx, userId)
   })
 }
 
 export async function restoreAccount(db: Db, userId: Id) {
   await db.transaction(async tx => {
-    await lockReaders(tx, [userId])
+    await lockLibraries(tx, [userId])
     const [user] = await tx.select({ marked: users.erasureAt }).from(users).where(eq(users.id, userId)).for('update')
     if (!user?.marked) return
     await tx.update(users).set({ erasureAt: null }).where(eq(users.id, userId))
     await reopenClubs(tx, userId)
-    await tellCircle(tx, userId)
+    await notifyConnectedReaders(tx, userId)
   })
 }
 

@@ -4,11 +4,11 @@ import type { ErrorCode } from '@contract/errors'
 import type { Id } from '@contract/records'
 import type { Db } from '../db'
 import { users } from '../db/schema'
-import { ApiError, found } from '../http/errors'
-import { customerOf } from '../http/guards'
-import { forgetCalls, forgiveCall, withinLimit } from '../http/limits'
+import { ApiError, requireFound } from '../http/errors'
+import { customerNetwork } from '../http/guards'
+import { resetRateLimit, refundCalls, consumeRateLimit } from '../http/limits'
+import { limitConcurrency } from '../limitConcurrency'
 import type { Services } from '../services'
-import { limitConcurrency } from '../turns'
 
 // The cost stands in each hash, so that it can rise later without losing anybody.
 const cost = { N: 2 ** 15, r: 8, p: 3 }
@@ -54,7 +54,7 @@ interface Attempt {
 
 const countersOf = (account: string, address: string) => [
   ['wrongPassword', address],
-  ['wrongPasswordNearby', `${account} ${customerOf(address)}`],
+  ['wrongPasswordNearby', `${account} ${customerNetwork(address)}`],
   ['wrongPasswordAnywhere', account],
 ] as const
 
@@ -63,17 +63,17 @@ export async function checkPassword(services: Services, { password, hash, accoun
   const counted = countersOf(account, address)
   // One after the other: what an address tries beyond its own limit doesn't count against the account.
   for (const [limit, who] of counted) {
-    if (!await withinLimit(services, limit, who)) throw new ApiError('too_many_attempts')
+    if (!await consumeRateLimit(services, limit, who)) throw new ApiError('too_many_attempts')
   }
   if (!await isPassword(password, hash)) throw new ApiError(wrong)
-  for (const [limit, who] of counted) await forgiveCall(services, limit, who)
+  for (const [limit, who] of counted) await refundCalls(services, limit, who)
 }
 
 /** The wrong ones keep nobody out who has just chosen a new one. Those for other accounts still count. */
-export async function forgetWrongPasswords(services: Services, account: Id, address: string) {
+export async function resetWrongPasswordCounts(services: Services, account: Id, address: string) {
   const [byAddress, nearby, anywhere] = countersOf(account, address)
-  await forgiveCall(services, ...byAddress, await forgetCalls(services, ...nearby))
-  await forgetCalls(services, ...anywhere)
+  await refundCalls(services, ...byAddress, await resetRateLimit(services, ...nearby))
+  await resetRateLimit(services, ...anywhere)
 }
 
 /** The password that a signed-in reader gives once more before something that matters. */
@@ -84,5 +84,5 @@ export async function confirmPassword(services: Services, userId: Id, address: s
 
 async function passwordHash(db: Db, userId: Id): Promise<string> {
   const [user] = await db.select({ hash: users.passwordHash }).from(users).where(eq(users.id, userId))
-  return found(user).hash
+  return requireFound(user).hash
 }

@@ -2,18 +2,18 @@ import { eq, sql } from 'drizzle-orm'
 import { deviceLocale } from '@contract/deviceLocale'
 import { contractNumber } from '@contract/records'
 import * as input from '@contract/requests/account'
-import { inBackground } from '../background'
+import { runInBackground } from '../background'
 import { users } from '../db/schema'
 import { clearCookie, renewCookie } from '../http/access'
 import { ApiError } from '../http/errors'
-import { limitCalls } from '../http/limits'
+import { enforceRateLimit } from '../http/limits'
 import { megabyte, Routes } from '../http/routes'
 import { removeAvatar, setAvatar } from './avatar'
 import { changeProfile, changeSettings, currentUser, usernameAvailability } from './currentUser'
 import { markForErasure } from './erasure'
-import { endSession, endSessions, loginSessions } from './loginSessions'
+import { endLoginSession, endLoginSessions, loginSessions } from './loginSessions'
+import { confirmPasswordReset, sendPasswordReset } from './passwordReset'
 import { confirmPassword } from './passwords'
-import { confirmReset, sendReset } from './reset'
 import { accountSecurity, changeEmail, changePassword } from './security'
 import { signIn, signUp } from './signIn'
 
@@ -22,14 +22,14 @@ export const account = new Routes()
 account.open('GET /version', {}, () => ({ contract: contractNumber }))
 
 account.open('POST /auth/register', { body: input.signUp }, async call => {
-  await limitCalls(call, 'signUp', call.address)
+  await enforceRateLimit(call, 'signUp', call.address)
   return signUp(call, call, call.body)
 })
 
 account.open('POST /auth/login', { body: input.signIn }, call => signIn(call, call, call.body))
 
 account.open('POST /auth/logout', {}, async ({ db, config, reader, http }) => {
-  if (reader) await endSession(db, reader.id, reader.sessionId)
+  if (reader) await endLoginSession(db, reader.id, reader.sessionId)
   clearCookie(config, http)
 })
 
@@ -37,12 +37,12 @@ account.open('GET /auth/username-available', { query: input.usernameQuery, limit
   ({ db, reader, query }) => usernameAvailability(db, reader, query.username))
 
 account.open('POST /auth/password-reset', { body: input.resetRequest }, async call => {
-  await limitCalls(call, 'resetByAddress', call.address)
-  inBackground(() => sendReset(call, call.body.email))
+  await enforceRateLimit(call, 'resetByAddress', call.address)
+  runInBackground(() => sendPasswordReset(call, call.body.email))
 })
 
 account.open('POST /auth/password-reset/confirm', { body: input.resetConfirmation }, call =>
-  confirmReset(call, call, call.body.token, call.body.password))
+  confirmPasswordReset(call, call, call.body.token, call.body.password))
 
 // Every start of the app asks for it.
 account.reader('GET /me', {}, ({ db, config, reader, http }) => {
@@ -83,11 +83,11 @@ account.reader('GET /me/sessions', {}, ({ db, reader }) => loginSessions(db, rea
 
 account.reader('DELETE /me/sessions/:id', {}, async ({ db, reader, params }) => {
   if (params.id === reader.sessionId) throw new ApiError('current_session')
-  await endSession(db, reader.id, params.id)
+  await endLoginSession(db, reader.id, params.id)
 })
 
 account.reader('DELETE /me/sessions', {}, ({ db, reader }) =>
-  db.transaction(tx => endSessions(tx, reader.id, reader.sessionId)))
+  db.transaction(tx => endLoginSessions(tx, reader.id, reader.sessionId)))
 
 account.reader('POST /me/delete', { body: input.deletion }, async call => {
   await confirmPassword(call, call.reader.id, call.address, call.body.password)

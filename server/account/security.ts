@@ -1,21 +1,21 @@
 import { eq, sql } from 'drizzle-orm'
 import type { AccountSecurity, CurrentUser, Id } from '@contract/records'
 import { now } from '../clock'
-import { jsonOf, type Db, type JsonText } from '../db'
+import { queryJson, type Db, type JsonText } from '../db'
 import { passwordResets, users } from '../db/schema'
-import { found } from '../http/errors'
-import { instant, record } from '../records/record'
+import { requireFound } from '../http/errors'
+import { instant, jsonObject } from '../records/jsonObject'
 import { currentUser, translateNameConflicts } from './currentUser'
-import { endSessions } from './loginSessions'
+import { endLoginSessions } from './loginSessions'
 import { hashPassword } from './passwords'
 
-const securityRecord = record<AccountSecurity>({
+const securityRecord = jsonObject<AccountSecurity>({
   emailChangedAt: instant(users.emailChangedAt),
   passwordChangedAt: instant(users.passwordChangedAt),
 })
 
 export async function accountSecurity(db: Db, userId: Id): Promise<JsonText<AccountSecurity>> {
-  return found(await jsonOf<AccountSecurity>(db, sql`select ${securityRecord} from users where id = ${userId}`))
+  return requireFound(await queryJson<AccountSecurity>(db, sql`select ${securityRecord} from users where id = ${userId}`))
 }
 
 export async function changeEmail(db: Db, userId: Id, email: string): Promise<JsonText<CurrentUser>> {
@@ -36,5 +36,5 @@ export async function changePassword(db: Db, userId: Id, password: string, stayi
 export async function setPassword(tx: Db, userId: Id, passwordHash: string, staying?: Id) {
   await tx.update(users).set({ passwordHash, passwordChangedAt: now() }).where(eq(users.id, userId))
   await tx.delete(passwordResets).where(eq(passwordResets.userId, userId))
-  await endSessions(tx, userId, staying)
+  await endLoginSessions(tx, userId, staying)
 }

@@ -4,8 +4,8 @@ import type { Id, SignedIn } from '@contract/records'
 import type { SignIn, SignUp } from '@contract/requests/account'
 import type { Db } from '../db'
 import { dayRules, readerSettings, users } from '../db/schema'
-import { startSession } from '../http/access'
-import { ApiError, found } from '../http/errors'
+import { startLoginSession } from '../http/access'
+import { ApiError, requireFound } from '../http/errors'
 import type { Services } from '../services'
 import { currentUser, translateNameConflicts } from './currentUser'
 import { restoreAccount } from './erasure'
@@ -24,9 +24,9 @@ type Account = Pick<typeof users.$inferInsert, 'email' | 'username' | 'displayNa
 /** An account with the start values of everything that a reader can set. */
 export async function addAccount(tx: Db, account: Account): Promise<string> {
   const [user] = await tx.insert(users).values(account).returning({ id: users.id })
-  const userId = found(user).id
+  const userId = requireFound(user).id
   const [settings] = await tx.insert(readerSettings).values({ userId }).returning()
-  await tx.insert(dayRules).values({ ...found(settings), day: beforeAllDays })
+  await tx.insert(dayRules).values({ ...requireFound(settings), day: beforeAllDays })
   return userId
 }
 
@@ -54,6 +54,6 @@ export async function signIn(
 }
 
 async function enter({ db, config }: Services, http: Context, userId: Id): Promise<SignedIn> {
-  const token = await startSession(db, config, http, userId)
+  const token = await startLoginSession(db, config, http, userId)
   return { ...(await currentUser(db, userId)).parse(), ...token }
 }

@@ -3,20 +3,20 @@ import type { Visibility } from '@contract/keys'
 import type { Day, EarnedBadge, Id } from '@contract/records'
 import { seasonOf } from '@contract/seasons'
 import { isForOthers } from '@contract/visibility'
-import { tasksDone, tasksNeeded } from '../challenges/season'
+import { countCompletedTasks, tasksNeededForBadge } from '../challenges/season'
 import type { Db } from '../db'
 import { badgeLevels, userBooks } from '../db/schema'
-import { badgeFigures, type Changed } from './badgeFigures'
-import { badges, earnedBadge, seasonKey } from './catalogue'
+import { badgeFigures, type ChangeKind } from './badgeFigures'
+import { badges, earnedBadge, seasonKey } from './definitions'
 
 /** What led to the write that may have earned something. */
-export interface Cause {
+export interface BadgeTrigger {
   /** The reader's day of the write. */
   today: Day
   /** The finish that it entered, perhaps one of a season that is over. */
   finishedOn?: Day | null
   /** All that it changed; left out: anything. */
-  changed?: readonly Changed[]
+  changed?: readonly ChangeKind[]
   /** The timed session, so that a repeated call can answer its levels again. */
   sessionId?: Id
   /** The reading that was changed. Friends don't hear of what a private one earned. */
@@ -30,7 +30,7 @@ export interface Cause {
  * Compares the reader's figures with the levels not yet earned, stores those reached and answers them. Follows every
  * write that can change a figure, in its transaction, and looks up only what this one can have changed.
  */
-export async function awardBadges(tx: Db, reader: Id, cause: Cause): Promise<EarnedBadge[]> {
+export async function awardBadges(tx: Db, reader: Id, cause: BadgeTrigger): Promise<EarnedBadge[]> {
   const levels = await tx.select({ key: badgeLevels.key }).from(badgeLevels).where(eq(badgeLevels.userId, reader))
   const reached = await newlyReached(tx, reader, new Set(levels.map(({ key }) => key)), cause)
   if (!reached.length) return []
@@ -42,14 +42,14 @@ export async function awardBadges(tx: Db, reader: Id, cause: Cause): Promise<Ear
   return added.map(({ key }) => earnedBadge(key))
 }
 
-async function isPrivate(db: Db, { userBookId, visibility }: Cause): Promise<boolean> {
+async function isPrivate(db: Db, { userBookId, visibility }: BadgeTrigger): Promise<boolean> {
   if (visibility && !isForOthers(visibility)) return true
   if (!userBookId) return false
   const [book] = await db.select({ level: userBooks.level }).from(userBooks).where(eq(userBooks.id, userBookId))
   return !!book && !isForOthers(book.level)
 }
 
-async function newlyReached(db: Db, reader: Id, earned: Set<string>, cause: Cause): Promise<string[]> {
+async function newlyReached(db: Db, reader: Id, earned: Set<string>, cause: BadgeTrigger): Promise<string[]> {
   const { today, finishedOn, changed } = cause
   const open = badges.map(({ key, levels }) => ({ key, levels: levels.filter(level => !earned.has(level.key)) }))
     .filter(({ levels }) => levels.length)
@@ -58,7 +58,7 @@ async function newlyReached(db: Db, reader: Id, earned: Set<string>, cause: Caus
 
   const season = seasonOf(finishedOn ?? today)
   const isSeasonOpen = !earned.has(seasonKey(season)) && (!changed || changed.includes('books') || changed.includes('log'))
-  const isSeasonDone = isSeasonOpen && await tasksDone(db, reader, season, today) >= tasksNeeded
+  const isSeasonDone = isSeasonOpen && await countCompletedTasks(db, reader, season, today) >= tasksNeededForBadge
   return [...reached.map(({ key }) => key), ...isSeasonDone ? [seasonKey(season)] : []]
 }
 

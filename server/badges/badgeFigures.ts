@@ -1,18 +1,18 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { ChallengeKind } from '@contract/keys'
 import type { Id } from '@contract/records'
-import { standings } from '../challenges/standing'
-import { storedChallenges } from '../challenges/stored'
-import { firstRow, list, type Db } from '../db'
-import { finished, minutesRead, toHours } from '../figures'
-import { found } from '../http/errors'
+import { loadChallengeProgress } from '../challenges/progress'
+import { storedChallenges } from '../challenges/storedChallenges'
+import { firstRow, sqlArray, type Db } from '../db'
+import { finishedConditions, minutesRead, toHours } from '../figures'
+import { requireFound } from '../http/errors'
 import { daysTaken } from '../records/bookRecords'
 import { readingDays } from '../streak'
-import type { BadgeKey } from './catalogue'
-import { isEarly, isNight } from './hours'
+import type { BadgeKey } from './definitions'
+import { isEarlyMorning, isNight } from './timesOfDay'
 
 /** What the most frequent writes change. */
-export type Changed = 'books' | 'covers' | 'log' | 'reviews'
+export type ChangeKind = 'books' | 'covers' | 'log' | 'reviews'
 
 /** The figures that earn badges, and two that their pages tell besides. */
 type FigureKey = BadgeKey | 'timedSessions' | 'booksWithGenre'
@@ -21,19 +21,19 @@ export type Figures = Partial<Record<FigureKey, number>>
 /** Figures that are found together. */
 interface Look {
   /** Those of the frequent changes that they follow from. */
-  from: readonly Changed[]
+  from: readonly ChangeKind[]
   keys: readonly FigureKey[]
   find: (db: Db, reader: Id, wanted: readonly FigureKey[]) => Promise<Figures>
 }
 
 /** One query, which works out only the figures that are wanted. */
-function query(from: readonly Changed[], figures: Partial<Record<FigureKey, SQL>>, rows: (reader: Id) => SQL): Look {
+function query(from: readonly ChangeKind[], figures: Partial<Record<FigureKey, SQL>>, rows: (reader: Id) => SQL): Look {
   return {
     from,
     keys: Object.keys(figures) as FigureKey[],
     async find(db, reader, wanted) {
       const columns = wanted.flatMap(key => figures[key] ? [sql`(${figures[key]})::int as ${sql.identifier(key)}`] : [])
-      return found(await firstRow<Figures>(db, sql`select ${sql.join(columns, sql`, `)} from ${rows(reader)}`))
+      return requireFound(await firstRow<Figures>(db, sql`select ${sql.join(columns, sql`, `)} from ${rows(reader)}`))
     },
   }
 }
@@ -55,13 +55,13 @@ const looks: Look[] = [
     rereader: sql`count(*) filter (where user_books.reread_index > 0)`,
     speed_reader: sql`count(*) filter (where ${daysTaken} <= 2)`,
     book_boss: sql`count(*) filter (where user_books.total_pages >= 500)`,
-  }, reader => sql`user_books where ${finished({ reader }, {})}`),
+  }, reader => sql`user_books where ${finishedConditions({ reader }, {})}`),
 
   query(['books'], {
     cozy_book: sql`count(*) filter (where 'cozy_fantasy' = any(works.genres))`,
     fantasy_book: sql`count(*) filter (where 'fantasy' = any(works.genres))`,
     classic_book: sql`count(*) filter (where 'classics' = any(works.genres))`,
-  }, reader => sql`user_books join works on works.id = user_books.work_id where ${finished({ reader }, {})}`),
+  }, reader => sql`user_books join works on works.id = user_books.work_id where ${finishedConditions({ reader }, {})}`),
 
   query(['books'], {
     brave_dnf: sql`select count(*) from user_books where user_id = users.id and status = 'dnf'`,
@@ -74,7 +74,7 @@ const looks: Look[] = [
   query(['log'], {
     timedSessions: sql`count(*) filter (where timed)`,
     night_owl: sql`count(*) filter (where ${isNight})`,
-    early_bird: sql`count(*) filter (where ${isEarly})`,
+    early_bird: sql`count(*) filter (where ${isEarlyMorning})`,
     marathon: sql`count(*) filter (where timed and seconds + earlier_seconds >= ${marathonSeconds})`,
   }, reader => sql`reading_log where reading_log.user_id = ${reader}`),
 
@@ -118,7 +118,7 @@ function self(reader: Id): SQL {
 
 async function boardFigures(db: Db, reader: Id, wanted: readonly FigureKey[]): Promise<Figures> {
   const kinds = wanted.flatMap(key => boards[key] ?? [])
-  const standing = await standings(db, reader, await storedChallenges(db, reader, sql`kind = any(${list(kinds, 'text')})`))
+  const standing = await loadChallengeProgress(db, reader, await storedChallenges(db, reader, sql`kind = any(${sqlArray(kinds, 'text')})`))
   return Object.fromEntries(wanted.map(key => {
     const ofKind = standing.filter(({ challenge }) => challenge.kind === boards[key])
     return [key, key === 'bingo'
@@ -130,7 +130,7 @@ interface Wanted {
   /** Left out: all. */
   keys?: readonly FigureKey[]
   /** Only what can have changed with these. */
-  changed?: readonly Changed[]
+  changed?: readonly ChangeKind[]
 }
 
 /** A reader's figures as they stand now. */

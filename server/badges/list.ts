@@ -3,15 +3,15 @@ import type { Visibility } from '@contract/keys'
 import type { Achievement, AchievementLevel, AchievementList, Day, Id, Instant } from '@contract/records'
 import { seasonOf } from '@contract/seasons'
 import { isForOthers } from '@contract/visibility'
-import { taskCount, tasksNeeded, tasksOfSeasons } from '../challenges/season'
+import { taskCount, tasksNeededForBadge, tasksOfSeasons } from '../challenges/season'
 import { now } from '../clock'
-import { firstRow, list, rows, type Db } from '../db'
+import { firstRow, sqlArray, rows, type Db } from '../db'
 import { badgeLevels } from '../db/schema'
-import { found } from '../http/errors'
-import { instant } from '../records/record'
+import { requireFound } from '../http/errors'
+import { instant } from '../records/jsonObject'
 import { readingDays, type ReadingDays } from '../streak'
 import { badgeFigures } from './badgeFigures'
-import { badges, seasonIcon, seasonKey, seasonOfKey, type Guard } from './catalogue'
+import { badges, seasonIcon, seasonKey, parseSeasonKey, type VisibilitySetting } from './definitions'
 
 interface EarnedLevel {
   key: string
@@ -44,7 +44,7 @@ async function lastingBadges(db: Db, reader: Id, earned: Earned, days: ReadingDa
     streak: days.longestStreak(),
   }
   const facts = { ...figures, hours: figures.timedSessions, genres: figures.booksWithGenre }
-  const guards = found(await firstRow<Record<Guard, Visibility>>(db, sql`
+  const guards = requireFound(await firstRow<Record<VisibilitySetting, Visibility>>(db, sql`
     select shelves_visibility as "shelvesVisibility", reviews_visibility as "reviewsVisibility",
       progress_visibility as "progressVisibility"
     from reader_settings where reader_settings.user_id = ${reader}`))
@@ -66,19 +66,19 @@ async function seasonBadges(
   db: Db, reader: Id, earned: Earned, days: ReadingDays, today: Day,
 ): Promise<Achievement[]> {
   const keys = new Set([seasonKey(seasonOf(today)), ...earned.keys()])
-  const spans = [...keys].flatMap(key => seasonOfKey(key) ?? []).sort((a, b) => a.start < b.start ? 1 : -1)
+  const spans = [...keys].flatMap(key => parseSeasonKey(key) ?? []).sort((a, b) => a.start < b.start ? 1 : -1)
   const tasks = await tasksOfSeasons(db, reader, spans, days, today)
   return spans.map((span, index) => {
     const key = seasonKey(span)
     const done = tasks[index]?.filter(task => task.done).length ?? 0
     const isEarned = earned.has(key)
-    const target = isEarned ? taskCount : tasksNeeded
+    const target = isEarned ? taskCount : tasksNeededForBadge
     return {
       ...standing([achievementLevel(earned, { key, target })], earned, done),
       key, family: key, icon: seasonIcon, season: span.season, seasonYear: span.year, shareable: true,
       progress: done, target,
       // It took so many, whatever has become of their books.
-      fact: isEarned ? Math.max(done, tasksNeeded) : done,
+      fact: isEarned ? Math.max(done, tasksNeededForBadge) : done,
     }
   })
 }
@@ -105,10 +105,10 @@ function standing(levels: AchievementLevel[], earned: Earned, figure: number) {
 }
 
 /** Marks levels as seen, or only as announced. */
-export async function markSeen(db: Db, reader: Id, keys: string[], onlyAnnounced: boolean): Promise<void> {
+export async function markBadgesSeen(db: Db, reader: Id, keys: string[], onlyAnnounced: boolean): Promise<void> {
   const moment = now().toISOString()
   await db.execute(sql`
     update badge_levels set announced_at = coalesce(announced_at, ${moment}),
       seen_at = coalesce(seen_at, ${onlyAnnounced ? null : moment})
-    where badge_levels.user_id = ${reader} and key = any(${list(keys, 'text')})`)
+    where badge_levels.user_id = ${reader} and key = any(${sqlArray(keys, 'text')})`)
 }

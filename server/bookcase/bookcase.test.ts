@@ -29,7 +29,7 @@ test('tabs: last changed first, paused books among those being read, counts of e
   expect((await tab('dnf'))).toEqual({ items: [], counts: { read: 3, reading: 2, tbr: 0, dnf: 0, [mine.id]: 1 } })
 
   const stranger = await server.reader('eve')
-  for (const unknown of ['paused', mine.id]) expect(await stranger.refusal('GET', `/shelf/books?tab=${unknown}`)).toBe('not_found')
+  for (const unknown of ['paused', mine.id]) expect(await stranger.errorCode('GET', `/shelf/books?tab=${unknown}`)).toBe('not_found')
 })
 
 describe('placing by hand', () => {
@@ -73,7 +73,7 @@ describe('placing by hand', () => {
   test('refuses a book that stands elsewhere, and a layout that names one twice', async () => {
     const open = await book('Open', { status: 'reading' })
     const send = (userBookId = open, layout: ShelfLayout = []) =>
-      ada.refusal('PUT', '/shelf/place', { tab: 'read', userBookId, slot: 0, layout })
+      ada.errorCode('PUT', '/shelf/place', { tab: 'read', userBookId, slot: 0, layout })
     expect(await send()).toBe('not_found')
     expect(await send(ids.get('A'), toLayout('AA'))).toBe('invalid_body')
   })
@@ -88,7 +88,7 @@ test('an own shelf gets new content, and leaves without its books', async () => 
   expect(items.map(({ book, position }) => [book.title, position]).sort()).toEqual([['B', 5], ['C', null]])
 
   const foreign = await addBook(server.db, await server.reader('eve'))
-  expect(await ada.refusal('PUT', `/shelves/${id}/books`, { userBookIds: [a, foreign] })).toBe('not_found')
+  expect(await ada.errorCode('PUT', `/shelves/${id}/books`, { userBookIds: [a, foreign] })).toBe('not_found')
   expect(await ada.get('/shelves')).toEqual([{ id, name: 'Mine', count: 2 }])
   await ada.delete(`/shelves/${id}`)
   expect([await ada.get('/shelves'), (await titles('read')).length]).toEqual([[], 3])
@@ -106,5 +106,5 @@ test('levels: a shelf follows the bookcase until it has its own', async () => {
   expect(privacy).toMatchObject({ default: 'private', privateBooks: { count: 1, books: [{ title: 'A' }] } })
   expect(levels(privacy)).toEqual(['(private)', '(private)', 'private', '(private)', 'everyone'])
   expect(levels(await ada.put('/privacy/shelves', { shelf: 'tbr', id: null, level: null }))[2]).toBe('(private)')
-  expect(await ada.refusal('PUT', '/privacy/shelves', { shelf: 'custom', id: a, level: null })).toBe('not_found')
+  expect(await ada.errorCode('PUT', '/privacy/shelves', { shelf: 'custom', id: a, level: null })).toBe('not_found')
 })

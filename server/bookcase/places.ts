@@ -2,13 +2,13 @@ import { and, eq, sql } from 'drizzle-orm'
 import type { Id, ShelfLayout } from '@contract/records'
 import type { Placing } from '@contract/requests/bookcase'
 import { manualSlotOrder, swapIntoSlot, type PlacedBook } from '@contract/shelfLayout'
-import { list, rows, type Db } from '../db'
+import { sqlArray, rows, type Db } from '../db'
 import { shelfPlaces, userBooks } from '../db/schema'
 import { writeSettings } from '../db/write'
-import { found } from '../http/errors'
+import { requireFound } from '../http/errors'
 import { libraryTransaction } from '../library/readings'
-import { instant } from '../records/record'
-import { onTab, placesOn } from './tabs'
+import { instant } from '../records/jsonObject'
+import { tabCondition, shelfPlacesJoin } from './tabs'
 
 /** Moves a book to a place of its tab, and keeps the whole arrangement as the reader saw it. */
 export function placeBook(
@@ -17,9 +17,9 @@ export function placeBook(
   return libraryTransaction(db, reader, async tx => {
     const books = await rows<PlacedBook>(tx, sql`
       select user_books.id, shelf_places.place as position, ${instant(userBooks.createdAt)} as "createdAt"
-      from user_books ${placesOn(tab)} where ${await onTab(tx, reader, tab)}`)
+      from user_books ${shelfPlacesJoin(tab)} where ${await tabCondition(tx, reader, tab)}`)
     const byId = new Map(books.map(book => [book.id, book]))
-    const moved = found(byId.get(userBookId))
+    const moved = requireFound(byId.get(userBookId))
 
     const before = layout ? layout.map(id => byId.get(id ?? '') ?? null) : manualSlotOrder(books)
     if (!before.includes(moved)) before.splice(before.findLastIndex(book => book !== null) + 1, Infinity, moved)
@@ -36,5 +36,5 @@ async function storeLayout(tx: Db, reader: Id, tab: string, layout: ShelfLayout)
   await tx.execute(sql`
     insert into shelf_places (user_id, tab, user_book_id, place)
     select ${reader}, ${tab}, id, place
-    from unnest(${list(books.map(({ id }) => id), 'uuid')}, ${list(books.map(({ place }) => place), 'int')}) as books (id, place)`)
+    from unnest(${sqlArray(books.map(({ id }) => id), 'uuid')}, ${sqlArray(books.map(({ place }) => place), 'int')}) as books (id, place)`)
 }

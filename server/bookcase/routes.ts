@@ -1,13 +1,13 @@
 import * as input from '@contract/requests/bookcase'
-import { found } from '../http/errors'
+import { requireFound } from '../http/errors'
 import { Routes } from '../http/routes'
-import { askedWidth, servePictureById } from '../pictures/serve'
-import { changeLevel, shelfPrivacy } from './levels'
-import { renewLink, shareLink, switchOff } from './link'
+import { parseWidth, servePictureById } from '../pictures/serve'
 import { placeBook } from './places'
 import { changeShelfSettings, shelfSettings } from './settings'
-import { memberCase, ownerOf, publicCase, publicPicture } from './sharedCase'
-import { addShelf, removeShelf, replaceContent, shelfList } from './shelves'
+import { bookcaseForReaders, requireShareLinkOwner, bookcaseForGuests, publicCoverId } from './sharedBookcase'
+import { renewShareLink, shareLink, disableShareLink } from './shareLink'
+import { changeShelfVisibility, shelfPrivacy } from './shelfVisibility'
+import { addShelf, removeShelf, replaceShelfBooks, shelfList } from './shelves'
 import { tabBooks } from './tabs'
 
 export const bookcase = new Routes()
@@ -28,32 +28,32 @@ bookcase.reader('POST /shelves', { body: input.newShelf }, ({ db, reader, body }
   addShelf(db, reader.id, body))
 
 bookcase.reader('PUT /shelves/:id/books', { body: input.shelfContent }, ({ db, reader, params, body }) =>
-  replaceContent(db, reader.id, params.id, body.userBookIds))
+  replaceShelfBooks(db, reader.id, params.id, body.userBookIds))
 
 bookcase.reader('DELETE /shelves/:id', {}, ({ db, reader, params }) => removeShelf(db, reader.id, params.id))
 
 bookcase.reader('GET /privacy/shelves', {}, ({ db, reader }) => shelfPrivacy(db, reader.id))
 
 bookcase.reader('PUT /privacy/shelves', { body: input.levelChange }, ({ db, reader, body }) =>
-  changeLevel(db, reader.id, body))
+  changeShelfVisibility(db, reader.id, body))
 
 bookcase.reader('GET /share-link', {}, ({ db, reader }) => shareLink(db, reader.id))
 
-bookcase.reader('POST /share-link', {}, ({ db, reader }) => renewLink(db, reader.id))
+bookcase.reader('POST /share-link', {}, ({ db, reader }) => renewShareLink(db, reader.id))
 
-bookcase.reader('DELETE /share-link', {}, ({ db, reader }) => switchOff(db, reader.id))
+bookcase.reader('DELETE /share-link', {}, ({ db, reader }) => disableShareLink(db, reader.id))
 
-bookcase.reader('GET /share-link/preview', {}, ({ db, reader }) => publicCase(db, reader.id))
+bookcase.reader('GET /share-link/preview', {}, ({ db, reader }) => bookcaseForGuests(db, reader.id))
 
 bookcase.reader('GET /k/:token', {}, async ({ db, reader, params }) =>
-  memberCase(db, await ownerOf(db, params.token, reader.id), reader.id))
+  bookcaseForReaders(db, await requireShareLinkOwner(db, params.token, reader.id), reader.id))
 
 bookcase.open('GET /public/k/:token', { limit: 'publicCase' }, async ({ db, reader, params }) =>
-  publicCase(db, await ownerOf(db, params.token, reader?.id ?? null)))
+  bookcaseForGuests(db, await requireShareLinkOwner(db, params.token, reader?.id ?? null)))
 
 bookcase.open('GET /public/k/:token/cover/:index', { limit: 'none' }, async ({ db, params, http }) => {
-  const index = found(/^\d{1,6}$/.exec(params.index)?.[0])
-  const owner = await ownerOf(db, params.token, null)
-  const picture = await publicPicture(db, owner, Number(index), http.req.query('v'))
-  return servePictureById(db, picture, askedWidth(http.req.query('w')), 'public, max-age=300')
+  const index = requireFound(/^\d{1,6}$/.exec(params.index)?.[0])
+  const owner = await requireShareLinkOwner(db, params.token, null)
+  const picture = await publicCoverId(db, owner, Number(index), http.req.query('v'))
+  return servePictureById(db, picture, parseWidth(http.req.query('w')), 'public, max-age=300')
 })

@@ -1,12 +1,12 @@
 import { sql } from 'drizzle-orm'
 import type { Id, ShelfSettings } from '@contract/records'
-import { jsonOf, type Db, type JsonText } from '../db'
+import { queryJson, type Db, type JsonText } from '../db'
 import { readerSettings } from '../db/schema'
 import { writeSettings } from '../db/write'
-import { found } from '../http/errors'
-import { record } from '../records/record'
+import { requireFound } from '../http/errors'
+import { jsonObject } from '../records/jsonObject'
 
-const settingsRecord = record<ShelfSettings>({
+const settingsRecord = jsonObject<ShelfSettings>({
   sort: readerSettings.shelfSort,
   caseOrder: readerSettings.caseOrder,
   display: readerSettings.shelfDisplay,
@@ -16,7 +16,7 @@ const settingsRecord = record<ShelfSettings>({
 })
 
 export async function shelfSettings(db: Db, reader: Id): Promise<JsonText<ShelfSettings>> {
-  return found(await jsonOf<ShelfSettings>(db, sql`select ${settingsRecord} from reader_settings where user_id = ${reader}`))
+  return requireFound(await queryJson<ShelfSettings>(db, sql`select ${settingsRecord} from reader_settings where user_id = ${reader}`))
 }
 
 export async function changeShelfSettings(db: Db, reader: Id, change: Partial<ShelfSettings>) {

@@ -122,7 +122,7 @@ test('of equally good books guests are shown those first of which it is known wh
 })
 
 test('a link lives until it is renewed, switched off or its owner hidden', async () => {
-  expect(await ada.refusal('POST', '/share-link')).toBe('nothing_public')
+  expect(await ada.errorCode('POST', '/share-link')).toBe('nothing_public')
   await ada.put('/privacy/shelves', { shelf: 'tbr', id: null, level: 'everyone' })
   const first = await share()
   expect(first).toMatch(/^\/k\/[A-Za-z0-9]{22}$/)
@@ -132,8 +132,8 @@ test('a link lives until it is renewed, switched off or its owner hidden', async
   })
   const link = await share()
   const isDead = async (path: string) => [
-    await server.guest.refusal('GET', `/public${path}`), await server.guest.refusal('GET', `/public${path}/cover/0`),
-    await (await server.reader(`r${Math.random().toString().slice(2)}`)).refusal('GET', path),
+    await server.guest.errorCode('GET', `/public${path}`), await server.guest.errorCode('GET', `/public${path}/cover/0`),
+    await (await server.reader(`r${Math.random().toString().slice(2)}`)).errorCode('GET', path),
   ]
   const dead = ['not_found', 'not_found', 'not_found']
   expect(await isDead(first)).toEqual(dead)
@@ -142,7 +142,7 @@ test('a link lives until it is renewed, switched off or its owner hidden', async
   expect((await seen(link)).shelves).toEqual([])
   const ben = await server.reader('ben')
   await block(server.db, ada, ben)
-  expect(await ben.refusal('GET', link)).toBe('not_found')
+  expect(await ben.errorCode('GET', link)).toBe('not_found')
   expect((await seen(link)).firstName).toBe('Ada')
 
   await server.db.update(users).set({ erasureAt: new Date() }).where(eq(users.id, ada.id))

@@ -1,20 +1,20 @@
 import { and, eq, sql } from 'drizzle-orm'
 import type { CustomShelf, Id } from '@contract/records'
 import type { NewShelf } from '@contract/requests/bookcase'
-import { firstRow, jsonList, list, type Db, type JsonText } from '../db'
+import { firstRow, queryJsonList, sqlArray, type Db, type JsonText } from '../db'
 import { customShelves, shelfBooks, shelfPlaces } from '../db/schema'
 import { ApiError } from '../http/errors'
 import { libraryTransaction } from '../library/readings'
-import { record } from '../records/record'
-import { ownShelf } from './tabs'
+import { jsonObject } from '../records/jsonObject'
+import { requireCustomShelf } from './tabs'
 
 export function shelfList(db: Db, reader: Id): Promise<JsonText<CustomShelf[]>> {
-  const shelf = record<CustomShelf>({
+  const shelf = jsonObject<CustomShelf>({
     id: customShelves.id,
     name: customShelves.name,
     count: sql`(select count(*) from shelf_books where shelf_books.shelf_id = custom_shelves.id)`,
   })
-  return jsonList<CustomShelf>(db, sql`
+  return queryJsonList<CustomShelf>(db, sql`
     select ${shelf} as record from custom_shelves where custom_shelves.user_id = ${reader}
     order by custom_shelves.created_at, custom_shelves.id`)
 }
@@ -25,16 +25,16 @@ export function addShelf(
   return libraryTransaction(db, reader, async tx => {
     const [added] = await tx.insert(customShelves).values({ id: ownId, userId: reader, name })
       .onConflictDoNothing().returning()
-    const { id } = added ?? await ownShelf(tx, reader, ownId ?? '')
+    const { id } = added ?? await requireCustomShelf(tx, reader, ownId ?? '')
     await putOnShelf(tx, reader, id, books)
     return { id, name, count: books.length }
   })
 }
 
-export function replaceContent(db: Db, reader: Id, shelfId: Id, books: Id[]): Promise<void> {
+export function replaceShelfBooks(db: Db, reader: Id, shelfId: Id, books: Id[]): Promise<void> {
   return libraryTransaction(db, reader, async tx => {
-    await ownShelf(tx, reader, shelfId)
-    const goes = sql`user_book_id <> all(${list(books, 'uuid')})`
+    await requireCustomShelf(tx, reader, shelfId)
+    const goes = sql`user_book_id <> all(${sqlArray(books, 'uuid')})`
     await tx.delete(shelfBooks).where(and(eq(shelfBooks.shelfId, shelfId), goes))
     await tx.delete(shelfPlaces).where(and(eq(shelfPlaces.userId, reader), eq(shelfPlaces.tab, shelfId), goes))
     await putOnShelf(tx, reader, shelfId, books)
@@ -44,17 +44,17 @@ export function replaceContent(db: Db, reader: Id, shelfId: Id, books: Id[]): Pr
 async function putOnShelf(tx: Db, reader: Id, shelfId: Id, books: Id[]) {
   const own = await firstRow<{ count: number }>(tx, sql`
     select count(*)::int as count from user_books
-    where user_books.user_id = ${reader} and user_books.id = any(${list(books, 'uuid')})`)
+    where user_books.user_id = ${reader} and user_books.id = any(${sqlArray(books, 'uuid')})`)
   if (own?.count !== books.length) throw new ApiError('not_found')
   await tx.execute(sql`
     insert into shelf_books (shelf_id, user_book_id, place)
-    select ${shelfId}, id, place from unnest(${list(books, 'uuid')}) with ordinality as books (id, place)
+    select ${shelfId}, id, place from unnest(${sqlArray(books, 'uuid')}) with ordinality as books (id, place)
     on conflict (shelf_id, user_book_id) do update set place = excluded.place`)
 }
 
 export function removeShelf(db: Db, reader: Id, shelfId: Id): Promise<void> {
   return libraryTransaction(db, reader, async tx => {
-    await ownShelf(tx, reader, shelfId)
+    await requireCustomShelf(tx, reader, shelfId)
     await tx.delete(shelfPlaces).where(and(eq(shelfPlaces.userId, reader), eq(shelfPlaces.tab, shelfId)))
     await tx.delete(customShelves).where(eq(customShelves.id, shelfId))
   })

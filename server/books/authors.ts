@@ -1,17 +1,17 @@
 import { and, eq, sql } from 'drizzle-orm'
 import type { Author, AuthorBook, Id } from '@contract/records'
 import type { AuthorFollow } from '@contract/requests/books'
-import { firstRow, jsonOf, type Db, type JsonText } from '../db'
+import { firstRow, queryJson, type Db, type JsonText } from '../db'
 import { authorFollows, works } from '../db/schema'
-import { found } from '../http/errors'
-import { coverTint, coverUrl, readerCount, seenBy, title } from '../records/bookRecords'
-import { record } from '../records/record'
+import { requireFound } from '../http/errors'
+import { coverTint, coverUrl, readerCount, viewerJoins, titleForViewer } from '../records/bookRecords'
+import { jsonObject } from '../records/jsonObject'
 
 /** An author with all works, most readers first. */
 export async function authorPage(db: Db, reader: Id, authorId: Id): Promise<JsonText<Author>> {
-  const book = record<AuthorBook>({
+  const book = jsonObject<AuthorBook>({
     id: works.id,
-    title,
+    title: titleForViewer,
     authors: works.authorRefs,
     coverUrl,
     coverTint,
@@ -19,7 +19,7 @@ export async function authorPage(db: Db, reader: Id, authorId: Id): Promise<Json
     myRating: sql`work_ratings.rating`,
     myPercent: sql`mine.percent`,
   })
-  const author = record<Author>({
+  const author = jsonObject<Author>({
     id: sql`authors.id`,
     name: sql`name`,
     birthDate: sql`birth_date`,
@@ -32,12 +32,12 @@ export async function authorPage(db: Db, reader: Id, authorId: Id): Promise<Json
     toGo: sql`(select count(*) from written where not finished)`,
     books: sql`(select coalesce(json_agg(record order by readers desc, year desc nulls last, id), '[]') from written)`,
   })
-  return found(await jsonOf<Author>(db, sql`
+  return requireFound(await queryJson<Author>(db, sql`
     with written as materialized (
       select ${book} as record, works.id, works.first_published as year, work_ratings.rating,
         mine.id is not null as on_shelf, ${readerCount(works.id)} as readers,
         works.id in (select work_id from user_books where user_id = ${reader} and status = 'read') as finished
-      from works ${seenBy(reader)}
+      from works ${viewerJoins(reader)}
         left join work_ratings on work_ratings.work_id = works.id and work_ratings.user_id = ${reader}
       where works.id in (select work_id from work_authors where author_id = ${authorId})
     )
@@ -48,7 +48,7 @@ export async function authorPage(db: Db, reader: Id, authorId: Id): Promise<Json
 
 /** Whoever wants news of an author follows them. */
 export async function followAuthor(db: Db, reader: Id, authorId: Id, wish: AuthorFollow): Promise<AuthorFollow> {
-  found(await firstRow(db, sql`select from authors where id = ${authorId}`))
+  requireFound(await firstRow(db, sql`select from authors where id = ${authorId}`))
   const { notify } = wish
   const following = wish.following || notify
   if (following) {

@@ -5,7 +5,7 @@ import type {
   Author, AuthorRef, BookCover, BookDetail, CoverChoice, DiscoverWhy, HomeData, SearchResponse, UserBook,
 } from '@contract/records'
 import { editions, works } from '../db/schema'
-import { decode } from '../pictures/decode'
+import { decodePicture } from '../pictures/decode'
 import { preparePicture, storePicture } from '../pictures/store'
 import { addBook, addWork, setClock, useServer, type TestReader } from '../testing'
 import { compare } from './recognise'
@@ -25,7 +25,7 @@ const jpeg = (background: string) =>
   sharp({ create: { width: 200, height: 300, channels: 3, background } }).jpeg().toBuffer()
 
 async function addCover(background: string) {
-  const picture = await decode(await jpeg(background))
+  const picture = await decodePicture(await jpeg(background))
   if (!picture) throw new Error('No picture.')
   return storePicture(server.db, await preparePicture(picture, 'cover'))
 }
@@ -95,7 +95,7 @@ it('takes a book that a reader describes, once', async () => {
   })
   expect(own.book.coverUrl).toMatch(/^\/api\/cover-photos\//)
 
-  expect(await ada.refusal('POST', '/books/manual', { ...manual, isbn: '9780306406157' })).toBe('already_in_library')
+  expect(await ada.errorCode('POST', '/books/manual', { ...manual, isbn: '9780306406157' })).toBe('already_in_library')
   const his = await bob.post<UserBook>('/books/manual', { ...manual, title: 'HARBOUR', pages: 320 })
   expect(his).toMatchObject({ pageCount: 320, book: { id: own.book.id, title: 'Harbour', pages: 300, coverUrl: null } })
   const other = await bob.post<UserBook>('/books/manual', { ...manual, title: 'With the same number' })
@@ -134,7 +134,7 @@ it.each([
   const own = await ada.post<UserBook>('/books/manual', { ...manual, author })
   expect(own.book.authors.map(({ name }) => name)).toEqual(names)
   const again = { ...manual, author, isbn: '9783161484100' }
-  if (names.length) expect(await ada.refusal('POST', '/books/manual', again)).toBe('already_in_library')
+  if (names.length) expect(await ada.errorCode('POST', '/books/manual', again)).toBe('already_in_library')
 })
 
 it.each([
@@ -146,7 +146,7 @@ it.each([
   [{ year: 2101 }, 'invalid_body'],
   [{ status: 'dnf' }, 'invalid_body'],
 ])('refuses a described book with %o', async (wrong, code) => {
-  expect(await ada.refusal('POST', '/books/manual', { ...manual, ...wrong })).toBe(code)
+  expect(await ada.errorCode('POST', '/books/manual', { ...manual, ...wrong })).toBe(code)
   expect((await ada.get<SearchResponse>('/books/search?q=harbour')).results).toEqual([])
 })
 
@@ -174,7 +174,7 @@ it('shows each reader the cover of their choice', async () => {
 
   expect(await choose({ choice: 'plain' })).toEqual({ id: workId, coverUrl: null, coverTint: null })
   expect((await choose({ choice: 'edition', editionId: edition?.id })).coverUrl).toBe(atFirst.editions[0]?.coverUrl)
-  expect(await ada.refusal('PUT', `/books/${workId}/cover-choice`, { choice: 'photo' })).toBe('not_found')
+  expect(await ada.errorCode('PUT', `/books/${workId}/cover-choice`, { choice: 'photo' })).toBe('not_found')
 
   const image = async (colour: string) => ({ image: (await jpeg(colour)).toString('base64') })
   const first = await ada.put<BookCover>(`/books/${workId}/cover-photo`, await image('#FFFFFF'))
@@ -204,12 +204,12 @@ it('earns the badge of a board whose last colour comes with a cover', async () =
 it('hides a reported cover from the reader who reported it', async () => {
   const workId = await addWork(server.db, 'Harbour')
   const report = { reason: 'wrong_book', note: ' ', plain: true }
-  expect(await ada.refusal('POST', `/books/${workId}/cover-report`, report)).toBe('not_found')
+  expect(await ada.errorCode('POST', `/books/${workId}/cover-report`, report)).toBe('not_found')
 
   await server.db.update(works).set({ coverId: await addCover('#3B5BA5') }).where(eq(works.id, workId))
   expect(await ada.post(`/books/${workId}/cover-report`, report)).toMatchObject({ coverUrl: null })
   expect(await ada.get(`/books/${workId}/covers`)).toMatchObject({ reported: true, workCoverUrl: null })
-  expect(await ada.refusal('POST', `/books/${workId}/cover-report`, report)).toBe('already_reported')
+  expect(await ada.errorCode('POST', `/books/${workId}/cover-report`, report)).toBe('already_reported')
   expect((await bob.post<BookCover>(`/books/${workId}/cover-report`, { ...report, plain: false })).coverUrl).not.toBeNull()
 })
 

@@ -2,22 +2,22 @@ import { and, eq, sql } from 'drizzle-orm'
 import type { BookCover, CoverChoice, EditionCover, Id } from '@contract/records'
 import type { CoverChoiceRequest, CoverReport } from '@contract/requests/books'
 import { awardBadges } from '../badges/award'
-import { dayIn } from '../clock'
-import { firstRow, isUniqueViolation, jsonOf, type Db, type JsonText } from '../db'
+import { todayIn } from '../clock'
+import { firstRow, isUniqueViolation, queryJson, type Db, type JsonText } from '../db'
 import { coverChoices, coverReports, pictures, userBooks, works } from '../db/schema'
 import type { Reader } from '../http/access'
-import { ApiError, found } from '../http/errors'
+import { ApiError, requireFound } from '../http/errors'
 import { libraryTransaction } from '../library/readings'
 import { decodeJpeg } from '../pictures/decode'
 import { preparePicture, storePicture, type PreparedPicture } from '../pictures/store'
-import { coverTint, coverUrl, seenBy } from '../records/bookRecords'
-import { record } from '../records/record'
+import { coverTint, coverUrl, viewerJoins } from '../records/bookRecords'
+import { jsonObject } from '../records/jsonObject'
 import { requireWork } from './works'
 
 /** The cover of a work as the reader sees it now: the answer to every change of it. */
 async function bookCover(db: Db, reader: Id, workId: Id): Promise<JsonText<BookCover>> {
-  return found(await jsonOf<BookCover>(db, sql`
-    select ${record<BookCover>({ id: works.id, coverUrl, coverTint })} from works ${seenBy(reader)}
+  return requireFound(await queryJson<BookCover>(db, sql`
+    select ${jsonObject<BookCover>({ id: works.id, coverUrl, coverTint })} from works ${viewerJoins(reader)}
     where works.id = ${workId}`))
 }
 
@@ -28,7 +28,7 @@ const reported = (reader: Id) => sql`(
 const mostEditions = 30
 
 export async function coverChoice(db: Db, reader: Id, workId: Id): Promise<JsonText<CoverChoice>> {
-  const edition = record<EditionCover>({
+  const edition = jsonObject<EditionCover>({
     id: sql`editions.id`,
     coverUrl: sql`'/api/covers/' || file`,
     publisher: sql`publisher`,
@@ -37,7 +37,7 @@ export async function coverChoice(db: Db, reader: Id, workId: Id): Promise<JsonT
   })
   // Readers who chose an edition's cover say that it is in use.
   const uses = sql`(select count(*) from cover_choices where choice = 'edition' and edition_id = editions.id)`
-  const choice = record<CoverChoice>({
+  const choice = jsonObject<CoverChoice>({
     choice: sql`coalesce(choice, 'work')`,
     editionId: sql`case when choice = 'edition' then edition_id end`,
     workCoverUrl: sql`case when cover_id not in ${reported(reader)} then '/api/covers/' || cover_file end`,
@@ -49,7 +49,7 @@ export async function coverChoice(db: Db, reader: Id, workId: Id): Promise<JsonT
         and cover_id not in ${reported(reader)}
       order by ${uses} desc, year desc nulls last, editions.id limit ${mostEditions}) editions), '[]')`,
   })
-  return found(await jsonOf<CoverChoice>(db, sql`
+  return requireFound(await queryJson<CoverChoice>(db, sql`
     select ${choice} from works left join cover_choices on work_id = works.id and user_id = ${reader}
     where works.id = ${workId}`))
 }
@@ -64,7 +64,7 @@ function changeCover(
     await change(tx)
     const [book] = await tx.select({ id: userBooks.id }).from(userBooks)
       .where(and(eq(userBooks.userId, reader), eq(userBooks.workId, workId), eq(userBooks.newest, true)))
-    if (book) await awardBadges(tx, reader, { today: dayIn(timeZone), changed: ['covers'], userBookId: book.id })
+    if (book) await awardBadges(tx, reader, { today: todayIn(timeZone), changed: ['covers'], userBookId: book.id })
     return bookCover(tx, reader, workId)
   })
 }
@@ -75,11 +75,11 @@ export function chooseCover(
   return changeCover(db, reader, workId, async tx => {
     const editionId = choice.choice === 'edition' ? choice.editionId : null
     if (editionId) {
-      found(await firstRow(tx, sql`
+      requireFound(await firstRow(tx, sql`
         select from editions where id = ${editionId} and work_id = ${workId} and cover_id is not null`))
     }
     if (choice.choice === 'photo') {
-      found(await firstRow(tx, sql`
+      requireFound(await firstRow(tx, sql`
         select from cover_choices where user_id = ${reader.id} and work_id = ${workId} and photo_id is not null`))
     }
     const chosen = { choice: choice.choice, editionId }
@@ -92,11 +92,11 @@ export async function setCoverPhoto(
   db: Db, reader: Reader, workId: Id, image: string,
 ): Promise<JsonText<BookCover>> {
   const photo = await preparePicture(await decodeJpeg(image), 'photo')
-  return changeCover(db, reader, workId, tx => choosePhoto(tx, reader.id, workId, photo))
+  return changeCover(db, reader, workId, tx => saveCoverPhoto(tx, reader.id, workId, photo))
 }
 
 /** Makes a photo the reader's cover of a work. The one before it is gone for good. */
-export async function choosePhoto(tx: Db, reader: Id, workId: Id, photo: PreparedPicture) {
+export async function saveCoverPhoto(tx: Db, reader: Id, workId: Id, photo: PreparedPicture) {
   const before = await firstRow<{ id: Id | null }>(tx, sql`
     select photo_id as id from cover_choices where user_id = ${reader} and work_id = ${workId} for update`)
   const chosen = { choice: 'photo', editionId: null, photoId: await storePicture(tx, photo, reader) } as const
@@ -110,10 +110,10 @@ export function reportCover(
   db: Db, reader: Reader, workId: Id, report: CoverReport,
 ): Promise<JsonText<BookCover>> {
   return changeCover(db, reader, workId, async tx => {
-    const seen = found(await firstRow<{ id: Id | null, kind: string | null }>(tx, sql`
+    const seen = requireFound(await firstRow<{ id: Id | null, kind: string | null }>(tx, sql`
       select id, kind from pictures where id = (
         select case when chosen.work_id is null then works.cover_id else chosen.picture_id end
-        from works ${seenBy(reader.id)} where works.id = ${workId})`))
+        from works ${viewerJoins(reader.id)} where works.id = ${workId})`))
     if (!seen.id || seen.kind !== 'cover') throw new ApiError('not_found')
     try {
       await tx.insert(coverReports).values({ userId: reader.id, workId, pictureId: seen.id, ...report })

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
-import { list, rows, type Db } from '../db'
+import { sqlArray, rows, type Db } from '../db'
 import { authors, workAuthors } from '../db/schema'
 import { insertMany } from '../db/write'
-import { lastWords, sameName } from './sameBook'
+import { possibleSurnames, normalizeName } from './sameBook'
 
 /** Notes who has written works; names stand in credit order. */
 export async function creditAuthors(tx: Db, works: { workId: Id, names: string[] }[]) {
@@ -16,20 +16,20 @@ export async function creditAuthors(tx: Db, works: { workId: Id, names: string[]
 /** Who stands behind each name. Somebody new is added, but J.K. Rowling isn't when `Rowling, JK` is known. */
 async function knowAuthors(tx: Db, names: string[]): Promise<Map<string, Id>> {
   const given = await rows<{ name: string, key: string }>(tx, sql`
-    select name, author_key(name) as key from unnest(${list([...new Set(names)], 'text')}) as name
+    select name, author_key(name) as key from unnest(${sqlArray([...new Set(names)], 'text')}) as name
     where author_key(name) <> ''`)
   const known = await rows<Known>(tx, sql`
-    select author_id as id, key from author_spellings where key = any(${list(given.map(({ key }) => key), 'text')})
-    union all select id, key from authors where key = any(${list(given.map(({ key }) => key), 'text')})`)
+    select author_id as id, key from author_spellings where key = any(${sqlArray(given.map(({ key }) => key), 'text')})
+    union all select id, key from authors where key = any(${sqlArray(given.map(({ key }) => key), 'text')})`)
   const ids = new Map(known.map(({ id, key }) => [key, id]))
 
   const others = given.filter(({ key }) => !ids.has(key))
   const alike = await writtenAlike(tx, others.map(({ key }) => key))
   const added: (typeof authors.$inferInsert)[] = []
   for (const { name, key } of others) {
-    const id = alike.get(sameName(key)) ?? randomUUID()
-    if (!alike.has(sameName(key))) added.push({ id, name, key })
-    alike.set(sameName(key), id)
+    const id = alike.get(normalizeName(key)) ?? randomUUID()
+    if (!alike.has(normalizeName(key))) added.push({ id, name, key })
+    alike.set(normalizeName(key), id)
     ids.set(key, id)
   }
   await insertMany(tx, authors, added)
@@ -41,6 +41,6 @@ interface Known { id: Id, key: string }
 /** Authors whose names may have the same words, by the one form of all ways to write a name. */
 async function writtenAlike(tx: Db, keys: string[]): Promise<Map<string, Id>> {
   const near = await rows<Known>(tx, sql`
-    select id, key from authors where regexp_replace(key, '^.* ', '') = any(${list([...new Set(keys.flatMap(lastWords))], 'text')})`)
-  return new Map(near.map(({ id, key }) => [sameName(key), id]))
+    select id, key from authors where regexp_replace(key, '^.* ', '') = any(${sqlArray([...new Set(keys.flatMap(possibleSurnames))], 'text')})`)
+  return new Map(near.map(({ id, key }) => [normalizeName(key), id]))
 }

@@ -2,12 +2,12 @@ import { sql } from 'drizzle-orm'
 import { initialOf } from '@contract/characters'
 import { moods, paces, warningTopics } from '@contract/keys'
 import type { Book, BookDetail, Id, LatestReview } from '@contract/records'
-import { firstRow, list, type Db } from '../db'
-import { found } from '../http/errors'
-import { bookRecord, seenBy, userBookRecord } from '../records/bookRecords'
-import { record } from '../records/record'
+import { firstRow, sqlArray, type Db } from '../db'
+import { requireFound } from '../http/errors'
+import { bookRecord, viewerJoins, userBookRecord } from '../records/bookRecords'
+import { jsonObject } from '../records/jsonObject'
 import { seesReview } from '../visibility'
-import { reviewCounts, withAvoided } from './warnings'
+import { isReviewCounted, withAvoidedTopics } from './warnings'
 
 const latestReviews = 4
 
@@ -19,30 +19,30 @@ type Told = { book: Book, latestReviews: Omit<LatestReview, 'initial'>[] }
 
 /** A work with what readers say of it, as far as this reader may know. */
 export async function bookDetail(db: Db, reader: Id, workId: Id): Promise<BookDetail> {
-  const { book, latestReviews: latest, ...details } = found(await firstRow<Told>(db, sql`
+  const { book, latestReviews: latest, ...details } = requireFound(await firstRow<Told>(db, sql`
     with reviewed as materialized (
       select reviews.*, user_books.rating, user_books.user_id, users.display_name,
         ${seesReview(reader)} and ${saysSomething} as told,
-        ${reviewCounts} as counts
+        ${isReviewCounted} as counts
       from reviews join user_books on user_books.id = reviews.user_book_id
         join users on users.id = user_books.user_id join reader_settings on reader_settings.user_id = users.id
       where user_books.work_id = ${workId}
     ), warned as (
       select topic from reviewed cross join json_to_recordset(warnings::json) as warning (topic text)
       where counts and 'never' <> (select warning_display from reader_settings where user_id = ${reader})
-      group by topic order by count(*) desc, array_position(${list(warningTopics, 'text')}, topic)
+      group by topic order by count(*) desc, array_position(${sqlArray(warningTopics, 'text')}, topic)
     )
-    select ${withAvoided(bookRecord, reader)} as book, works.description as description,
+    select ${withAvoidedTopics(bookRecord, reader)} as book, works.description as description,
       (select ${userBookRecord()} from user_books where user_books.id = mine.id) as "myBook",
       array(select mood from reviewed cross join unnest(moods) as mood where counts
-        group by mood order by count(*) desc, array_position(${list(moods, 'text')}, mood)) as moods,
+        group by mood order by count(*) desc, array_position(${sqlArray(moods, 'text')}, mood)) as moods,
       (select pace from reviewed where counts and pace is not null
-        group by pace order by count(*) desc, array_position(${list(paces, 'text')}, pace) limit 1) as pace,
+        group by pace order by count(*) desc, array_position(${sqlArray(paces, 'text')}, pace) limit 1) as pace,
       array(select topic from warned) as "commonWarnings",
       (select count(*)::int from warned) as "warningsCount",
       (select count(*)::int from reviewed where told) as "reviewsCount",
       coalesce((select json_agg(record) from (
-        select ${record<Omit<LatestReview, 'initial'>>({
+        select ${jsonObject<Omit<LatestReview, 'initial'>>({
           displayName: sql`display_name`,
           rating: sql`rating`,
           text: sql`text`,
@@ -50,7 +50,7 @@ export async function bookDetail(db: Db, reader: Id, workId: Id): Promise<BookDe
         })} as record
         from reviewed where told order by created_at desc, user_book_id limit ${latestReviews}
       ) latest), '[]') as "latestReviews"
-    from works ${seenBy(reader)} where works.id = ${workId}`))
+    from works ${viewerJoins(reader)} where works.id = ${workId}`))
   const withInitials = latest.map(review => ({ ...review, initial: initialOf(review.displayName) }))
   return { ...book, ...details, latestReviews: withInitials }
 }

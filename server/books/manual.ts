@@ -3,10 +3,10 @@ import type { ManualBook } from '@contract/requests/books'
 import type { Db, JsonText } from '../db'
 import { ApiError } from '../http/errors'
 import { libraryTransaction, userBook } from '../library/readings'
-import { addBook } from '../library/userBooks'
+import { addBookInTransaction } from '../library/userBooks'
 import { decodeJpeg } from '../pictures/decode'
 import { preparePicture } from '../pictures/store'
-import { choosePhoto } from './covers'
+import { saveCoverPhoto } from './covers'
 import { addWorks } from './works'
 
 /** A book that the reader describes: it joins the catalogue for everybody, and the reader's shelves. */
@@ -21,8 +21,10 @@ export async function addManualBook(db: Db, reader: Id, book: ManualBook): Promi
       editions: [{ isbn: book.isbn, typed: true, pages: book.pages ?? undefined }],
     }])
     const { id: ownId, title, status, format, localDate } = book
-    if (photo) await choosePhoto(tx, reader, workId, photo)
-    const id = await addBook(tx, reader, { id: ownId, workId, title, status, format, localDate, pageCount: book.pages })
+    if (photo) await saveCoverPhoto(tx, reader, workId, photo)
+    const id = await addBookInTransaction(tx, reader, {
+      id: ownId, workId, title, status, format, localDate, pageCount: book.pages,
+    })
     if (!id) throw new ApiError('already_in_library')
     return userBook(tx, reader, id)
   })

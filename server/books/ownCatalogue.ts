@@ -2,48 +2,50 @@ import { sql, type SQL } from 'drizzle-orm'
 import { isbnForms, isValidIsbn } from '@contract/isbn'
 import type { Book, Id, SearchResponse } from '@contract/records'
 import type { SearchQuery } from '@contract/requests/books'
-import { firstRow, jsonList, JsonText, list, rows, type Db } from '../db'
-import { bookCalled, readerCount, seenBy, title, titleSeenBy, type Viewer } from '../records/bookRecords'
-import { resemblance, type Tolerance } from './alike'
+import { firstRow, queryJsonList, JsonText, sqlArray, rows, type Db } from '../db'
+import { bookRecordWithTitle, readerCount, viewerJoins, titleForViewer, titleJoins, type Viewer } from '../records/bookRecords'
+import { fuzzyMatch, type Tolerance } from './fuzzyMatch'
+import { languageOfIsbn, searchResultTitle } from './shownTitle'
 import {
-  formsOf, otherWords, seriesIn, withoutAdded, withoutArticle, withoutElided, withoutLittleWords,
-} from './otherWords'
-import { languageOfIsbn, titleFor } from './shownTitle'
-import { withAvoided } from './warnings'
+  numberSpellings, spellingVariants, seriesIn, withoutFillers, withoutArticle, withoutElided, withoutLeadingFillers,
+} from './spellingVariants'
+import { withAvoidedTopics } from './warnings'
 
-export interface Findings {
+export interface CatalogueMatches {
   ids: Id[]
   /** They have the number, or all the words, and don't only sound alike. */
-  areMeant: boolean
+  areExact: boolean
   /** A corrected text that has results, for a search that has none. */
   suggestion: string | null
   /** The series that was meant by a text with little words before it, or with the number of a volume. */
   series?: string
 }
 
-export const nothing: Findings = { ids: [], areMeant: false, suggestion: null }
+export const nothing: CatalogueMatches = { ids: [], areExact: false, suggestion: null }
 
 /** Looks through the own catalogue: by number, by words, and when nothing has them, by what is alike. */
-export async function findWorks(db: Db, reader: Viewer, query: SearchQuery): Promise<Findings> {
+export async function findWorks(db: Db, reader: Viewer, query: SearchQuery): Promise<CatalogueMatches> {
   if (isValidIsbn(query.q)) return byIsbn(db, query.q)
 
   type Keys = Record<'key' | 'name' | 'bare' | 'barest' | 'short', string>
   // The database knows how a text is compared.
   const { key = '', name = '', bare = '', barest = '', short = '' } = await firstRow<Keys>(db, sql`
-    select search_key(${query.q}) as key, search_key(${withoutLittleWords(query.q)}) as name,
-      search_key(${withoutAdded(query.q)}) as bare, search_key(${withoutElided(withoutAdded(query.q))}) as barest,
+    select search_key(${query.q}) as key, search_key(${withoutLeadingFillers(query.q)}) as name,
+      search_key(${withoutFillers(query.q)}) as bare, search_key(${withoutElided(withoutFillers(query.q))}) as barest,
       search_key(without_subtitle(${query.q})) as short`) ?? {}
   if (!key) return nothing
-  const series = await seriesMeant(db, key, name)
+  const series = await findSeriesName(db, key, name)
   const words = [...new Set(key.split(' '))].map(word => [word])
   const ids = await byWords(
     db, reader, series ? [key, series] : [key], query, series ? hasWholeWords(series) : hasWords(words))
-  if (ids.length) return { ids, areMeant: true, suggestion: null, series }
+  if (ids.length) return { ids, areExact: true, suggestion: null, series }
 
   const volumes = await volumesOf(db, reader, key, name, query)
   if (volumes) return volumes
   const titles = [withoutArticle(key), ...short ? [short] : []].map(title => has(`| ${title} |`))
-  const ways = [...titles, ...otherWords(key, bare).map(hasWords), ...barest === bare ? [] : [hasWholeWords(barest)]]
+  const ways = [
+    ...titles, ...spellingVariants(key, bare).map(hasWords), ...barest === bare ? [] : [hasWholeWords(barest)],
+  ]
   const alike = await byWords(db, reader, [...new Set([bare, barest])], query, sql`(${sql.join(ways, sql` or `)})`)
   return alike.length ? { ...nothing, ids: alike } : bySound(db, key, bare, query)
 }
@@ -59,7 +61,7 @@ const hasWholeWords = (text: string) => sql`(${sql.join(text.split(' ').map(word
   ? has(` ${word}`) : sql`(${has(` ${word} `)} or search_text like ${`% ${word}`})`), sql` and `)})`
 
 /** The series of which somebody speaks with little words before its `name`: El de Harry Potter, the Narnia. */
-export async function seriesMeant(db: Db, key: string, name: string): Promise<string | undefined> {
+export async function findSeriesName(db: Db, key: string, name: string): Promise<string | undefined> {
   return name !== key && !await isSeries(db, key) && await isSeries(db, name) ? name : undefined
 }
 
@@ -76,12 +78,12 @@ async function isSeries(db: Db, name: string): Promise<boolean> {
 /** Harry Potter 4: the whole series, if it is one. */
 async function volumesOf(
   db: Db, reader: Viewer, key: string, name: string, query: SearchQuery,
-): Promise<Findings | null> {
+): Promise<CatalogueMatches | null> {
   const named = seriesIn(key)
   if (!named) return null
-  const series = await seriesMeant(db, named, seriesIn(name) ?? named) ?? named
+  const series = await findSeriesName(db, named, seriesIn(name) ?? named) ?? named
   const ids = await byWords(db, reader, [series], query, has(` ${series}`))
-  const areVolumes = await firstRow(db, sql`select where names_series(${series}, ${list(ids, 'uuid')})`)
+  const areVolumes = await firstRow(db, sql`select where names_series(${series}, ${sqlArray(ids, 'uuid')})`)
   return areVolumes ? { ...nothing, ids, series } : null
 }
 
@@ -89,13 +91,13 @@ async function volumesOf(
  * A number that only a reader has typed may be another book's. And the outside catalogue may know what stands on the
  * cover of an edition, when nobody has asked it for that one yet.
  */
-async function byIsbn(db: Db, isbn: string): Promise<Findings> {
+async function byIsbn(db: Db, isbn: string): Promise<CatalogueMatches> {
   const group = languageOfIsbn(isbn)
   const edition = await firstRow<{ id: Id, isKnown: boolean }>(db, sql`
     select work_id as id, not typed and (language is not null or ${group}::text is null or titles ->> ${group} is not null)
       as "isKnown"
     from editions join works on works.id = work_id where isbn13 = ${isbnForms(isbn).isbn13}`)
-  return edition ? { ...nothing, ids: [edition.id], areMeant: edition.isKnown } : nothing
+  return edition ? { ...nothing, ids: [edition.id], areExact: edition.isKnown } : nothing
 }
 
 // Among works that fit equally well, more readers come first. Counting them for every title with "the" would take long.
@@ -113,8 +115,8 @@ async function byWords(db: Db, reader: Viewer, keys: string[], query: SearchQuer
       select *, ${rankOf(keys)} as rank from (
         select *, case title when main_title then title_key else search_key(title) end as shown from (
           select works.id, first_published, 'sequel' = any(tags) as follows, search_text, title_key,
-            works.title as main_title, ${title} as title
-          from candidates join works using (id) ${titleSeenBy(reader)}
+            works.title as main_title, ${titleForViewer} as title
+          from candidates join works using (id) ${titleJoins(reader)}
           offset 0
         ) titled
         offset 0
@@ -149,21 +151,21 @@ const parted = sql`regexp_replace(title, '\\m(\\w{1,2})[''’]', '\\1 ', 'g')`
 function filters({ q, genre, lang }: SearchQuery): SQL {
   return isValidIsbn(q) ? sql`` : sql`
     ${genre ? sql`and ${genre} = any(genres)` : sql``}
-    ${lang ? sql`and (languages = '{}' or languages && ${list(lang, 'text')})` : sql``}`
+    ${lang ? sql`and (languages = '{}' or languages && ${sqlArray(lang, 'text')})` : sql``}`
 }
 
 /** Those of some works that pass the filters of a search, in the same order. */
-export async function fitting(db: Db, ids: Id[], query: SearchQuery): Promise<Id[]> {
+export async function filterWorks(db: Db, ids: Id[], query: SearchQuery): Promise<Id[]> {
   const fit = await rows<{ id: Id }>(db, sql`
-    select id from works where id = any(${list(ids, 'uuid')}) ${filters(query)}
-    order by array_position(${list(ids, 'uuid')}, id)`)
+    select id from works where id = any(${sqlArray(ids, 'uuid')}) ${filters(query)}
+    order by array_position(${sqlArray(ids, 'uuid')}, id)`)
   return fit.map(work => work.id)
 }
 
 interface Candidate { id: Id, searchText: string }
 
 /** Each word of the text resembles one of the same work. When that takes much good will, it is only suggested. */
-async function bySound(db: Db, key: string, bare: string, query: SearchQuery): Promise<Findings> {
+async function bySound(db: Db, key: string, bare: string, query: SearchQuery): Promise<CatalogueMatches> {
   const candidates = await rows<Candidate>(db, sql`
     with candidates as materialized (
       select id, search_text, first_published from works
@@ -174,14 +176,14 @@ async function bySound(db: Db, key: string, bare: string, query: SearchQuery): P
     order by ${readerCount(sql`candidates.id`)} desc, first_published, id`)
   const alike = (tolerance: Tolerance) => candidates
     .flatMap(({ id, searchText }) => {
-      const how = resemblance(bare, searchText, tolerance)
+      const how = fuzzyMatch(bare, searchText, tolerance)
       return how ? [{ id, ...how }] : []
     })
-    .sort((a, b) => a.wrong - b.wrong)
+    .sort((a, b) => a.wrongLetters - b.wrongLetters)
   const ids = alike(4).slice(0, query.limit).map(work => work.id)
   if (ids.length) return { ...nothing, ids }
   const [likely] = alike(3)
-  return { ...nothing, suggestion: likely ? key.split(' ').map(word => likely.meant.get(word) ?? word).join(' ') : null }
+  return { ...nothing, suggestion: likely ? key.split(' ').map(word => likely.corrections.get(word) ?? word).join(' ') : null }
 }
 
 /**
@@ -189,7 +191,7 @@ async function bySound(db: Db, key: string, bare: string, query: SearchQuery): P
  * word or its end as it is, and `jrr` stands there as `j r r`.
  */
 function mayHave(word: string): SQL {
-  const forms = formsOf(word)
+  const forms = numberSpellings(word)
   if (forms.length > 1) return hasWords([forms])
   const half = Math.floor(word.length / 2)
   // Two swapped letters may lie on both sides of the middle.
@@ -201,11 +203,11 @@ function mayHave(word: string): SQL {
 
 /** The works that a text has found, in their order, as the reader sees them. */
 export async function searchResponse(
-  db: Db, reader: Viewer, text: string, { ids, suggestion, series }: Findings, pending: boolean,
+  db: Db, reader: Viewer, text: string, { ids, suggestion, series }: CatalogueMatches, pending: boolean,
 ): Promise<JsonText<SearchResponse>> {
-  const results = await jsonList<Book>(db, sql`
-    select ${withAvoided(bookCalled(titleFor(series ?? text, ids)), reader)} as record from works ${seenBy(reader)}
-    where works.id = any(${list(ids, 'uuid')})
-    order by array_position(${list(ids, 'uuid')}, works.id)`)
+  const results = await queryJsonList<Book>(db, sql`
+    select ${withAvoidedTopics(bookRecordWithTitle(searchResultTitle(series ?? text, ids)), reader)} as record from works ${viewerJoins(reader)}
+    where works.id = any(${sqlArray(ids, 'uuid')})
+    order by array_position(${sqlArray(ids, 'uuid')}, works.id)`)
   return new JsonText(`{"results":${results.text},"suggestion":${JSON.stringify(suggestion)},"pending":${pending}}`)
 }

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { isbnForms, isValidIsbn } from '@contract/isbn'
-import { list, rows, type Db } from '../db'
-import { beforeVolume, KnownWorks, lastWords, sameTitle, type Described, type KnownWork } from './sameBook'
+import { sqlArray, rows, type Db } from '../db'
+import { titleBeforeVolume, WorkIndex, possibleSurnames, normalizeTitle, type BookDescription, type CatalogueWork } from './sameBook'
 import type { WorkFacts } from './works'
 
 /**
@@ -10,24 +10,24 @@ import type { WorkFacts } from './works'
  */
 export async function compare(
   db: Db, facts: WorkFacts[], { longerOrShorter = false } = {},
-): Promise<{ books: Described[], works: KnownWorks }> {
+): Promise<{ books: BookDescription[], works: WorkIndex }> {
   const books = await describe(db, facts)
-  return { books, works: new KnownWorks(await near(db, books, longerOrShorter)) }
+  return { books, works: new WorkIndex(await near(db, books, longerOrShorter)) }
 }
 
-async function describe(db: Db, facts: WorkFacts[]): Promise<Described[]> {
+async function describe(db: Db, facts: WorkFacts[]): Promise<BookDescription[]> {
   const given = facts.map(({ title, authors, firstPublished, editions = [], series, outsideKey }, place) => ({
     place, title, authors: authors.map(author => author.name), year: firstPublished, series, outside_key: outsideKey,
     isbns: editions.flatMap(({ isbn = '', typed }) => !typed && isValidIsbn(isbn) ? isbnForms(isbn).isbn13 : []),
   }))
-  const books = await rows<Described>(db, sql`
+  const books = await rows<BookDescription>(db, sql`
     select search_key(title) as title, year, isbns, search_key(series) as series, outside_key as "outsideKey", array(
       select known_author(name) from unnest(authors) with ordinality as names (name, at)
       where author_key(name) <> '' order by at) as authors
     from json_to_recordset(${JSON.stringify(given)}::json)
       as facts (place int, title text, authors text[], year int, series text, outside_key text, isbns text[])
     order by place`)
-  return books.map(book => ({ ...book, title: sameTitle(book.title) }))
+  return books.map(book => ({ ...book, title: normalizeTitle(book.title) }))
 }
 
 const titles = sql`string_to_array(btrim(split_part(search_text, '~', 1), '| '), ' | ')`
@@ -44,14 +44,14 @@ const isVolume = sql`given.series is not null and exists (
   select from unnest(${titles}) own cross join unnest(given.series) series where starts_with(own, series))`
 
 /** Works with a number of a book, or by an author with one of its names and with its title. */
-async function near(db: Db, books: Described[], longerOrShorter: boolean): Promise<KnownWork[]> {
-  const isbns = list(books.flatMap(book => book.isbns), 'text')
+async function near(db: Db, books: BookDescription[], longerOrShorter: boolean): Promise<CatalogueWork[]> {
+  const isbns = sqlArray(books.flatMap(book => book.isbns), 'text')
   const given = books.map(({ title, year, authors }) => ({
-    title, series: beforeVolume(title), year, names: [...new Set(authors.flatMap(lastWords))],
+    title, series: titleBeforeVolume(title), year, names: [...new Set(authors.flatMap(possibleSurnames))],
   }))
   // Looking for a title among all works, and not only among those of an author, takes much longer. A file may tell of
   // thousands by one author, so each of the author's works is looked at once, and not for every book.
-  const works = await rows<KnownWork>(db, sql`
+  const works = await rows<CatalogueWork>(db, sql`
     select id, title as "writtenTitle", title_key as title, ${titles} as titles,
       array(select search_key(value) from jsonb_each_text(works.titles)) as "ownTitles",
       first_published as year, outside_key as "outsideKey",
@@ -60,7 +60,7 @@ async function near(db: Db, books: Described[], longerOrShorter: boolean): Promi
       array(select isbn13 from editions where work_id = works.id and isbn13 = any(${isbns}) and not typed) as isbns
     from works where id in (
       select work_id from editions where isbn13 = any(${isbns}) and not typed
-      union select id from works where outside_key = any(${list(books.flatMap(book => book.outsideKey ?? []), 'text')})
+      union select id from works where outside_key = any(${sqlArray(books.flatMap(book => book.outsideKey ?? []), 'text')})
       union select works.id
         from (
           select name, array_agg(distinct title) as titles, array_agg(distinct year) as years,
@@ -74,13 +74,16 @@ async function near(db: Db, books: Described[], longerOrShorter: boolean): Promi
         where ${titles} && given.titles or ${isVolume} ${longerOrShorter ? sql`or ${hasLongerOrShorter}` : sql``})
     order by created_at, id`)
   return works.map(work => ({
-    ...work, title: sameTitle(work.title), titles: work.titles.map(sameTitle), ownTitles: work.ownTitles.map(sameTitle),
+    ...work,
+    title: normalizeTitle(work.title),
+    titles: work.titles.map(normalizeTitle),
+    ownTitles: work.ownTitles.map(normalizeTitle),
   }))
 }
 
 /** How titles and names are compared. */
 export async function searchKeys(db: Db, texts: string[]): Promise<string[]> {
   const keys = await rows<{ key: string }>(db, sql`
-    select search_key(text) as key from unnest(${list(texts, 'text')}) with ordinality as given (text, place) order by place`)
+    select search_key(text) as key from unnest(${sqlArray(texts, 'text')}) with ordinality as given (text, place) order by place`)
   return keys.map(({ key }) => key)
 }

@@ -8,4 +8,4 @@ export const seasonWords: Record<Season, string[]> = {
   autumn: ['autumn', 'fall', 'herfst', 'herbst', 'automne', 'otoño', 'outono', 'jesień'],
 }
 
-export const wholeWords = (words: readonly string[]) => new RegExp(`(?<!\\p{L})(${words.join('|')})(?!\\p{L})`, 'iu')
+export const wholeWordPattern = (words: readonly string[]) => new RegExp(`(?<!\\p{L})(${words.join('|')})(?!\\p{L})`, 'iu')

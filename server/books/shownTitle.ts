@@ -2,7 +2,7 @@ import { sql, type SQL } from 'drizzle-orm'
 import { isbnForms, isValidIsbn } from '@contract/isbn'
 import type { Locale } from '@contract/keys'
 import type { Id } from '@contract/records'
-import { list } from '../db'
+import { sqlArray } from '../db'
 import { titleIn } from '../records/bookRecords'
 
 /** The numbers that are given to publishers of a language, by how they begin. */
@@ -25,9 +25,9 @@ export function languageOfIsbn(isbn: string): string | null {
  * The title of a work that a search has found, for a query with `seenBy`. Whoever scans a book sees what stands on its
  * cover, and whoever searches by a title in another language sees that one.
  */
-export function titleFor(text: string, found: readonly Id[]): SQL<string> {
+export function searchResultTitle(text: string, found: readonly Id[]): SQL<string> {
   const known = titleIn(sql`viewer.locale`)
   if (isValidIsbn(text)) return sql`coalesce(mine.title, works.titles ->> ${languageOfIsbn(text)}, ${known})`
-  const isSeries = sql`(select names_series(search_key(${text}), ${list(found, 'uuid')}))`
+  const isSeries = sql`(select names_series(search_key(${text}), ${sqlArray(found, 'uuid')}))`
   return sql`coalesce(mine.title, found_title(search_key(${text}), ${isSeries}, ${known}, works.titles, works.byline))`
 }

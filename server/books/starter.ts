@@ -3,7 +3,7 @@ import { readFile, readdir } from 'node:fs/promises'
 import { sql } from 'drizzle-orm'
 import { coverWidths, genres as allGenres, locales } from '@contract/keys'
 import type { Id } from '@contract/records'
-import { firstRow, list, rows, type Db } from '../db'
+import { firstRow, sqlArray, rows, type Db } from '../db'
 import type { Titles } from '../db/schema'
 import { storePicture } from '../pictures/store'
 import { titleIn } from '../records/bookRecords'
@@ -119,7 +119,7 @@ async function isLoaded(db: Db, hash: string): Promise<boolean> {
 async function addCovers(tx: Db, covers: { cover: string, workId: Id }[]) {
   const tints = JSON.parse(await readFile(new URL('covers/tints.json', folder), 'utf8')) as Record<string, string | null>
   const bare = await rows<{ id: Id }>(tx, sql`
-    select id from works where cover_id is null and id = any(${list(covers.map(({ workId }) => workId), 'uuid')})`)
+    select id from works where cover_id is null and id = any(${sqlArray(covers.map(({ workId }) => workId), 'uuid')})`)
   const pictures: { id: Id, picture: Id }[] = []
   for (const { id } of bare) {
     const { cover = '' } = covers.find(({ workId }) => workId === id) ?? {}

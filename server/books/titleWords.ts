@@ -12,15 +12,15 @@ export const articles: Record<Locale, string[]> = {
 // Parts of patterns, for titles as they are printed and as `search_key` writes them.
 
 /** All that readers put before a title, or leave out. */
-export const anyArticle = [...new Set([...Object.values(articles).flat(), 'den', 'los', 'las'])].join('|')
+export const articlePattern = [...new Set([...Object.values(articles).flat(), 'den', 'los', 'las'])].join('|')
 
 /** May hold several volumes: Saga: Book One has the first three. */
 export const books = 'book|boek|buch|livre|libro|livro|ksi[eę]ga'
 /** All that stands before the number of a volume. */
-export const volumes = `${books}|vol(umen?)?|part|deel|dl|band|bd|teil|tome|partie|tomo?|parte|cz([eę][sś][cć])?`
+export const volumePattern = `${books}|vol(umen?)?|part|deel|dl|band|bd|teil|tome|partie|tomo?|parte|cz([eę][sś][cć])?`
 
 /** Several books in one, for sure: a trilogy or a collection may be a book of its own. */
-export const boxes = 'box(ed)?[ -]?sets?|omnibus|coffret|int[eé]grale|schuber|sammelband|gesamtausgabe|estuche'
+export const boxSetPattern = 'box(ed)?[ -]?sets?|omnibus|coffret|int[eé]grale|schuber|sammelband|gesamtausgabe|estuche'
 
 /** Small numbers as `search_key` writes them, the forms of one in a line. */
 export const numbers = `

@@ -7,7 +7,7 @@ import type { Id } from '@contract/records'
 import { now } from '../clock'
 import { firstRow, type Db } from '../db'
 import type { Titles } from '../db/schema'
-import { found } from '../http/errors'
+import { requireFound } from '../http/errors'
 import { creditAuthors } from './credits'
 import { compare } from './recognise'
 
@@ -55,11 +55,11 @@ export interface WorkFacts {
 const longestName = 500
 
 /** A title or a name that fits into the catalogue. */
-export const cutName = (text: string) => [...oneLine(text)].slice(0, longestName).join('')
+export const truncateName = (text: string) => [...oneLine(text)].slice(0, longestName).join('')
 
 /** Refuses unless the catalogue has the work. */
 export async function requireWork(db: Db, workId: Id) {
-  found(await firstRow(db, sql`select from works where id = ${workId}`))
+  requireFound(await firstRow(db, sql`select from works where id = ${workId}`))
 }
 
 /**

@@ -1,13 +1,13 @@
 import { sql, type SQL } from 'drizzle-orm'
-import { coverColorName, drawnBackground } from '@contract/colours'
+import { coverColorName, generatedCoverColour } from '@contract/colours'
 import type { CoverColour, Format, Genre, MainGenre } from '@contract/keys'
 import type { Colour, Day, Id } from '@contract/records'
-import { isNight } from '../badges/hours'
-import { jsonList, type Db } from '../db'
+import { isNight } from '../badges/timesOfDay'
+import { queryJsonList, type Db } from '../db'
 import { userBooks, works } from '../db/schema'
-import { finished } from '../figures'
-import { bookFormat, coverSeenBy, coverTint, daysTaken, isShareable, mainGenre } from '../records/bookRecords'
-import { record } from '../records/record'
+import { finishedConditions } from '../figures'
+import { bookFormat, coverJoins, coverTint, daysTaken, isShareable, mainGenre } from '../records/bookRecords'
+import { jsonObject } from '../records/jsonObject'
 
 export interface Period {
   from: Day
@@ -55,8 +55,8 @@ const isNightRead = sql`exists (
 /** Looked up once for all authors of the periods: asking for each book what else its author wrote takes far longer. */
 const isNewAuthor = (reader: Id, periods: readonly Period[]) => sql`user_books.id in (
   select distinct on (first_author) id from user_books
-  where ${finished({ reader }, {})} and first_author in (
-    select first_author from user_books where ${finished({ reader }, {})} and ${finishedIn(periods)})
+  where ${finishedConditions({ reader }, {})} and first_author in (
+    select first_author from user_books where ${finishedConditions({ reader }, {})} and ${finishedIn(periods)})
   order by first_author, finished_on nulls first, id)`
 
 function finishedIn(periods: readonly Period[]): SQL {
@@ -73,7 +73,7 @@ export async function boardBooks(
 ): Promise<BoardBook[]> {
   if (!periods.length) return []
   const onCard = (fact: SQL) => sql`case when ${finishedIn(ofCards)} then ${fact} else false end`
-  const book = record<StoredBook>({
+  const book = jsonObject<StoredBook>({
     id: userBooks.id,
     title: userBooks.title,
     languages: sql`array(select key from jsonb_each_text(works.titles) where value = user_books.title)
@@ -93,16 +93,16 @@ export async function boardBooks(
     isNightRead: onCard(isNightRead),
     isNewAuthor: onCard(isNewAuthor(reader, ofCards)),
   })
-  const books = await jsonList<StoredBook>(db, sql`
+  const books = await queryJsonList<StoredBook>(db, sql`
     select ${book} as record
     from user_books join works on works.id = user_books.work_id
-      ${coverSeenBy(reader)}
-    where ${finished({ reader }, {})} and ${finishedIn(periods)}
+      ${coverJoins(reader)}
+    where ${finishedConditions({ reader }, {})} and ${finishedIn(periods)}
     order by user_books.finished_on desc, user_books.id`)
   return books.parse().map(book => ({ ...book, color: colorOf(book.color, book.title) }))
 }
 
 /** A cover without a picture counts as the one that is drawn for its title. */
 function colorOf(color: Colour | null, title: string): CoverColour {
-  return coverColorName(color) ?? coverColorName(drawnBackground(title)) ?? 'white'
+  return coverColorName(color) ?? coverColorName(generatedCoverColour(title)) ?? 'white'
 }

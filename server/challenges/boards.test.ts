@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { BingoPrompt } from '@contract/keys'
 import type { BoardBook } from './boardBooks'
-import { boardOf, fill } from './boards'
-import type { StoredChallenge } from './stored'
+import { boardOf, fillBoard } from './boards'
+import type { StoredChallenge } from './storedChallenges'
 
 const challenge = (parts: Partial<StoredChallenge>): StoredChallenge => ({
   id: 'c', kind: 'genre', year: 2025, template: null, season: null, custom: null, skipArticles: true, isArchived: false,
@@ -25,7 +25,7 @@ test.each<[string, Record<string, string>, Record<string, string>]>([
   ['a chosen book leaves the place it would fill', { poetry: 'x', romance: 'first' }, { romance: 'first!', crime: 'second', horror: 'third' }],
   ['a choice that no longer counts opens its place', { crime: 'gone' }, { crime: 'first', horror: 'third' }],
 ])('%s', (_, picks, expected) => {
-  const filled = fill(boardOf(challenge({})), picks, books)
+  const filled = fillBoard(boardOf(challenge({})), picks, books)
   expect(Object.fromEntries([...filled].map(([key, { bookId, byHand }]) => [key, bookId + (byHand ? '!' : '')]))).toEqual(expected)
 })
 
@@ -37,7 +37,7 @@ test('a book that fits two squares makes room for one that fits a single one, bu
     book('first', { genres: ['fantasy'], format: 'audio' }),
   ]
   const standing = (picks = {}) =>
-    Object.fromEntries([...fill(board, picks, read)].map(([key, { bookId }]) => [bookId, promptOf(key)]))
+    Object.fromEntries([...fillBoard(board, picks, read)].map(([key, { bookId }]) => [bookId, promptOf(key)]))
   expect(standing()).toEqual({ first: 'audiobook', second: 'fantasy', third: 'pages_500' })
   const fantasy = board.places.find(({ prompt }) => prompt === 'fantasy')?.key ?? ''
   expect(standing({ [fantasy]: 'first' })).toEqual({ first: 'fantasy', second: 'pages_500' })

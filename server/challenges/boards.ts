@@ -1,10 +1,10 @@
 import { classicBingo, colourSlots, genreSlots, seasonBingo, type BingoPrompt } from '@contract/keys'
 import type { Id } from '@contract/records'
 import type { BoardBook } from './boardBooks'
-import type { StoredChallenge } from './stored'
-import { seasonsNamed, titleLetter } from './titles'
+import type { StoredChallenge } from './storedChallenges'
+import { seasonsInText, titleLetter } from './titles'
 
-export interface Place {
+export interface BoardSlot {
   key: string
   /** Whether it fills itself. */
   auto: boolean
@@ -13,7 +13,7 @@ export interface Place {
 }
 
 interface Board {
-  places: Place[]
+  places: BoardSlot[]
   /** The places that a book fits, in board order. */
   placesFor: (book: BoardBook) => string[]
 }
@@ -40,7 +40,7 @@ const promptRules: Rules = {
   nonfiction: book => book.genres.includes('nonfiction') || book.genres.includes('biography'),
   century: (book, { year }) => book.firstPublished !== null && book.firstPublished < year - 100,
   season_title: (book, { template, season }) => {
-    const named = seasonsNamed(book.title)
+    const named = seasonsInText(book.title)
     return template === 'season' && season ? named.includes(season) : named.length > 0
   },
 }
@@ -69,12 +69,12 @@ function sorted(keys: readonly string[], keyOf: (book: BoardBook) => string): Bo
 function bingoCard(challenge: StoredChallenge): Board {
   const { template, custom } = challenge
   if (template === 'custom') {
-    const places = (custom ?? []).map((text, square): Place =>
+    const places = (custom ?? []).map((text, square): BoardSlot =>
       ({ key: String(square), auto: false, prompt: 'custom', text }))
     return { places, placesFor: () => [] }
   }
   const prompts = template === 'season' ? seasonBingo : classicBingo
-  const places = prompts.map((prompt, square): Place =>
+  const places = prompts.map((prompt, square): BoardSlot =>
     ({ key: String(square), auto: promptRules[prompt] !== undefined, prompt, text: null }))
   return {
     places,
@@ -83,7 +83,7 @@ function bingoCard(challenge: StoredChallenge): Board {
   }
 }
 
-export interface Filling {
+export interface FilledSlot {
   bookId: Id
   byHand: boolean
 }
@@ -93,8 +93,8 @@ export interface Filling {
  * open place that it fits. When those are taken, others move on if that opens one: no book that could fill one more
  * place stands aside. A choice whose book no longer counts leaves its place to others. Books come newest first.
  */
-export function fill({ places, placesFor }: Board, picks: Record<string, Id>, books: readonly BoardBook[]) {
-  const filled = new Map<string, Filling>()
+export function fillBoard({ places, placesFor }: Board, picks: Record<string, Id>, books: readonly BoardBook[]) {
+  const filled = new Map<string, FilledSlot>()
   const placed = new Set<Id>()
   for (const { key } of places) {
     const bookId = picks[key]

@@ -1,24 +1,25 @@
 import { sql } from 'drizzle-orm'
 import type { BookBrief, Challenge, CountPart, Day, Id } from '@contract/records'
 import type { Db } from '../db'
-import { briefs, perMonth } from '../figures'
+import { loadBookBriefs, perMonth } from '../figures'
 import { bookForecast } from '../goals/plan'
-import { found } from '../http/errors'
-import { aheadOf, standings, summaryOf, type Standing } from './standing'
-import { storedChallenges, type StoredChallenge } from './stored'
+import { requireFound } from '../http/errors'
+import { booksAheadOfSchedule, loadChallengeProgress, summaryOf, type ChallengeProgress } from './progress'
+import { storedChallenges, type StoredChallenge } from './storedChallenges'
 import { titleLetter } from './titles'
 
-export async function ownChallenge(db: Db, reader: Id, id: Id): Promise<StoredChallenge> {
+export async function requireChallenge(db: Db, reader: Id, id: Id): Promise<StoredChallenge> {
   const [challenge] = await storedChallenges(db, reader, sql`challenges.id = ${id}`)
-  return found(challenge)
+  return requireFound(challenge)
 }
 
 /** The whole challenge, as every call that reads or changes it answers. */
-export async function challenge(db: Db, reader: Id, id: Id, today: Day): Promise<Challenge> {
-  const stored = await ownChallenge(db, reader, id)
-  const standing = found((await standings(db, reader, [stored]))[0])
+export async function buildChallenge(db: Db, reader: Id, id: Id, today: Day): Promise<Challenge> {
+  const stored = await requireChallenge(db, reader, id)
+  const standing = requireFound((await loadChallengeProgress(db, reader, [stored]))[0])
   const { books, places, filled } = standing
-  const records = new Map((await briefs(db, reader, books.map(book => book.id))).map(book => [book.userBookId, book]))
+  const briefs = await loadBookBriefs(db, reader, books.map(book => book.id))
+  const records = new Map(briefs.map(book => [book.userBookId, book]))
   const { skipArticles, template, custom, locale } = stored
   return {
     ...summaryOf(standing, today),
@@ -44,10 +45,10 @@ export async function challenge(db: Db, reader: Id, id: Id, today: Day): Promise
 }
 
 async function countPart(
-  db: Db, reader: Id, standing: Standing, records: BookBrief[], today: Day,
+  db: Db, reader: Id, standing: ChallengeProgress, records: BookBrief[], today: Day,
 ): Promise<CountPart> {
   const { challenge, books } = standing
-  const ahead = aheadOf(standing, today)
+  const ahead = booksAheadOfSchedule(standing, today)
   const onTrack = !!challenge.goal && ahead >= 0
   const forecast = await bookForecast(db, reader, challenge, today)
   return {

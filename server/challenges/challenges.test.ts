@@ -40,7 +40,7 @@ test('an alphabet fills itself, follows its setting, and takes books by hand', a
   expect(filled(await place('Y', harbour))).toEqual({ Y: 'manual The Harbour', H: 'auto Hills' })
   expect(filled(await place('Y', null))).toEqual({ T: 'auto The Harbour', H: 'auto Hills' })
 
-  const refusal = (key: string, userBookId: string) => ada.refusal('PUT', `${path}/slots/${key}`, { userBookId, today })
+  const refusal = (key: string, userBookId: string) => ada.errorCode('PUT', `${path}/slots/${key}`, { userBookId, today })
   expect(await refusal('x', harbour)).toBe('invalid_slot')
   expect(await refusal('X', old)).toBe('book_not_in_year')
   expect(await refusal('X', open)).toBe('book_not_finished')
@@ -68,7 +68,7 @@ test('the reading goal is a challenge of its year', async () => {
     count: { target: 10, read: 3, ahead: 0, perMonth: [2, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0], latest: [{ title: '2025-03-01' }, {}, {}] },
     slots: [],
   })
-  expect(await ada.refusal('POST', '/challenges', { kind: 'count', year: 2025, today, config: {} })).toBe('challenge_exists')
+  expect(await ada.errorCode('POST', '/challenges', { kind: 'count', year: 2025, today, config: {} })).toBe('challenge_exists')
   await ada.put('/goals/plan', { year: 2025, booksPerYear: 3, dailyMinutes: 20, pagesPerWeek: null, today })
   expect(await overview()).toMatchObject({
     active: [{ year: 2026 }], completed: [{ status: 'completed', percent: 100 }], badgesEarned: 2,
@@ -83,7 +83,7 @@ test('cards: what can be started, replaced and archived', async () => {
   const own = await start('bingo', { template: 'custom', custom: texts })
   expect(own.slots[24]).toEqual({ key: '24', source: '', book: null, auto: false, prompt: 'custom', text: 'Square 24' })
   const again = { kind: 'bingo', year: 2025, today, config: { template: 'season' } }
-  expect(await ada.refusal('POST', '/challenges', again)).toBe('challenge_exists')
+  expect(await ada.errorCode('POST', '/challenges', again)).toBe('challenge_exists')
   expect((await overview()).available).toEqual(['count', 'abc', 'color', 'genre', 'bingo'])
 
   await ada.patch(`/challenges/${season.id}`, { status: 'archived', today })
@@ -145,7 +145,7 @@ test.each<[string, object]>([
   ['invalid_config', { kind: 'bingo', config: { template: 'custom', custom: [...texts.slice(1), '  '] } }],
   ['invalid_body', { today: '2025-03-13' }],
 ])('refuses with %s (%#)', async (code, change) => {
-  expect(await ada.refusal('POST', '/challenges', { kind: 'abc', year: 2025, today, config: {}, ...change })).toBe(code)
+  expect(await ada.errorCode('POST', '/challenges', { kind: 'abc', year: 2025, today, config: {}, ...change })).toBe(code)
 })
 
 test('a winter card crosses the turn of the year, whenever it was begun', async () => {

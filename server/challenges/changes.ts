@@ -7,12 +7,12 @@ import { now } from '../clock'
 import type { Db } from '../db'
 import { challengePicks, challenges, userBooks } from '../db/schema'
 import { hasValues } from '../db/write'
-import { ApiError, found } from '../http/errors'
-import { libraryTransaction, ownReading } from '../library/readings'
+import { ApiError, requireFound } from '../http/errors'
+import { libraryTransaction, requireOwnReading } from '../library/readings'
 import { boardOf } from './boards'
-import { challenge, ownChallenge } from './challenge'
-import { standings } from './standing'
-import { periodOf, storedChallenges } from './stored'
+import { buildChallenge, requireChallenge } from './challenge'
+import { loadChallengeProgress } from './progress'
+import { periodOf, storedChallenges } from './storedChallenges'
 
 export function startChallenge(db: Db, reader: Id, input: NewChallenge): Promise<Challenge> {
   const { id: ownId, kind, config, today } = input
@@ -20,14 +20,14 @@ export function startChallenge(db: Db, reader: Id, input: NewChallenge): Promise
   const template = kind === 'bingo' ? config.template ?? null : null
   return libraryTransaction(db, reader, async tx => {
     const [before] = await storedChallenges(tx, reader, sql`challenges.id = ${ownId ?? null}`)
-    if (before) return challenge(tx, reader, before.id, today)
+    if (before) return buildChallenge(tx, reader, before.id, today)
     if (await isTaken(tx, reader, { kind, year, template }, today)) throw new ApiError('challenge_exists')
     const [added] = await tx.insert(challenges).values({
       id: ownId, userId: reader, kind, year, template,
       season: template === 'season' ? seasonOf(today).season : null,
       custom: template === 'custom' ? config.custom : null,
     }).onConflictDoNothing().returning({ id: challenges.id })
-    const { id } = found(added)
+    const { id } = requireFound(added)
     if (template === 'custom') await keepChoices(tx, reader, id, input.books)
     return afterChange(tx, reader, id, today)
   })
@@ -69,14 +69,14 @@ async function isTaken(tx: Db, reader: Id, { kind, year, template }: Wish, today
   if (template === 'custom') return false
   const alike = (await storedChallenges(tx, reader)).filter(other => !other.isArchived && other.kind === kind)
   if (kind !== 'bingo') return alike.some(other => other.year === year)
-  const cards = await standings(tx, reader, alike.filter(other => other.template === template))
+  const cards = await loadChallengeProgress(tx, reader, alike.filter(other => other.template === template))
   return cards.some(({ isComplete, endsOn }) => !isComplete && endsOn >= today)
 }
 
 export function changeChallenge(db: Db, reader: Id, id: Id, change: ChallengeChange): Promise<Challenge> {
   const { skipArticles, status, today } = change
   return libraryTransaction(db, reader, async tx => {
-    const { kind, isArchived } = await ownChallenge(tx, reader, id)
+    const { kind, isArchived } = await requireChallenge(tx, reader, id)
     if (skipArticles !== undefined && kind !== 'abc') throw new ApiError('invalid_config', 'skipArticles')
     const columns = { skipArticles, archivedAt: status && !isArchived ? now() : undefined }
     if (hasValues(columns)) await tx.update(challenges).set(columns).where(eq(challenges.id, id))
@@ -85,14 +85,14 @@ export function changeChallenge(db: Db, reader: Id, id: Id, change: ChallengeCha
 }
 
 /** Puts a book into a place, from wherever it stood on the board; null hands the place back. */
-export function chooseBook(
+export function chooseBookForSlot(
   db: Db, reader: Id, id: Id, slot: string, userBookId: Id | null, today: Day,
 ): Promise<Challenge> {
   return libraryTransaction(db, reader, async tx => {
-    const stored = await ownChallenge(tx, reader, id)
+    const stored = await requireChallenge(tx, reader, id)
     if (!boardOf(stored).places.some(({ key }) => key === slot)) throw new ApiError('invalid_slot')
     if (userBookId) {
-      const { status, finishedOn } = await ownReading(tx, reader, userBookId)
+      const { status, finishedOn } = await requireOwnReading(tx, reader, userBookId)
       const { from, to } = periodOf(stored)
       if (status !== 'read') throw new ApiError('book_not_finished', 'userBookId')
       if (!finishedOn || finishedOn < from || finishedOn > to) throw new ApiError('book_not_in_year', 'userBookId')
@@ -106,5 +106,5 @@ export function chooseBook(
 
 async function afterChange(tx: Db, reader: Id, id: Id, today: Day): Promise<Challenge> {
   await awardBadges(tx, reader, { today })
-  return challenge(tx, reader, id, today)
+  return buildChallenge(tx, reader, id, today)
 }

@@ -5,21 +5,21 @@ import { seasonOf } from '@contract/seasons'
 import type { Db } from '../db'
 import { badgeLevels, readerSettings } from '../db/schema'
 import { readingDays } from '../streak'
-import { daysLeft, ownTasks } from './season'
-import { completedOn, standings, summaryOf, type Standing } from './standing'
-import { storedChallenges } from './stored'
+import { completedOn, loadChallengeProgress, summaryOf, type ChallengeProgress } from './progress'
+import { daysLeft, tasksOfSeason } from './season'
+import { storedChallenges } from './storedChallenges'
 
 /** A board whose time is over before it was full. Reading goals of other years stand among the goals. */
-const isWorthKeeping = ({ challenge, isComplete, endsOn, done }: Standing, today: Day) =>
+const isWorthKeeping = ({ challenge, isComplete, endsOn, done }: ChallengeProgress, today: Day) =>
   !isComplete && endsOn < today && challenge.kind !== 'count' && (done > 0 || challenge.template === 'custom')
 
 export async function challengeOverview(db: Db, reader: Id, today: Day): Promise<ChallengeOverview> {
   const season = seasonOf(today)
-  const tasks = await ownTasks(db, reader, season, today)
-  const challenges = await standings(db, reader, await storedChallenges(db, reader, sql`challenges.archived_at is null`))
+  const tasks = await tasksOfSeason(db, reader, season, today)
+  const challenges = await loadChallengeProgress(db, reader, await storedChallenges(db, reader, sql`challenges.archived_at is null`))
   const year = Number(today.slice(0, 4))
   const taken = challenges.map(({ challenge }) => challenge).filter(challenge => challenge.year === year)
-  const isGoal = ({ challenge }: Standing) => challenge.kind === 'count' && challenge.year === year
+  const isGoal = ({ challenge }: ChallengeProgress) => challenge.kind === 'count' && challenge.year === year
   const [settings] = await db.select({ kind: readerSettings.streakKind }).from(readerSettings)
     .where(eq(readerSettings.userId, reader))
   const streakKind = settings?.kind ?? 'daily'
@@ -41,6 +41,6 @@ export async function challengeOverview(db: Db, reader: Id, today: Day): Promise
     badgesEarned: await db.$count(
       db.selectDistinct({ family: badgeLevels.family }).from(badgeLevels).where(eq(badgeLevels.userId, reader)).as('earned')),
     streakKind,
-    currentStreak: (await readingDays(db, reader)).streakBy(streakKind, today),
+    currentStreak: (await readingDays(db, reader)).streakOfKind(streakKind, today),
   }
 }

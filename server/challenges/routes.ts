@@ -1,8 +1,8 @@
 import * as input from '@contract/requests/challenges'
 import { localDate, withToday } from '../http/days'
 import { Routes } from '../http/routes'
-import { challenge } from './challenge'
-import { changeChallenge, chooseBook, startChallenge } from './changes'
+import { buildChallenge } from './challenge'
+import { changeChallenge, chooseBookForSlot, startChallenge } from './changes'
 import { challengeOverview } from './overview'
 import { seasonChallenge } from './season'
 
@@ -18,11 +18,11 @@ challenges.reader('GET /challenges/season', { query: withToday }, ({ db, reader,
   seasonChallenge(db, reader.id, query.today))
 
 challenges.reader('GET /challenges/:id', { query: withToday }, ({ db, reader, params, query }) =>
-  challenge(db, reader.id, params.id, query.today))
+  buildChallenge(db, reader.id, params.id, query.today))
 
 challenges.reader('PATCH /challenges/:id', { body: input.challengeChange.extend({ today: localDate }) },
   ({ db, reader, params, body }) => changeChallenge(db, reader.id, params.id, body))
 
 challenges.reader('PUT /challenges/:id/slots/:key', { body: input.slotChoice.extend({ today: localDate }) },
   ({ db, reader, params, body }) =>
-    chooseBook(db, reader.id, params.id, params.key, body.userBookId, body.today))
+    chooseBookForSlot(db, reader.id, params.id, params.key, body.userBookId, body.today))

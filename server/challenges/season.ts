@@ -3,20 +3,20 @@ import { daysBetween } from '@contract/days'
 import type { SeasonTaskKey } from '@contract/keys'
 import type { Day, Id, Person, SeasonChallenge, SeasonTask } from '@contract/records'
 import { seasonOf, type SeasonSpan } from '@contract/seasons'
-import { seasonKey } from '../badges/catalogue'
-import { jsonList, list, rows, type Db } from '../db'
-import { finished } from '../figures'
-import { found } from '../http/errors'
-import { bookBrief, booksSeenBy, isShareable } from '../records/bookRecords'
+import { seasonKey } from '../badges/definitions'
+import { queryJsonList, sqlArray, rows, type Db } from '../db'
+import { finishedConditions } from '../figures'
+import { requireFound } from '../http/errors'
+import { bookBrief, userBooksWithJoins, isShareable } from '../records/bookRecords'
+import { jsonObject } from '../records/jsonObject'
 import { personRecord } from '../records/personRecord'
-import { record } from '../records/record'
 import { ReadingDays, readingDays } from '../streak'
-import { friendsFacts, ownFacts, type SeasonFacts } from './seasonFacts'
+import { seasonFactsOfFriends, seasonFactsOfReader, type SeasonFacts } from './seasonFacts'
 
 const targets: Record<SeasonTaskKey, number> = { streak: 7, start_tbr: 1, books: 3, minutes: 600, together: 1 }
 export const taskCount = Object.keys(targets).length
 /** So many tasks earn the season's badge. */
-export const tasksNeeded = 3
+export const tasksNeededForBadge = 3
 
 type Reached = Pick<SeasonTask, 'progress' | 'doneOn' | 'bookTitle'>
 
@@ -58,23 +58,23 @@ const countDone = (tasks: readonly SeasonTask[]) => tasks.filter(({ done }) => d
 export async function tasksOfSeasons(
   db: Db, reader: Id, spans: readonly SeasonSpan[], days: ReadingDays, today: Day,
 ): Promise<SeasonTask[][]> {
-  const facts = await ownFacts(db, reader, spans, today)
-  return spans.map(span => seasonTasks(found(facts.find(({ start }) => start === span.start)), days, span))
+  const facts = await seasonFactsOfReader(db, reader, spans, today)
+  return spans.map(span => seasonTasks(requireFound(facts.find(({ start }) => start === span.start)), days, span))
 }
 
-export async function ownTasks(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<SeasonTask[]> {
-  return found((await tasksOfSeasons(db, reader, [span], await readingDays(db, reader), today))[0])
+export async function tasksOfSeason(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<SeasonTask[]> {
+  return requireFound((await tasksOfSeasons(db, reader, [span], await readingDays(db, reader), today))[0])
 }
 
-export async function tasksDone(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<number> {
-  return countDone(await ownTasks(db, reader, span, today))
+export async function countCompletedTasks(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<number> {
+  return countDone(await tasksOfSeason(db, reader, span, today))
 }
 
 export const daysLeft = (today: Day, end: Day) => daysBetween(today, end) + 1
 
 export async function seasonChallenge(db: Db, reader: Id, today: Day): Promise<SeasonChallenge> {
   const span = seasonOf(today)
-  const tasks = await ownTasks(db, reader, span, today)
+  const tasks = await tasksOfSeason(db, reader, span, today)
   const badge = await rows(db, sql`
     select from badge_levels where badge_levels.user_id = ${reader} and key = ${seasonKey(span)}`)
   return {
@@ -82,7 +82,7 @@ export async function seasonChallenge(db: Db, reader: Id, today: Day): Promise<S
     daysLeft: daysLeft(today, span.end),
     done: countDone(tasks),
     total: taskCount,
-    needed: tasksNeeded,
+    needed: tasksNeededForBadge,
     badgeEarned: badge.length > 0,
     tasks,
     friends: await friendsTakingPart(db, reader, span, today),
@@ -91,11 +91,11 @@ export async function seasonChallenge(db: Db, reader: Id, today: Day): Promise<S
 }
 
 async function seasonBooks(db: Db, reader: Id, { start, end }: SeasonSpan): Promise<SeasonChallenge['books']> {
-  const book = record<SeasonChallenge['books'][number]>({
+  const book = jsonObject<SeasonChallenge['books'][number]>({
     book: bookBrief, shareable: isShareable,
   })
-  const books = await jsonList<SeasonChallenge['books'][number]>(db, sql`
-    select ${book} as record from ${booksSeenBy(reader)} where ${finished({ reader }, { from: start, to: end })}
+  const books = await queryJsonList<SeasonChallenge['books'][number]>(db, sql`
+    select ${book} as record from ${userBooksWithJoins(reader)} where ${finishedConditions({ reader }, { from: start, to: end })}
     order by user_books.finished_on desc, user_books.id`)
   return books.parse()
 }
@@ -104,15 +104,15 @@ const noDays = new ReadingDays([], [])
 
 async function friendsTakingPart(db: Db, reader: Id, span: SeasonSpan, today: Day): Promise<SeasonChallenge['friends']> {
   const active: { id: Id, done: number }[] = []
-  for (const facts of await friendsFacts(db, reader, span, today)) {
+  for (const facts of await seasonFactsOfFriends(db, reader, span, today)) {
     // Too few stamps can't make the streak, however they lie.
     const days = facts.stamps < targets.streak ? noDays : await readingDays(db, facts.reader)
     const done = countDone(seasonTasks(facts, days, span))
     if (done) active.push({ id: facts.reader, done })
   }
-  const people = (await jsonList<Person>(db, sql`
+  const people = (await queryJsonList<Person>(db, sql`
     select ${personRecord} as record from users
-    where users.id = any(${list(active.map(({ id }) => id), 'uuid')}) order by users.id`)).parse()
+    where users.id = any(${sqlArray(active.map(({ id }) => id), 'uuid')}) order by users.id`)).parse()
   return people
     .map(user => ({ user, done: active.find(({ id }) => id === user.id)?.done ?? 0, total: taskCount }))
     .sort((a, b) => b.done - a.done)

@@ -1,9 +1,9 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { Day, Id } from '@contract/records'
 import type { SeasonSpan } from '@contract/seasons'
-import { list, rows, type Db } from '../db'
+import { sqlArray, rows, type Db } from '../db'
 import { users } from '../db/schema'
-import { finishedSince } from '../social/reads/sharedReads'
+import { isFinishedSince } from '../social/reads/sharedReads'
 import { dayMinutes } from '../streak'
 import { isFriend, seesBook, seesProgress } from '../visibility'
 
@@ -36,17 +36,19 @@ const isWithOthers = sql`exists (
     and (other.status = 'joined' or other.finished_on is not null))`
 
 /** A reading that ended before its reader was invited or joined does not belong to the shared read. */
-const isOfRead = finishedSince(sql`least(mine.invited_at, mine.joined_at)`)
+const isOfRead = isFinishedSince(sql`least(mine.invited_at, mine.joined_at)`)
 
 const inSeason = (day: SQL) => sql`${day} between season.start and season."end"`
 
 /** A reader's own facts, season by season. */
-export function ownFacts(db: Db, reader: Id, seasons: readonly SeasonSpan[], today: Day): Promise<SeasonFacts[]> {
+export function seasonFactsOfReader(
+  db: Db, reader: Id, seasons: readonly SeasonSpan[], today: Day,
+): Promise<SeasonFacts[]> {
   return seasonFacts(db, sql`users.id = ${reader}`, sql`true`, seasons, today)
 }
 
 /** The facts of a reader's friends, as far as they let them be seen: a private book counts for nobody else. */
-export function friendsFacts(db: Db, reader: Id, season: SeasonSpan, today: Day): Promise<SeasonFacts[]> {
+export function seasonFactsOfFriends(db: Db, reader: Id, season: SeasonSpan, today: Day): Promise<SeasonFacts[]> {
   const whom = sql`${isFriend(reader, users.id)} and ${seesProgress(reader)}`
   return seasonFacts(db, whom, seesBook(reader), [season], today)
 }
@@ -86,7 +88,7 @@ function seasonFacts(
       ) as "isTogether"
     from users join reader_settings on reader_settings.user_id = users.id
       cross join unnest(
-        ${list(seasons.map(({ start }) => start), 'date')}, ${list(seasons.map(({ end }) => end), 'date')}
+        ${sqlArray(seasons.map(({ start }) => start), 'date')}, ${sqlArray(seasons.map(({ end }) => end), 'date')}
       ) as season (start, "end")
     where ${whom}`)
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Locale } from '@contract/keys'
-import { seasonsNamed, titleLetter } from './titles'
+import { seasonsInText, titleLetter } from './titles'
 
 test.each<[string, string, { keep?: boolean, locale?: Locale, languages?: string[] }?]>([
   ['The Quiet Harbour', 'Q'],
@@ -41,5 +41,5 @@ test.each([
   ['Jesień', ['autumn']],
   ['Spring, Summer', ['spring', 'summer']],
 ])('%s names the seasons %j', (title, seasons) => {
-  expect(seasonsNamed(title)).toEqual(seasons)
+  expect(seasonsInText(title)).toEqual(seasons)
 })

@@ -1,5 +1,5 @@
 import { locales, seasons, type Locale, type Season } from '@contract/keys'
-import { seasonWords, wholeWords } from '../books/seasonWords'
+import { seasonWords, wholeWordPattern } from '../books/seasonWords'
 import { articles } from '../books/titleWords'
 
 /** Where nobody knows the language of a title, only who reads in theirs takes them for articles: O Pioneers! */
@@ -34,11 +34,11 @@ export function titleLetter(title: string, { languages = [], skipArticles, local
   return /^[A-Z]$/.test(letter) ? letter : ''
 }
 
-const seasonPatterns = seasons.map(season => [season, wholeWords(seasonWords[season])] as const)
-const anySeason = wholeWords(Object.values(seasonWords).flat())
+const seasonPatterns = seasons.map(season => [season, wholeWordPattern(seasonWords[season])] as const)
+const anySeason = wholeWordPattern(Object.values(seasonWords).flat())
 
 /** The seasons that a text names as whole words, in any of the seven languages. */
-export function seasonsNamed(text: string): Season[] {
+export function seasonsInText(text: string): Season[] {
   const composed = text.normalize('NFC')
   if (!anySeason.test(composed)) return []
   return seasonPatterns.filter(([, pattern]) => pattern.test(composed)).map(([season]) => season)

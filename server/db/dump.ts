@@ -19,7 +19,7 @@ interface TableHeading { table: string, columns: string[] }
 const rowsAtOnce = 50
 
 /** The file of a dump can't be written. The database has nothing to do with it. */
-export class DumpFileFault extends Error {
+export class DumpFileError extends Error {
   constructor(file: string, { code = '', message }: NodeJS.ErrnoException) {
     const reasons: Record<string, string> = {
       ENOENT: 'there is no such folder', ENOTDIR: 'there is no such folder',
@@ -32,7 +32,7 @@ export class DumpFileFault extends Error {
 
 /** Writes all data to a file, as they stand at one moment. */
 export async function writeDump({ db }: Database, file: string) {
-  const blameFile = (error: NodeJS.ErrnoException) => { throw new DumpFileFault(file, error) }
+  const blameFile = (error: NodeJS.ErrnoException) => { throw new DumpFileError(file, error) }
   // Who can read the file can read everybody's library.
   const output = await open(file, 'w', 0o600).catch(blameFile)
   const write = async (packed: AsyncIterable<Buffer>) => {

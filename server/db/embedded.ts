@@ -4,7 +4,7 @@ import { PGlite } from '@electric-sql/pglite'
 import { pg_trgm } from '@electric-sql/pglite/contrib/pg_trgm'
 import { unaccent } from '@electric-sql/pglite/contrib/unaccent'
 import { drizzle } from 'drizzle-orm/pglite'
-import { damaged, DurableFiles, prepareFolder } from './folder'
+import { damagedDatabaseError, DurableFiles, prepareFolder } from './folder'
 import type { Database } from './index'
 
 const bytea = 17
@@ -63,7 +63,7 @@ async function openFolder(folder: string): Promise<PGlite> {
     // Most often its log has said why.
     lastWords ||= error instanceof Error ? error.message : ''
   }
-  throw damaged(folder, lastWords)
+  throw damagedDatabaseError(folder, lastWords)
 }
 
 /** A copy that was cut off may open, and fail once somebody asks for what it lacks. No index is ever empty. */

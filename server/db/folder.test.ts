@@ -8,8 +8,8 @@ import { join } from 'node:path'
 import { sql } from 'drizzle-orm'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { openEmbedded } from './embedded'
-import { postgresVersion, restored, takeRestored } from './folder'
-import { checkpointWal, tidyTables } from './tidy'
+import { postgresVersion, restoredFolder, swapInRestoredFolder } from './folder'
+import { checkpointWal, vacuumTables } from './maintenance'
 import { firstRow, rows, type Db } from './index'
 
 const home = mkdtempSync(join(tmpdir(), 'ruvo-folder-'))
@@ -47,7 +47,7 @@ test('whatever was answered outlives a power cut', async () => {
 test('a table that is tidied while it is empty is expected to grow', async () => {
   const { db, close } = await openEmbedded({ folder })
   await db.execute(sql`create table kept (id int primary key)`)
-  await tidyTables({ db, config: {} })
+  await vacuumTables({ db, config: {} })
   const plan = await rows(db, sql`explain select from kept where id = 1`)
   expect(JSON.stringify(plan)).toContain('Index')
   await close()
@@ -112,14 +112,14 @@ test('a copy that lacks a table is not taken for a whole one', async () => {
 })
 
 test('a restored database takes the place of the earlier one, also when that was cut off halfway', async () => {
-  cpSync(model, restored(folder), { recursive: true })
+  cpSync(model, restoredFolder(folder), { recursive: true })
   writeFileSync(join(folder, 'earlier'), '')
-  const earlier = await takeRestored(folder) ?? ''
+  const earlier = await swapInRestoredFolder(folder) ?? ''
   expect([existsSync(join(earlier, 'earlier')), existsSync(join(folder, 'earlier'))]).toEqual([true, false])
 
-  renameSync(folder, restored(folder))
+  renameSync(folder, restoredFolder(folder))
   await (await openEmbedded({ folder })).close()
-  expect(existsSync(restored(folder))).toBe(false)
+  expect(existsSync(restoredFolder(folder))).toBe(false)
 })
 
 /** Knows what the disk holds: each file as it was when it was last synced. Their names are there at once. */

@@ -4,15 +4,15 @@ import { dirname, join } from 'node:path'
 import { PGlite } from '@electric-sql/pglite'
 import { NodeFS } from '@electric-sql/pglite/nodefs'
 import { now } from '../clock'
-import { giveToOwner, makeFolder } from '../fileOwner'
-import { keepFolders } from './lockFile'
+import { inheritFolderOwner, makeFolder } from '../fileOwner'
+import { renewFolderLocks } from './lockFile'
 
 /** What the package brings: a test compares. Folders of other versions can't be opened with it. */
 export const postgresVersion = '19'
 
 /** Makes a folder ready to be opened, also after a power cut. Nobody else may be using it. */
 export async function prepareFolder(folder: string) {
-  await takeRestored(folder)
+  await swapInRestoredFolder(folder)
   if (isEmpty(folder)) await makeWhole(folder)
   await refuseOtherVersion(folder)
   await keepToOwner(folder)
@@ -37,17 +37,17 @@ async function makeWhole(folder: string) {
 }
 
 /** Where a restored database stands once it is whole. */
-export const restored = (folder: string) => `${folder}-restored`
+export const restoredFolder = (folder: string) => `${folder}-restored`
 
 /**
  * Gives a restored database its place, and answers where the earlier one has gone. Every start does it, too, so that it
  * may be cut off halfway.
  */
-export async function takeRestored(folder: string): Promise<string | null> {
-  if (!existsSync(restored(folder))) return null
+export async function swapInRestoredFolder(folder: string): Promise<string | null> {
+  if (!existsSync(restoredFolder(folder))) return null
   const earlier = isEmpty(folder) ? null : `${folder}-until-${now().toISOString().slice(0, 19).replaceAll(':', '-')}`
   if (earlier) await rename(folder, earlier)
-  await rename(restored(folder), folder)
+  await rename(restoredFolder(folder), folder)
   await sync(dirname(folder), true)
   return earlier
 }
@@ -60,14 +60,14 @@ async function keepToOwner(folder: string) {
 
 async function refuseOtherVersion(folder: string) {
   const version = (await readFile(join(folder, 'PG_VERSION'), 'utf8').catch(() => '')).trim()
-  if (!version) throw damaged(folder, 'PG_VERSION is empty')
+  if (!version) throw damagedDatabaseError(folder, 'PG_VERSION is empty')
   if (version === postgresVersion) return
   throw new Error(`The database in ${folder} is one of PostgreSQL ${version}, and this Ruvo brings ${postgresVersion}. `
     + 'Run `npm run backup` with the Ruvo that you had before, and `npm run restore -- FILE` with this one.')
 }
 
 /** `lastWords`: a line of the database's own log. */
-export function damaged(folder: string, lastWords: string): Error {
+export function damagedDatabaseError(folder: string, lastWords: string): Error {
   const reason = lastWords.replace(/.*(FATAL|PANIC): */, '')
   return new Error(`The database in ${folder} is damaged${reason && ` (${reason})`}. Take in your last backup: npm run restore -- FILE`)
 }
@@ -80,7 +80,7 @@ export class DurableFiles extends NodeFS {
       const files = module.NODEFS as unknown as NodeFiles
       const { tryFSOperation } = files
       files.tryFSOperation = work => tryFSOperation(() => {
-        keepFolders()
+        renewFolderLocks()
         try {
           return work()
         } catch (error) {
@@ -91,7 +91,7 @@ export class DurableFiles extends NodeFS {
       const { mknod } = files.node_ops
       files.node_ops.mknod = (...place) => {
         const made = mknod(...place)
-        giveToOwner(files.realPath(made))
+        inheritFolderOwner(files.realPath(made))
         return made
       }
       files.stream_ops.fsync = ({ nfd }) => files.tryFSOperation(() => fsyncSync(nfd))

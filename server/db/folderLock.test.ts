@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { lockFolder } from './folderLock'
-import { ownFolder } from './lockFile'
+import { claimFolder } from './lockFile'
 
 /** What others do while somebody looks whether they live. */
 const others = vi.hoisted(() => ({ act: () => {} }))
@@ -27,9 +27,9 @@ test('somebody whose socket can\'t be seen keeps the folder while showing life, 
   showLife()
 
   others.act = showLife
-  expect(await ownFolder(folder, 'here')).toBe(false)
+  expect(await claimFolder(folder, 'here')).toBe(false)
   others.act = () => {}
-  expect(await ownFolder(folder, 'here')).toBe(true)
+  expect(await claimFolder(folder, 'here')).toBe(true)
   vi.advanceTimersByTime(5000)
   expect(ended).not.toHaveBeenCalled()
 

@@ -5,7 +5,7 @@ import { connect, createServer } from 'node:net'
 import { hostname, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { makeFolder } from '../fileOwner'
-import { ownFolder } from './lockFile'
+import { claimFolder } from './lockFile'
 
 /**
  * Keeps a second server off a data folder: two would ruin the embedded database. A socket does it, since the system
@@ -14,7 +14,7 @@ import { ownFolder } from './lockFile'
 export async function lockFolder(folder: string): Promise<boolean> {
   makeFolder(folder)
   const socket = await socketFor(await realpath(folder))
-  return await takeSocket(socket) && await ownFolder(folder, await placeOf(socket))
+  return await takeSocket(socket) && await claimFolder(folder, await placeOf(socket))
 }
 
 async function takeSocket(path: string): Promise<boolean> {

@@ -22,14 +22,14 @@ export interface Database {
   close: () => Promise<void>
 }
 
-export interface Place {
+export interface DatabaseLocation {
   /** The address of a PostgreSQL server; without one the data stand in `folder`. */
   url?: string
   /** Left out: in memory. */
   folder?: string
 }
 
-export function openDatabase({ url, folder }: Place): Promise<Database> {
+export function openDatabase({ url, folder }: DatabaseLocation): Promise<Database> {
   return url ? openServer(url) : openEmbedded({ folder })
 }
 
@@ -42,5 +42,5 @@ export async function firstRow<T extends object>(db: Db, query: SQL): Promise<T 
   return (await rows<T>(db, query))[0]
 }
 
-export { isUniqueViolation, refusedValueCode } from './faults'
-export { JsonText, jsonList, jsonOf, list } from './json'
+export { isUniqueViolation, dataExceptionCode } from './errors'
+export { JsonText, queryJsonList, queryJson, sqlArray } from './json'

@@ -12,13 +12,13 @@ export class JsonText<T> {
 }
 
 /** The single record that a query selects, or null. The query selects one column with JSON in it. */
-export async function jsonOf<T>(db: Db, query: SQL): Promise<JsonText<T> | null> {
+export async function queryJson<T>(db: Db, query: SQL): Promise<JsonText<T> | null> {
   const { rows } = await db.execute<{ text: string | null }>(sql`select (${query})::text as text`)
   return rows[0]?.text ? new JsonText<T>(rows[0].text) : null
 }
 
 /** All records that a query selects, in its order. The query names the column with the JSON `record`. */
-export async function jsonList<T>(db: Db, query: SQL): Promise<JsonText<T[]>> {
+export async function queryJsonList<T>(db: Db, query: SQL): Promise<JsonText<T[]>> {
   const { rows } = await db.execute<{ text: string }>(
     sql`select coalesce(json_agg(record), '[]')::text as text from (${query}) records`,
   )
@@ -26,6 +26,6 @@ export async function jsonList<T>(db: Db, query: SQL): Promise<JsonText<T[]>> {
 }
 
 /** A list from outside as one parameter of an array type, for `= any(...)`. */
-export function list(values: readonly (string | number)[], type: 'uuid' | 'text' | 'int' | 'date'): SQL {
+export function sqlArray(values: readonly (string | number)[], type: 'uuid' | 'text' | 'int' | 'date'): SQL {
   return sql`${sql.param([...values])}::${sql.raw(type)}[]`
 }

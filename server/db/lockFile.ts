@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { giveToOwner } from '../fileOwner'
+import { inheritFolderOwner } from '../fileOwner'
 
 /** An owner writes the time into its file this often. A file that stays the same for so many looks has none. */
 const interval = 1000
@@ -14,7 +14,7 @@ const owned: (() => void)[] = []
  * Notes in a folder whose it is, unless its owner lives. One from the same `place` does not, or we wouldn't be here. No
  * clocks are compared, since any may jump, and those of two machines differ.
  */
-export async function ownFolder(folder: string, place: string): Promise<boolean> {
+export async function claimFolder(folder: string, place: string): Promise<boolean> {
   const file = join(folder, 'lock')
   const owner = `${place} ${randomUUID()}`
   const write = (flag: string) => writeFileSync(file, `${owner} ${new Date().toISOString()}\n`, { flag })
@@ -27,7 +27,7 @@ export async function ownFolder(folder: string, place: string): Promise<boolean>
   }
   try {
     write(found === null ? 'wx' : 'w')
-    giveToOwner(file)
+    inheritFolderOwner(file)
   } catch (error) {
     if (codeOf(error) === 'EEXIST') return false
     throw error
@@ -44,7 +44,7 @@ export async function ownFolder(folder: string, place: string): Promise<boolean>
     process.exit(1)
   })
   process.once('exit', () => { if (read(file)?.startsWith(owner)) rmSync(file) })
-  setInterval(keepFolders, interval).unref()
+  setInterval(renewFolderLocks, interval).unref()
   return true
 }
 
@@ -54,7 +54,7 @@ let keptAt = 0
  * Shows that this process lives, and ends it when it has lost a folder. Who writes into one asks for it each time:
  * after standing still, no timer may have run yet.
  */
-export function keepFolders() {
+export function renewFolderLocks() {
   if (performance.now() - keptAt < interval) return
   keptAt = performance.now()
   for (const keep of owned) {

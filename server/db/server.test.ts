@@ -1,7 +1,7 @@
 import { eq, sql, type SQL } from 'drizzle-orm'
 import { describe, expect, it, test } from 'vitest'
 import { markForErasure, restoreAccount } from '../account/erasure'
-import { rateQuickly } from '../discover/marks'
+import { rateQuickly } from '../discover/feedback'
 import { addBook, addWork, useServer } from '../testing'
 import { migrate } from './migrate'
 import { userBooks, workRatings, works } from './schema'

@@ -1,6 +1,6 @@
 import { drizzle } from 'drizzle-orm/node-postgres'
 import pg from 'pg'
-import { isDeadlock } from './faults'
+import { isDeadlock } from './errors'
 import type { Database } from './index'
 
 // Compiling a query costs more than these queries take. Days are compared as texts, which servers may write otherwise.

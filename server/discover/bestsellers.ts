@@ -3,14 +3,14 @@ import { addDays } from '@contract/days'
 import type { Genre, Locale } from '@contract/keys'
 import type { BestsellerLists, BestsellerTip, Day, Id } from '@contract/records'
 import { utcDay } from '../clock'
-import { firstRow, list, rows, type Db } from '../db'
+import { firstRow, sqlArray, rows, type Db } from '../db'
 import { bestsellers } from '../db/schema'
 import { mainGenre } from '../records/bookRecords'
 import type { Services } from '../services'
 import { shownToOthers } from '../visibility'
 import { friendsOf } from './friends'
-import { tasteOf } from './known'
-import { describeTips, type TipOf } from './tips'
+import { loadTaste } from './readerProfile'
+import { loadTipBuilder, type TipBuilder } from './tips'
 
 const [longest, shortest, listsShown] = [10, 4, 6]
 /** How far back a book counts as wanted, and how long a list is remembered to tell what is new. */
@@ -53,7 +53,7 @@ export interface RankedWorks extends Pick<BestsellerLists, 'updatedOn'> {
 }
 
 /** A list for each genre the reader likes; as long as none of these exists, the general one. Null without any list. */
-export async function rankedWorks(
+export async function loadRankedWorks(
   db: Db, reader: Id, lang: Locale, liked: readonly Genre[],
 ): Promise<RankedWorks | null> {
   const latest = await firstRow<{ day: Day, genres: (Genre | null)[] }>(db, sql`
@@ -72,13 +72,13 @@ export async function rankedWorks(
         ${earlier} and earlier.genre is not distinct from bestsellers.genre and earlier.work_id = works.id) as new
     from bestsellers join works on works.id = bestsellers.work_id
     where bestsellers.day = ${latest.day}
-      and coalesce(bestsellers.genre, '') = any(${list(genres.map(genre => genre ?? ''), 'text')})
+      and coalesce(bestsellers.genre, '') = any(${sqlArray(genres.map(genre => genre ?? ''), 'text')})
     order by (works.languages = '{}' or ${lang} = any(works.languages))
       and (works.titles = '{}' or jsonb_exists_any(works.titles, array[${lang}, 'en'])) desc, rank`)
   return { works: ranked, genres, updatedOn: latest.day }
 }
 
-export function bestsellerLists({ works, genres, updatedOn }: RankedWorks, tipOf: TipOf): BestsellerLists {
+export function bestsellerLists({ works, genres, updatedOn }: RankedWorks, tipOf: TipBuilder): BestsellerLists {
   return {
     lists: genres.map(genre => ({
       genre,
@@ -92,9 +92,9 @@ export function bestsellerLists({ works, genres, updatedOn }: RankedWorks, tipOf
 }
 
 export async function allBestsellers(db: Db, reader: Id, lang: Locale): Promise<BestsellerLists> {
-  const { shelfGenres } = await tasteOf(db, reader)
-  const ranked = await rankedWorks(db, reader, lang, shelfGenres)
+  const { shelfGenres } = await loadTaste(db, reader)
+  const ranked = await loadRankedWorks(db, reader, lang, shelfGenres)
   if (!ranked) return { lists: [], updatedOn: utcDay() }
   const friends = await friendsOf(db, reader)
-  return bestsellerLists(ranked, await describeTips(db, reader, friends, ranked.works.map(({ id }) => id)))
+  return bestsellerLists(ranked, await loadTipBuilder(db, reader, friends, ranked.works.map(({ id }) => id)))
 }

@@ -244,7 +244,7 @@ test('a quick rating becomes that of a book that was read without one, and adds 
   expect((await feed()).rate).toEqual([])
   const added = await ada.post<UserBook>('/library', { bookId: unknown, status: 'read', localDate: '2025-03-05' })
   expect(added.rating, 'added as read afterwards').toBe(4)
-  expect(await ada.refusal('POST', '/discover/rate', { workId: read, rating: 6 })).toBe('invalid_body')
+  expect(await ada.errorCode('POST', '/discover/rate', { workId: read, rating: 6 })).toBe('invalid_body')
 })
 
 test('bestsellers are what most readers have put on their pile, and know what is new', async () => {

@@ -1,29 +1,29 @@
 import type { DiscoverPage, Id, Reason } from '@contract/records'
 import type { FeedQuery } from '@contract/requests/discover'
 import type { Db } from '../db'
-import { bestsellerLists, rankedWorks } from './bestsellers'
+import { bestsellerLists, loadRankedWorks } from './bestsellers'
 import { friendsOf } from './friends'
-import { standingOf } from './known'
-import { arrange, byAlike, inMood, inSight, reasonFor } from './lists'
+import { buildLists, similarReadersReason, filterByMood, possibleTips, reasonFor } from './lists'
 import { gatherPool, type Candidate } from './pool'
 import { coversFirst, rank } from './ranking'
+import { loadReaderProfile } from './readerProfile'
 import { laterVolumes } from './series'
-import { describeTips } from './tips'
+import { loadTipBuilder } from './tips'
 
 /** Fewer readers alike get no block of their own. */
 const fewestAlike = 3
 
 export async function discover(db: Db, reader: Id, query: FeedQuery): Promise<DiscoverPage> {
-  const { taste, pile, isNew: newReader, readersAlike } = await standingOf(db, reader)
+  const { taste, pile, isNew: newReader, readersAlike } = await loadReaderProfile(db, reader)
   const friends = await friendsOf(db, reader)
   const pool = await gatherPool(db, reader, taste, { ...query, newReader, readersAlike, friends })
-  const suited = rank(inMood(pool, query), taste)
-  const later = await laterVolumes(db, reader, inSight(pool, suited, taste, query))
-  const { rate, ...lists } = arrange(pool, suited.filter(work => !later.has(work)), later, taste, query)
+  const suited = rank(filterByMood(pool, query), taste)
+  const later = await laterVolumes(db, reader, possibleTips(pool, suited, taste, query))
+  const { rate, ...lists } = buildLists(pool, suited.filter(work => !later.has(work)), later, taste, query)
 
-  const bestsellers = await rankedWorks(db, reader, query.lang, taste.shelfGenres)
+  const bestsellers = await loadRankedWorks(db, reader, query.lang, taste.shelfGenres)
   const shown = [...Object.values(lists).flat(), ...bestsellers?.works ?? []]
-  const tipOf = await describeTips(db, reader, friends, shown.map(({ id }) => id), rate.map(({ id }) => id))
+  const tipOf = await loadTipBuilder(db, reader, friends, shown.map(({ id }) => id), rate.map(({ id }) => id))
   const anyReason = (work: Candidate) => reasonFor(work, taste, query.season)
   const tips = (works: readonly Candidate[], reason: (work: Candidate) => Reason | null = anyReason) =>
     works.flatMap(work => tipOf(work.id, reason(work)) ?? [])
@@ -35,7 +35,7 @@ export async function discover(db: Db, reader: Id, query: FeedQuery): Promise<Di
     fromShelf: tips(inviting(lists.fromShelf)),
     friends: tips(lists.friends),
     similar: readersAlike.length >= fewestAlike
-      ? { readers: readersAlike.length, tips: tips(lists.similar, byAlike) }
+      ? { readers: readersAlike.length, tips: tips(lists.similar, similarReadersReason) }
       : null,
     season: { tips: tips(inviting(lists.season, namesSeason), () => ({ kind: 'season' })) },
     bestsellers: bestsellers && bestsellerLists(bestsellers, tipOf),

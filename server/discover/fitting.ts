@@ -15,7 +15,7 @@ interface MoodTraits {
   never: string[]
 }
 
-export const moodsOf: Record<DiscoverMood, MoodTraits> = {
+export const moodTraits: Record<DiscoverMood, MoodTraits> = {
   cozy: { moods: ['relaxing', 'hopeful'], genres: ['cozy_fantasy', 'feelgood'], tags: [], never: [...dark, 'satire'] },
   tense: { moods: ['tense', 'dark'], genres: ['thriller', 'horror'], tags: [], never: [] },
   tearjerker: { moods: ['sad', 'emotional'], genres: [], tags: sad, never: ['horror', 'nonfiction', 'humour'] },
@@ -37,7 +37,7 @@ export const seasonGenres: Record<Season, Genre[]> = {
 const ambiguous = ['fall', 'été', 'lente', 'lato']
 
 /** The last ones are subjects of books, which belong to one season as well: nobody is told of Christmas in spring. */
-export const seasonNames = (season: Season) => [
+export const seasonKeywords = (season: Season) => [
   ...seasonWords[season].filter(word => !ambiguous.includes(word)), ...season === 'winter' ? ['christmas', 'snowed_in'] : [],
 ]
 
@@ -45,7 +45,7 @@ export const share = <T>(a: readonly T[], b: readonly T[]) => a.some(item => b.i
 
 /** By what readers named; where nobody has named a mood, by what the work is like. */
 export function fitsMood(mood: DiscoverMood, { moods: named, genres, tags }: MoodFacts): boolean {
-  const wanted = moodsOf[mood]
+  const wanted = moodTraits[mood]
   if (named.length) return share(named, wanted.moods)
   return (share(genres, wanted.genres) || share(tags, wanted.tags)) && !share([...genres, ...tags], wanted.never)
 }

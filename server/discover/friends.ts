@@ -1,10 +1,10 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { FriendEntry, Id, Person } from '@contract/records'
-import { jsonList, list, rows, type Db } from '../db'
+import { queryJsonList, sqlArray, rows, type Db } from '../db'
 import { users } from '../db/schema'
+import { jsonObject } from '../records/jsonObject'
 import { personRecord } from '../records/personRecord'
-import { record } from '../records/record'
-import { isFriend, seesPerson, seesProgress, shownToFriends, starsSeenBy } from '../visibility'
+import { isFriend, seesPerson, seesProgress, shownToFriends, visibleRating } from '../visibility'
 
 interface Friend {
   user: Person
@@ -24,7 +24,7 @@ export async function friendsOf(db: Db, reader: Id): Promise<Friends> {
 
 /** A reading by a friend that tells something, as far as they let it be seen. */
 const tells = (reader: Id) => sql`(${shownToFriends(sql`level`)} and (status = 'read'
-  or newest and (status in ('reading', 'tbr') or ${starsSeenBy(reader)} is not null)))`
+  or newest and (status in ('reading', 'tbr') or ${visibleRating(reader)} is not null)))`
 const lastChanged = sql`greatest(last_read_at, updated_at)`
 /** The same of an earlier reading, a finished one: who gives up the next, or hides it, has read the book before. */
 const finishChanged = sql`(
@@ -36,8 +36,8 @@ const finishChanged = sql`(
 const booksOfEach = (friends: Friends) => Math.min(60, Math.max(15, Math.ceil(600 / friends.size)))
 
 /** Works that friends lately had to do with, for `from`, with `work_id` and `at`: not all, where a friend has many. */
-export function friendsLatest(reader: Id, friends: Friends): SQL {
-  const theirs = list([...friends.keys()], 'uuid')
+export function recentFriendActivity(reader: Id, friends: Friends): SQL {
+  const theirs = sqlArray([...friends.keys()], 'uuid')
   return sql`(
     select work_id, at from unnest(${theirs}) as friend cross join lateral (
       select work_id, at from user_books
@@ -58,10 +58,10 @@ type Told = [friend: Id, place: number, page: number | null, rating: number | nu
 export async function friendEntries(
   db: Db, reader: Id, friends: Friends, workIds: readonly Id[],
 ): Promise<Map<Id, FriendEntry[]>> {
-  const theirs = list([...friends.keys()], 'uuid')
-  const works = list(workIds, 'uuid')
-  const entries = await jsonList<{ work: Id, told: Told[] }>(db, sql`
-    select ${record({
+  const theirs = sqlArray([...friends.keys()], 'uuid')
+  const works = sqlArray(workIds, 'uuid')
+  const entries = await queryJsonList<{ work: Id, told: Told[] }>(db, sql`
+    select ${jsonObject({
       work: sql`work_id`,
       told: sql`json_agg(json_build_array(friend, place, page, rating) order by place, at desc, friend)`,
     })} as record from (
@@ -70,7 +70,7 @@ export async function friendEntries(
           case when status = 'reading' then 1 when stars is not null then 2 when status = 'read' then 3 else 5 end as place,
           case when status = 'reading' and progress_page > 0 then least(progress_page, page_count) end as page,
           case when status <> 'reading' then stars end as rating
-        from user_books cross join lateral (select ${starsSeenBy(reader)} as stars) seen
+        from user_books cross join lateral (select ${visibleRating(reader)} as stars) seen
         where user_id = any(${theirs}) and work_id = any(${works}) and ${tells(reader)}
         union all
         select from_id, work_id, created_at, 0, 4, null, null from recommendations

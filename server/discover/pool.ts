@@ -1,15 +1,15 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { DiscoverMood, Genre, Locale, Mood, Season } from '@contract/keys'
 import type { Id, Instant } from '@contract/records'
-import { firstRow, jsonList, list, type Db } from '../db'
+import { firstRow, queryJsonList, sqlArray, type Db } from '../db'
 import { readerCount } from '../records/bookRecords'
-import { instant, record } from '../records/record'
+import { instant, jsonObject } from '../records/jsonObject'
 import { shownToOthers } from '../visibility'
-import { moodsOf, seasonGenres, seasonNames, share } from './fitting'
-import { friendsLatest, type Friends } from './friends'
+import { widelyReadTitles } from './curatedFacts'
+import { moodTraits, seasonGenres, seasonKeywords, share } from './fitting'
+import { recentFriendActivity, type Friends } from './friends'
 import type { Taste } from './taste'
 import { traitsOf, type WorkTraits } from './traits'
-import { widelyReadTitles } from './wellKnown'
 
 /** What makes a work a candidate, and how it stands with readers. */
 interface Found {
@@ -64,21 +64,21 @@ const looked = 400
  */
 export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wanted): Promise<Candidate[]> {
   const { lang, mood, season } = wanted
-  const names = seasonNames(season)
+  const names = seasonKeywords(season)
   const sets = await bestSets(db, taste, wanted)
   const fitsLanguage = sql`(works.languages = '{}' or ${lang} = any(works.languages))`
-  const own = list(taste.ownGenres, 'text')
-  const found = (await jsonList<Found>(db, sql`
+  const own = sqlArray(taste.preferredGenres, 'text')
+  const found = (await queryJsonList<Found>(db, sql`
     with excluded as materialized (
       select work_id from user_books where user_id = ${reader}
       union select work_id from work_ratings where user_id = ${reader}
       union select work_id from dismissals where user_id = ${reader}
     ), alike as materialized (
       select work_id, round(avg(rating)::numeric, 1) as rating, count(*) as readers from work_ratings
-      where counts and user_id = any(${list(wanted.readersAlike, 'uuid')})
+      where counts and user_id = any(${sqlArray(wanted.readersAlike, 'uuid')})
       group by work_id having avg(rating) >= 4
     ), friends as materialized (
-      select work_id, max(at) as at from ${friendsLatest(reader, wanted.friends)} theirs
+      select work_id, max(at) as at from ${recentFriendActivity(reader, wanted.friends)} theirs
       where work_id not in (select work_id from excluded)
       group by work_id order by at desc, work_id limit ${most.byFriends}
     ), fitting as materialized (
@@ -87,33 +87,33 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
       select id from fitting
       union (select id from ${ofSets([sets.best], wanted)} others where (select count(*) from fitting) < ${most.bySets})
       union (
-        select work_id from work_authors where author_id = any(${list(taste.likedAuthors.slice(0, most.authors), 'uuid')})
+        select work_id from work_authors where author_id = any(${sqlArray(taste.likedAuthors.slice(0, most.authors), 'uuid')})
         order by work_id limit ${most.byAuthors})
       union (
-        select id from works where works.tags && ${list(taste.likedTags.slice(0, most.tags), 'text')}
+        select id from works where works.tags && ${sqlArray(taste.likedTags.slice(0, most.tags), 'text')}
         order by id limit ${most.byTags})
       ${wanted.newReader ? sql`union (
         select work_id from user_books where newest and ${shownToOthers(sql`level`)} and work_id not in (select work_id from excluded)
         group by work_id order by count(*) desc, work_id limit ${most.read})
       union (
         select id from works where title_key = any(array(
-          select search_key(title) from unnest(${list(widelyReadTitles, 'text')}) as title)))` : sql``}
+          select search_key(title) from unnest(${sqlArray(widelyReadTitles, 'text')}) as title)))` : sql``}
       union (
         select id from works where works.search_text ~ ${asWords(names.map(withoutAccents))}
         order by id limit ${most.bySeason})
       union (
-        select id from works where works.tags && ${list(names, 'text')}
+        select id from works where works.tags && ${sqlArray(names, 'text')}
         order by genres && ${own} desc, ${fitsLanguage} desc, id limit ${most.bySeason})
       union (select work_id from alike order by readers > 1 desc, rating desc, readers desc, work_id limit ${most.byAlike})
       union (select work_id from friends)
       ${mood ? sql`union (
         select work_id from reviews join user_books on user_books.id = user_book_id
-        where moods && ${list(moodsOf[mood].moods, 'text')} and ${shownToOthers(sql`level`)} order by work_id limit ${most.byMood})
+        where moods && ${sqlArray(moodTraits[mood].moods, 'text')} and ${shownToOthers(sql`level`)} order by work_id limit ${most.byMood})
       union (
-        select id from works where works.tags && ${list(moodsOf[mood].tags, 'text')}
+        select id from works where works.tags && ${sqlArray(moodTraits[mood].tags, 'text')}
         order by ${fitsLanguage} desc, cardinality(languages) desc, id limit ${most.byMoodTags})` : sql``}
     )
-    select ${record<Found>({
+    select ${jsonObject<Found>({
       id: sql`gathered.id`,
       rating: sql`rated.rating`,
       ratings: sql`rated.ratings`,
@@ -131,7 +131,7 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wante
   const traits = await traitsOf(db, found.map(({ id }) => id))
   return found.flatMap(work => {
     const own = traits.get(work.id)
-    return own && (work.friendAt || !own.isByproduct) ? { ...own, ...work, ...standingIn(lang, own) } : []
+    return own && (work.friendAt || !own.isBoxSetOrGuide) ? { ...own, ...work, ...standingIn(lang, own) } : []
   })
 }
 
@@ -179,15 +179,15 @@ async function bestSets(db: Db, taste: Taste, { mood, season }: Wanted): Promise
     )
     select json_agg(genres) as sets from sets where genres is not null`)
   const best = (stored?.sets ?? [])
-    .filter(genres => !mood || share(genres, moodsOf[mood].genres))
+    .filter(genres => !mood || share(genres, moodTraits[mood].genres))
     .map(genres => ({ genres, score: taste.genreScore(genres) }))
     .sort((a, b) => b.score - a.score).map(({ genres }) => genres)
-  const { ownGenres } = taste
+  const { preferredGenres } = taste
   const ofSeason = best.filter(genres => share(genres, seasonGenres[season])
-    && (!ownGenres.length || share(genres, ownGenres)))
+    && (!preferredGenres.length || share(genres, preferredGenres)))
   return {
     best: { sets: best, most: most.bySets },
-    alike: { sets: best.filter(genres => taste.hasLike({ genres, authors: [] })), most: most.bySets },
+    alike: { sets: best.filter(genres => taste.hasSimilar({ genres, authors: [] })), most: most.bySets },
     season: { sets: ofSeason, most: most.bySeasonSets },
   }
 }

@@ -3,7 +3,7 @@ import type { Candidate } from './pool'
 import type { Taste } from './taste'
 
 /** Highest first; the first figure that differs decides, and at last the id. */
-export function by(...figures: ((work: Candidate) => number)[]) {
+export function byHighest(...figures: ((work: Candidate) => number)[]) {
   return (a: Candidate, b: Candidate) => {
     for (const figure of figures) if (figure(a) !== figure(b)) return figure(b) - figure(a)
     return a.id < b.id ? -1 : 1
@@ -11,10 +11,10 @@ export function by(...figures: ((work: Candidate) => number)[]) {
 }
 
 /** Works without an edition in the reader's language come after all others of a list. */
-export const fitsLanguage = (work: Candidate) => Number(work.fitsLanguage)
+export const languageScore = (work: Candidate) => Number(work.fitsLanguage)
 const hasCover = (work: Candidate) => Number(work.hasCover)
 /** What everybody has heard of needs no cover to be recognised. */
-export const catchesTheEye = (work: Candidate) => work.isWidelyRead ? 2 : hasCover(work)
+export const recognitionScore = (work: Candidate) => work.isWidelyRead ? 2 : hasCover(work)
 
 const unrated = 3
 const allLanguages = 7
@@ -25,7 +25,8 @@ const widelyRead = 0.5
 /** What suits a taste best comes first. */
 export function rank(works: readonly Candidate[], taste: Taste): Candidate[] {
   const scores = new Map(works.map(work => [work.id, scoreOf(work, taste)]))
-  return works.toSorted(by(fitsLanguage, work => scores.get(work.id) ?? 0, work => work.readers, catchesTheEye))
+  return works.toSorted(byHighest(
+    languageScore, work => scores.get(work.id) ?? 0, work => work.readers, recognitionScore))
 }
 
 /** How well a work suits a taste, and is liked by others. One reader's five stars don't make a classic. */
@@ -44,11 +45,11 @@ const shown = 10
  * before all others, with or without a cover.
  */
 export function coversFirst(works: readonly Candidate[], isFirst = (_: Candidate) => false): Candidate[] {
-  const place = (work: Candidate) => 4 * fitsLanguage(work) + 2 * Number(isFirst(work)) + hasCover(work)
+  const place = (work: Candidate) => 4 * languageScore(work) + 2 * Number(isFirst(work)) + hasCover(work)
   return [...works.slice(0, shown).sort((a, b) => place(b) - place(a)), ...works.slice(shown)]
 }
 
-export function fewAnAuthor(works: readonly Candidate[], most: number): Candidate[] {
+export function limitPerAuthor(works: readonly Candidate[], most: number): Candidate[] {
   const counts = new Map<Id, number>()
   return works.filter(({ authors }) => {
     if (authors.some(author => (counts.get(author) ?? 0) >= most)) return false

@@ -2,7 +2,7 @@ import * as input from '@contract/requests/discover'
 import { Routes } from '../http/routes'
 import { allBestsellers } from './bestsellers'
 import { discover as feed } from './feed'
-import { dismiss, rateQuickly } from './marks'
+import { dismiss, rateQuickly } from './feedback'
 import { whyThisBook } from './why'
 
 export const discover = new Routes()

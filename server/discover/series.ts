@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
-import { list, rows, type Db } from '../db'
+import { sqlArray, rows, type Db } from '../db'
 import { share } from './fitting'
 import type { Candidate } from './pool'
 import { traitsOf, type WorkTraits } from './traits'
@@ -13,7 +13,7 @@ export async function laterVolumes(db: Db, reader: Id, works: readonly Candidate
   const followers = works.filter(work => (work.volume?.number ?? 0) > 1 || heroes(work).length)
   const authors = [...new Set(followers.flatMap(work => work.authors))]
   const volumes = await rows<{ id: Id }>(db, sql`
-    select distinct work_id as id from unnest(${list(authors, 'uuid')}) as author cross join lateral (
+    select distinct work_id as id from unnest(${sqlArray(authors, 'uuid')}) as author cross join lateral (
       select work_id from work_authors where author_id = author and work_id not in (
         select work_id from user_books
         where user_id = ${reader} and status in ('read', 'reading', 'paused') and coalesce(rating, 3) > 2
@@ -33,7 +33,7 @@ function follows(work: WorkTraits, other: WorkTraits): boolean {
   if (work.volume && other.volume) {
     return work.volume.series === other.volume.series && work.volume.number > other.volume.number
   }
-  return !other.isByproduct && !!other.firstPublished && other.firstPublished < (work.firstPublished ?? 0)
+  return !other.isBoxSetOrGuide && !!other.firstPublished && other.firstPublished < (work.firstPublished ?? 0)
     && share(heroes(work), heroes(other))
 }
 

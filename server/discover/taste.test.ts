@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import type { DiscoverMood, Genre, Mood, Status } from '@contract/keys'
 import { fitsMood } from './fitting'
-import { Taste, type KnownWork } from './taste'
+import { Taste, type ReaderWork } from './taste'
 
-const work = (title: string, status: Status | null, genres: Genre[], more: Partial<KnownWork> = {}): KnownWork =>
+const work = (title: string, status: Status | null, genres: Genre[], more: Partial<ReaderWork> = {}): ReaderWork =>
   ({ id: title, title, status, genres, authors: [], tags: [], rating: null, lessLike: false, ...more })
 
-test.each<[string, KnownWork[], string[]]>([
+test.each<[string, ReaderWork[], string[]]>([
   ['nothing but a favourite genre', [], ['crime', 'crime poetry', 'poetry']],
   ['a loved author', [work('A', 'read', ['poetry'], { authors: ['x'], rating: 5 })], ['poetry by x', 'poetry', 'horror']],
   ['a loved subject', [work('A', 'read', ['horror'], { tags: ['sea'], rating: 4 })], ['horror of sea', 'horror']],
@@ -68,7 +68,7 @@ test('the own book that speaks for a tip: by its author, else most like it, else
 test('of many books that are as good none speaks for all', () => {
   const own = Array.from({ length: 20 }, (_, number) => work(`Own ${number}`, 'read', ['crime'], { rating: 4 }))
   const taste = new Taste([], [...own, work('Poor', 'read', ['crime'], { rating: 3 })])
-  const named = Array.from({ length: 60 }, (_, number) => taste.mostLike(work(`Tip ${number}`, null, ['crime']))?.title)
+  const named = Array.from({ length: 60 }, (_, number) => taste.findMostSimilar(work(`Tip ${number}`, null, ['crime']))?.title)
   expect(new Set(named).size).toBeGreaterThan(10)
   expect(named).not.toContain('Poor')
 })

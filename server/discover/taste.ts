@@ -1,9 +1,9 @@
 import { genres as allGenres, type Genre, type Status } from '@contract/keys'
 import type { Id, Reason } from '@contract/records'
-import { Likeness, type Traits } from './likeness'
+import { SimilarityIndex, type Traits } from './similarityIndex'
 
 /** A work that the reader has on a shelf, rated, or wants to see less of. */
-export interface KnownWork extends Traits {
+export interface ReaderWork extends Traits {
   id: Id
   title: string
   /** Null: on no shelf. */
@@ -35,7 +35,7 @@ class Liking<Thing> {
 const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
 
 /** Books that were read, or at least begun; a rated one on no shelf was read elsewhere. */
-const isRead = ({ status, rating }: KnownWork) =>
+const isRead = ({ status, rating }: ReaderWork) =>
   status ? ['read', 'reading', 'paused'].includes(status) : rating !== null
 
 /** What a reader likes, by the books they have, rated and turned down. */
@@ -43,15 +43,15 @@ export class Taste {
   private readonly genres = new Liking<Genre>()
   private readonly authors = new Liking<Id>()
   private readonly tags = new Liking<string>()
-  private readonly read: Likeness<KnownWork>
-  private readonly pile: Likeness<KnownWork>
+  private readonly read: SimilarityIndex<ReaderWork>
+  private readonly pile: SimilarityIndex<ReaderWork>
 
-  constructor(readonly favourites: readonly Genre[], readonly works: readonly KnownWork[]) {
+  constructor(readonly favourites: readonly Genre[], readonly works: readonly ReaderWork[]) {
     this.genres.add(favourites, 3)
     for (const work of works) this.weigh(work)
     const liked = works.filter(({ rating }) => rating === null || rating > 2)
-    this.read = new Likeness(liked.filter(isRead))
-    this.pile = new Likeness(liked.filter(({ status }) => status === 'tbr'))
+    this.read = new SimilarityIndex(liked.filter(isRead))
+    this.pile = new SimilarityIndex(liked.filter(({ status }) => status === 'tbr'))
   }
 
   /** Neither genres nor books: nobody can say yet what suits the reader. */
@@ -59,7 +59,7 @@ export class Taste {
     return !this.favourites.length && !this.works.length
   }
 
-  private weigh({ genres, authors, tags, status, rating, lessLike }: KnownWork) {
+  private weigh({ genres, authors, tags, status, rating, lessLike }: ReaderWork) {
     const owned = status ? 1 : 0
     const liked = rating !== null && rating >= 4 ? 1 : rating !== null && rating <= 2 ? -1 : 0
     const less = lessLike ? 1 : 0
@@ -97,21 +97,21 @@ export class Taste {
   }
 
   /** Those that they chose, else those of their books. */
-  get ownGenres(): readonly Genre[] {
+  get preferredGenres(): readonly Genre[] {
     return this.favourites.length ? this.favourites : this.shelfGenres
   }
 
   /** Whether an own book speaks for a work. */
-  hasLike = (work: Omit<Traits, 'tags'>): boolean => this.read.has(work) || this.pile.has(work)
+  hasSimilar = (work: Omit<Traits, 'tags'>): boolean => this.read.hasSimilar(work) || this.pile.hasSimilar(work)
 
   /** The own book that speaks for a work: one that was read, else one on the pile; never one that was no pleasure. */
-  mostLike(work: Traits & { id: Id }): KnownWork | null {
-    return this.read.mostLike(work) ?? this.pile.mostLike(work)
+  findMostSimilar(work: Traits & { id: Id }): ReaderWork | null {
+    return this.read.findMostSimilar(work) ?? this.pile.findMostSimilar(work)
   }
 
   /** The reason that an own book gives. */
   reason(work: Traits & { id: Id }): Reason | null {
-    const book = this.mostLike(work)
+    const book = this.findMostSimilar(work)
     return book && { kind: book.status === 'tbr' ? 'like_tbr' : 'because_read', work: { title: book.title } }
   }
 }

@@ -1,18 +1,18 @@
 import { sql } from 'drizzle-orm'
 import { seasons, type Locale, type Season } from '@contract/keys'
 import type { AuthorRef, Id } from '@contract/records'
-import { wholeWords } from '../books/seasonWords'
-import { boxes } from '../books/titleWords'
+import { wholeWordPattern } from '../books/seasonWords'
+import { boxSetPattern } from '../books/titleWords'
 import { minute, now } from '../clock'
-import { jsonList, list, type Db } from '../db'
+import { queryJsonList, sqlArray, type Db } from '../db'
 import { works } from '../db/schema'
-import { record } from '../records/record'
-import { seasonNames } from './fitting'
-import type { Traits } from './likeness'
-import { wellKnown, type WellKnown } from './wellKnown'
+import { jsonObject } from '../records/jsonObject'
+import { curatedFacts, type CuratedFacts } from './curatedFacts'
+import { seasonKeywords } from './fitting'
+import type { Traits } from './similarityIndex'
 
 /** What tells of a work whom it suits, whoever asks. */
-export interface WorkTraits extends Traits, WellKnown {
+export interface WorkTraits extends Traits, CuratedFacts {
   id: Id
   firstPublished: number | null
   languages: readonly Locale[]
@@ -22,7 +22,7 @@ export interface WorkTraits extends Traits, WellKnown {
   /** Those that title, subjects or description name. */
   seasons: readonly Season[]
   /** Several books in a box, or a book about one: nobody's next read. */
-  isByproduct: boolean
+  isBoxSetOrGuide: boolean
 }
 
 /** Every page looks at a thousand works, mostly the same ones: for some minutes they are kept. */
@@ -51,15 +51,15 @@ export async function traitsOf(db: Db, ids: readonly Id[]): Promise<Map<Id, Work
   return traits
 }
 
-interface Stored extends Omit<WorkTraits, 'authors' | 'seasons' | 'isByproduct' | keyof WellKnown> {
+interface Stored extends Omit<WorkTraits, 'authors' | 'seasons' | 'isBoxSetOrGuide' | keyof CuratedFacts> {
   title: string
   authors: AuthorRef[]
   text: string
 }
 
 async function lookUp(db: Db, ids: Id[]): Promise<WorkTraits[]> {
-  const stored = await jsonList<Stored>(db, sql`
-    select ${record<Stored>({
+  const stored = await queryJsonList<Stored>(db, sql`
+    select ${jsonObject<Stored>({
       id: works.id,
       title: works.title,
       genres: works.genres,
@@ -70,19 +70,19 @@ async function lookUp(db: Db, ids: Id[]): Promise<WorkTraits[]> {
       titledIn: sql`array(select jsonb_object_keys(works.titles))`,
       hasCover: sql`works.cover_file is not null`,
       text: sql`concat_ws(' ', works.title, array_to_string(works.tags, ' '), works.description)`,
-    })} as record from works where works.id = any(${list(ids, 'uuid')})`)
+    })} as record from works where works.id = any(${sqlArray(ids, 'uuid')})`)
   return stored.parse().map(({ title, text, authors, ...work }) => ({
     ...work,
-    ...wellKnown(title, authors),
+    ...curatedFacts(title, authors),
     authors: authors.map(({ id }) => id),
     seasons: seasons.filter(season => patterns.get(season)?.test(text)),
-    isByproduct: byproducts.test(title),
+    isBoxSetOrGuide: byproducts.test(title),
   }))
 }
 
 const byproducts = new RegExp([
-  `\\b(${boxes}|collection set|\\d+[- ]books?|(books?|volumes?|vols?\\.?|parts?|collection) \\d+ ?(-|–|&|to|and) ?\\d+)\\b`,
+  `\\b(${boxSetPattern}|collection set|\\d+[- ]books?|(books?|volumes?|vols?\\.?|parts?|collection) \\d+ ?(-|–|&|to|and) ?\\d+)\\b`,
   '\\b(colou?ring book|study guide|sparknotes|cliffsnotes|summary of)\\b',
 ].join('|'), 'i')
 
-const patterns = new Map(seasons.map(season => [season, wholeWords(seasonNames(season))]))
+const patterns = new Map(seasons.map(season => [season, wholeWordPattern(seasonKeywords(season))]))

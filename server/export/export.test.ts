@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { beforeEach, expect, test } from 'vitest'
 import { contactMatches, coverChoices, messages, pictures, pictureSizes, readingLog, reviews, stamps } from '../db/schema'
 import { addBook, addBuddyRead, addWork, befriend, setClock, useServer, type TestReader } from '../testing'
-import { bodyFor, callsThat, goodQuery, idsFor, pathFor } from '../testing/everyCall'
-import { ownRecords } from '../testing/samples'
+import { bodyFor, routesWhere, validQuery, idsFor, pathFor } from '../testing/everyCall'
+import { addOwnedRecords } from '../testing/samples'
 
 const server = useServer()
 let ada: TestReader
@@ -115,14 +115,14 @@ const leavingSomething = [
 test('every list names the right books for a reader who has something in each', async () => {
   setClock(null)
   const owner = await server.reader('owner')
-  const own = await ownRecords(server.db, owner)
+  const own = await addOwnedRecords(server.db, owner)
   const [asked, blocked, contact] = await Promise.all(['asked', 'blocked', 'contact'].map(name =>
     server.reader(name, { settings: { discoverableByContacts: true } })))
-  const routes = new Map(callsThat(() => true))
+  const routes = new Map(routesWhere(() => true))
   for (const name of leavingSomething) {
     const route = routes.get(name)
     const answers = route ? await Promise.all(idsFor(route, own).map(id =>
-      owner.send(route.method, pathFor(route, id) + goodQuery, bodyFor(route, own)))) : []
+      owner.send(route.method, pathFor(route, id) + validQuery, bodyFor(route, own)))) : []
     expect(answers.some(answer => answer.ok), name).toBe(true)
   }
   await owner.post('/social/friends', { userId: asked?.id })
@@ -143,6 +143,6 @@ test('every list names the right books for a reader who has something in each', 
 })
 
 test('an unknown table is refused', async () => {
-  expect(await ada.refusal('GET', '/me/export?format=csv')).toBe('invalid_body')
-  expect(await ada.refusal('GET', '/me/export?format=csv&set=passwords')).toBe('invalid_body')
+  expect(await ada.errorCode('GET', '/me/export?format=csv')).toBe('invalid_body')
+  expect(await ada.errorCode('GET', '/me/export?format=csv&set=passwords')).toBe('invalid_body')
 })

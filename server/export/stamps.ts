@@ -17,7 +17,7 @@ export async function stampRows(db: Db, reader: Id, today: Day): Promise<Exporte
   const books = await rows<{ id: Id, title: string }>(db, sql`
     select user_books.id, title from user_books where user_id = ${reader}`)
   const titles = new Map(books.map(({ id, title }) => [id, title]))
-  return card.days.held.map(day => card.stamp(day, today))
+  return card.days.stampsAndDaysOff.map(day => card.stamp(day, today))
     .filter(({ state }) => state === 'stamp' || state === 'freeze')
-    .map(stamp => ({ ...stamp, title: titles.get(card.readingOn(stamp.date).userBookId ?? '') ?? null }))
+    .map(stamp => ({ ...stamp, title: titles.get(card.summaryOn(stamp.date).userBookId ?? '') ?? null }))
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { booksAhead, forecast } from './pace'
-import { genreOrder, shares } from './shares'
+import { genreOrder, sharesFromCounts } from './shares'
 
 test.each([
   ['what rounding loses goes to the largest remainders', { crime: 1, romance: 1, other: 1 }, { romance: 34, crime: 33, other: 33 }],
@@ -8,7 +8,7 @@ test.each([
   ['all in one', { poetry: 3 }, { poetry: 100 }],
   ['nothing', {}, {}],
 ])('percents sum to 100: %s', (_, counts, percents) => {
-  const result = shares(new Map(Object.entries(counts)), genreOrder as readonly string[])
+  const result = sharesFromCounts(new Map(Object.entries(counts)), genreOrder as readonly string[])
   expect(result.map(({ key, percent }) => [key, percent])).toEqual(Object.entries(percents))
 })
 

@@ -2,7 +2,7 @@ import { sql, type SQL } from 'drizzle-orm'
 import { pad } from '@contract/days'
 import type { Format, MainGenre, Mood } from '@contract/keys'
 import type { Day, Id } from '@contract/records'
-import { list } from '../db'
+import { sqlArray } from '../db'
 import { bookFormat, mainGenre } from '../records/bookRecords'
 import { seesBook, seesReview } from '../visibility'
 
@@ -23,7 +23,7 @@ export interface FigureScope {
 }
 
 /** The part of a filter that lies in a period. */
-export function during(filter: FigureFilter, from: Day, to: Day): FigureFilter & { from: Day, to: Day } {
+export function limitToPeriod(filter: FigureFilter, from: Day, to: Day): FigureFilter & { from: Day, to: Day } {
   return {
     ...filter,
     from: filter.from && filter.from > from ? filter.from : from,
@@ -31,8 +31,8 @@ export function during(filter: FigureFilter, from: Day, to: Day): FigureFilter &
   }
 }
 
-export const duringYear = (filter: FigureFilter, year: number) =>
-  during(filter, `${pad(year, 4)}-01-01`, `${pad(year, 4)}-12-31`)
+export const limitToYear = (filter: FigureFilter, year: number) =>
+  limitToPeriod(filter, `${pad(year, 4)}-01-01`, `${pad(year, 4)}-12-31`)
 
 /** What the filter asks of a reading, its dates aside: for a query with `user_books`. */
 function fitting({ reader, viewer }: FigureScope, { kind, genre, mood, formats }: FigureFilter): SQL[] {
@@ -41,7 +41,7 @@ function fitting({ reader, viewer }: FigureScope, { kind, genre, mood, formats }
     ...(viewer && viewer !== reader ? [seesBook(viewer)] : []),
     ...(kind ? [ofWork(kind === 'nonfiction' ? nonfiction : sql`not ${nonfiction}`)] : []),
     ...(genre ? [ofWork(sql`${mainGenre} = ${genre}`)] : []),
-    ...(formats ? [sql`${bookFormat} = any(${list(formats, 'text')})`] : []),
+    ...(formats ? [sql`${bookFormat} = any(${sqlArray(formats, 'text')})`] : []),
     ...(mood ? [hasMood(mood, viewer ?? reader)] : []),
   ]
 }
@@ -61,7 +61,7 @@ function between(day: SQL, { from, to }: FigureFilter): SQL[] {
 }
 
 /** The condition for finished books, in a query with `user_books`. */
-export function finished(whose: FigureScope, filter: FigureFilter): SQL {
+export function finishedConditions(whose: FigureScope, filter: FigureFilter): SQL {
   return all(
     sql`user_books.user_id = ${whose.reader}`, sql`user_books.status = 'read'`,
     ...between(sql`user_books.finished_on`, filter), ...fitting(whose, filter),
@@ -69,7 +69,7 @@ export function finished(whose: FigureScope, filter: FigureFilter): SQL {
 }
 
 /** The condition for what was put on the pile, whatever became of it, in a query with `user_books`. */
-export function piled(whose: FigureScope, filter: FigureFilter): SQL {
+export function tbrConditions(whose: FigureScope, filter: FigureFilter): SQL {
   return all(
     sql`user_books.user_id = ${whose.reader}`, sql`user_books.tbr_on is not null`,
     ...between(sql`user_books.tbr_on`, filter), ...fitting(whose, filter),
@@ -77,7 +77,7 @@ export function piled(whose: FigureScope, filter: FigureFilter): SQL {
 }
 
 /** The condition for what was read, in a query with `reading_log`. */
-export function readWithin(whose: FigureScope, filter: FigureFilter): SQL {
+export function readingLogConditions(whose: FigureScope, filter: FigureFilter): SQL {
   const ofBook = fitting(whose, filter)
   return all(
     sql`reading_log.user_id = ${whose.reader}`,

@@ -1,12 +1,12 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { Format, MainGenre } from '@contract/keys'
 import type { BookBrief, Day, Id } from '@contract/records'
-import { firstRow, jsonList, list, type Db } from '../db'
+import { firstRow, queryJsonList, sqlArray, type Db } from '../db'
 import { userBooks } from '../db/schema'
-import { bookBrief, bookFormat, booksSeenBy, daysTaken, isShareable, mainGenre } from '../records/bookRecords'
-import { record } from '../records/record'
-import { starsSeenBy } from '../visibility'
-import { finished, piled, type FigureFilter, type FigureScope } from './filter'
+import { bookBrief, bookFormat, userBooksWithJoins, daysTaken, isShareable, mainGenre } from '../records/bookRecords'
+import { jsonObject } from '../records/jsonObject'
+import { visibleRating } from '../visibility'
+import { finishedConditions, tbrConditions, type FigureFilter, type FigureScope } from './filter'
 
 /** One reading, as far as figures need it. */
 export interface FinishedBook {
@@ -26,20 +26,20 @@ export interface FinishedBook {
 
 /** The finished books that fit, latest finish first, undated ones last. */
 export function finishedBooks(db: Db, whose: FigureScope, filter: FigureFilter = {}): Promise<FinishedBook[]> {
-  return facts(db, whose, finished(whose, filter))
+  return facts(db, whose, finishedConditions(whose, filter))
 }
 
 /** The books that came onto a reader's pile in a period. */
-export function pileOf(db: Db, reader: Id, filter: FigureFilter): Promise<FinishedBook[]> {
-  return facts(db, { reader }, piled({ reader }, filter))
+export function tbrBooks(db: Db, reader: Id, filter: FigureFilter): Promise<FinishedBook[]> {
+  return facts(db, { reader }, tbrConditions({ reader }, filter))
 }
 
-const factsRecord = ({ viewer }: FigureScope) => record<FinishedBook>({
+const factsRecord = ({ viewer }: FigureScope) => jsonObject<FinishedBook>({
   id: userBooks.id,
   finishedOn: userBooks.finishedOn,
   days: daysTaken,
   pages: sql`coalesce(user_books.total_pages, 0)`,
-  rating: viewer ? starsSeenBy(viewer) : userBooks.rating,
+  rating: viewer ? visibleRating(viewer) : userBooks.rating,
   format: bookFormat,
   genre: mainGenre,
   author: sql`works.author_refs -> 0 ->> 'name'`,
@@ -48,7 +48,7 @@ const factsRecord = ({ viewer }: FigureScope) => record<FinishedBook>({
 
 /** Thousands of books: as JSON they come in a quarter of the time that rows take. */
 async function facts(db: Db, whose: FigureScope, condition: SQL): Promise<FinishedBook[]> {
-  const books = await jsonList<FinishedBook>(db, sql`
+  const books = await queryJsonList<FinishedBook>(db, sql`
     select ${factsRecord(whose)} as record from user_books join works on works.id = user_books.work_id
     where ${condition}
     order by user_books.finished_on desc nulls last, user_books.id`)
@@ -57,19 +57,19 @@ async function facts(db: Db, whose: FigureScope, condition: SQL): Promise<Finish
 
 export async function countFinished(db: Db, whose: FigureScope, filter: FigureFilter = {}): Promise<number> {
   const counted = await firstRow<{ books: number }>(db, sql`
-    select count(*)::int as books from user_books where ${finished(whose, filter)}`)
+    select count(*)::int as books from user_books where ${finishedConditions(whose, filter)}`)
   return counted?.books ?? 0
 }
 
 /** Readings in their flat form, in the order of the ids. */
-export async function briefs(db: Db, viewer: Id, ids: readonly Id[]): Promise<BookBrief[]> {
+export async function loadBookBriefs(db: Db, viewer: Id, ids: readonly Id[]): Promise<BookBrief[]> {
   if (!ids.length) return []
-  const records = await jsonList<BookBrief>(db, sql`
-    select ${bookBrief} as record from ${booksSeenBy(viewer)}
-    where user_books.id = any(${list(ids, 'uuid')}) order by array_position(${list(ids, 'uuid')}, user_books.id)`)
+  const records = await queryJsonList<BookBrief>(db, sql`
+    select ${bookBrief} as record from ${userBooksWithJoins(viewer)}
+    where user_books.id = any(${sqlArray(ids, 'uuid')}) order by array_position(${sqlArray(ids, 'uuid')}, user_books.id)`)
   return records.parse()
 }
 
-export async function brief(db: Db, viewer: Id, book: { id: Id } | null): Promise<BookBrief | null> {
-  return book && ((await briefs(db, viewer, [book.id]))[0] ?? null)
+export async function loadBookBrief(db: Db, viewer: Id, book: { id: Id } | null): Promise<BookBrief | null> {
+  return book && ((await loadBookBriefs(db, viewer, [book.id]))[0] ?? null)
 }

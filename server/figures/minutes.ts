@@ -2,18 +2,20 @@ import { sql } from 'drizzle-orm'
 import type { Day } from '@contract/records'
 import { firstRow, rows, type Db } from '../db'
 import { dayMinutes } from '../streak'
-import { readWithin, type FigureFilter, type FigureScope } from './filter'
+import { readingLogConditions, type FigureFilter, type FigureScope } from './filter'
 
 // The minutes of any period are those of its days, so that days, weeks, months and years always add up.
 
 function days(whose: FigureScope, filter: FigureFilter) {
   return sql`
     select reading_log.day::text as day, ${dayMinutes(sql`sum(reading_log.seconds)`)} as minutes
-    from reading_log where ${readWithin(whose, filter)}
+    from reading_log where ${readingLogConditions(whose, filter)}
     group by reading_log.day`
 }
 
-export function minutesByDay(db: Db, whose: FigureScope, filter: FigureFilter): Promise<{ day: Day, minutes: number }[]> {
+export function minutesByDay(
+  db: Db, whose: FigureScope, filter: FigureFilter,
+): Promise<{ day: Day, minutes: number }[]> {
   return rows(db, sql`${days(whose, filter)} order by day`)
 }
 

@@ -17,11 +17,11 @@ export function countBy<T, Key>(items: readonly T[], keyOf: (item: T) => Key): M
 
 /** The main genres of books, largest first. */
 export function genreShares(books: readonly { genre: MainGenre }[]): Share<MainGenre>[] {
-  return shares(countBy(books, book => book.genre), genreOrder)
+  return sharesFromCounts(countBy(books, book => book.genre), genreOrder)
 }
 
 /** Whole percents that sum to 100, largest first. What rounding down leaves goes to the largest remainders. */
-export function shares<Key>(counts: Map<Key, number>, order: readonly Key[]): Share<Key>[] {
+export function sharesFromCounts<Key>(counts: Map<Key, number>, order: readonly Key[]): Share<Key>[] {
   const total = [...counts.values()].reduce((sum, count) => sum + count, 0)
   const result = [...counts]
     .map(([key, count]) => ({ key, count, percent: Math.floor(100 * count / total) }))

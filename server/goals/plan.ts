@@ -5,9 +5,9 @@ import { awardBadges } from '../badges/award'
 import { firstRow, type Db } from '../db'
 import { challenges, yearGoals } from '../db/schema'
 import {
-  countFinished, duringYear, forecast, joinedOn, minutesRead, paceDays, toHours, type BookGoal, type FigureFilter,
+  countFinished, limitToYear, forecast, joinedOn, minutesRead, paceDays, toHours, type BookGoal, type FigureFilter,
 } from '../figures'
-import { found } from '../http/errors'
+import { requireFound } from '../http/errors'
 import { libraryTransaction } from '../library/readings'
 import { changeDayRules } from '../streak'
 
@@ -28,12 +28,12 @@ export async function bookForecast(db: Db, reader: Id, plan: BookGoal, today: Da
   const first = addDays(today, 1 - paceDays)
   const unknown = goal ? Math.max(0, daysBetween(first, plan.joinedOn)) : 0
   const lately = await countIn({ from: addDays(first, unknown), to: today }) + unknown * (goal ?? 0) / daysInYear(year)
-  return forecast(year, today, await countIn(duringYear({ to: today }, year)), lately)
+  return forecast(year, today, await countIn(limitToYear({ to: today }, year)), lately)
 }
 
 export async function goalPlan(db: Db, reader: Id, year: number, today: Day): Promise<GoalPlan> {
   type Own = Pick<GoalPlan, 'dailyMinutes' | 'booksPerYear' | 'pagesPerWeek'> & Pick<BookGoal, 'joinedOn'>
-  const { joinedOn: joined, ...own } = found(await firstRow<Own>(db, sql`
+  const { joinedOn: joined, ...own } = requireFound(await firstRow<Own>(db, sql`
     select daily_goal_minutes as "dailyMinutes", books_per_year as "booksPerYear", pages_per_week as "pagesPerWeek",
       ${joinedOn} as "joinedOn"
     from reader_settings join users on users.id = reader_settings.user_id left join year_goals
@@ -44,8 +44,8 @@ export async function goalPlan(db: Db, reader: Id, year: number, today: Day): Pr
     ...own,
     year,
     prevYear,
-    prevBooks: await countFinished(db, { reader }, duringYear({}, prevYear)),
-    prevHours: toHours(await minutesRead(db, { reader }, duringYear({}, prevYear))),
+    prevBooks: await countFinished(db, { reader }, limitToYear({}, prevYear)),
+    prevHours: toHours(await minutesRead(db, { reader }, limitToYear({}, prevYear))),
     forecast: await bookForecast(db, reader, { year, goal: own.booksPerYear, joinedOn: joined }, today),
   }
 }

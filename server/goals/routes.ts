@@ -1,5 +1,5 @@
 import * as input from '@contract/requests/goals'
-import { dayIn } from '../clock'
+import { todayIn } from '../clock'
 import { localDate } from '../http/days'
 import { Routes } from '../http/routes'
 import { goalPlan, saveGoals } from './plan'
@@ -15,4 +15,4 @@ goals.reader('PUT /goals/plan', { body: input.plan.extend({ today: localDate }) 
 })
 
 goals.reader('PUT /me/goals', { body: input.firstGoals }, ({ db, reader, body }) =>
-  saveGoals(db, reader.id, body, dayIn(reader.timeZone)))
+  saveGoals(db, reader.id, body, todayIn(reader.timeZone)))

@@ -39,8 +39,8 @@ test('the reader picks the books on the home screen', async () => {
   const ids = await Promise.all([a, b, c])
   const chosen = [ids[2], ids[0]]
   expect((await ada.put<HomeBooks>('/home/books', { chosen })).chosen).toEqual(chosen)
-  expect(await ada.refusal('PUT', '/home/books', { chosen: ids })).toBe('invalid_body')
-  expect(await ada.refusal('PUT', '/home/books', { chosen: [await addBook(server.db, ada)] })).toBe('invalid_body')
+  expect(await ada.errorCode('PUT', '/home/books', { chosen: ids })).toBe('invalid_body')
+  expect(await ada.errorCode('PUT', '/home/books', { chosen: [await addBook(server.db, ada)] })).toBe('invalid_body')
   expect((await ada.get<HomeBooks>('/home/books')).chosen).toEqual(chosen)
 })
 
@@ -122,7 +122,7 @@ test.each([
   [{ year: 1999 }, 'invalid_year'], [{ today: '2025-03-20' }, 'invalid_body'],
 ])('a plan with %o: %s', async (change, code) => {
   const plan = { year: 2025, booksPerYear: 24, dailyMinutes: 30, pagesPerWeek: null, today }
-  expect(await ada.refusal('PUT', '/goals/plan', { ...plan, ...change })).toBe(code)
+  expect(await ada.errorCode('PUT', '/goals/plan', { ...plan, ...change })).toBe(code)
 })
 
 test('a streak changes its kind, its threshold and its free days', async () => {
@@ -131,6 +131,6 @@ test('a streak changes its kind, its threshold and its free days', async () => {
     .toEqual({ ...streak, kind: 'daily', threshold: 'goal', reminderEnabled: false, reminderTime: '20:30' })
   expect(await ada.patch('/streak', { kind: 'weekly', today })).toMatchObject({ ...streak, kind: 'weekly' })
   expect(await ada.patch('/streak', { freezes: false, today })).toMatchObject({ kind: 'weekly', freezes: false })
-  expect(await ada.refusal('PATCH', '/streak', { kind: 'yearly', today })).toBe('invalid_streak_kind')
-  expect(await ada.refusal('PATCH', '/streak', { threshold: 'min5', today })).toBe('invalid_streak_threshold')
+  expect(await ada.errorCode('PATCH', '/streak', { kind: 'yearly', today })).toBe('invalid_streak_kind')
+  expect(await ada.errorCode('PATCH', '/streak', { threshold: 'min5', today })).toBe('invalid_streak_threshold')
 })

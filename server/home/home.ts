@@ -1,17 +1,17 @@
 import { eq, sql } from 'drizzle-orm'
 import { addDays, mondayOf } from '@contract/days'
 import type { Day, FriendLine, HomeBooks, HomeData, Id, UserBook } from '@contract/records'
-import { earnedBadge, mayBeTold } from '../badges/catalogue'
+import { earnedBadge, mayBeShownToFriends } from '../badges/definitions'
 import { ago, dayLength } from '../clock'
-import { jsonList, rows, type Db } from '../db'
+import { queryJsonList, rows, type Db } from '../db'
 import { badgeLevels, homeBooks, userBooks } from '../db/schema'
-import { countFinished, duringYear } from '../figures'
+import { countFinished, limitToYear } from '../figures'
 import { bookGoal } from '../goals/plan'
 import { ApiError } from '../http/errors'
 import { libraryTransaction } from '../library/readings'
-import { booksSeenBy, title, titleSeenBy, userBookRecord } from '../records/bookRecords'
+import { userBooksWithJoins, titleForViewer, titleJoins, userBookRecord } from '../records/bookRecords'
+import { instant } from '../records/jsonObject'
 import { personRecord } from '../records/personRecord'
-import { instant } from '../records/record'
 import { calendar } from '../streak'
 import { isFriend, seesBook, seesProgress } from '../visibility'
 
@@ -23,14 +23,14 @@ export async function home(db: Db, reader: Id, date: Day): Promise<HomeData> {
   const sunday = addDays(monday, 6)
   const year = Number(date.slice(0, 4))
   const week = await calendar(db, reader, monday, sunday)
-  const reading = await jsonList<UserBook>(db, sql`
-    select ${userBookRecord()} as record from ${booksSeenBy(reader)}
+  const reading = await queryJsonList<UserBook>(db, sql`
+    select ${userBookRecord()} as record from ${userBooksWithJoins(reader)}
     where user_books.user_id = ${reader} and user_books.status = 'reading' order by ${lastReadFirst}`)
   return {
     reading: reading.parse(),
     today: week.status(date),
     week: week.stamps(monday, sunday, date),
-    booksReadThisYear: await countFinished(db, { reader }, duringYear({}, year)),
+    booksReadThisYear: await countFinished(db, { reader }, limitToYear({}, year)),
     booksGoal: await bookGoal(db, reader, year),
     badges: { ...await badgeNews(db, reader), friends: await friendNews(db, reader) },
   }
@@ -53,13 +53,13 @@ async function badgeNews(db: Db, reader: Id): Promise<Omit<HomeData['badges'], '
 async function friendNews(db: Db, reader: Id): Promise<FriendLine[]> {
   const since = ago(14 * dayLength).toISOString()
   const lines = await rows<Omit<FriendLine, 'badge'> & { key: string | null }>(db, sql`
-    select ${personRecord} as user, key, ${title} as title, "finishedOn",
+    select ${personRecord} as user, key, ${titleForViewer} as title, "finishedOn",
       case when key is not null then ${instant(sql`at`)} end as "earnedAt"
     from (
       select badge_levels.user_id as person, earned_at as at, key, null as book, null as "finishedOn"
       from badge_levels join reader_settings on reader_settings.user_id = badge_levels.user_id
       where earned_at > ${since} and not from_import
-        and ${isFriend(reader, badgeLevels.userId)} and ${seesProgress(reader)} and ${mayBeTold()}
+        and ${isFriend(reader, badgeLevels.userId)} and ${seesProgress(reader)} and ${mayBeShownToFriends()}
       union all (
       select distinct on (user_books.user_id, work_id)
         user_books.user_id, user_books.finished_on::timestamptz, null, work_id, user_books.finished_on::text
@@ -69,7 +69,7 @@ async function friendNews(db: Db, reader: Id): Promise<FriendLine[]> {
       order by user_books.user_id, work_id, user_books.finished_on desc)
       order by at desc, person, key, book limit 5
     ) news
-    join users on users.id = person left join works on works.id = book ${titleSeenBy(reader)}
+    join users on users.id = person left join works on works.id = book ${titleJoins(reader)}
     order by at desc, person, key, book`)
   return lines.map(({ key, ...line }) => ({ ...line, badge: key === null ? null : earnedBadge(key) }))
 }

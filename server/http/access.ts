@@ -16,7 +16,7 @@ export interface Reader {
   timeZone: string
 }
 
-export const sessionLength = 90 * dayLength
+export const loginSessionMs = 90 * dayLength
 const cookieName = 'ruvo_session'
 
 export const hashToken = (token: string) => createHash('sha256').update(token).digest('hex')
@@ -36,7 +36,7 @@ export async function findReader(db: Db, http: Context): Promise<Reader | null> 
     select users.id, sessions.id as "sessionId", time_zone as "timeZone",
       last_seen_at < ${ago(minute).toISOString()} as stale
     from sessions join users on users.id = user_id
-    where token_hash = ${hashToken(token)} and last_seen_at > ${ago(sessionLength).toISOString()}
+    where token_hash = ${hashToken(token)} and last_seen_at > ${ago(loginSessionMs).toISOString()}
       and blocked_at is null and erasure_at is null`)
   if (!session) return null
   const { stale, ...reader } = session
@@ -45,7 +45,9 @@ export async function findReader(db: Db, http: Context): Promise<Reader | null> 
 }
 
 /** Begins a session. The phone app gets the token to keep; a browser gets it in a cookie that no script reads. */
-export async function startSession(db: Db, config: Config, http: Context, userId: Id): Promise<{ token?: string }> {
+export async function startLoginSession(
+  db: Db, config: Config, http: Context, userId: Id,
+): Promise<{ token?: string }> {
   const token = newToken()
   const label = (http.req.header('User-Agent') ?? '').slice(0, 500)
   await db.insert(sessions).values({ userId, tokenHash: hashToken(token), label, lastSeenAt: now() })
@@ -56,7 +58,7 @@ export async function startSession(db: Db, config: Config, http: Context, userId
 }
 
 function keepInCookie(config: Config, http: Context, token: string) {
-  setCookie(http, cookieName, token, { ...cookieOptions(config, http), maxAge: sessionLength / 1000 })
+  setCookie(http, cookieName, token, { ...cookieOptions(config, http), maxAge: loginSessionMs / 1000 })
 }
 
 /** A session lasts as long as it is used, and so does its cookie. */

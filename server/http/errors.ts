@@ -16,7 +16,7 @@ export class ApiError extends Error {
 }
 
 /** The value, or `not_found` when there is none: a record of somebody else answers the same. */
-export function found<T>(value: T | null | undefined): T {
+export function requireFound<T>(value: T | null | undefined): T {
   if (value === null || value === undefined) throw new ApiError('not_found')
   return value
 }

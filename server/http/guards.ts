@@ -6,7 +6,7 @@ import { isSecure } from './access'
 import { ApiError } from './errors'
 
 /** The caller's network address; behind a proxy the last one that it added to the list. */
-export function addressOf(config: Config, http: Context): string {
+export function clientAddress(config: Config, http: Context): string {
   const forwarded = config.trustProxy && http.req.header('X-Forwarded-For')?.split(',').at(-1)?.trim()
   // A test calls the app without a connection.
   const connected = http.env?.incoming ? getConnInfo(http).remote.address : undefined
@@ -23,30 +23,30 @@ export function networkOf(address: string): string {
 }
 
 /** Who may have a network: with IPv6 whoever pays for one line or server gets up to 65,536 of them. */
-export const customerOf = (network: string) => network.split(':').slice(0, 3).join(':')
+export const customerNetwork = (network: string) => network.split(':').slice(0, 3).join(':')
 
-export function refuseDenied(config: Config): MiddlewareHandler {
+export function enforceDenyList(config: Config): MiddlewareHandler {
   return async (http, next) => {
-    const address = addressOf(config, http)
+    const address = clientAddress(config, http)
     const version = isIP(address)
-    if (version && config.denied.check(address, version === 6 ? 'ipv6' : 'ipv4')) throw new ApiError('blocked')
+    if (version && config.denyList.check(address, version === 6 ? 'ipv6' : 'ipv4')) throw new ApiError('blocked')
     await next()
   }
 }
 
-export const isRead = (method: string) => ['GET', 'HEAD', 'OPTIONS'].includes(method)
+export const isSafeMethod = (method: string) => ['GET', 'HEAD', 'OPTIONS'].includes(method)
 
 /** No form or image of another site can set this header. `signed` are the paths that ask for a token instead. */
-export function csrfProtection(signed: readonly string[]): MiddlewareHandler {
+export function csrfProtection(exemptPaths: readonly string[]): MiddlewareHandler {
   return async (http, next) => {
     const { method, path } = http.req
-    if (!isRead(method) && !signed.includes(path) && http.req.header('X-Ruvo') !== '1') throw new ApiError('csrf')
+    if (!isSafeMethod(method) && !exemptPaths.includes(path) && http.req.header('X-Ruvo') !== '1') throw new ApiError('csrf')
     await next()
   }
 }
 
 /** Pages on the configured origin may call with their cookie, the phone app without one, others not at all. */
-export function allowOrigins(config: Config): MiddlewareHandler {
+export function cors(config: Config): MiddlewareHandler {
   return async (http, next) => {
     const origin = http.req.header('Origin')
     const own = origin === config.webOrigin

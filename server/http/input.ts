@@ -3,7 +3,7 @@ import { errorStatus, type ErrorCode } from '@contract/errors'
 import { ApiError } from './errors'
 
 /** The value in the form that the schema gives it. A check whose message is an error code fails with that code. */
-export function checked<T>(schema: z.ZodType<T>, value: unknown): T {
+export function parseInput<T>(schema: z.ZodType<T>, value: unknown): T {
   const result = schema.safeParse(value)
   if (result.success) return result.data
   const issue = result.error.issues[0]
@@ -13,7 +13,7 @@ export function checked<T>(schema: z.ZodType<T>, value: unknown): T {
 
 export async function readJson(request: Request, limit: number): Promise<unknown> {
   try {
-    const bytes = await readUpTo(limit, request)
+    const bytes = await readBodyUpTo(limit, request)
     if (!bytes) throw new ApiError('too_large')
     return JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(bytes))
   } catch (error) {
@@ -23,7 +23,7 @@ export async function readJson(request: Request, limit: number): Promise<unknown
 }
 
 /** The body of a request or an answer; null when it has more bytes than that, of which no more are read. */
-export async function readUpTo(limit: number, { headers, body }: Request | Response): Promise<Buffer | null> {
+export async function readBodyUpTo(limit: number, { headers, body }: Request | Response): Promise<Buffer | null> {
   if (Number(headers.get('content-length')) > limit) return null
   const parts: Uint8Array[] = []
   let size = 0

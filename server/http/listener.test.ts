@@ -3,9 +3,9 @@ import { connect, type AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { getRequestListener } from '@hono/node-server'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { serverFor } from './listener'
+import { createHttpServer } from './listener'
 
-const server = serverFor(getRequestListener(() => new Response('a page')))
+const server = createHttpServer(getRequestListener(() => new Response('a page')))
 
 beforeAll(() => once(server.listen(0, '127.0.0.1'), 'listening'))
 afterAll(() => { server.close() })

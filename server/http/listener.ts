@@ -9,7 +9,7 @@ const unreadable: Record<string, string> = {
 const [header, value] = ['X-Content-Type-Options', 'nosniff']
 
 /** A server whose every answer, refusals included, is taken for nothing but what it says it is. */
-export function serverFor(listener: RequestListener): Server {
+export function createHttpServer(listener: RequestListener): Server {
   // A request without a host is refused by the listener, too.
   const server = createServer({ requireHostHeader: false }, (request, response) => {
     response.setHeader(header, value)

@@ -21,7 +21,7 @@ export interface Call<Path extends string, Who, Query, Body> extends Services {
 }
 
 /** A record, one that the database has written, a whole response, or nothing for 204. */
-export type Answer = object | JsonText<unknown> | Response | void
+export type HandlerResult = object | JsonText<unknown> | Response | void
 
 /** What the contract promises for a call. One that it doesn't name may answer no record. */
 type AnswerTo<Name extends string> = Promised<Name extends CallName ? Calls[Name]['answer'] : void>
@@ -39,7 +39,7 @@ interface Options<Query, Body, QuerySent = unknown, BodySent = unknown> {
   /** In bytes; one megabyte when left out. */
   bodyLimit?: number
   /** Mail programs call it too, which can't send our header: the token in the address shows that the call is meant. */
-  signed?: boolean
+  csrfExempt?: boolean
   /** Counts the call under a limit of its own; `none` for pictures and the event stream. */
   limit?: RateLimit | 'none'
 }
@@ -49,7 +49,7 @@ export interface Route extends Options<unknown, unknown> {
   path: string
   /** `reader`: only with a session. `open`: anybody; the reader is known when there is one. */
   access: 'reader' | 'open'
-  handle: (call: Call<string, Reader, unknown, unknown>) => Answer | Promise<Answer>
+  handle: (call: Call<string, Reader, unknown, unknown>) => HandlerResult | Promise<HandlerResult>
 }
 
 type OptionsOf<Name extends string, Query, Body> = Options<Query, Body, Sent<Name, 'query'>, Sent<Name, 'body'>>

@@ -3,23 +3,23 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
-import { inBackground, isShuttingDown } from '../background'
+import { runInBackground, isShuttingDown } from '../background'
 import { awardBadges } from '../badges/award'
 import { addEditions, addWorks } from '../books/works'
-import { ago, dayIn, minute, now } from '../clock'
-import { firstRow, list, rows, type Db } from '../db'
+import { ago, todayIn, minute, now } from '../clock'
+import { firstRow, sqlArray, rows, type Db } from '../db'
 import { reviews, userBooks, workRatings, type ImportedRow } from '../db/schema'
 import { insertMany, updateMany } from '../db/write'
 import type { Reader as Caller } from '../http/access'
-import { ApiError, found } from '../http/errors'
-import { move } from '../library/moves'
-import { libraryTransaction, tellFellowReaders } from '../library/readings'
-import { announce } from '../live'
-import { factsOf } from './findRows'
-import { columnsOf, mergeReadings } from './mergeReadings'
-import { fillShelves, takeShelves, type OwnShelves } from './ownShelves'
-import { dedupeAcrossImports } from './retold'
-import type { Reading } from './toldReadings'
+import { ApiError, requireFound } from '../http/errors'
+import { move } from '../library/readingChanges'
+import { libraryTransaction, notifyFellowReaders } from '../library/readings'
+import { publishEvent } from '../live'
+import { addToShelves, findOrCreateShelves, type CustomShelves } from './customShelves'
+import { dedupeAcrossImports } from './dedupeAcrossImports'
+import { factsOf } from './findWorksForRows'
+import type { ReadingFacts } from './importedReadings'
+import { newReadingColumns, mergeReadings } from './mergeReadings'
 
 type Reader = Pick<Caller, 'id' | 'timeZone'>
 interface Committed { added: number, updated: number }
@@ -38,7 +38,7 @@ export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<C
     await dedupeAcrossImports(db, reader.id, jobId)
     await partOthers(db, jobId)
     await makeWorks(db, jobId)
-    const shelves = await libraryTransaction(db, reader.id, tx => takeShelves(tx, reader.id, jobId))
+    const shelves = await libraryTransaction(db, reader.id, tx => findOrCreateShelves(tx, reader.id, jobId))
     const shelveNext = () => libraryTransaction(db, reader.id, tx => shelveSome(tx, reader, jobId, shelves))
     // The next start adds the rest.
     for (let step; !isShuttingDown() && (step = await shelveNext());) {
@@ -51,7 +51,7 @@ export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<C
   }
   if (sum.added || sum.updated) {
     await countAnew(db)
-    const cause = { today: dayIn(reader.timeZone), fromImport: true }
+    const cause = { today: todayIn(reader.timeZone), fromImport: true }
     await libraryTransaction(db, reader.id, tx => awardBadges(tx, reader.id, cause))
   }
   return sum
@@ -61,16 +61,16 @@ export async function commitImport(db: Db, reader: Reader, jobId: Id): Promise<C
 export const lockTimeout = minute
 
 /** Once a reader has added an import, what is found later comes onto the shelves by itself. */
-export async function addFoundLater(db: Db) {
+export async function commitLateMatches(db: Db) {
   const jobs = await rows<{ jobId: Id, reader: Reader }>(db, sql`
     select import_jobs.id as "jobId", json_build_object('id', users.id, 'timeZone', time_zone) as reader
     from import_jobs join users on users.id = user_id
     where committed_at is not null and (committing_at is null or committing_at <= ${ago(lockTimeout).toISOString()})
       and exists (select from import_rows where job_id = import_jobs.id and state in ('found', 'review'))`)
   for (const { jobId, reader } of isShuttingDown() ? [] : jobs) {
-    inBackground(async () => {
+    runInBackground(async () => {
       const { added, updated } = await commitImport(db, reader, jobId)
-      if (added || updated) await announce(db, { kind: 'changed', to: [reader.id] })
+      if (added || updated) await publishEvent(db, { kind: 'changed', to: [reader.id] })
     })
   }
 }
@@ -85,7 +85,7 @@ async function countAnew(db: Db) {
 
 /** From now on no other file takes the job's place. */
 async function begin(tx: Db, reader: Id, jobId: Id) {
-  found(await firstRow(tx, sql`select from import_jobs where id = ${jobId} and user_id = ${reader}`))
+  requireFound(await firstRow(tx, sql`select from import_jobs where id = ${jobId} and user_id = ${reader}`))
   if (await firstRow(tx, sql`select from import_rows where job_id = ${jobId} and state = 'pending' limit 1`)) {
     throw new ApiError('import_running')
   }
@@ -145,7 +145,7 @@ async function makeWorks(db: Db, jobId: Id) {
 }
 
 /** Null when no rows are left. */
-async function shelveSome(tx: Db, reader: Reader, jobId: Id, shelves: OwnShelves): Promise<Committed | null> {
+async function shelveSome(tx: Db, reader: Reader, jobId: Id, shelves: CustomShelves): Promise<Committed | null> {
   const next = await rows<{ id: Id }>(tx, sql`
     select id from (
       select work_id as id, sum(sum(greatest(1, jsonb_array_length("row" -> 'readings')))) over (
@@ -153,7 +153,7 @@ async function shelveSome(tx: Db, reader: Reader, jobId: Id, shelves: OwnShelves
       from import_rows where job_id = ${jobId} and state in ('found', 'review') and work_id is not null group by work_id
     ) works where coalesce(before, 0) < ${step}`)
   if (!next.length) return null
-  const ofNext = sql`job_id = ${jobId} and work_id = any(${list(next.map(work => work.id), 'uuid')})`
+  const ofNext = sql`job_id = ${jobId} and work_id = any(${sqlArray(next.map(work => work.id), 'uuid')})`
   const earlier = await rows<Match>(tx, sql`
     select place, "row", work_id as "workId" from import_rows where ${ofNext} and state = 'added' order by place`)
   const matches = await rows<Match>(tx, sql`
@@ -165,8 +165,8 @@ async function shelveSome(tx: Db, reader: Reader, jobId: Id, shelves: OwnShelves
   await addEditions(tx, matches.map(({ workId, row: { isbn, pages } }) =>
     ({ workId, editions: isbn ? [{ isbn, pages, typed: true }] : [] })))
   const { added, updated } = await putInLibrary(tx, reader, matches, earlier)
-  const grouped = await fillShelves(tx, reader.id, shelves, matches)
-  await tellFellowReaders(tx, reader.id, next.map(work => work.id))
+  const grouped = await addToShelves(tx, reader.id, shelves, matches)
+  await notifyFellowReaders(tx, reader.id, next.map(work => work.id))
   return { added: added.size, updated: new Set([...updated, ...grouped.filter(id => !added.has(id))]).size }
 }
 
@@ -179,9 +179,9 @@ function byWork(matches: Match[]): Map<Id, ImportedRow[]> {
 /** `earlier`: rows of the file that were put there while these had to wait. */
 async function putInLibrary(tx: Db, reader: Reader, matches: Match[], earlier: Match[]): Promise<Shelved> {
   const [rowsOf, earlierOf] = [byWork(matches), byWork(earlier)]
-  const today = dayIn(reader.timeZone)
+  const today = todayIn(reader.timeZone)
   const added: (typeof userBooks.$inferInsert)[] = []
-  const changed: Reading[] = []
+  const changed: ReadingFacts[] = []
   const retold: Pick<typeof userBooks.$inferSelect, 'id' | 'toldDays'>[] = []
   const written: (typeof reviews.$inferInsert)[] = []
   const shelved: Shelved = { added: new Set(), updated: new Set() }
@@ -199,7 +199,7 @@ async function putInLibrary(tx: Db, reader: Reader, matches: Match[], earlier: M
     for (const reading of news) {
       const { id = randomUUID(), review } = reading
       if (reading.id) changed.push(reading)
-      else added.push({ ...columnsOf(reading, pages, today), id, userId: reader.id, workId, title })
+      else added.push({ ...newReadingColumns(reading, pages, today), id, userId: reader.id, workId, title })
       const isReviewed = before.some(each => each.id === id && each.review !== null)
       const spoiler = told.some(row => row.spoiler === true && row.review === review)
       if (review !== null && !isReviewed) written.push({ userBookId: id, text: review, spoiler, visibility: 'friends' })
@@ -220,7 +220,7 @@ function inLibrary(tx: Db, reader: Id, workIds: Id[]) {
     pages: number | null
     /** Given in passing, before it stood on a shelf. */
     stars: number | null
-    readings: Reading[]
+    readings: ReadingFacts[]
   }
   return rows<Stored>(tx, sql`
     select works.id as "workId", pages, readings,
@@ -232,7 +232,7 @@ function inLibrary(tx: Db, reader: Id, workIds: Id[]) {
         'untouched', imported and last_read_at is null) order by reread_index), '[]') as readings
       from user_books left join reviews on user_book_id = id where user_id = ${reader} and work_id = works.id
     ) stored
-    where works.id = any(${list(workIds, 'uuid')})`)
+    where works.id = any(${sqlArray(workIds, 'uuid')})`)
 }
 
 /** A book that is marked private is so in every reading. */
@@ -240,14 +240,14 @@ async function hideAll(tx: Db, reader: Id, workIds: Id[]) {
   await tx.execute(sql`
     update user_books set private = true, private_at = marked.private_at from user_books marked
     where user_books.user_id = ${reader} and not user_books.private and marked.user_id = ${reader} and marked.private
-      and marked.work_id = user_books.work_id and user_books.work_id = any(${list(workIds, 'uuid')})`)
+      and marked.work_id = user_books.work_id and user_books.work_id = any(${sqlArray(workIds, 'uuid')})`)
 }
 
-async function changeReadings(tx: Db, reader: Id, changed: Reading[]) {
+async function changeReadings(tx: Db, reader: Id, changed: ReadingFacts[]) {
   if (!changed.length) return
   const stored = await tx.select().from(userBooks)
-    .where(sql`user_books.id = any(${list(changed.flatMap(({ id }) => id ?? []), 'uuid')})`)
-  const after = stored.map(before => changedColumns(before, found(changed.find(({ id }) => id === before.id))))
+    .where(sql`user_books.id = any(${sqlArray(changed.flatMap(({ id }) => id ?? []), 'uuid')})`)
+  const after = stored.map(before => changedColumns(before, requireFound(changed.find(({ id }) => id === before.id))))
   // No two readings of a work may have one index, even for a moment: the new ones are negative until all are there.
   await updateMany(tx, userBooks, after.map(each => ({ ...each, rereadIndex: -1 - each.rereadIndex })))
   await tx.execute(sql`
@@ -258,7 +258,7 @@ async function changeReadings(tx: Db, reader: Id, changed: Reading[]) {
 }
 
 /** What was read, begun or given up elsewhere is moved as by hand, but on the days of the file. */
-function changedColumns(before: typeof userBooks.$inferSelect, reading: Reading) {
+function changedColumns(before: typeof userBooks.$inferSelect, reading: ReadingFacts) {
   const { status, startedOn, finishedOn, rating, format, pageCount, rereadIndex } = reading
   const { progressPage, percent, pageBefore, percentBefore, startedFromTbrOn, gaveUpAt } = {
     ...before,

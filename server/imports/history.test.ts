@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { ImportSource } from '@contract/keys'
 import type { ImportJob, UserBook } from '@contract/records'
-import { backgroundDone } from '../background'
+import { waitForBackgroundWork } from '../background'
 import { addBook, addWork, setClock, useServer } from '../testing'
 
 const server = useServer()
@@ -55,7 +55,7 @@ it.each([['goodreads', 'storygraph'], ['storygraph', 'goodreads']] as const)(
     const shelves = () => ada.get<UserBook[]>('/library')
     async function take(source: ImportSource) {
       const { id } = await ada.post<ImportJob>('/imports', { source, csv: files[source] })
-      await backgroundDone()
+      await waitForBackgroundWork()
       await ada.post(`/imports/${id}/commit`)
       return shelves()
     }

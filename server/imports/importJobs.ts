@@ -3,17 +3,17 @@ import type { ImportSource } from '@contract/keys'
 import type { Id, ImportJob } from '@contract/records'
 import type { CatalogueContext } from '../books/outsideCatalogue/client'
 import { ago } from '../clock'
-import { firstRow, jsonList, jsonOf, type Db, type JsonText } from '../db'
+import { firstRow, queryJsonList, queryJson, type Db, type JsonText } from '../db'
 import { importJobs } from '../db/schema'
-import { ApiError, found } from '../http/errors'
+import { ApiError, requireFound } from '../http/errors'
 import { libraryTransaction } from '../library/readings'
-import { instant, record } from '../records/record'
+import { instant, jsonObject } from '../records/jsonObject'
 import { lockTimeout } from './commit'
 import { startMatching } from './matchInBackground'
 import { readExport } from './sources'
 
 /** For a query from `jobsWithCounts`. Rows that were added have left the job. */
-const jobRecord = record<ImportJob>({
+const jobRecord = jsonObject<ImportJob>({
   id: importJobs.id,
   source: importJobs.source,
   status: sql`case when pending > 0 then 'matching' when retrying > 0 then 'retrying' else 'ready' end`,
@@ -37,14 +37,14 @@ const jobsWithCounts = sql`import_jobs cross join lateral (
 
 /** Jobs not yet committed, and those with rows that still wait. */
 export function importJobList(db: Db, reader: Id): Promise<JsonText<ImportJob[]>> {
-  return jsonList<ImportJob>(db, sql`
+  return queryJsonList<ImportJob>(db, sql`
     select ${jobRecord} as record from ${jobsWithCounts}
     where import_jobs.user_id = ${reader} and (import_jobs.committed_at is null or retrying > 0)
     order by import_jobs.created_at desc, import_jobs.id`)
 }
 
 export async function importJob(db: Db, reader: Id, id: Id): Promise<JsonText<ImportJob>> {
-  return found(await jsonOf<ImportJob>(db, sql`
+  return requireFound(await queryJson<ImportJob>(db, sql`
     select ${jobRecord} from ${jobsWithCounts} where import_jobs.id = ${id} and import_jobs.user_id = ${reader}`))
 }
 
@@ -68,9 +68,9 @@ export async function startImport(
     const [job] = await tx.insert(importJobs).values({ userId: reader, source }).returning({ id: importJobs.id })
     await tx.execute(sql`
       insert into import_rows (job_id, place, "row")
-      select ${found(job).id}, place - 1, "row"
+      select ${requireFound(job).id}, place - 1, "row"
       from json_array_elements(${JSON.stringify(imported)}::json) with ordinality as given ("row", place)`)
-    return found(job).id
+    return requireFound(job).id
   })
   // So many rows at once: until the planner knows of them, each step would read them all.
   await asking.db.execute(sql`analyze import_rows`)

@@ -1,16 +1,16 @@
 import { sql } from 'drizzle-orm'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { BookReview, CustomShelf, ImportJob, SearchResponse, UserBook } from '@contract/records'
-import { backgroundDone } from '../background'
+import { waitForBackgroundWork } from '../background'
 import { addWorks } from '../books/works'
 import { ago, minute } from '../clock'
 import { homeBooks, importJobs, importRows, quickRatings, type ImportedRow } from '../db/schema'
 import { addBook, addWork, setClock, useServer, type TestReader } from '../testing'
-import { useStandIn } from '../testing/outsideCatalogue'
+import { useFakeCatalogue } from '../testing/fakeCatalogue'
 import { resumeImports } from './matchInBackground'
 
 const server = useServer()
-const outside = useStandIn()
+const outside = useFakeCatalogue()
 let ada: TestReader
 
 beforeEach(async () => {
@@ -26,7 +26,7 @@ const commit = (id: string) => ada.post(`/imports/${id}/commit`)
 
 async function matched(csv: string): Promise<ImportJob> {
   const { id } = await upload(csv)
-  await backgroundDone()
+  await waitForBackgroundWork()
   return job(id)
 }
 
@@ -93,7 +93,7 @@ it('goes on with a book that was read elsewhere since, as if its reader had said
     + 'Tide,Mara Linden,read,"2024/02/01, 2025/02/01",4\nEbb,Mara Linden,currently-reading,2025/03/02-,'
   for (const updated of [2, 0]) {
     const { id: jobId } = await ada.post<ImportJob>('/imports', { source: 'storygraph', csv: file })
-    await backgroundDone()
+    await waitForBackgroundWork()
     expect(await commit(jobId)).toEqual({ added: 0, updated })
   }
   const books = await ada.get<UserBook[]>('/library')
@@ -116,7 +116,7 @@ it('takes own shelves over by their names and fills up those that are there', as
   const shelves = () => ada.get<CustomShelf[]>('/shelves')
   for (const counts of [{ added: 2, updated: 1 }, { added: 0, updated: 0 }]) {
     const { id } = await ada.post<ImportJob>('/imports', { source: 'goodreads', csv })
-    await backgroundDone()
+    await waitForBackgroundWork()
     expect(await shelves()).toHaveLength(counts.added ? 1 : 50)
     expect(await commit(id)).toEqual(counts)
     expect((await shelves()).slice(0, 3)).toMatchObject([
@@ -138,7 +138,7 @@ it('keeps the pages of the reader’s copy', async () => {
   await addWork(server.db, 'Tide', { authors: ['Eva Storm'], pages: 200 })
   const csv = 'Title,Author,Number of Pages,Exclusive Shelf\nTide,Eva Storm,470,read\nTide,Eva Storm,,currently-reading'
   const { id } = await ada.post<ImportJob>('/imports', { source: 'goodreads', csv })
-  await backgroundDone()
+  await waitForBackgroundWork()
   await commit(id)
   const books = await ada.get<UserBook[]>('/library')
   expect(books.map(({ status, pageCount, progressPage }) => [status, pageCount, progressPage]))
@@ -164,7 +164,7 @@ it('keeps each range of days as a reading of its own', async () => {
     + 'Ebb,Eva Storm,currently-reading,"2020/01/01-2020/02/01, 2025/03/01-",\n'
     + 'Mud,Eva Storm,did-not-finish,2024/05/01-2024/05/09,1'
   const { id } = await ada.post<ImportJob>('/imports', { source: 'storygraph', csv })
-  await backgroundDone()
+  await waitForBackgroundWork()
   expect(await commit(id)).toEqual({ added: 3, updated: 0 })
   const books = await ada.get<UserBook[]>('/library')
   const readings = (title: string) => books.filter(each => each.book.title === title)
@@ -180,7 +180,7 @@ it('takes in every book of a file, but no thousands of readings of one', async (
   const books = ['Tide', 'Ebb', 'Flood'].map(title => `${title},Eva Storm,read,"${days.join(', ')}"`)
   const csv = ['Title,Authors,Read Status,Dates Read', ...books].join('\n')
   const { id } = await ada.post<ImportJob>('/imports', { source: 'storygraph', csv })
-  await backgroundDone()
+  await waitForBackgroundWork()
   expect(await commit(id)).toEqual({ added: 3, updated: 0 })
   expect(await ada.get<UserBook[]>('/library')).toHaveLength(300)
 })
@@ -226,7 +226,7 @@ it.each([
   }))))
   const csv = `Title,Author,Original Publication Year,Exclusive Shelf\n${row},read`
   const { id } = await ada.post<ImportJob>('/imports', { source: 'goodreads', csv })
-  await backgroundDone()
+  await waitForBackgroundWork()
   await commit(id)
   expect((await ada.get<UserBook[]>('/library')).map(each => each.book.id)).toEqual([first])
 })
@@ -248,7 +248,7 @@ it('loses no range of days to a row of the same work that has none', async () =>
   const csv = 'Title,Authors,Read Status,Dates Read\nTide,Eva Storm,read,\n'
     + 'Tide,Eva Storm,read,"2021/02/01-2021/02/03, 2024/12/20-2025/01/04"'
   const { id } = await ada.post<ImportJob>('/imports', { source: 'storygraph', csv })
-  await backgroundDone()
+  await waitForBackgroundWork()
   expect(await commit(id)).toEqual({ added: 1, updated: 0 })
   const books = await ada.get<UserBook[]>('/library')
   expect(books.map(book => book.startedOn).sort()).toEqual(['2021-02-01', '2024-12-20'])
@@ -274,7 +274,7 @@ it('takes each row of a work for a reading of its own, also when one of them had
   Object.assign(outside, { broken: false, works: { Tij: [{ ...tide, key: '/works/OL2W', title: 'Tij' }] } })
   await server.db.transaction(tx => addWorks(tx, [{ title: 'Tide', otherTitles: ['Tij'], authors: [{ name: 'Mara Linden' }] }]))
   await ada.post(`/imports/${id}/retry`)
-  await backgroundDone()
+  await waitForBackgroundWork()
   const books = await ada.get<UserBook[]>('/library')
   expect(books.sort((a, b) => a.rereadIndex - b.rereadIndex).map(book => book.finishedOn))
     .toEqual(['2021-03-01', '2022-07-01', '2024-05-01'])
@@ -294,13 +294,13 @@ it('waits for the outside catalogue while it is away, at ever longer intervals, 
   for (const next of ['20:15', '20:35', '21:15', '22:35']) {
     setClock((await job(id)).nextAttemptAt)
     await resumeImports(server.services)
-    await backgroundDone()
+    await waitForBackgroundWork()
     expect((await job(id)).nextAttemptAt).toBe(`2025-03-10T${next}:00.000Z`)
   }
 
   Object.assign(outside, { broken: false, works: { Tide: [{ key: '/works/OL1W', title: 'Tide', author_name: ['Eva Storm'] }] } })
   await ada.post(`/imports/${id}/retry`)
-  await backgroundDone()
+  await waitForBackgroundWork()
   expect(await job(id)).toMatchObject({ status: 'ready', total: 1, missing: 1, nextAttemptAt: null })
   expect(await ada.get('/imports')).toEqual([])
   expect(await ada.get('/library')).toHaveLength(2)
@@ -313,7 +313,7 @@ it('adds by itself what is found later, but makes no shelf anew that is gone sin
   const csv = 'Title,Author,Exclusive Shelf,Bookshelves\n'
     + 'Tide,Mara Linden,read,"deleted, kept"\nEbb,Mara Linden,read,"deleted, kept, late"'
   const { id } = await ada.post<ImportJob>('/imports', { source: 'goodreads', csv })
-  await backgroundDone()
+  await waitForBackgroundWork()
   await commit(id)
   const shelves = () => ada.get<CustomShelf[]>('/shelves')
   expect(await shelves()).toMatchObject([{ name: 'deleted', count: 1 }, { name: 'kept', count: 1 }])
@@ -323,7 +323,7 @@ it('adds by itself what is found later, but makes no shelf anew that is gone sin
   Object.assign(outside, { broken: false, works: { Ebb: [ebb] } })
   setClock((await job(id)).nextAttemptAt)
   await resumeImports(server.services)
-  await backgroundDone()
+  await waitForBackgroundWork()
   expect(await ada.get('/library')).toHaveLength(2)
   expect(await shelves()).toMatchObject([{ name: 'kept', count: 2 }, { name: 'late', count: 1 }])
 })
@@ -331,14 +331,14 @@ it('adds by itself what is found later, but makes no shelf anew that is gone sin
 it('waits no longer than a minute while the outside catalogue gets too many calls', async () => {
   await addWork(server.db, 'Here already')
   Object.assign(server.config, { catalogueUrl: outside.address, catalogueCoversUrl: outside.address })
-  outside.refusals = Array.from({ length: 100_000 }, () => 429)
+  outside.errorStatuses = Array.from({ length: 100_000 }, () => 429)
   const unknown = Array.from({ length: 30 }, (_, at) => `Tide ${at},Eva Storm`)
   const { id } = await upload([...unknown, 'Here already,Mara Linden'].join('\n'))
-  await vi.waitFor(() => expect(outside.asked.length).toBeGreaterThan(1))
+  await vi.waitFor(() => expect(outside.requestedPaths.length).toBeGreaterThan(1))
   expect(await job(id)).toMatchObject({ status: 'matching' })
 
   const passing = setInterval(() => { setClock(ago(-minute)) }, 50)
-  await backgroundDone().finally(() => clearInterval(passing))
+  await waitForBackgroundWork().finally(() => clearInterval(passing))
   expect(await job(id)).toMatchObject({ status: 'retrying', retrying: 30, found: 1 })
   expect(await commit(id)).toEqual({ added: 1, updated: 0 })
 })
@@ -350,7 +350,7 @@ it('gives up after the fifth try', async () => {
   for (let tries = 0; tries < 5; tries++) {
     setClock((await job(id)).nextAttemptAt)
     await resumeImports(server.services)
-    await backgroundDone()
+    await waitForBackgroundWork()
   }
   expect(await job(id)).toMatchObject({ status: 'ready', review: 1, retrying: 0 })
 })
@@ -363,18 +363,18 @@ it('goes on with a job that a server has left, and lets no other of its source b
     format: 'paper', review: '',
   }
   await server.db.insert(importRows).values(Array.from({ length: 30 }, (_, place) => ({ jobId: left?.id ?? '', place, row })))
-  expect(await ada.refusal('POST', '/imports', { source: 'goodreads', csv: head })).toBe('import_running')
-  expect(await ada.refusal('POST', `/imports/${left?.id}/commit`)).toBe('import_running')
+  expect(await ada.errorCode('POST', '/imports', { source: 'goodreads', csv: head })).toBe('import_running')
+  expect(await ada.errorCode('POST', `/imports/${left?.id}/commit`)).toBe('import_running')
   expect(await ada.post('/imports', { source: 'storygraph', csv: 'Title,Authors,Read Status' })).toMatchObject({ total: 0, status: 'ready' })
 
   // The other server was heard of half a minute ago.
   await resumeImports(server.services)
-  await backgroundDone()
+  await waitForBackgroundWork()
   expect(await job(left?.id ?? '')).toMatchObject({ status: 'matching', pending: 30 })
 
   setClock('2025-03-10T20:01:00Z')
   await resumeImports(server.services)
-  await backgroundDone()
+  await waitForBackgroundWork()
   expect(await job(left?.id ?? '')).toMatchObject({ status: 'ready', total: 30, pending: 0, review: 30 })
   expect(await commit(left?.id ?? '')).toEqual({ added: 1, updated: 0 })
 })
@@ -384,7 +384,7 @@ it('lets no other file of its service take the place of one whose books are bein
   const { id } = await matched(titles.join('\n'))
   const adding = commit(id)
   await vi.waitFor(async () => expect((await job(id)).total).toBeLessThan(600), { interval: 1, timeout: 20_000 })
-  expect(await ada.refusal('POST', '/imports', { source: 'goodreads', csv: head })).toBe('import_running')
+  expect(await ada.errorCode('POST', '/imports', { source: 'goodreads', csv: head })).toBe('import_running')
   expect(await adding).toEqual({ added: 600, updated: 0 })
   expect(await upload('')).toMatchObject({ total: 0 })
 })

@@ -1,14 +1,14 @@
 import { setImmediate as yieldToEventLoop } from 'node:timers/promises'
 import { sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
-import { inBackground, isShuttingDown } from '../background'
-import { forgetAway, isConfigured, CatalogueUnavailable, type CatalogueContext } from '../books/outsideCatalogue/client'
-import { fetchCovers, searchOutside, type Question } from '../books/outsideCatalogue/searchOutside'
+import { runInBackground, isShuttingDown } from '../background'
+import { forgetAway, isCatalogueConfigured, CatalogueUnavailable, type CatalogueContext } from '../books/outsideCatalogue/client'
+import { fetchCovers, searchOutside, type CatalogueQuery } from '../books/outsideCatalogue/searchOutside'
 import { ago, hour, minute, now } from '../clock'
 import { firstRow, rows, type Db } from '../db'
 import type { ImportedRow } from '../db/schema'
-import { addFoundLater, lockTimeout } from './commit'
-import { findRows, settleRow, shorterTitles, type Match, type Verdict } from './findRows'
+import { commitLateMatches, lockTimeout } from './commit'
+import { findWorksForRows, resolveUnmatchedRow, shorterTitles, type Match, type RowOutcome } from './findWorksForRows'
 
 /** Rows between two moments at which everybody sees how far it is, and at which the server may end. */
 const step = 12
@@ -28,7 +28,7 @@ interface Job {
 /** Looks for the rows of an import that nobody has looked for yet, else for those that wait. Nobody waits for it. */
 export async function startMatching(asking: CatalogueContext, jobId: Id, { byHand = false } = {}) {
   const job = await take(asking.db, jobId, byHand)
-  if (job) inBackground(() => lookThrough(asking, job))
+  if (job) runInBackground(() => lookThrough(asking, job))
 }
 
 /** Looks for the waiting rows at once, since a reader asks for it. */
@@ -44,7 +44,7 @@ export async function resumeImports(asking: CatalogueContext) {
       select from import_rows where job_id = id and (state = 'pending' or state = 'retrying'
         and (next_attempt_at is null or next_attempt_at <= ${now().toISOString()})))`)
   for (const { id } of jobs) await startMatching(asking, id)
-  await addFoundLater(asking.db)
+  await commitLateMatches(asking.db)
 }
 
 /** Of several servers and calls, one works on a job. */
@@ -63,7 +63,7 @@ async function lookThrough(asking: CatalogueContext, job: Job) {
   // Questions wait for their turn, and a step may take longer than others have lockTimeout.
   const pulse = setInterval(() => { stillAtWork(db, job).catch(() => {}) }, lockTimeout / 3)
   await lookThroughAll(asking, job).finally(() => clearInterval(pulse))
-  await addFoundLater(db)
+  await commitLateMatches(db)
 }
 
 const stillAtWork = (db: Db, { id }: Job) =>
@@ -78,13 +78,13 @@ async function lookThroughAll(asking: CatalogueContext, job: Job) {
     if (!given.length) return finish(db, job)
     last = given.at(-1)?.place ?? last
 
-    const known = await findRows(db, given.map(({ row }) => row))
+    const known = await findWorksForRows(db, given.map(({ row }) => row))
     const answers = await Promise.all(given.map(({ row }, at) =>
       askFor(asking, job, row, known[at] ?? null)))
-    const verdicts: (Verdict & { place: number })[] = []
+    const verdicts: (RowOutcome & { place: number })[] = []
     // One after another: whoever calls meanwhile waits for one of them, and not for all.
     for (const [at, { place, row }] of given.entries()) {
-      verdicts.push({ place, ...answers[at] ?? await settleRow(db, row) })
+      verdicts.push({ place, ...answers[at] ?? await resolveUnmatchedRow(db, row) })
     }
     // What it could not ask for any more, it doesn't know.
     if (!isShuttingDown()) {
@@ -97,7 +97,7 @@ async function lookThroughAll(asking: CatalogueContext, job: Job) {
   await db.execute(sql`update import_jobs set worked_at = null where id = ${job.id}`)
 }
 
-async function write(db: Db, { id, state }: Job, verdicts: (Verdict & { place: number })[]) {
+async function write(db: Db, { id, state }: Job, verdicts: (RowOutcome & { place: number })[]) {
   const given = JSON.stringify(verdicts.map(({ place, state, workId }) => ({ place, state, work_id: workId })))
   await db.execute(sql`
     update import_rows set state = verdict.state, work_id = verdict.work_id
@@ -118,17 +118,19 @@ async function finish(db: Db, { id, attempts }: Job) {
 const longestSilence = minute
 
 /** Null when no catalogue knows it. While the outside one is away, a row that needs it waits, but not for ever. */
-async function askFor(asking: CatalogueContext, job: Job, row: ImportedRow, known: Match | null): Promise<Verdict | null> {
+async function askFor(
+  asking: CatalogueContext, job: Job, row: ImportedRow, known: Match | null,
+): Promise<RowOutcome | null> {
   const began = now()
   let match = known
   try {
     for (const question of questionsFor(row, known)) {
-      if (match?.hasTitle || !isConfigured(asking)) break
+      if (match?.hasTitle || !isCatalogueConfigured(asking)) break
       if (job.unansweredSince && job.unansweredSince <= ago(longestSilence)) throw new CatalogueUnavailable()
       const { ids, covers } = await searchOutside(asking, question, 3)
       job.unansweredSince = undefined
       await fetchCovers(asking, covers, 0)
-      if (ids.length) [match = null] = await findRows(asking.db, [row])
+      if (ids.length) [match = null] = await findWorksForRows(asking.db, [row])
     }
   } catch (error) {
     if (!(error instanceof CatalogueUnavailable)) throw error
@@ -138,7 +140,7 @@ async function askFor(asking: CatalogueContext, job: Job, row: ImportedRow, know
   return match && { state: 'found', workId: match.workId }
 }
 
-function questionsFor(row: ImportedRow, known: Match | null): Question[] {
+function questionsFor(row: ImportedRow, known: Match | null): CatalogueQuery[] {
   const { title, authors: [author], series, isbn } = row
   // Many of its works have no subtitle.
   const titles = known ? [title] : [title, ...shorterTitles(title, series)]

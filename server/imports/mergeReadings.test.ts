@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
 import type { Status } from '@contract/keys'
 import type { ImportedRow } from '../db/schema'
+import type { ReadingFacts } from './importedReadings'
 import { mergeReadings } from './mergeReadings'
-import type { Reading } from './toldReadings'
 
 type Told = [status: Status, ...finished: (string | null)[]]
 
@@ -13,7 +13,9 @@ const row = ([status, ...finished]: Told): ImportedRow => ({
 })
 
 /** On the shelves since January. */
-const reading = ([status, finishedOn = null]: Told, rereadIndex: number, more: Partial<Reading> = {}): Reading => ({
+const reading = (
+  [status, finishedOn = null]: Told, rereadIndex: number, more: Partial<ReadingFacts> = {},
+): ReadingFacts => ({
   id: `reading ${rereadIndex}`, rereadIndex, status, startedOn: null, finishedOn, toldDays: [], addedOn: '2025-01-01',
   rating: null, format: null, pageCount: null, review: null, ...more,
 })
@@ -21,7 +23,7 @@ const reading = ([status, finishedOn = null]: Told, rereadIndex: number, more: P
 const untouched = { untouched: true }
 const begunInMarch = { startedOn: '2025-03-01' }
 
-it.each<[string, Told[], Partial<Reading>, Told, string[]]>([
+it.each<[string, Told[], Partial<ReadingFacts>, Told, string[]]>([
   ['waited and was read', [['tbr']], {}, ['read', '2019-05-01'], ['read 2019-05-01 ****']],
   ['waited and is being read', [['tbr']], {}, ['reading'], ['reading ****']],
   ['waited and was given up', [['tbr']], {}, ['dnf'], ['dnf ****']],

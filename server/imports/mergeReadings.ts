@@ -2,18 +2,18 @@ import { daysBetween } from '@contract/days'
 import type { Day } from '@contract/records'
 import { now } from '../clock'
 import type { ImportedRow } from '../db/schema'
-import { move, unmoved } from '../library/moves'
-import { areNear, filled, isOver, shelfOf, toldBy, type Reading, type ImportedReading } from './toldReadings'
+import { move, blankReading } from '../library/readingChanges'
+import { areNear, fillMissingFields, isOver, shelfOf, readingsFromRows, type ReadingFacts, type ImportedReading } from './importedReadings'
 
 /**
  * The readings of a work with those that rows of a file tell of, the earliest first. What stands on the shelves stays,
  * and what is empty there is filled; every other time that the book was finished is a reading of its own. `earlier` are
  * rows of the same file that were added before.
  */
-export function mergeReadings(known: Reading[], rows: ImportedRow[], earlier: ImportedRow[] = []): Reading[] {
-  const told = toldBy(rows, earlier)
+export function mergeReadings(known: ReadingFacts[], rows: ImportedRow[], earlier: ImportedRow[] = []): ReadingFacts[] {
+  const told = readingsFromRows(rows, earlier)
   const partners = pair(known, told)
-  const readings = known.map((reading, at) => partners[at]?.isNew ? filled(reading, partners[at]) : reading)
+  const readings = known.map((reading, at) => partners[at]?.isNew ? fillMissingFields(reading, partners[at]) : reading)
   const others = told.filter(each => each.isNew && !partners.includes(each))
 
   const newest = partners.at(-1) ? undefined : readings.at(-1)
@@ -34,18 +34,18 @@ export function mergeReadings(known: Reading[], rows: ImportedRow[], earlier: Im
 }
 
 /** Not what a file still says of a reading that has come to its end: it knows of the last end, too, or began since. */
-function isOnceMore({ startedOn }: Reading, readings: Reading[], told: Reading[]): boolean {
+function isOnceMore({ startedOn }: ReadingFacts, readings: ReadingFacts[], told: ReadingFacts[]): boolean {
   const ended = readings.filter(isOver)
-  const isLast = ({ status, toldDays: [day] }: Reading) => status === 'read' && day && ended.at(-1)?.toldDays.includes(day)
+  const isLast = ({ status, toldDays: [day] }: ReadingFacts) => status === 'read' && day && ended.at(-1)?.toldDays.includes(day)
   return ended.length > 0 && (told.some(isLast) || ended.every(each => startedOn !== null && isBefore(each, startedOn)))
 }
 
 /** Of a book that was read some day, nobody knows. */
-const isBefore = ({ status, startedOn, finishedOn, gaveUpOn, toldDays }: Reading, day: Day) =>
+const isBefore = ({ status, startedOn, finishedOn, gaveUpOn, toldDays }: ReadingFacts, day: Day) =>
   (finishedOn !== null || status === 'dnf') && [startedOn, finishedOn, gaveUpOn, ...toldDays].every(each => !each || each < day)
 
 /** What the file says of each known reading. Each is paired once, the nearest first. */
-function pair(known: Reading[], told: ImportedReading[]): (ImportedReading | undefined)[] {
+function pair(known: ReadingFacts[], told: ImportedReading[]): (ImportedReading | undefined)[] {
   const near = known.flatMap((reading, at) => told.flatMap(each => {
     const distance = distanceOf(reading, each)
     return distance === undefined ? [] : [{ at, each, distance }]
@@ -62,7 +62,7 @@ function pair(known: Reading[], told: ImportedReading[]): (ImportedReading | und
 const [wasNear, noDay, otherEnd, farthest] = [50, 100, 1000, 1_000_000]
 
 /** Undefined when they are two. */
-function distanceOf(known: Reading, told: Reading): number | undefined {
+function distanceOf(known: ReadingFacts, told: ReadingFacts): number | undefined {
   const [day] = told.toldDays
   // Whatever has been put right since.
   if (day && known.toldDays.includes(day)) return 0
@@ -82,14 +82,14 @@ function distanceOf(known: Reading, told: Reading): number | undefined {
   return isPutRight && known.toldDays.some(other => areNear(day, other)) ? wasNear + more : undefined
 }
 
-function endOf({ status, finishedOn, toldDays, gaveUpOn, addedOn }: Reading): Day | null {
+function endOf({ status, finishedOn, toldDays, gaveUpOn, addedOn }: ReadingFacts): Day | null {
   return status === 'dnf' ? toldDays[0] ?? gaveUpOn ?? addedOn : finishedOn
 }
 
 /** What has become of a book that waits or is being read. */
-function nextOf(reading: Reading, told: ImportedReading[], isAlone: boolean): ImportedReading | undefined {
+function nextOf(reading: ReadingFacts, told: ImportedReading[], isAlone: boolean): ImportedReading | undefined {
   const { status, addedOn, startedOn, untouched } = reading
-  function isEnd({ status, toldDays: [day] }: Reading) {
+  function isEnd({ status, toldDays: [day] }: ReadingFacts) {
     // Not a time before it came onto the shelf.
     const isSince = day && day >= (addedOn ?? '') && day >= (startedOn ?? '')
     if (status === 'read') return day ? isSince : untouched
@@ -103,29 +103,29 @@ function nextOf(reading: Reading, told: ImportedReading[], isAlone: boolean): Im
 }
 
 /** What a book on the pile has of an earlier start is past. */
-const moved = (reading: Reading, to: Reading): Reading =>
-  filled({ ...reading, status: to.status, ...reading.status === 'tbr' && { startedOn: null } }, to)
+const moved = (reading: ReadingFacts, to: ReadingFacts): ReadingFacts =>
+  fillMissingFields({ ...reading, status: to.status, ...reading.status === 'tbr' && { startedOn: null } }, to)
 
 /** Puts more readings among those of a work, the earliest first. */
-function join(readings: Reading[], more: Reading[]): Reading[] {
+function join(readings: ReadingFacts[], more: ReadingFacts[]): ReadingFacts[] {
   if (!more.length) return readings
   return [...readings, ...more].sort((a, b) => order(a).localeCompare(order(b)))
     .map((reading, rereadIndex) => ({ ...reading, rereadIndex }))
 }
 
 /** What is still going on is the newest, and a finished book without a day the oldest. */
-function order(reading: Reading): string {
+function order(reading: ReadingFacts): string {
   if (reading.status === 'read') return reading.finishedOn ?? reading.startedOn ?? ''
   return (reading.status === 'dnf' && endOf(reading)) || 'now'
 }
 
 /** A new reading as it is stored. The reader's copy may have other pages than the work. */
-export function columnsOf(reading: Reading, pages: number | null, today: Day) {
+export function newReadingColumns(reading: ReadingFacts, pages: number | null, today: Day) {
   const pageCount = reading.pageCount ?? pages
   const addedOn = reading.addedOn ?? today
   const addedAt = reading.addedOn ? new Date(`${addedOn}T12:00:00Z`) : now()
   return {
-    ...move({ ...unmoved, pageTotal: pageCount }, reading.status, addedOn),
+    ...move({ ...blankReading, pageTotal: pageCount }, reading.status, addedOn),
     // What the file doesn't say stays open: a day that is made up would stand in every statistic.
     ...reading,
     addedOn,

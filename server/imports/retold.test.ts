@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from 'vitest'
 import type { ImportSource } from '@contract/keys'
 import type { ImportJob, UserBook } from '@contract/records'
-import { backgroundDone } from '../background'
+import { waitForBackgroundWork } from '../background'
 import { setClock, useServer, type TestReader } from '../testing'
 
 const server = useServer()
@@ -19,7 +19,7 @@ const heads: Record<ImportSource, string> = {
 
 async function upload(source: ImportSource, lines: string[]) {
   const { id } = await ada.post<ImportJob>('/imports', { source, csv: [heads[source], ...lines].join('\n') })
-  await backgroundDone()
+  await waitForBackgroundWork()
   return () => ada.post(`/imports/${id}/commit`)
 }
 

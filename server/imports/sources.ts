@@ -5,18 +5,18 @@ import type { Format, ImportSource, Status } from '@contract/keys'
 import type { Day } from '@contract/records'
 import { newShelf } from '@contract/requests/bookcase'
 import { day } from '@contract/requests/shared'
-import { cutName } from '../books/works'
+import { truncateName } from '../books/works'
 import { dayLength, now } from '../clock'
 import type { ImportedRow } from '../db/schema'
 import { restoreDates } from './dates'
-import { readTable } from './table'
+import { parseCsv } from './parseCsv'
 
 /** A line of a file by the names of its columns, in lower case. A column that the file lacks is empty. */
 type Line = (column: string) => string
 
 /** The books of a file as its service exports it; null when it is none of that service's files. */
 export async function readExport(source: ImportSource, csv: string): Promise<ImportedRow[] | null> {
-  const [head = [], ...written] = await readTable(csv) ?? []
+  const [head = [], ...written] = await parseCsv(csv) ?? []
   const columns = head.map(name => name.trim().toLowerCase())
   if (!ownColumns[source].every(name => columns.includes(name))) return null
   const lines = restoreDates(columns, written)
@@ -89,7 +89,7 @@ const readers: Record<ImportSource, (line: Line) => ImportedRow> = {
     const last = dayOf(line('last date read'))
     return {
       ...common(line),
-      title: cutName(line('title')),
+      title: truncateName(line('title')),
       authors: names(line('authors')),
       isbn: firstIsbn(line('isbn/uid')),
       status: storygraphStatuses[line('read status').toLowerCase()] ?? 'tbr',
@@ -107,7 +107,9 @@ function withoutSeries(text: string): Pick<ImportedRow, 'title' | 'series'> {
   const at = text.lastIndexOf('(')
   const series = text.slice(at + 1, -1)
   const hasSeries = at > 0 && text.endsWith(')') && series.includes('#')
-  return hasSeries ? { title: cutName(text.slice(0, at)), series: cutName(series) } : { title: cutName(text) }
+  return hasSeries
+    ? { title: truncateName(text.slice(0, at)), series: truncateName(series) }
+    : { title: truncateName(text) }
 }
 
 const common = (line: Line) => ({
@@ -143,7 +145,7 @@ function formatOf(text: string): Format {
 const mostNames = 50
 
 function names(text: string): string[] {
-  const all = text.split(',', mostNames).map(cutName)
+  const all = text.split(',', mostNames).map(truncateName)
   return [...new Set(all.filter(Boolean))]
 }
 

@@ -21,7 +21,7 @@ test('whoever reads along hears of a page, a finish, a new reading and a removal
   const heard: string[] = []
   for (const { id, username } of [ada, bo, cy, eve]) {
     const hear = (news: LiveEvent) => { if (news.kind === 'update' && news.groupReadId === readId) heard.push(username) }
-    server.services.live.add({ readerId: id, sessionId: '', hear, end: () => {} })
+    server.services.eventStreams.add({ readerId: id, sessionId: '', hear, end: () => {} })
   }
   const everybodyHears = async (change: () => Promise<unknown>) => {
     heard.length = 0

@@ -25,9 +25,9 @@ test.each([
   [{ status: 'tbr', bookId: 'ffffffff-0000-4000-8000-000000000000' }, 'not_found'],
 ])('adding %o: %o', async (book, expected) => {
   const body = { bookId: await addWork(server.db, 'Harbour', { pages: 300 }), localDate, ...book }
-  if (typeof expected === 'string') return expect(await ada.refusal('POST', '/library', body)).toBe(expected)
+  if (typeof expected === 'string') return expect(await ada.errorCode('POST', '/library', body)).toBe(expected)
   expect(await ada.post<UserBook>('/library', body)).toMatchObject({ ...expected, pageCount: 300, position: null })
-  expect(await ada.refusal('POST', '/library', body)).toBe('already_in_library')
+  expect(await ada.errorCode('POST', '/library', body)).toBe('already_in_library')
 })
 
 test.each([
@@ -51,7 +51,7 @@ test.each([
   }[status]
   const path = `/library/${await addBook(server.db, ada, { status, pageCount: 200, ...details })}`
   if (typeof expected === 'string') {
-    expect(await ada.refusal('PATCH', path, { localDate, ...change })).toBe(expected)
+    expect(await ada.errorCode('PATCH', path, { localDate, ...change })).toBe(expected)
   } else {
     expect(await ada.patch<ChangedUserBook>(path, { localDate, ...change })).toMatchObject(expected)
   }
@@ -125,7 +125,7 @@ test('reading a work again opens one new reading, and the first goes on counting
     .toEqual([[1, false, 'reading'], [0, false, 'read']])
   await ada.delete(`/library/${again.id}`)
   expect((await ada.get<UserBook>(`/library/${id}`)).book.myUserBookId).toBe(id)
-  expect(await ada.refusal('DELETE', `/library/${again.id}`)).toBe('not_found')
+  expect(await ada.errorCode('DELETE', `/library/${again.id}`)).toBe('not_found')
 })
 
 const review = {
@@ -135,7 +135,7 @@ const review = {
 
 test('a review and its book share one rating', async () => {
   const id = await addBook(server.db, ada)
-  expect(await ada.refusal('GET', `/library/${id}/review`)).toBe('not_found')
+  expect(await ada.errorCode('GET', `/library/${id}/review`)).toBe('not_found')
   expect(await ada.put(`/library/${id}/review`, review)).toEqual(review)
   expect(await ada.get(`/library/${id}`)).toMatchObject({ rating: 4.5, hasReview: true })
   await ada.patch(`/library/${id}`, { localDate, rating: 2 })
@@ -152,6 +152,6 @@ test.each([
 ])('review with %o: %s', async (change, code) => {
   const path = `/library/${await addBook(server.db, ada)}/review`
   const body = { ...review, ...change }
-  if (code) expect(await ada.refusal('PUT', path, body)).toBe(code)
+  if (code) expect(await ada.errorCode('PUT', path, body)).toBe(code)
   else expect(await ada.put(path, body)).toEqual(body)
 })

@@ -3,61 +3,62 @@ import { addDays } from '@contract/days'
 import type { Day, Id, ProgressResult } from '@contract/records'
 import type { Progress } from '@contract/requests/library'
 import { awardBadges } from '../badges/award'
-import type { Changed } from '../badges/badgeFigures'
-import { dayIn, now, utcDay } from '../clock'
+import type { ChangeKind } from '../badges/badgeFigures'
+import { todayIn, now, utcDay } from '../clock'
 import type { Db } from '../db'
 import { readingLog } from '../db/schema'
 import type { Reader } from '../http/access'
-import { calendar, earnStamps } from '../streak'
-import { move, moveTo, type Change, type ReadingPosition, type Reading } from './moves'
-import { isNewPlace, moveToLastPlace, percentIn, timeOfPlace } from './places'
-import { libraryTransaction, ownReading, saveReading, userBook } from './readings'
+import { calendar, awardStamps } from '../streak'
+import { isNewPosition, latestPositionChange, percentWithoutPage, timeOfPosition } from './positions'
+import { move, positionChange, type ReadingChange, type ReadingPosition, type Reading } from './readingChanges'
+import { libraryTransaction, requireOwnReading, saveReading, userBook } from './readings'
 
 /** Reading takes a book off the pile, or up again. */
-export function takeUp(reading: Reading, today: string): Change {
+export function statusChangeByReading(reading: Reading, today: string): ReadingChange {
   return reading.status === 'tbr' || reading.status === 'paused' ? move(reading, 'reading', today) : {}
 }
 
 /** The hour at which a finished book was read can fill a square of a bingo card. */
-export function changedByReading({ status }: Reading): Changed[] {
+export function badgeTriggers({ status }: Reading): ChangeKind[] {
   return status === 'read' ? ['log', 'books'] : ['log']
 }
 
 /** However long ago that was: reading waits for its connection. A clock that runs days ahead gets today. */
 export function dayOfReading({ timeZone }: Reader, localDate: Day): Day {
-  return localDate > addDays(utcDay(), 1) ? dayIn(timeZone) : localDate
+  return localDate > addDays(utcDay(), 1) ? todayIn(timeZone) : localDate
 }
 
 export function logProgress(db: Db, reader: Reader, id: Id, input: Progress): Promise<ProgressResult> {
   const { id: ownId, page = null, minutes, percent } = input
   const day = dayOfReading(reader, input.localDate)
   return libraryTransaction(db, reader.id, async tx => {
-    const reading = await ownReading(tx, reader.id, id)
+    const reading = await requireOwnReading(tx, reader.id, id)
     const saidAt = input.at ? new Date(Math.min(Date.parse(input.at), Number(now()))) : undefined
     const at = saidAt ?? now()
     const lastReadAt = new Date(Math.max(Number(reading.lastReadAt), Number(at)))
-    const share = percentIn(reading, page, percent)
+    const share = percentWithoutPage(reading, page, percent)
     // Minutes with a finished book say nothing of its page as long as that is its last, or lies beyond it.
     const isAtEnd = reading.status === 'read' && page !== null
       && (page === reading.progressPage || page >= (reading.pageTotal ?? Infinity))
     const place: ReadingPosition = { page: isAtEnd || (!page && share !== null) ? null : page, percent: share }
     // What arrives after later reading may have been the first to reach its page.
-    const isNew = isNewPlace(reading, place) || (lastReadAt > at && place.page !== null)
+    const isNew = isNewPosition(reading, place) || (lastReadAt > at && place.page !== null)
     if (minutes || isNew) {
       const entry = ownId ?? randomUUID()
       const [added] = await tx.insert(readingLog).values({
         id: entry, userId: reader.id, userBookId: id, timed: false, day, seconds: minutes * 60, at,
         startPage: reading.progressPage, savedPage: place.page, savedPercent: place.percent,
-        placedAt: isNew ? await timeOfPlace(tx, reading, entry, place, saidAt) : null,
+        placedAt: isNew ? await timeOfPosition(tx, reading, entry, place, saidAt) : null,
       }).onConflictDoNothing().returning({ id: readingLog.id })
       if (!added) return progressResult(tx, reader.id, id, day)
     }
     await saveReading(tx, reading, {
-      ...takeUp(reading, day), ...isNew ? await moveToLastPlace(tx, reading) : moveTo(reading, place),
+      ...statusChangeByReading(reading, day),
+      ...isNew ? await latestPositionChange(tx, reading) : positionChange(reading, place),
       lastReadAt,
     })
-    await earnStamps(tx, reader.id, day)
-    await awardBadges(tx, reader.id, { today: day, changed: changedByReading(reading), userBookId: id })
+    await awardStamps(tx, reader.id, day)
+    await awardBadges(tx, reader.id, { today: day, changed: badgeTriggers(reading), userBookId: id })
     return progressResult(tx, reader.id, id, day)
   })
 }

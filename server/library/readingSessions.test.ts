@@ -2,7 +2,7 @@ import { eq } from 'drizzle-orm'
 import { beforeEach, expect, test } from 'vitest'
 import type { Status } from '@contract/keys'
 import type { HomeData, RecapDay, SessionResult, UserBook } from '@contract/records'
-import type { DayRead } from '@contract/sessionDays'
+import type { SessionDay } from '@contract/sessionDays'
 import { works } from '../db/schema'
 import { addBook, addWork, setClock, useServer, type TestReader } from '../testing'
 
@@ -32,7 +32,7 @@ const newBook = (status: Status = 'reading') =>
 
 const minutesOn = async (date: string) => (await ada.get<HomeData>(`/home?date=${date}`)).today.minutes
 
-type Save = Partial<typeof stopped> & { save?: number, earlier?: DayRead | DayRead[] }
+type Save = Partial<typeof stopped> & { save?: number, earlier?: SessionDay | SessionDay[] }
 
 test.each<[string, Save[], { page: number, sunday?: number, monday?: number, tuesday?: number }]>([
   ['stopped, no page given yet', [{}], { page: 40 }],
@@ -193,7 +193,7 @@ test('a session belongs to one reader and one book', async () => {
   await ada.post('/sessions', { ...stopped, userBookId })
   const eve = await server.reader('eve')
   const evesBook = await addBook(server.db, eve, { status: 'reading' })
-  const refusal = (who: TestReader, change: object) => who.refusal('POST', '/sessions', { ...stopped, userBookId, ...change })
+  const refusal = (who: TestReader, change: object) => who.errorCode('POST', '/sessions', { ...stopped, userBookId, ...change })
   expect(await refusal(eve, {})).toBe('not_found')
   expect(await refusal(eve, { userBookId: evesBook })).toBe('not_found')
   expect(await refusal(ada, { userBookId: await addBook(server.db, ada, { title: 'Another' }) })).toBe('not_found')

@@ -2,36 +2,36 @@ import { eq, sql } from 'drizzle-orm'
 import type { ReadingSession, SessionResult } from '@contract/records'
 import type { SessionInput } from '@contract/requests/library'
 import { seasonOf } from '@contract/seasons'
-import { daysOfSession } from '@contract/sessionDays'
+import { splitSessionByDay } from '@contract/sessionDays'
 import { awardBadges, badgesOfSession } from '../badges/award'
 import { dayLength, hourIn } from '../clock'
 import type { Db } from '../db'
 import { readingLog, users } from '../db/schema'
 import type { Reader } from '../http/access'
-import { ApiError, found } from '../http/errors'
-import { earnStamps } from '../streak'
-import type { Change, ReadingPosition, Reading } from './moves'
-import { moveToLastPlace, percentIn, timeOfPlace } from './places'
-import { changedByReading, dayOfReading, progressResult, takeUp } from './progress'
-import { libraryTransaction, ownReading, saveReading } from './readings'
+import { ApiError, requireFound } from '../http/errors'
+import { awardStamps } from '../streak'
+import { latestPositionChange, percentWithoutPage, timeOfPosition } from './positions'
+import { badgeTriggers, dayOfReading, progressResult, statusChangeByReading } from './progress'
+import type { ReadingChange, ReadingPosition, Reading } from './readingChanges'
+import { libraryTransaction, requireOwnReading, saveReading } from './readings'
 
 const longestSession = dayLength / 1000
 
 type LogEntry = typeof readingLog.$inferSelect
-type DaysOfSession = ReturnType<typeof daysOfSession>
+type DaysOfSession = ReturnType<typeof splitSessionByDay>
 
 /**
  * Keeps one session per id. The first save settles its time and its days. A later one, after a lost answer or with the
  * page that the reader has given since, replaces only how far it came.
  */
 export function saveSession(db: Db, reader: Reader, input: SessionInput): Promise<SessionResult> {
-  const days = daysOfSession({
+  const days = splitSessionByDay({
     localDate: dayOfReading(reader, input.localDate),
     durationS: Math.min(input.durationS, longestSession),
     earlier: input.earlier,
   })
   return libraryTransaction(db, reader.id, async tx => {
-    const reading = await ownReading(tx, reader.id, input.userBookId)
+    const reading = await requireOwnReading(tx, reader.id, input.userBookId)
     const [known] = await tx.select().from(readingLog).where(eq(readingLog.id, input.id))
     const session = known
       ? await savePlace(tx, reading, known, input)
@@ -41,7 +41,7 @@ export function saveSession(db: Db, reader: Reader, input: SessionInput): Promis
     const latestDays = new Map(days.toReversed().map(({ localDate }) => [seasonOf(localDate).start, localDate]))
     for (const today of latestDays.values()) {
       await awardBadges(tx, reader.id, {
-        today, sessionId: input.id, userBookId: reading.id, changed: changedByReading(reading),
+        today, sessionId: input.id, userBookId: reading.id, changed: badgeTriggers(reading),
       })
     }
     return {
@@ -58,7 +58,7 @@ async function logSession(
 ): Promise<LogEntry> {
   const { id, startPage, endPage, save } = input
   const at = new Date(input.startedAt)
-  const percent = percentIn(reading, endPage, input.percent)
+  const percent = percentWithoutPage(reading, endPage, input.percent)
   const entry = { userId: reading.userId, userBookId: reading.id, at, startPage }
   const [session] = await tx.insert(readingLog).values({
     ...entry, id, timed: true, day: last.localDate, seconds: last.durationS, hour: hourIn(reader.timeZone, at),
@@ -73,11 +73,11 @@ async function logSession(
 
   const firstDay = (before.at(-1) ?? last).localDate
   await saveReading(tx, reading, {
-    ...takeUp(reading, firstDay),
+    ...statusChangeByReading(reading, firstDay),
     ...await place(tx, reading, session, { page: endPage === startPage ? null : endPage, percent }),
     lastReadAt: new Date(Math.max(Number(reading.lastReadAt), Number(await endOf(tx, session)))),
   })
-  await earnStamps(tx, reading.userId, firstDay)
+  await awardStamps(tx, reading.userId, firstDay)
   return session
 }
 
@@ -86,7 +86,7 @@ async function savePlace(tx: Db, reading: Reading, earlier: LogEntry, input: Ses
   const { startPage, endPage, save = null } = input
   // A newer one has overtaken it, be it from another window.
   if (save !== null && save < (earlier.savedAs ?? 0)) return earlier
-  const said = percentIn(reading, endPage, input.percent)
+  const said = percentWithoutPage(reading, endPage, input.percent)
   const page = endPage === earlier.savedPage ? null : endPage
   const percent = said === earlier.savedPercent ? null : said
 
@@ -95,11 +95,11 @@ async function savePlace(tx: Db, reading: Reading, earlier: LogEntry, input: Ses
     ...(percent !== null && { savedPercent: percent }),
     savedAs: save ?? earlier.savedAs,
   }).where(eq(readingLog.id, earlier.id)).returning()
-  if (page === null && percent === null) return found(session)
+  if (page === null && percent === null) return requireFound(session)
 
-  await saveReading(tx, reading, await place(tx, reading, found(session), { page, percent }))
-  await earnStamps(tx, reading.userId, earlier.day)
-  return found(session)
+  await saveReading(tx, reading, await place(tx, reading, requireFound(session), { page, percent }))
+  await awardStamps(tx, reading.userId, earlier.day)
+  return requireFound(session)
 }
 
 /**
@@ -111,17 +111,17 @@ async function endOf(tx: Db, { id }: LogEntry): Promise<Date> {
     end: sql`least(reading_log.created_at, greatest(at + make_interval(secs => seconds + earlier_seconds),
       case when earlier_seconds > 0 then day::timestamp at time zone users.time_zone end))`.mapWith(readingLog.at),
   }).from(readingLog).innerJoin(users, eq(users.id, readingLog.userId)).where(eq(readingLog.id, id))
-  return found(session).end
+  return requireFound(session).end
 }
 
 const wholeLength = ({ seconds, earlierSeconds }: LogEntry) => seconds + earlierSeconds
 
 /** A book that was given up stays where it was. */
-async function place(tx: Db, reading: Reading, session: LogEntry, place: ReadingPosition): Promise<Change> {
+async function place(tx: Db, reading: Reading, session: LogEntry, place: ReadingPosition): Promise<ReadingChange> {
   if ((place.page ?? place.percent ?? null) === null) return {}
-  const placedAt = await timeOfPlace(tx, reading, session.id, place, await endOf(tx, session))
+  const placedAt = await timeOfPosition(tx, reading, session.id, place, await endOf(tx, session))
   await tx.update(readingLog).set({ placedAt }).where(eq(readingLog.id, session.id))
-  return reading.status === 'dnf' ? {} : moveToLastPlace(tx, reading)
+  return reading.status === 'dnf' ? {} : latestPositionChange(tx, reading)
 }
 
 function asSession(session: LogEntry): ReadingSession {

@@ -2,13 +2,13 @@ import { and, eq, inArray, sql } from 'drizzle-orm'
 import type { Status } from '@contract/keys'
 import type { Day, Id, UserBook } from '@contract/records'
 import { now } from '../clock'
-import { jsonOf, list, rows, type Db, type JsonText } from '../db'
+import { queryJson, sqlArray, rows, type Db, type JsonText } from '../db'
 import { challengePicks, homeBooks, readerSettings, top5Books, userBooks, works } from '../db/schema'
-import { ApiError, found } from '../http/errors'
-import { announce } from '../live'
-import { booksSeenBy, userBookRecord } from '../records/bookRecords'
-import { changeKeptFinish } from '../social/reads/finishes'
-import type { Change, Reading } from './moves'
+import { ApiError, requireFound } from '../http/errors'
+import { publishEvent } from '../live'
+import { userBooksWithJoins, userBookRecord } from '../records/bookRecords'
+import { updatePreservedFinish } from '../social/reads/finishes'
+import type { ReadingChange, Reading } from './readingChanges'
 
 /**
  * A write to a reader's library: all of it or nothing, and one after the other, so that sums over the reading log and
@@ -16,7 +16,7 @@ import type { Change, Reading } from './moves'
  */
 export function libraryTransaction<T>(db: Db, reader: Id, write: (tx: Db) => Promise<T>): Promise<T> {
   return db.transaction(async tx => {
-    await lockReaders(tx, [reader])
+    await lockLibraries(tx, [reader])
     return write(tx)
   })
 }
@@ -25,28 +25,28 @@ export function libraryTransaction<T>(db: Db, reader: Id, write: (tx: Db) => Pro
  * For transactions that write to libraries among other things, or to what is between readers. All are held until the
  * end, and always in the same order, so that two writes that concern the same people never wait for ever.
  */
-export async function lockReaders(tx: Db, ids: Id[]) {
+export async function lockLibraries(tx: Db, ids: Id[]) {
   await tx.select({ userId: readerSettings.userId }).from(readerSettings)
     .where(inArray(readerSettings.userId, ids)).orderBy(readerSettings.userId).for('update')
 }
 
 /** The reader's own reading; `not_found` for any other. */
-export async function ownReading(db: Db, reader: Id, id: Id): Promise<Reading> {
+export async function requireOwnReading(db: Db, reader: Id, id: Id): Promise<Reading> {
   const [row] = await db.select({ reading: userBooks, workPages: works.pages })
     .from(userBooks).innerJoin(works, eq(works.id, userBooks.workId))
     .where(and(eq(userBooks.id, id), eq(userBooks.userId, reader)))
-  const { reading, workPages } = found(row)
+  const { reading, workPages } = requireFound(row)
   return { ...reading, pageTotal: reading.pageCount ?? workPages }
 }
 
 export async function userBook(db: Db, reader: Id, id: Id): Promise<JsonText<UserBook>> {
-  return found(await jsonOf<UserBook>(db, sql`
-    select ${userBookRecord()} from ${booksSeenBy(reader)}
+  return requireFound(await queryJson<UserBook>(db, sql`
+    select ${userBookRecord()} from ${userBooksWithJoins(reader)}
     where user_books.id = ${id} and user_books.user_id = ${reader}`))
 }
 
 /** Writes what changes of a reading, and carries it to all that follows from it. Answers whether anything changed. */
-export async function saveReading(tx: Db, reading: Reading, change: Change): Promise<boolean> {
+export async function saveReading(tx: Db, reading: Reading, change: ReadingChange): Promise<boolean> {
   if (!Object.keys(change).length) return false
   await tx.update(userBooks).set({
     ...change,
@@ -61,10 +61,10 @@ export async function saveReading(tx: Db, reading: Reading, change: Change): Pro
   }
   if (change.finishedOn !== undefined) {
     await leaveYears(tx, reading.id, change.finishedOn)
-    await changeKeptFinish(tx, reading, change.finishedOn)
+    await updatePreservedFinish(tx, reading, change.finishedOn)
   }
   const touchesFellows = change.status ?? change.progressPage ?? change.percent ?? change.pageCount
-  if (touchesFellows !== undefined) await tellFellowReaders(tx, reading.userId, [reading.workId])
+  if (touchesFellows !== undefined) await notifyFellowReaders(tx, reading.userId, [reading.workId])
   return true
 }
 
@@ -78,15 +78,15 @@ async function leaveYears(tx: Db, id: Id, finishedOn: Day | null) {
 }
 
 /** Whoever reads one of these works together with the reader sees the news at once, and so does the reader. */
-export async function tellFellowReaders(tx: Db, reader: Id, workIds: readonly Id[]) {
+export async function notifyFellowReaders(tx: Db, reader: Id, workIds: readonly Id[]) {
   const reads = await rows<{ id: Id, members: Id[] }>(tx, sql`
     select group_reads.id, json_agg(members.user_id) as members
     from group_reads
       join read_members own on own.read_id = group_reads.id and own.user_id = ${reader} and own.status = 'joined'
       join read_members members on members.read_id = group_reads.id and members.status <> 'left'
-    where work_id = any(${list(workIds, 'uuid')}) and ended_at is null
+    where work_id = any(${sqlArray(workIds, 'uuid')}) and ended_at is null
     group by group_reads.id`)
-  for (const { id, members } of reads) await announce(tx, { kind: 'update', to: members, groupReadId: id })
+  for (const { id, members } of reads) await publishEvent(tx, { kind: 'update', to: members, groupReadId: id })
 }
 
 interface Dates {
@@ -95,7 +95,7 @@ interface Dates {
 }
 
 /** A finish day belongs to a finished book and to no day before its start; no day that is given lies in the future. */
-export function checkDates(given: Dates, after: Dates & { status?: Status }, today: Day) {
+export function requireValidDates(given: Dates, after: Dates & { status?: Status }, today: Day) {
   if (given.finishedOn && after.status !== 'read') throw new ApiError('finished_needs_read', 'finishedOn')
   if (given.finishedOn && given.finishedOn > today) throw new ApiError('finished_in_future', 'finishedOn')
   if (given.startedOn && given.startedOn > today) throw new ApiError('invalid_body', 'startedOn')

@@ -1,16 +1,16 @@
 import { eq, sql } from 'drizzle-orm'
 import type { BookReview, Id, ReviewAudience } from '@contract/records'
 import { awardBadges } from '../badges/award'
-import { dayIn, now } from '../clock'
-import { firstRow, jsonOf, type Db, type JsonText } from '../db'
+import { todayIn, now } from '../clock'
+import { firstRow, queryJson, type Db, type JsonText } from '../db'
 import { reviews, userBooks } from '../db/schema'
 import type { Reader } from '../http/access'
-import { found } from '../http/errors'
-import { record } from '../records/record'
+import { requireFound } from '../http/errors'
+import { jsonObject } from '../records/jsonObject'
 import { shownToOthers } from '../visibility'
-import { libraryTransaction, ownReading } from './readings'
+import { libraryTransaction, requireOwnReading } from './readings'
 
-const reviewRecord = record<BookReview>({
+const reviewRecord = jsonObject<BookReview>({
   rating: userBooks.rating,
   text: reviews.text,
   spoiler: reviews.spoiler,
@@ -22,13 +22,13 @@ const reviewRecord = record<BookReview>({
 })
 
 export async function ownReview(db: Db, reader: Id, id: Id): Promise<JsonText<BookReview>> {
-  return found(await jsonOf<BookReview>(db, sql`
+  return requireFound(await queryJson<BookReview>(db, sql`
     select ${reviewRecord} from reviews join user_books on user_books.id = reviews.user_book_id
     where user_books.id = ${id} and user_books.user_id = ${reader}`))
 }
 
 export async function reviewAudience(db: Db, reader: Id, id: Id): Promise<ReviewAudience> {
-  return found(await firstRow<ReviewAudience>(db, sql`
+  return requireFound(await firstRow<ReviewAudience>(db, sql`
     select case when ${shownToOthers(userBooks.level)} then reviews_visibility else 'private' end as most
     from user_books join reader_settings on reader_settings.user_id = user_books.user_id
     where user_books.id = ${id} and user_books.user_id = ${reader}`))
@@ -36,12 +36,12 @@ export async function reviewAudience(db: Db, reader: Id, id: Id): Promise<Review
 
 export function saveReview(db: Db, reader: Reader, id: Id, { rating, ...review }: BookReview) {
   return libraryTransaction(db, reader.id, async tx => {
-    await ownReading(tx, reader.id, id)
+    await requireOwnReading(tx, reader.id, id)
     await tx.insert(reviews).values({ userBookId: id, ...review })
       .onConflictDoUpdate({ target: reviews.userBookId, set: { ...review, updatedAt: now() } })
     await tx.update(userBooks).set({ rating, updatedAt: now() }).where(eq(userBooks.id, id))
     const { visibility } = review
-    await awardBadges(tx, reader.id, { today: dayIn(reader.timeZone), changed: ['reviews'], userBookId: id, visibility })
+    await awardBadges(tx, reader.id, { today: todayIn(reader.timeZone), changed: ['reviews'], userBookId: id, visibility })
     return ownReview(tx, reader.id, id)
   })
 }

@@ -5,7 +5,7 @@ import { logProgress } from './progress'
 import { userBook } from './readings'
 import { saveSession } from './readingSessions'
 import { ownReview, reviewAudience, saveReview } from './reviews'
-import { addToLibrary, changeBook, markPrivate, removeBook, reread, userBookList } from './userBooks'
+import { addToLibrary, changeBook, setPrivate, removeBook, reread, userBookList } from './userBooks'
 
 export const library = new Routes()
 
@@ -25,7 +25,7 @@ library.reader('PATCH /library/:id', { body: input.bookChange.extend({ localDate
 library.reader('DELETE /library/:id', {}, ({ db, reader, params }) => removeBook(db, reader.id, params.id))
 
 library.reader('PUT /library/:id/private', { body: input.privateMark }, ({ db, reader, params, body }) =>
-  markPrivate(db, reader.id, params.id, body.private))
+  setPrivate(db, reader.id, params.id, body.private))
 
 library.reader('POST /library/:id/progress', { body: input.progress }, ({ db, reader, params, body }) =>
   logProgress(db, reader, params.id, body))

@@ -2,17 +2,17 @@ import { and, desc, eq, sql } from 'drizzle-orm'
 import type { Format, Status } from '@contract/keys'
 import type { ChangedUserBook, Day, Id, UserBook } from '@contract/records'
 import type { BookChange } from '@contract/requests/library'
-import { awardBadges, type Cause } from '../badges/award'
-import { dayIn, now } from '../clock'
-import { jsonList, type Db, type JsonText } from '../db'
+import { awardBadges, type BadgeTrigger } from '../badges/award'
+import { todayIn, now } from '../clock'
+import { queryJsonList, type Db, type JsonText } from '../db'
 import { userBooks, works } from '../db/schema'
 import type { Reader } from '../http/access'
-import { ApiError, found } from '../http/errors'
-import { booksSeenBy, userBookRecord } from '../records/bookRecords'
-import { keepFinishesSoFar, keepFinishOf } from '../social/reads/finishes'
-import { tellFriends } from '../social/updates'
-import { move, recount, unmoved, type Change, type Reading } from './moves'
-import { checkDates, libraryTransaction, ownReading, saveReading, tellFellowReaders, userBook } from './readings'
+import { ApiError, requireFound } from '../http/errors'
+import { userBooksWithJoins, userBookRecord } from '../records/bookRecords'
+import { preserveFinishesBeforeReread, preserveFinishOfReading } from '../social/reads/finishes'
+import { notifyFriends } from '../social/updates'
+import { move, pageCountChange, blankReading, type ReadingChange, type Reading } from './readingChanges'
+import { requireValidDates, libraryTransaction, requireOwnReading, saveReading, notifyFellowReaders, userBook } from './readings'
 
 /** Last used first, but no older reading of a work before its newest (`mine`). */
 const lastUsedFirst = sql`least(
@@ -20,8 +20,8 @@ const lastUsedFirst = sql`least(
   user_books.reread_index desc, user_books.id`
 
 export function userBookList(db: Db, reader: Id, status?: Status): Promise<JsonText<UserBook[]>> {
-  return jsonList<UserBook>(db, sql`
-    select ${userBookRecord()} as record from ${booksSeenBy(reader)}
+  return queryJsonList<UserBook>(db, sql`
+    select ${userBookRecord()} as record from ${userBooksWithJoins(reader)}
     where user_books.user_id = ${reader} ${status ? sql`and user_books.status = ${status}` : sql``}
     order by ${lastUsedFirst}`)
 }
@@ -46,14 +46,15 @@ export interface NewBook {
  * Puts a work into a reader's library and answers the reading, or null when the work stands there already. The way in
  * for every single book: by hand, from a scanner, or with a shared read. The caller holds the library.
  */
-export async function addBook(tx: Db, reader: Id, book: NewBook): Promise<Id | null> {
+export async function addBookInTransaction(tx: Db, reader: Id, book: NewBook): Promise<Id | null> {
   const [work] = await tx.select({ pages: works.pages }).from(works).where(eq(works.id, book.workId))
-  const pages = book.pageCount ?? found(work).pages
+  const pages = book.pageCount ?? requireFound(work).pages
   const present = await tx.select({ id: userBooks.id }).from(userBooks)
     .where(and(eq(userBooks.userId, reader), eq(userBooks.workId, book.workId)))
   if (present.length) return present.find(({ id }) => id === book.id)?.id ?? null
 
-  const moved = move({ ...unmoved, startedOn: book.startedOn ?? null, pageTotal: pages }, book.status, book.localDate)
+  const moved = move(
+    { ...blankReading, startedOn: book.startedOn ?? null, pageTotal: pages }, book.status, book.localDate)
   const [added] = await tx.insert(userBooks).values({
     id: book.id,
     startedOn: book.startedOn,
@@ -69,8 +70,8 @@ export async function addBook(tx: Db, reader: Id, book: NewBook): Promise<Id | n
     addedOn: book.localDate,
     scanned: book.scanned ?? false,
   }).onConflictDoNothing().returning({ id: userBooks.id })
-  const { id } = found(added)
-  await tellFellowReaders(tx, reader, [book.workId])
+  const { id } = requireFound(added)
+  await notifyFellowReaders(tx, reader, [book.workId])
   // No badge asks for books that wait to be read or are being read.
   if (book.scanned || book.status === 'read' || book.status === 'dnf') {
     await awardBadges(tx, reader, { today: book.localDate, finishedOn: book.finishedOn, changed: ['books'], userBookId: id })
@@ -84,8 +85,8 @@ const ratedBefore = (reader: Id, workId: Id) => sql`(
 
 export function addToLibrary(db: Db, reader: Id, book: NewBook): Promise<JsonText<UserBook>> {
   return libraryTransaction(db, reader, async tx => {
-    checkDates(book, book, book.localDate)
-    const id = await addBook(tx, reader, book)
+    requireValidDates(book, book, book.localDate)
+    const id = await addBookInTransaction(tx, reader, book)
     if (!id) throw new ApiError('already_in_library')
     return userBook(tx, reader, id)
   })
@@ -93,19 +94,19 @@ export function addToLibrary(db: Db, reader: Id, book: NewBook): Promise<JsonTex
 
 export function changeBook(db: Db, reader: Id, id: Id, input: BookChange): Promise<ChangedUserBook> {
   return libraryTransaction(db, reader, async tx => {
-    const reading = await ownReading(tx, reader, id)
+    const reading = await requireOwnReading(tx, reader, id)
     const { localDate, status, pageCount, ...fields } = input
-    const change: Change = {
+    const change: ReadingChange = {
       ...(status && move(reading, status, localDate)),
       ...fields,
     }
-    if (pageCount !== undefined) Object.assign(change, recount({ ...reading, ...change }, pageCount))
-    checkDates(fields, { ...reading, ...change }, localDate)
+    if (pageCount !== undefined) Object.assign(change, pageCountChange({ ...reading, ...change }, pageCount))
+    requireValidDates(fields, { ...reading, ...change }, localDate)
 
     await saveReading(tx, reading, change)
     // No badge asks for ratings.
     const counts = Object.keys(change).some(key => key !== 'rating')
-    const cause: Cause = { today: localDate, finishedOn: change.finishedOn, changed: ['books'], userBookId: id }
+    const cause: BadgeTrigger = { today: localDate, finishedOn: change.finishedOn, changed: ['books'], userBookId: id }
     const newBadges = counts ? await awardBadges(tx, reader, cause) : []
     return { ...(await userBook(tx, reader, id)).parse(), newBadges }
   })
@@ -113,12 +114,12 @@ export function changeBook(db: Db, reader: Id, id: Id, input: BookChange): Promi
 
 export function removeBook(db: Db, reader: Id, id: Id): Promise<void> {
   return libraryTransaction(db, reader, async tx => {
-    const reading = await ownReading(tx, reader, id)
-    await keepFinishOf(tx, reading)
+    const reading = await requireOwnReading(tx, reader, id)
+    await preserveFinishOfReading(tx, reading)
     await passOnShelves(tx, reading)
     // Log, review, places on shelves and boards go with it; earned stamps and badges hang on the reader and stay.
     await tx.delete(userBooks).where(eq(userBooks.id, id))
-    await tellFellowReaders(tx, reader, [reading.workId])
+    await notifyFellowReaders(tx, reader, [reading.workId])
   })
 }
 
@@ -134,33 +135,33 @@ async function passOnShelves(tx: Db, { id, userId, workId }: Reading) {
 }
 
 /** The mark holds for every reading of the work. */
-export function markPrivate(db: Db, reader: Id, id: Id, isPrivate: boolean): Promise<void> {
+export function setPrivate(db: Db, reader: Id, id: Id, isPrivate: boolean): Promise<void> {
   return libraryTransaction(db, reader, async tx => {
-    const { workId } = await ownReading(tx, reader, id)
+    const { workId } = await requireOwnReading(tx, reader, id)
     await tx.update(userBooks)
       .set({ private: isPrivate, privateAt: isPrivate ? now() : null, updatedAt: now() })
       .where(and(eq(userBooks.userId, reader), eq(userBooks.workId, workId), eq(userBooks.private, !isPrivate)))
-    await tellFriends(tx, reader)
+    await notifyFriends(tx, reader)
   })
 }
 
 /** Begins the work once more, unless a reading of it is still open: then that one is the answer. */
 export function reread(db: Db, reader: Reader, id: Id): Promise<JsonText<UserBook>> {
   return libraryTransaction(db, reader.id, async tx => {
-    const { workId } = await ownReading(tx, reader.id, id)
+    const { workId } = await requireOwnReading(tx, reader.id, id)
     const [newest] = await tx.select().from(userBooks)
       .where(and(eq(userBooks.userId, reader.id), eq(userBooks.workId, workId)))
       .orderBy(desc(userBooks.rereadIndex)).limit(1)
-    const { status, rereadIndex, format, pageCount, coverColor, private: isPrivate, privateAt } = found(newest)
-    if (status !== 'read' && status !== 'dnf') return userBook(tx, reader.id, found(newest).id)
+    const { status, rereadIndex, format, pageCount, coverColor, private: isPrivate, privateAt } = requireFound(newest)
+    if (status !== 'read' && status !== 'dnf') return userBook(tx, reader.id, requireFound(newest).id)
 
-    await keepFinishesSoFar(tx, reader.id, workId)
-    const today = dayIn(reader.timeZone)
+    await preserveFinishesBeforeReread(tx, reader.id, workId)
+    const today = todayIn(reader.timeZone)
     const [added] = await tx.insert(userBooks).values({
       userId: reader.id, workId, status: 'reading', startedOn: today, addedOn: today, rereadIndex: rereadIndex + 1,
       format, pageCount, coverColor, private: isPrivate, privateAt,
     }).returning({ id: userBooks.id })
-    await tellFellowReaders(tx, reader.id, [workId])
-    return userBook(tx, reader.id, found(added).id)
+    await notifyFellowReaders(tx, reader.id, [workId])
+    return userBook(tx, reader.id, requireFound(added).id)
   })
 }

@@ -19,7 +19,7 @@ const channel = 'ruvo_news'
 const idsInPayload = 150
 
 /** Sends news with the transaction that causes it: nobody hears of it before the change can be read, or without it. */
-export async function announce(tx: Db, news: LiveEvent) {
+export async function publishEvent(tx: Db, news: LiveEvent) {
   const { ids, withIds } = split(news)
   for (let start = 0; start < ids.length; start += idsInPayload) {
     const payload = JSON.stringify(withIds(ids.slice(start, start + idsInPayload)))
@@ -44,12 +44,12 @@ interface Listener {
 const mostOfOneReader = 30
 
 /** The open event streams of this server. */
-export interface Live {
+export interface EventStreams {
   add: (listener: Listener) => () => void
   endAll: () => void
 }
 
-export async function openLive(database: Database): Promise<Live> {
+export async function openEventStreams(database: Database): Promise<EventStreams> {
   const listeners = new Set<Listener>()
   const endAll = () => listeners.forEach(listener => listener.end())
 

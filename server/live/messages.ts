@@ -1,13 +1,13 @@
 import { sql } from 'drizzle-orm'
 import type { ChatMessage, Id } from '@contract/records'
-import { jsonOf, type Db, type JsonText } from '../db'
+import { queryJson, type Db, type JsonText } from '../db'
 import { messages, users } from '../db/schema'
+import { instant, jsonObject } from '../records/jsonObject'
 import { personRecord } from '../records/personRecord'
-import { instant, record } from '../records/record'
 import { seesPerson } from '../visibility'
 
 /** For a query with `messages` and its author as `users`. */
-export const messageRecord = (readerId: Id) => record<ChatMessage>({
+export const messageRecord = (readerId: Id) => jsonObject<ChatMessage>({
   id: messages.id,
   groupReadId: messages.readId,
   topic: messages.topic,
@@ -19,7 +19,7 @@ export const messageRecord = (readerId: Id) => record<ChatMessage>({
 
 /** A message as one reader gets it; null across a block. */
 export function messageFor(db: Db, readerId: Id, messageId: Id): Promise<JsonText<ChatMessage> | null> {
-  return jsonOf<ChatMessage>(db, sql`
+  return queryJson<ChatMessage>(db, sql`
     select ${messageRecord(readerId)} from messages join users on users.id = messages.author_id
     where messages.id = ${messageId} and ${seesPerson(readerId, users.id)}`)
 }

@@ -20,7 +20,7 @@ function messageOf(db: Db, readerId: Id, news: LiveEvent & { kind: 'message' }):
   return message
 }
 
-live.reader('GET /social/stream', { limit: 'none' }, ({ db, reader, live: streams, http }) => {
+live.reader('GET /social/stream', { limit: 'none' }, ({ db, reader, eventStreams: streams, http }) => {
   // Proxies hold back what they think is a page.
   http.header('X-Accel-Buffering', 'no')
   return streamSSE(http, async stream => {

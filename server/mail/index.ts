@@ -2,12 +2,12 @@ import { randomUUID } from 'node:crypto'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createTransport, type NodemailerError } from 'nodemailer'
-import { inBackground, isShuttingDown, shutdownSignal } from '../background'
+import { runInBackground, isShuttingDown, shutdownSignal } from '../background'
 import { minute, now } from '../clock'
 import type { Config } from '../config'
-import { giveToOwner, makeFolder } from '../fileOwner'
+import { inheritFolderOwner, makeFolder } from '../fileOwner'
 
-export interface Message {
+export interface MailMessage {
   to: string
   subject: string
   text: string
@@ -15,7 +15,7 @@ export interface Message {
 }
 
 export interface Mailer {
-  send: (message: Message) => Promise<void>
+  send: (message: MailMessage) => Promise<void>
 }
 
 /** Sends through the configured mail service; without one each message becomes a file that only its owner can read. */
@@ -34,7 +34,7 @@ function mailService(smtpUrl: string, from: string): Mailer {
         // As an object it is one address, whatever characters it holds.
         await transport.sendMail({ ...message, from, to: { name: '', address: to }, signal: shutdownSignal })
       } catch (error) {
-        throw new MailFault(error)
+        throw new MailError(error)
       }
     },
   }
@@ -44,13 +44,15 @@ function mailService(smtpUrl: string, from: string): Mailer {
  * Sends a message that means nothing after a while. Many services put the first mail of a stranger off: it goes again
  * until then, and waits in memory, since its link opens an account.
  */
-export async function sendWithin(time: number, mailer: Mailer, message: Message, pause = minute): Promise<void> {
+export async function sendWithRetries(
+  time: number, mailer: Mailer, message: MailMessage, pause = minute,
+): Promise<void> {
   try {
     await mailer.send(message)
   } catch (error) {
-    if (!(error instanceof MailFault) || !error.mayPass || pause >= time || isShuttingDown()) throw error
+    if (!(error instanceof MailError) || !error.mayPass || pause >= time || isShuttingDown()) throw error
     console.error(`${error.message}. Ruvo tries again in ${pause / minute} min.`)
-    setTimeout(() => inBackground(() => sendWithin(time - pause, mailer, message, 2 * pause)), pause).unref()
+    setTimeout(() => runInBackground(() => sendWithRetries(time - pause, mailer, message, 2 * pause)), pause).unref()
   }
 }
 
@@ -71,9 +73,9 @@ const reasons: Record<string, string> = {
 type Fault = Partial<NodemailerError> & { originalCode?: string, timeoutType?: string }
 
 /** A message that did not go out. The service may have repeated its address or its link, so only the codes are kept. */
-export class MailFault extends Error {
+export class MailError extends Error {
   /** The service refused this recipient or this text, and may well take the next mail. */
-  readonly isOfThisMail: boolean
+  readonly isMessageRejected: boolean
   /** The service is away, or has asked to try later. */
   readonly mayPass: boolean
 
@@ -82,7 +84,7 @@ export class MailFault extends Error {
     const reason = reasons[originalCode || timeoutType]
     super(`A mail did not go out: ${[code, originalCode, responseCode].filter(Boolean).join(' ')}${reason ? ` (${reason})` : ''}`)
     this.mayPass = responseCode < 500
-    this.isOfThisMail = code === 'EMESSAGE'
+    this.isMessageRejected = code === 'EMESSAGE'
       ? responseCode >= 500
       : code === 'EENVELOPE' && ['RCPT TO', 'API'].includes(command) && !isOfOthers.test(response)
   }
@@ -103,7 +105,7 @@ function outbox(folder: string, from: string): Mailer {
       const content = `${head.map(([key, value]) => `${key}: ${value}`).join('\n')}\n\n${text}\n`
       const file = join(folder, name)
       await writeFile(file, content, { mode: 0o600 })
-      giveToOwner(file)
+      inheritFolderOwner(file)
       console.log(`No mail service is set. The message stands in ${file}`)
     },
   }

@@ -6,8 +6,8 @@ import { join } from 'node:path'
 import { afterEach, expect, it, vi } from 'vitest'
 import { hour } from '../clock'
 import { readConfig } from '../config'
-import { describeFault } from '../log'
-import { MailFault, openMailer, sendWithin } from './index'
+import { describeError } from '../log'
+import { MailError, openMailer, sendWithRetries } from './index'
 
 const link = 'https://ruvo.test/reset-password?token=secret'
 const message = { to: 'ada@example.org', subject: 'A new password', text: `Here: ${link}` }
@@ -37,7 +37,7 @@ it('keeps a message as a file for its owner alone, and logs only where it stands
 type Answers = Record<string, string>
 
 /** The fault of a mail that a service with these answers doesn't take. */
-async function refusalBy(answers: Answers, protocol = 'smtp'): Promise<MailFault> {
+async function refusalBy(answers: Answers, protocol = 'smtp'): Promise<MailError> {
   const service = createServer(socket => {
     let isText = false
     socket.write('220 mail.test\r\n')
@@ -53,12 +53,12 @@ async function refusalBy(answers: Answers, protocol = 'smtp'): Promise<MailFault
   const mailer = openMailer(readConfig({ SMTP_URL: `${protocol}://ruvo:secret@127.0.0.1:${port}` }))
   const fault: unknown = await mailer.send(message).catch((error: unknown) => error)
   service.close()
-  if (fault instanceof MailFault) return fault
+  if (fault instanceof MailError) return fault
   throw new Error('The mail was taken.')
 }
 
 it('logs neither link nor address when the mail service repeats them in its refusal', async () => {
-  const log = describeFault(await refusalBy({ '.': `554 No ${link} for ${message.to}` }))
+  const log = describeError(await refusalBy({ '.': `554 No ${link} for ${message.to}` }))
   expect(log).toMatch(/EMESSAGE 554/)
   expect(log).not.toMatch(/secret|ada@/)
 })
@@ -75,14 +75,14 @@ it.each<[boolean, Answers]>([
   [false, { RCPT: '452 4.3.1 The disk is full' }],
   [false, { RCPT: '421 Too busy' }],
 ])('that a refusal is a matter of this one mail is %s of %j', async (isOfThisMail, answers) => {
-  expect((await refusalBy(answers)).isOfThisMail).toBe(isOfThisMail)
+  expect((await refusalBy(answers)).isMessageRejected).toBe(isOfThisMail)
 })
 
 it.each([[451, 6], [0, 6], [550, 1]])('a link that is refused with %i goes out %i times within its hour', async (responseCode, times) => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   vi.spyOn(console, 'error').mockReturnValue()
-  const send = vi.fn(() => Promise.reject(new MailFault({ responseCode })))
-  await sendWithin(hour, { send }, message).catch(() => {})
+  const send = vi.fn(() => Promise.reject(new MailError({ responseCode })))
+  await sendWithRetries(hour, { send }, message).catch(() => {})
   await vi.advanceTimersByTimeAsync(2 * hour)
   expect(send).toHaveBeenCalledTimes(times)
 })

@@ -1,16 +1,16 @@
 import { sql, type SQL } from 'drizzle-orm'
-import { fixedMinutes } from '../streak'
+import { thresholdMinutes } from '../streak'
 
 // When readers get mails, for queries with `reader_settings`.
 
 /** Whether a time of day lies in the quiet hours. */
-export const isQuiet = (time: SQL): SQL => sql`(case when reader_settings.quiet_from <= reader_settings.quiet_to
+export const isInQuietHours = (time: SQL): SQL => sql`(case when reader_settings.quiet_from <= reader_settings.quiet_to
   then ${time} >= reader_settings.quiet_from and ${time} < reader_settings.quiet_to
   else ${time} >= reader_settings.quiet_from or ${time} < reader_settings.quiet_to end)`
 
 /** At most as long as it takes to earn the day's stamp. */
 const minutesNeeded = sql`case threshold when 'goal' then reader_settings.daily_goal_minutes
-  else ${Math.max(...Object.values(fixedMinutes))}::int end`
+  else ${Math.max(...Object.values(thresholdMinutes))}::int end`
 
 /** While there is time enough before midnight to earn the stamp, and to read the mail. */
 const latest = sql`(interval '23:50' - (${minutesNeeded}) * interval '1 minute')`
@@ -21,5 +21,5 @@ const justBeforeQuiet = sql`least((reader_settings.quiet_from::time - interval '
 const textOf = (time: SQL) => sql<string>`left((${time})::text, 5)`
 
 /** When a streak at risk is told of: an hour after the reminder; where that is quiet, just before the quiet hours. */
-export const warningTime = textOf(sql`
-  case when ${isQuiet(textOf(hourLater))} then ${justBeforeQuiet} else ${hourLater} end`)
+export const streakWarningTime = textOf(sql`
+  case when ${isInQuietHours(textOf(hourLater))} then ${justBeforeQuiet} else ${hourLater} end`)

@@ -2,15 +2,15 @@ import { sql, type SQL } from 'drizzle-orm'
 import type { NotificationSwitch } from '@contract/keys'
 import type { Id, Invitation } from '@contract/records'
 import { ago, dayLength, now } from '../clock'
-import { list, rows, type Db } from '../db'
-import { fill, inNumber, textsIn } from '../mail/texts'
+import { sqlArray, rows, type Db } from '../db'
+import { interpolate, pluralize, textsIn } from '../mail/texts'
 import { titleIn } from '../records/bookRecords'
 import type { Services } from '../services'
 import { invitationsSince } from '../social/overview'
-import { memberOf, sharedReads } from '../social/reads/sharedReads'
-import { talkOf, talkTopics } from '../social/reads/talk'
+import { findMember, loadSharedReads } from '../social/reads/sharedReads'
+import { talkByTopic, talkTopics } from '../social/reads/talk'
 import { seesPerson } from '../visibility'
-import { dailyLimit, recipients, settled, settling, type Recipient } from './recipients'
+import { maxMailsPerDay, recipients, newsCutoff, newsDelayMs, type Recipient } from './recipients'
 import { sendNotice, type Notice } from './send'
 
 /** What stands behind a switch: for whom there may be news, and what they are. Null when nothing is left to tell. */
@@ -19,7 +19,7 @@ interface Source {
   tell: (db: Db, reader: Recipient) => Promise<Omit<Notice, 'kind'> | null>
 }
 
-const isNew = (moment: string) => sql`${sql.raw(moment)} > since and ${sql.raw(moment)} <= ${settled()}`
+const isNew = (moment: string) => sql`${sql.raw(moment)} > since and ${sql.raw(moment)} <= ${newsCutoff()}`
 
 const friendRequests: Source = {
   isDue: () => sql`exists (select from friend_requests where to_id = reader and ${isNew('created_at')})`,
@@ -59,7 +59,7 @@ function invitationLine({ locale }: Recipient, { groupReadId, clubId, clubName, 
   const { readInvitation, clubInvitation, nextBook } = textsIn(locale).buddyClub
   const invitation = clubId ? clubInvitation : readInvitation
   // Who is in the club already is invited to its next book alone.
-  const line = fill(clubName && !clubId ? nextBook : invitation, {
+  const line = interpolate(clubName && !clubId ? nextBook : invitation, {
     name: from.displayName, club: clubName ?? '', title: book?.title ?? '',
   })
   // A club is answered where all invitations stand.
@@ -77,15 +77,15 @@ async function talkLines(db: Db, { id, locale, since }: Recipient): Promise<Line
     where own.user_id = ${id} and own.status = 'joined' and author_id <> ${id} and messages.created_at > ${since}
     group by read_id`)
   const topicsOf = new Map(written.map(({ readId, topics }) => [readId, topics]))
-  const reads = await sharedReads(db, id, sql`
-    group_reads.ended_at is null and group_reads.id = any(${list([...topicsOf.keys()], 'uuid')})`)
+  const reads = await loadSharedReads(db, id, sql`
+    group_reads.ended_at is null and group_reads.id = any(${sqlArray([...topicsOf.keys()], 'uuid')})`)
   const lines: Line[] = []
   for (const read of reads) {
-    const topics = talkTopics(read, memberOf(read, id), await talkOf(db, id, read.id))
+    const topics = talkTopics(read, findMember(read, id), await talkByTopic(db, id, read.id))
     if (!topics.some(({ topic, unread }) => unread && topicsOf.get(read.id)?.includes(topic))) continue
     const unread = topics.reduce((sum, topic) => sum + topic.unread, 0)
     lines.push({
-      line: fill(inNumber(textsIn(locale).buddyClub.messages, unread, locale), { title: read.book.title }),
+      line: interpolate(pluralize(textsIn(locale).buddyClub.messages, unread, locale), { title: read.book.title }),
       path: read.clubId ? `/buddy/club/${read.clubId}` : `/buddy/read/${read.id}`,
     })
   }
@@ -113,8 +113,8 @@ const newBooks = (reader: SQL, since: SQL) => sql`
   select works.id
   from author_follows join work_authors using (author_id) join works on works.id = work_id
   where author_follows.user_id = ${reader} and notify and outside_key is not null
-    and works.created_at > greatest(author_follows.notify_since, ${since} - ${`${settling} ms`}::interval)
-    and works.created_at <= ${settled()}
+    and works.created_at > greatest(author_follows.notify_since, ${since} - ${`${newsDelayMs} ms`}::interval)
+    and works.created_at <= ${newsCutoff()}
     and first_published between ${now().getUTCFullYear() - 1} and ${now().getUTCFullYear()}
     and not exists (select from user_books where user_id = ${reader} and user_books.work_id = works.id)`
 
@@ -140,10 +140,10 @@ type NewsSwitch = Exclude<NotificationSwitch, 'reminderEnabled' | 'streakRisk'>
 const sources: Record<NewsSwitch, Source> = { friendRequests, buddyClub, achievements, authorReleases }
 
 /** Tells each reader what waits for them, every kind at most once a day. One mail of the day is kept for reminders. */
-export async function sendNews(services: Services) {
+export async function sendNewsMails(services: Services) {
   for (const kind of Object.keys(sources) as NewsSwitch[]) {
     const { isDue, tell } = sources[kind]
-    for await (const reader of recipients(services.db, kind, sql`sent < ${dailyLimit - 1} and ${isDue()}`)) {
+    for await (const reader of recipients(services.db, kind, sql`sent < ${maxMailsPerDay - 1} and ${isDue()}`)) {
       const news = await tell(services.db, reader)
       if (news) await sendNotice(services, reader, { kind, ...news })
     }

@@ -6,7 +6,7 @@ import type { NotificationPrefs } from '@contract/records'
 import { hour } from '../clock'
 import { authors, badgeLevels, dayRules, notices, stamps, users } from '../db/schema'
 import { addBook, addBuddyRead, addWork, befriend, setClock, useServer, type TestReader } from '../testing'
-import { sendNews } from './news'
+import { sendNewsMails } from './news'
 import { sendReminders } from './reminders'
 
 const server = useServer()
@@ -17,7 +17,7 @@ async function passTime(from: string, to: string) {
   for (let at = Date.parse(from); at <= Date.parse(to); at += hour) {
     setClock(new Date(at))
     await sendReminders(server.services)
-    await sendNews(server.services)
+    await sendNewsMails(server.services)
   }
   return server.mails.slice(before).map(({ to, subject }) => `${to.split('@')[0]}: ${subject}`)
 }
@@ -125,7 +125,7 @@ describe('news', () => {
     await cy.post('/social/friends', { userId: ada.id })
     await ada.delete(`/social/friends/${cy.id}`)
     setClock('2025-03-05T10:30:00Z')
-    await Promise.all([sendNews(server.services), sendNews(server.services)])
+    await Promise.all([sendNewsMails(server.services), sendNewsMails(server.services)])
     expect(await passTime('2025-03-05T11:00:00Z', '2025-03-06T12:00:00Z')).toEqual([])
     expect(server.mails.map(mail => mail.subject)).toEqual(['You have a friend request'])
     expect(server.mails[0]?.text).toContain('– Bo\n\nhttps://ruvo.test/buddy/find')
@@ -241,7 +241,7 @@ describe('news', () => {
     const wanted = async () => (await ada.get<NotificationPrefs>('/me/notifications')).friendRequests
     expect(await wanted()).toBe(true)
     const forged = link.replace('friendRequests', 'achievements')
-    expect(await server.guest.refusal('POST', forged)).toBe('invalid_token')
+    expect(await server.guest.errorCode('POST', forged)).toBe('invalid_token')
     const answer = await server.request(link, { method: 'POST', body: 'List-Unsubscribe=One-Click' })
     expect([answer.status, await wanted()]).toEqual([204, false])
   })
@@ -259,7 +259,7 @@ test('while the mail service is away, mails wait', async () => {
 })
 
 test.each(locales)('every number finds its form in %s', async locale => {
-  const { inNumber, textsIn } = await import('../mail/texts')
+  const { pluralize: inNumber, textsIn } = await import('../mail/texts')
   const { messages } = textsIn(locale).buddyClub
   const counts = [1, 2, 5, 22]
   const forms = new Set(counts.map(n => inNumber(messages, n, locale).replace(String(n), '#')))

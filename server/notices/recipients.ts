@@ -2,9 +2,9 @@ import { sql, type SQL } from 'drizzle-orm'
 import type { Locale, NotificationSwitch } from '@contract/keys'
 import type { Day, Id } from '@contract/records'
 import { isShuttingDown } from '../background'
-import { ago, dayIn, dayLength, minute, now } from '../clock'
+import { ago, todayIn, dayLength, minute, now } from '../clock'
 import { rows, type Db } from '../db'
-import { isQuiet, warningTime } from './hours'
+import { isInQuietHours, streakWarningTime } from './hours'
 
 export interface Recipient {
   id: Id
@@ -25,11 +25,12 @@ const timeIn = (timeZone: string) =>
 /** What the clocks show where readers live. */
 async function clocks(db: Db): Promise<string> {
   const zones = await rows<{ timeZone: string }>(db, sql`select distinct time_zone as "timeZone" from users`)
-  return JSON.stringify(zones.map(({ timeZone }) => ({ zone: timeZone, day: dayIn(timeZone), time: timeIn(timeZone) })))
+  return JSON.stringify(zones.map(({ timeZone }) =>
+    ({ zone: timeZone, day: todayIn(timeZone), time: timeIn(timeZone) })))
 }
 
 const longestMemory = 7 * dayLength
-export const dailyLimit = 3
+export const maxMailsPerDay = 3
 
 const columns: Record<NotificationSwitch, SQL> = {
   reminderEnabled: sql`reminder_enabled`,
@@ -41,7 +42,7 @@ const columns: Record<NotificationSwitch, SQL> = {
 }
 
 /** The time of the daily reminder is the reader's own choice: it also holds in the quiet hours. */
-const isAllowed = (kind: NotificationSwitch) => kind === 'reminderEnabled' ? sql`true` : sql`not ${isQuiet(sql`time`)}`
+const isAllowed = (kind: NotificationSwitch) => kind === 'reminderEnabled' ? sql`true` : sql`not ${isInQuietHours(sql`time`)}`
 
 /**
  * Who may get a mail of a kind now, one after another until the server ends: wants it, is not in the quiet hours, and
@@ -52,7 +53,7 @@ export async function* recipients(db: Db, kind: NotificationSwitch, isDue: SQL):
   const due = await rows<Recipient>(db, sql`
     select reader as id, email, name, locale, day, sent, instant(since) as since from (
       select users.id as reader, email, display_name as name, locale_of(users.id) as locale, clock.day, clock.time,
-        reminder_enabled, reminder_time, ${warningTime} as warned,
+        reminder_enabled, reminder_time, ${streakWarningTime} as warned,
         (select count(*)::int from notices where user_id = users.id and key = clock.day) as sent,
         greatest(${ago(longestMemory).toISOString()}::timestamptz, (
           select max(sent_at) from notices where user_id = users.id and kind = ${kind})) as since
@@ -61,7 +62,7 @@ export async function* recipients(db: Db, kind: NotificationSwitch, isDue: SQL):
       where ${columns[kind]} and ${isAllowed(kind)} and erasure_at is null and blocked_at is null
         and not exists (select from notices where user_id = users.id and kind = ${kind} and key = clock.day)
     ) readers
-    where sent < ${dailyLimit} and ${isDue}
+    where sent < ${maxMailsPerDay} and ${isDue}
     order by reader`)
   for (const reader of due) {
     if (isShuttingDown()) return
@@ -70,5 +71,5 @@ export async function* recipients(db: Db, kind: NotificationSwitch, isDue: SQL):
 }
 
 /** News wait a little, for a reader who is here may see them without a mail. */
-export const settling = 10 * minute
-export const settled = () => ago(settling).toISOString()
+export const newsDelayMs = 10 * minute
+export const newsCutoff = () => ago(newsDelayMs).toISOString()

@@ -2,11 +2,11 @@ import { sql, type SQL } from 'drizzle-orm'
 import { addDays } from '@contract/days'
 import type { StreakKind } from '@contract/keys'
 import { firstRow, type Db } from '../db'
-import { found } from '../http/errors'
-import { inNumber, textsIn } from '../mail/texts'
+import { requireFound } from '../http/errors'
+import { pluralize, textsIn } from '../mail/texts'
 import type { Services } from '../services'
 import { calendar } from '../streak'
-import { dailyLimit, recipients, type Recipient } from './recipients'
+import { maxMailsPerDay, recipients, type Recipient } from './recipients'
 import { sendNotice } from './send'
 
 /** For an hour from a moment of the day on, so that a server that was away catches up. It never runs past midnight. */
@@ -19,7 +19,7 @@ const mayHaveStreak = sql`exists (
   select from stamps where user_id = reader and stamps.day between readers.day::date - 14 and readers.day::date - 1)`
 
 /** The last mail of the day belongs to a reminder that is still to come. */
-const leavesOne = sql`(sent < ${dailyLimit - 1} or not (reminder_enabled and reminder_time > time))`
+const leavesOne = sql`(sent < ${maxMailsPerDay - 1} or not (reminder_enabled and reminder_time > time))`
 
 /** Reminds of reading at the reader's time, and later of a streak that would end with the day. */
 export async function sendReminders(services: Services) {
@@ -36,14 +36,14 @@ export async function sendReminders(services: Services) {
 
 /** Null while a free day holds the streak, or this week has its stamp where weeks count. */
 async function streakWarning(db: Db, { id, day, locale }: Recipient): Promise<string | null> {
-  const { kind } = found(await firstRow<{ kind: StreakKind }>(db, sql`
+  const { kind } = requireFound(await firstRow<{ kind: StreakKind }>(db, sql`
     select streak_kind as kind from reader_settings where user_id = ${id}`))
   const today = await calendar(db, id, day)
-  const streak = today.days.streakBy(kind, day)
-  if (!streak || today.days.streakBy(kind, addDays(day, 1))) return null
+  const streak = today.days.streakOfKind(kind, day)
+  if (!streak || today.days.streakOfKind(kind, addDays(day, 1))) return null
   const { text, weeks, minutesLeft } = textsIn(locale).streakRisk
   return [
-    inNumber(kind === 'weekly' ? weeks : text, streak, locale),
-    inNumber(minutesLeft, today.status(day).minutesLeft, locale),
+    pluralize(kind === 'weekly' ? weeks : text, streak, locale),
+    pluralize(minutesLeft, today.status(day).minutesLeft, locale),
   ].join(' ')
 }

@@ -3,12 +3,12 @@ import type { NotificationSwitch } from '@contract/keys'
 import { oneLine } from '@contract/oneLine'
 import { ago, dayLength, now } from '../clock'
 import { notices } from '../db/schema'
-import { describeFault } from '../log'
-import { MailFault } from '../mail'
-import { fill, inNumber, textsIn } from '../mail/texts'
+import { describeError } from '../log'
+import { MailError } from '../mail'
+import { interpolate, pluralize, textsIn } from '../mail/texts'
 import type { Services } from '../services'
-import { offLink } from './offLink'
 import type { Recipient } from './recipients'
+import { unsubscribeLink } from './unsubscribeLink'
 
 export interface Notice {
   kind: NotificationSwitch
@@ -33,10 +33,10 @@ export async function sendNotice(services: Services, reader: Recipient, notice: 
   if (!noted) return
 
   const texts = textsIn(reader.locale)
-  const off = await offLink(db, config, reader.id, kind)
+  const off = await unsubscribeLink(db, config, reader.id, kind)
   const parts = [
-    fill(texts.greeting, { name: reader.name }),
-    text ?? inNumber(texts[kind].text, count, reader.locale),
+    interpolate(texts.greeting, { name: reader.name }),
+    text ?? pluralize(texts[kind].text, count, reader.locale),
     ...lines.length ? [lines.map(line => `– ${oneLine(line)}`).join('\n')] : [],
     `${config.webOrigin}${path}`,
     `${texts.switchOff}\n${off}`,
@@ -44,19 +44,19 @@ export async function sendNotice(services: Services, reader: Recipient, notice: 
   try {
     await mail.send({
       to: reader.email,
-      subject: inNumber(texts[kind].subject, count, reader.locale),
+      subject: pluralize(texts[kind].subject, count, reader.locale),
       text: parts.join('\n\n'),
       headers: { 'List-Unsubscribe': `<${off}>`, 'List-Unsubscribe-Post': 'List-Unsubscribe=One-Click' },
     })
   } catch (error) {
     // One address that takes no mail must not keep the others from theirs.
-    if (error instanceof MailFault && error.isOfThisMail) return console.error(describeFault(error))
+    if (error instanceof MailError && error.isMessageRejected) return console.error(describeError(error))
     await db.delete(notices).where(eq(notices.id, noted.id))
     throw error
   }
 }
 
 /** Longer than any round looks back. */
-export async function forgetOldNotices({ db }: Services) {
+export async function deleteOldNotices({ db }: Services) {
   await db.delete(notices).where(lt(notices.createdAt, ago(8 * dayLength)))
 }

@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 import { expect, it } from 'vitest'
-import { decode } from './decode'
+import { decodePicture } from './decode'
 import { preparePicture } from './store'
 
 const plain = (width: number, height: number) =>
@@ -26,13 +26,14 @@ it.each<[string, () => Promise<Buffer> | Buffer]>([
 ])('refuses %s before it costs anything', async (_, make) => {
   const bytes = await make()
   const begun = performance.now()
-  expect(await decode(bytes)).toBeNull()
+  expect(await decodePicture(bytes)).toBeNull()
   expect(performance.now() - begun).toBeLessThan(1000)
 })
 
 it('takes the formats in which covers come', async () => {
   const formats = ['jpeg', 'png', 'webp', 'gif'] as const
-  const sizes = await Promise.all(formats.map(async format => decode(await plain(20, 30).toFormat(format).toBuffer())))
+  const sizes = await Promise.all(formats.map(async format =>
+    decodePicture(await plain(20, 30).toFormat(format).toBuffer())))
   expect(sizes.map(picture => picture && [picture.width, picture.height])).toEqual(formats.map(() => [20, 30]))
 })
 
@@ -40,7 +41,7 @@ it('keeps a photo with stray bytes in it, as some cameras write them', async () 
   const photo = await plain(200, 300).jpeg({ progressive: true }).toBuffer()
   const at = photo.lastIndexOf(Buffer.from([0xFF, 0xC4]))
   const flawed = Buffer.concat([photo.subarray(0, at), Buffer.alloc(50, 7), photo.subarray(at)])
-  const decoded = await decode(flawed)
+  const decoded = await decodePicture(flawed)
   const { sizes } = await preparePicture(decoded ?? expect.fail('It was refused.'), 'avatar')
   expect(sizes.map(({ width }) => width)).toEqual([200])
 })

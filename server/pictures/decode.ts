@@ -18,7 +18,7 @@ sharp.unblock({
     'VipsForeignLoadNsgifBuffer'],
 })
 
-export interface Decoded {
+export interface DecodedPicture {
   bytes: Buffer
   width: number
   height: number
@@ -27,16 +27,18 @@ export interface Decoded {
 /** A photo that a reader sends, as base64. What it is shows in its content, never in a name or type. */
 export async function decodeJpeg(
   base64: string, invalid: ErrorCode = 'invalid_image', tooLarge: ErrorCode = 'image_too_large',
-): Promise<Decoded> {
+): Promise<DecodedPicture> {
   const bytes = Buffer.from(base64, 'base64')
   if (bytes.length > largestPhoto) throw new ApiError(tooLarge)
-  const picture = await decode(bytes, ['jpeg'])
+  const picture = await decodePicture(bytes, ['jpeg'])
   if (!picture) throw new ApiError(invalid)
   return picture
 }
 
 /** A picture of a common format, read to its last pixel; null when it is none, too large, or broken. */
-export async function decode(bytes: Buffer, allowed: readonly Format[] = formats): Promise<Decoded | null> {
+export async function decodePicture(
+  bytes: Buffer, allowed: readonly Format[] = formats,
+): Promise<DecodedPicture | null> {
   try {
     const picture = sharp(bytes, { limitInputPixels: mostPixels, failOn: 'error' })
     // This reads no more than the head: what we don't want costs nothing.

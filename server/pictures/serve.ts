@@ -8,7 +8,7 @@ import { ApiError } from '../http/errors'
 const largest = 384
 
 /** The width that a query asks for; anything but the known ones counts as the largest. */
-export function askedWidth(w: string | undefined): number {
+export function parseWidth(w: string | undefined): number {
   return coverWidths.find(width => String(width) === w) ?? largest
 }
 

@@ -4,8 +4,8 @@ import { coverWidths } from '@contract/keys'
 import type { Id } from '@contract/records'
 import type { Db } from '../db'
 import { pictureSizes, pictures, type PictureKind } from '../db/schema'
-import { found } from '../http/errors'
-import type { Decoded } from './decode'
+import { requireFound } from '../http/errors'
+import type { DecodedPicture } from './decode'
 import { mainColour } from './tint'
 
 const widths: Record<PictureKind, readonly number[]> = { cover: coverWidths, photo: coverWidths, avatar: [512] }
@@ -20,7 +20,7 @@ export interface PreparedPicture {
  * Makes the sizes that are asked for, never larger than the picture. To be done before a transaction, not in it. Small
  * flaws, which some cameras leave in every file, have been passed over when it was decoded, and are here.
  */
-export async function preparePicture({ bytes, width }: Decoded, kind: PictureKind): Promise<PreparedPicture> {
+export async function preparePicture({ bytes, width }: DecodedPicture, kind: PictureKind): Promise<PreparedPicture> {
   const wanted = [...new Set(widths[kind].map(each => Math.min(each, width)))]
   const [tint, ...sizes] = await Promise.all([
     mainColour(bytes),
@@ -38,7 +38,7 @@ export async function preparePicture({ bytes, width }: Decoded, kind: PictureKin
 export async function storePicture(tx: Db, { kind, tint, sizes }: PreparedPicture, userId?: Id): Promise<Id> {
   const file = `${randomBytes(16).toString('hex')}.jpg`
   const [picture] = await tx.insert(pictures).values({ file, kind, tint, userId }).returning({ id: pictures.id })
-  const { id } = found(picture)
+  const { id } = requireFound(picture)
   await tx.insert(pictureSizes).values(sizes.map(size => ({ ...size, pictureId: id, type: 'image/jpeg' })))
   return id
 }

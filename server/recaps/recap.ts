@@ -1,8 +1,8 @@
 import { sql } from 'drizzle-orm'
 import type { Day, Id, RecapBook, RecapDay } from '@contract/records'
 import { firstRow, rows, type Db } from '../db'
-import { booksSeenBy, coverUrl, isShareable } from '../records/bookRecords'
-import { calendar, hasReading } from '../streak'
+import { userBooksWithJoins, coverUrl, isShareable } from '../records/bookRecords'
+import { calendar, hasReadingActivity } from '../streak'
 
 interface Period { date: Day, today: Day, from?: Day }
 
@@ -12,7 +12,7 @@ export async function recap(db: Db, reader: Id, { date, today, from }: Period): 
   const log = await firstRow<{ sessions: number, daysRead: number }>(db, sql`
     select count(distinct coalesce(part_of, id)) filter (where seconds > 0)::int as sessions,
       count(distinct day)::int as "daysRead"
-    from reading_log where reading_log.user_id = ${reader} and day between ${first} and ${date} and ${hasReading}`)
+    from reading_log where reading_log.user_id = ${reader} and day between ${first} and ${date} and ${hasReadingActivity}`)
   return {
     date,
     from: from ?? null,
@@ -37,13 +37,13 @@ function booksRead(db: Db, reader: Id, from: Day, to: Day): Promise<RecapBook[]>
     select user_books.title, array(select author ->> 'name' from json_array_elements(works.author_refs) author) as authors,
       ${coverUrl} as "coverUrl", round(coalesce(read.seconds, 0) / 60.0)::int as minutes,
       coalesce(read.pages, 0)::int as pages, ${isFinished} as finished, ${isShareable} as shareable
-    from ${booksSeenBy(reader)} left join (
+    from ${userBooksWithJoins(reader)} left join (
       select user_book_id, sum(seconds) as seconds, sum(pages) as pages from reading_log
       where reading_log.user_id = ${reader} and day between ${from} and ${to} group by user_book_id
     ) read on user_book_id = user_books.id
     where user_books.id in (
       select id from user_books where user_books.user_id = ${reader} and ${isFinished}
       union select user_book_id from reading_log
-        where reading_log.user_id = ${reader} and day between ${from} and ${to} and ${hasReading})
+        where reading_log.user_id = ${reader} and day between ${from} and ${to} and ${hasReadingActivity})
     order by minutes desc, pages desc, user_books.id`)
 }

@@ -21,10 +21,10 @@ test('a top 5 holds finished books of its year, in the order given', async () =>
     [books.map(({ title }) => title), candidates.map(({ title }) => title), saved]
   expect(titles(await ada.get('/top5/2025'))).toEqual([[], ['Loved', 'Plain'], false])
   expect(titles(await ada.put('/top5/2025', { userBookIds: [plain, loved] }))).toEqual([['Plain', 'Loved'], ['Loved', 'Plain'], true])
-  expect(await ada.refusal('PUT', '/top5/2025', { userBookIds: [old] })).toBe('book_not_in_year')
-  expect(await ada.refusal('PUT', '/top5/2025', { userBookIds: [open] })).toBe('book_not_finished')
-  expect(await ada.refusal('PUT', '/top5/2025', { userBookIds: [plain, plain] })).toBe('invalid_body')
-  expect(await ada.refusal('GET', '/top5/1899')).toBe('invalid_year')
+  expect(await ada.errorCode('PUT', '/top5/2025', { userBookIds: [old] })).toBe('book_not_in_year')
+  expect(await ada.errorCode('PUT', '/top5/2025', { userBookIds: [open] })).toBe('book_not_finished')
+  expect(await ada.errorCode('PUT', '/top5/2025', { userBookIds: [plain, plain] })).toBe('invalid_body')
+  expect(await ada.errorCode('GET', '/top5/1899')).toBe('invalid_year')
 
   await ada.patch(`/library/${plain}`, { finishedOn: '2024-12-31', localDate: '2025-03-03' })
   expect(titles(await ada.get('/top5/2025'))).toEqual([['Loved'], ['Loved'], true])

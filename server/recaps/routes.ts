@@ -1,6 +1,6 @@
 import * as input from '@contract/requests/recaps'
 import { year } from '@contract/requests/shared'
-import { checked } from '../http/input'
+import { parseInput } from '../http/input'
 import { Routes } from '../http/routes'
 import { recap } from './recap'
 import { saveTop5, top5 } from './top5'
@@ -12,9 +12,9 @@ recaps.reader('GET /stats/year-review', { query: input.yearReview }, ({ db, read
   yearReview(db, reader, query.year))
 
 recaps.reader('GET /top5/:year', {}, ({ db, reader, params }) =>
-  top5(db, reader.id, checked(year, params.year)))
+  top5(db, reader.id, parseInput(year, params.year)))
 
 recaps.reader('PUT /top5/:year', { body: input.top5 }, ({ db, reader, params, body }) =>
-  saveTop5(db, reader.id, checked(year, params.year), body.userBookIds))
+  saveTop5(db, reader.id, parseInput(year, params.year), body.userBookIds))
 
 recaps.reader('GET /recap', { query: input.recap }, ({ db, reader, query }) => recap(db, reader.id, query))

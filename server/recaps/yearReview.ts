@@ -1,18 +1,19 @@
 import { sql } from 'drizzle-orm'
 import type { BookBrief, Id, TopAuthor, YearReview } from '@contract/records'
-import { earnedBadge, mayBeShared } from '../badges/catalogue'
-import { jsonList, rows, type Db } from '../db'
+import { earnedBadge, mayBeShared } from '../badges/definitions'
+import { queryJsonList, rows, type Db } from '../db'
 import {
-  brief, countFinished, duringYear, fastest, finished, finishedBooks, genreShares, minutesRead, perMonth, sumOfPages,
+  loadBookBrief, countFinished, limitToYear, fastest, finishedConditions, finishedBooks, genreShares,
+  minutesRead, perMonth, sumOfPages,
   thickest, toHours, topAuthor, topMonths, type FinishedBook,
 } from '../figures'
 import type { Reader } from '../http/access'
-import { bookBrief, booksSeenBy, coverUrl } from '../records/bookRecords'
+import { bookBrief, userBooksWithJoins, coverUrl } from '../records/bookRecords'
 import { readingDays } from '../streak'
-import { top5Of } from './top5'
+import { chosenTop5Books } from './top5'
 
 export async function yearReview(db: Db, { id: reader, timeZone }: Reader, year: number): Promise<YearReview> {
-  const period = duringYear({}, year)
+  const period = limitToYear({}, year)
   const books = await finishedBooks(db, { reader }, period)
   const months = perMonth(books)
   return {
@@ -22,18 +23,18 @@ export async function yearReview(db: Db, { id: reader, timeZone }: Reader, year:
       pages: sumOfPages(books),
       hours: toHours(await minutesRead(db, { reader }, period)),
     },
-    prevBooks: await countFinished(db, { reader }, duringYear({}, year - 1)),
+    prevBooks: await countFinished(db, { reader }, limitToYear({}, year - 1)),
     covers: await covers(db, reader, year),
     genres: genreShares(books).map(({ key, percent }) => ({ genre: key, percent })),
     topMonths: topMonths(months),
     perMonth: months,
     longestStreak: (await readingDays(db, reader)).longestStreak(period.from, period.to),
-    fastest: await brief(db, reader, fastest(books)),
-    thickest: await brief(db, reader, thickest(books)),
+    fastest: await loadBookBrief(db, reader, fastest(books)),
+    thickest: await loadBookBrief(db, reader, thickest(books)),
     topAuthor: favouriteAuthor(books),
     sharedAuthor: favouriteAuthor(books.filter(book => book.shareable)),
     badges: await badgesOfYear(db, reader, year, timeZone),
-    top5: await top5Of(db, reader, year),
+    top5: await chosenTop5Books(db, reader, year),
   }
 }
 
@@ -45,9 +46,9 @@ function favouriteAuthor(books: readonly FinishedBook[]): TopAuthor | null {
 
 /** Books to show the year by, each once however often it was read: those with a picture first. */
 async function covers(db: Db, reader: Id, year: number): Promise<BookBrief[]> {
-  const books = await jsonList<BookBrief>(db, sql`
-    select ${bookBrief} as record from ${booksSeenBy(reader)} where user_books.id in (
-      select distinct on (work_id) id from user_books where ${finished({ reader }, duringYear({}, year))}
+  const books = await queryJsonList<BookBrief>(db, sql`
+    select ${bookBrief} as record from ${userBooksWithJoins(reader)} where user_books.id in (
+      select distinct on (work_id) id from user_books where ${finishedConditions({ reader }, limitToYear({}, year))}
       order by work_id, finished_on desc, id)
     order by ${coverUrl} is null, user_books.finished_on desc, user_books.id limit 5`)
   return books.parse()

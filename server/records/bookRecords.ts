@@ -2,25 +2,25 @@ import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Book, BookBrief, UserBook } from '@contract/records'
 import { userBooks, works } from '../db/schema'
 import { shownToOthers } from '../visibility'
-import { instant, nothing, record } from './record'
+import { instant, nullInt, jsonObject } from './jsonObject'
 
 /** The id of the reader for whom a record is built; null for a guest with a link. */
 export type Viewer = string | null
 
 /** What a record needs to show a work to one reader, to follow `works` in a query's `from`. */
-export function seenBy(viewer: Viewer, owner: string | null = null): SQL {
-  return sql`${titleSeenBy(viewer)} ${coverSeenBy(viewer, owner)}`
+export function viewerJoins(viewer: Viewer, owner: string | null = null): SQL {
+  return sql`${titleJoins(viewer)} ${coverJoins(viewer, owner)}`
 }
 
 /** What the title alone needs: the reader's newest reading of the work (`mine`), and their language. */
-export function titleSeenBy(viewer: Viewer): SQL {
+export function titleJoins(viewer: Viewer): SQL {
   return sql`
     left join user_books mine on mine.user_id = ${viewer}::uuid and mine.work_id = works.id and mine.newest
     cross join (select (select locale_of(${viewer}::uuid)) as locale) viewer`
 }
 
 /** The title of a work as the viewer knows it, for a query with `titleSeenBy`: that of their own copy comes first. */
-export const title = sql<string>`coalesce(mine.title, ${titleIn(sql`viewer.locale`)})`
+export const titleForViewer = sql<string>`coalesce(mine.title, ${titleIn(sql`viewer.locale`)})`
 
 /** The title of a work for people who read in a language. */
 export function titleIn(locale: SQLWrapper) {
@@ -31,7 +31,7 @@ export function titleIn(locale: SQLWrapper) {
  * What the cover alone needs: the one that the reader chose (`chosen`) and those they reported and want to see no more
  * (`hidden`). In a shared bookcase `owner` says whose it is: their own photo is seen by everybody who sees the book.
  */
-export function coverSeenBy(viewer: Viewer, owner: string | null = null): SQL {
+export function coverJoins(viewer: Viewer, owner: string | null = null): SQL {
   return sql`
     left join covers_chosen_by(${viewer}::uuid, ${owner}::uuid) chosen on chosen.work_id = works.id
     cross join (select (select covers_hidden_from(${viewer}::uuid)) as pictures) hidden`
@@ -57,7 +57,7 @@ export function readerCount(workId: SQLWrapper) {
 }
 
 /** For a query with `works` and `seenBy`, under the title that is given. */
-export const bookCalled = (shownTitle: SQLWrapper) => record<Omit<Book, 'avoid'>>({
+export const bookRecordWithTitle = (shownTitle: SQLWrapper) => jsonObject<Omit<Book, 'avoid'>>({
   id: works.id,
   title: shownTitle,
   authors: works.authorRefs,
@@ -72,24 +72,24 @@ export const bookCalled = (shownTitle: SQLWrapper) => record<Omit<Book, 'avoid'>
 })
 
 /** For a query with `works` and `seenBy`. */
-export const bookRecord = bookCalled(title)
+export const bookRecord = bookRecordWithTitle(titleForViewer)
 
 /** One work as the viewer sees it, by an id that the query has elsewhere. */
-export function bookOf(workId: SQLWrapper, viewer: Viewer) {
-  return sql<Book>`(select ${bookRecord} from works ${seenBy(viewer)} where works.id = ${workId})`
+export function bookById(workId: SQLWrapper, viewer: Viewer) {
+  return sql<Book>`(select ${bookRecord} from works ${viewerJoins(viewer)} where works.id = ${workId})`
 }
 
 /** What `userBookRecord` and `bookBrief` are selected from. */
-export function booksSeenBy(viewer: Viewer, owner: string | null = null): SQL {
-  return sql`user_books join works on works.id = user_books.work_id ${seenBy(viewer, owner)}`
+export function userBooksWithJoins(viewer: Viewer, owner: string | null = null): SQL {
+  return sql`user_books join works on works.id = user_books.work_id ${viewerJoins(viewer, owner)}`
 }
 
 /** What only its reader sees stands on no picture that others get to see. */
 export const isShareable = sql<boolean>`(${shownToOthers(userBooks.level)})`
 
 /** For a query from `booksSeenBy`; `position` is the place in the manual order of the tab asked for. */
-export function userBookRecord(position: SQLWrapper = nothing) {
-  return record<UserBook>({
+export function userBookRecord(position: SQLWrapper = nullInt) {
+  return jsonObject<UserBook>({
     id: userBooks.id,
     book: bookRecord,
     status: userBooks.status,
@@ -127,10 +127,10 @@ export const mainGenre = sql<string>`coalesce(works.genres[1], 'other')`
 export const daysTaken = sql<number | null>`user_books.finished_on - user_books.started_on + 1`
 
 /** For a query from `booksSeenBy`. */
-export const bookBrief = record<BookBrief>({
+export const bookBrief = jsonObject<BookBrief>({
   userBookId: userBooks.id,
   workId: works.id,
-  title,
+  title: titleForViewer,
   author: works.byline,
   coverUrl,
   coverTint,

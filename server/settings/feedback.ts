@@ -7,7 +7,7 @@ import { feedback, users } from '../db/schema'
 import { decodeJpeg } from '../pictures/decode'
 
 /** Kept with the address of that time: answers go there by hand. */
-export async function keepFeedback(db: Db, userId: Id, input: FeedbackInput) {
+export async function storeFeedback(db: Db, userId: Id, input: FeedbackInput) {
   const { kind, text, includeDevice, device, screenshots } = input
   for (const screenshot of screenshots) await decodeJpeg(screenshot, 'invalid_image', 'too_large')
   const [user] = await db.select({ email: users.email }).from(users).where(eq(users.id, userId))

@@ -1,14 +1,14 @@
 import { sql } from 'drizzle-orm'
 import type { Id, NotificationPrefs, PrivacySettings, WarningPrefs } from '@contract/records'
-import { jsonOf, type Db, type JsonText } from '../db'
+import { queryJson, type Db, type JsonText } from '../db'
 import { readerSettings } from '../db/schema'
-import { found } from '../http/errors'
-import { warningTime } from '../notices/hours'
-import { record } from '../records/record'
+import { requireFound } from '../http/errors'
+import { streakWarningTime } from '../notices/hours'
+import { jsonObject } from '../records/jsonObject'
 
 /** Each page of the settings shows some columns of the reader's one row. */
 const pages = {
-  notifications: record<NotificationPrefs>({
+  notifications: jsonObject<NotificationPrefs>({
     reminderEnabled: readerSettings.reminderEnabled,
     reminderTime: readerSettings.reminderTime,
     streakRisk: readerSettings.streakRisk,
@@ -18,15 +18,15 @@ const pages = {
     authorReleases: readerSettings.authorReleases,
     quietFrom: readerSettings.quietFrom,
     quietTo: readerSettings.quietTo,
-    streakRiskTime: warningTime,
+    streakRiskTime: streakWarningTime,
   }),
-  privacy: record<PrivacySettings>({
+  privacy: jsonObject<PrivacySettings>({
     shelvesVisibility: readerSettings.shelvesVisibility,
     reviewsVisibility: readerSettings.reviewsVisibility,
     progressVisibility: readerSettings.progressVisibility,
     discoverableByContacts: readerSettings.discoverableByContacts,
   }),
-  warnings: record<WarningPrefs>({
+  warnings: jsonObject<WarningPrefs>({
     display: readerSettings.warningDisplay,
     avoidTopics: readerSettings.avoidTopics,
     warnOnAdd: readerSettings.warnOnAdd,
@@ -43,5 +43,5 @@ interface Pages {
 export async function settingsPage<Page extends keyof Pages>(
   db: Db, userId: Id, page: Page,
 ): Promise<JsonText<Pages[Page]>> {
-  return found(await jsonOf<Pages[Page]>(db, sql`select ${pages[page]} from reader_settings where user_id = ${userId}`))
+  return requireFound(await queryJson<Pages[Page]>(db, sql`select ${pages[page]} from reader_settings where user_id = ${userId}`))
 }

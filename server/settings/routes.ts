@@ -1,8 +1,8 @@
 import * as input from '@contract/requests/settings'
 import { writeSettings } from '../db/write'
 import { megabyte, Routes } from '../http/routes'
-import { tellFriends } from '../social/updates'
-import { keepFeedback } from './feedback'
+import { notifyFriends } from '../social/updates'
+import { storeFeedback } from './feedback'
 import { settingsPage } from './preferences'
 
 export const settings = new Routes()
@@ -19,7 +19,7 @@ settings.reader('GET /me/privacy', {}, ({ db, reader }) => settingsPage(db, read
 settings.reader('PATCH /me/privacy', { body: input.privacyChange }, ({ db, reader, body }) =>
   db.transaction(async tx => {
     await writeSettings(tx, reader.id, body)
-    await tellFriends(tx, reader.id)
+    await notifyFriends(tx, reader.id)
     return settingsPage(tx, reader.id, 'privacy')
   }))
 
@@ -32,4 +32,4 @@ settings.reader('PATCH /me/warning-prefs', { body: input.warningsChange }, async
 })
 
 settings.reader('POST /feedback', { body: input.feedbackInput, bodyLimit: 6 * megabyte, limit: 'feedback' },
-  ({ db, reader, body }) => keepFeedback(db, reader.id, body))
+  ({ db, reader, body }) => storeFeedback(db, reader.id, body))

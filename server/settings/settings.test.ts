@@ -29,7 +29,7 @@ it('keeps a repeated report once, without the device that its reader does not wa
   await ada.post('/feedback', { ...words, includeDevice: true })
   await ada.post('/feedback', { ...words, includeDevice: false })
   await ada.post('/feedback', { ...words, includeDevice: false })
-  expect(await ada.refusal('POST', '/feedback', { ...words, includeDevice: false })).toBe('rate_limited')
+  expect(await ada.errorCode('POST', '/feedback', { ...words, includeDevice: false })).toBe('rate_limited')
   const kept = await server.db.select().from(feedback).orderBy(feedback.device)
   expect(kept.map(({ text, email, device }) => [text, email, device])).toEqual([
     ['It fell', 'ada@example.org', words.device], ['It fell', 'ada@example.org', null],

@@ -1,18 +1,18 @@
 import { sql, type SQL } from 'drizzle-orm'
 import { addDays } from '@contract/days'
 import type { Day, Id, Invitation, ReadCard, SocialOverview } from '@contract/records'
-import { firstRow, jsonOf, type Db, type JsonText } from '../db'
+import { firstRow, queryJson, type Db, type JsonText } from '../db'
 import { users } from '../db/schema'
-import { found } from '../http/errors'
-import { bookOf } from '../records/bookRecords'
-import { personOf, personRecord } from '../records/personRecord'
-import { record } from '../records/record'
+import { requireFound } from '../http/errors'
+import { bookById } from '../records/bookRecords'
+import { jsonObject } from '../records/jsonObject'
+import { personById, personRecord } from '../records/personRecord'
 import { isFriend, seesPerson } from '../visibility'
 import { readingNow } from './people/friends'
 import { openRecommendations } from './people/recommendations'
-import { readCard } from './reads/readCard'
-import { finishedOn, isReader, memberOf, sharedReads, type SharedRead } from './reads/sharedReads'
-import { unreadIn } from './reads/talk'
+import { sharedReadCard } from './reads/sharedReadCard'
+import { lastFinishDay, isParticipant, findMember, loadSharedReads, type SharedRead } from './reads/sharedReads'
+import { sharedReadsWithUnread } from './reads/talk'
 
 /**
  * The open invitations of a reader: to a buddy read, to a club with its current book, or to the next book of a club
@@ -45,31 +45,31 @@ function openInvitations(reader: Id): SQL {
 }
 
 export async function countInvitations(db: Db, reader: Id): Promise<{ count: number }> {
-  return found(await firstRow<{ count: number }>(db, sql`
+  return requireFound(await firstRow<{ count: number }>(db, sql`
     select count(*)::int as count from ${openInvitations(reader)} invitations`))
 }
 
 const invitationList = (reader: Id, since = '-infinity') => sql<Invitation[]>`(
-  select coalesce(json_agg(${record<Invitation>({
+  select coalesce(json_agg(${jsonObject<Invitation>({
     kind: sql`kind`,
     groupReadId: sql`read_id`,
     clubId: sql`club_id`,
     clubName: sql`(select name from clubs where id = of_club)`,
-    book: bookOf(sql`invitations.work_id`, reader),
+    book: bookById(sql`invitations.work_id`, reader),
     startsOn: sql`starts_on`,
-    from: personOf(sql`person`),
+    from: personById(sql`person`),
   })} order by invited_at desc, read_id, of_club), '[]')
   from ${openInvitations(reader)} invitations where invited_at > ${since}::timestamptz)`
 
 /** The open invitations that came after a moment. */
 export async function invitationsSince(db: Db, reader: Id, since: string): Promise<JsonText<Invitation[]>> {
-  return found(await jsonOf<Invitation[]>(db, sql`select ${invitationList(reader, since)}`))
+  return requireFound(await queryJson<Invitation[]>(db, sql`select ${invitationList(reader, since)}`))
 }
 
 type Lists = Omit<SocialOverview, 'reads' | 'finished'>
 
 export async function overview(db: Db, reader: Id, today: Day): Promise<SocialOverview> {
-  const lists = found(await firstRow<Lists>(db, sql`
+  const lists = requireFound(await firstRow<Lists>(db, sql`
     with friends as materialized (
       select users.id as id, ${personRecord} as person, ${readingNow(reader, users.id)} as book, (
         select max(greatest(last_read_at, created_at)) from user_books
@@ -83,19 +83,21 @@ export async function overview(db: Db, reader: Id, today: Day): Promise<SocialOv
       (select count(*)::int from friend_requests
         where to_id = ${reader} and ${seesPerson(reader, sql`from_id`)}) as requests`))
 
-  const reads = await sharedReads(db, reader, sql`group_reads.ended_at is null and (
+  const reads = await loadSharedReads(db, reader, sql`group_reads.ended_at is null and (
     group_reads.club_id is null and group_reads.id in (
       select read_id from read_members where user_id = ${reader} and status = 'joined')
     or group_reads.club_id in (select club_id from club_members where user_id = ${reader} and status = 'joined'))`)
-  const isTheirs = (read: SharedRead) => read.kind === 'club' || isReader(found(memberOf(read, reader)))
-  const cards = reads.filter(isTheirs).map(read => ({ read, card: readCard(read, reader, today) }))
+  const isTheirs = (read: SharedRead) => read.kind === 'club' || isParticipant(requireFound(findMember(read, reader)))
+  const cards = reads.filter(isTheirs).map(read => ({ read, card: sharedReadCard(read, reader, today) }))
   const byActivity = cards.toSorted((a, b) => b.read.activeAt.localeCompare(a.read.activeAt))
   const finished = byActivity.filter(isFinishedTogether)
   const shown = [...byActivity.filter(isRunning), ...await withOpenTalk(db, reader, finished, today)]
   return {
     ...lists,
     reads: shown.map(({ card }) => card),
-    finished: finished.toSorted((a, b) => finishedOn(b.read).localeCompare(finishedOn(a.read))).map(({ card }) => card),
+    finished: finished
+      .toSorted((a, b) => lastFinishDay(b.read).localeCompare(lastFinishDay(a.read)))
+      .map(({ card }) => card),
   }
 }
 
@@ -114,7 +116,8 @@ const daysOfTalk = 14
 /** Friends talk on about a book that they have finished; no other way leads to what they say. */
 async function withOpenTalk(db: Db, reader: Id, finished: Shown[], today: Day): Promise<Shown[]> {
   const first = addDays(today, 1 - daysOfTalk)
-  const isRecent = ({ read }: Shown) => finishedOn(read) >= first || read.talkedAt >= first
-  const unread = await unreadIn(db, reader, finished.filter(shown => !isRecent(shown)).map(({ read }) => read.id))
+  const isRecent = ({ read }: Shown) => lastFinishDay(read) >= first || read.talkedAt >= first
+  const olderIds = finished.filter(shown => !isRecent(shown)).map(({ read }) => read.id)
+  const unread = await sharedReadsWithUnread(db, reader, olderIds)
   return finished.filter(shown => isRecent(shown) || unread.has(shown.read.id))
 }

@@ -3,7 +3,7 @@ import * as input from '@contract/requests/social'
 import { localDate, withToday } from '../http/days'
 import { Routes } from '../http/routes'
 import { clubPage } from './clubs/clubPage'
-import { enterClub, foundClub, inviteToClub, leaveClub, startNextBook } from './clubs/clubs'
+import { joinClub, createClub, inviteToClub, leaveClub, startNextBook } from './clubs/clubs'
 import { startPoll, vote } from './clubs/polls'
 import { countInvitations, overview } from './overview'
 import { blockedReaders, blockReader, unblockReader } from './people/blocks'
@@ -12,10 +12,10 @@ import { acceptFriend, friendList, removeFriend, requestFriend } from './people/
 import { personProfile, profileShare } from './people/personProfile'
 import { dismissRecommendation, recommend } from './people/recommendations'
 import { changePace, startBuddyRead } from './reads/buddyReads'
-import { acceptRead, leaveRead } from './reads/joining'
-import { groupRead } from './reads/readPage'
-import { readMessages, say, see } from './reads/talk'
-import { readShare, yearTogether } from './reads/together'
+import { acceptSharedRead, leaveSharedRead } from './reads/joining'
+import { sharedReadPage } from './reads/sharedReadPage'
+import { readMessages, sendMessage, markMessagesSeen } from './reads/talk'
+import { sharedReadSummary, yearTogether } from './reads/together'
 
 export const social = new Routes()
 
@@ -58,39 +58,39 @@ social.reader('POST /social/buddy-reads', { body: input.buddyRead.extend({ today
   ({ db, reader, body }) => startBuddyRead(db, reader.id, body))
 
 social.reader('GET /social/reads/:id', { query: withToday }, ({ db, reader, params, query }) =>
-  groupRead(db, reader.id, params.id, query.today))
+  sharedReadPage(db, reader.id, params.id, query.today))
 
 social.reader('PATCH /social/reads/:id', { body: input.pace }, ({ db, reader, params, body }) =>
   changePace(db, reader.id, params.id, body))
 
 social.reader('POST /social/reads/:id/accept', { query: onToday }, ({ db, reader, params, query }) =>
-  acceptRead(db, reader.id, params.id, query.today))
+  acceptSharedRead(db, reader.id, params.id, query.today))
 
 social.reader('POST /social/reads/:id/decline', {}, ({ db, reader, params }) =>
-  db.transaction(tx => leaveRead(tx, reader.id, params.id)))
+  db.transaction(tx => leaveSharedRead(tx, reader.id, params.id)))
 
 social.reader('GET /social/reads/:id/messages', { query: input.messagesQuery }, ({ db, reader, params, query }) =>
   readMessages(db, reader.id, params.id, query))
 
 social.reader('POST /social/reads/:id/messages', { body: input.message }, ({ db, reader, params, body }) =>
-  say(db, reader.id, params.id, body))
+  sendMessage(db, reader.id, params.id, body))
 
 social.reader('POST /social/reads/:id/seen', { body: input.seenMark }, ({ db, reader, params, body }) =>
-  see(db, reader.id, params.id, body.topic, body.messageId))
+  markMessagesSeen(db, reader.id, params.id, body.topic, body.messageId))
 
-social.reader('GET /social/reads/:id/share', {}, ({ db, reader, params }) => readShare(db, reader.id, params.id))
+social.reader('GET /social/reads/:id/share', {}, ({ db, reader, params }) => sharedReadSummary(db, reader.id, params.id))
 
 social.reader('GET /social/together/:userId', { query: input.togetherQuery }, ({ db, reader, params, query }) =>
   yearTogether(db, reader.id, params.userId, query.year))
 
 social.reader('POST /social/clubs', { body: input.club.extend({ today: localDate }) }, ({ db, reader, body }) =>
-  foundClub(db, reader.id, body))
+  createClub(db, reader.id, body))
 
 social.reader('GET /social/clubs/:id', { query: withToday }, ({ db, reader, params, query }) =>
   clubPage(db, reader.id, params.id, query.today))
 
 social.reader('POST /social/clubs/:id/join', { query: onToday }, ({ db, reader, params }) =>
-  enterClub(db, reader.id, params.id))
+  joinClub(db, reader.id, params.id))
 
 social.reader('POST /social/clubs/:id/leave', {}, ({ db, reader, params }) => leaveClub(db, reader.id, params.id))
 

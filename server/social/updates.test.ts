@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Created } from '@contract/errors'
 import type { Club, LoginSession, UserBook } from '@contract/records'
-import { announce } from '../live'
+import { publishEvent } from '../live'
 import { addWork, befriend, setClock, useServer, type TestReader } from '../testing'
 
 // Who hears what: ada founds and starts, bo reads along, cy is invited, dan and eve have nothing to do with it.
@@ -46,7 +46,7 @@ beforeEach(async () => {
   }))
 })
 
-const listen = ({ id }: TestReader, name: string, sessionId: string) => server.services.live.add({
+const listen = ({ id }: TestReader, name: string, sessionId: string) => server.services.eventStreams.add({
   readerId: id,
   sessionId,
   end: () => {},
@@ -63,8 +63,8 @@ async function allHeard(): Promise<string[]> {
   const listener = randomUUID()
   await new Promise<void>(resolve => {
     const hear = () => resolve()
-    listeners.push(server.services.live.add({ readerId: listener, sessionId: listener, end: () => {}, hear }))
-    void server.db.transaction(tx => announce(tx, { kind: 'update', to: [listener] }))
+    listeners.push(server.services.eventStreams.add({ readerId: listener, sessionId: listener, end: () => {}, hear }))
+    void server.db.transaction(tx => publishEvent(tx, { kind: 'update', to: [listener] }))
   })
   return [...new Set(heard)].sort()
 }
@@ -108,7 +108,7 @@ test('a message about a chapter reaches only who has read it', async () => {
 test('whatever a reader changes reaches their other devices, and nothing that was only asked or refused', async () => {
   listeners.push(listen(eve, 'eve\'s tablet', randomUUID()))
   await eve.get('/me')
-  await eve.refusal('PATCH', '/me/settings', { dailyGoalMinutes: -1 })
+  await eve.errorCode('PATCH', '/me/settings', { dailyGoalMinutes: -1 })
   await expectNews([])
   await eve.patch('/me/settings', { dailyGoalMinutes: 30 })
   await expectNews(['eve\'s tablet changed'])

@@ -2,40 +2,40 @@ import { and, eq, ne, sql } from 'drizzle-orm'
 import type { Id } from '@contract/records'
 import { rows, type Db } from '../db'
 import { clubMembers, friendships, readMembers } from '../db/schema'
-import { announce } from '../live'
+import { publishEvent } from '../live'
 
 /** Tells people that something of theirs changed: requests, invitations, recommendations. */
-export const tellPeople = (tx: Db, to: Id[]) => announce(tx, { kind: 'update', to })
+export const notifyReaders = (tx: Db, to: Id[]) => publishEvent(tx, { kind: 'update', to })
 
 /** Tells friends that the reader shows more or less from now on: what is hidden goes from the pages that lie open. */
-export async function tellFriends(tx: Db, reader: Id) {
+export async function notifyFriends(tx: Db, reader: Id) {
   const friends = await tx.select({ id: friendships.friendId }).from(friendships).where(eq(friendships.userId, reader))
-  await tellPeople(tx, friends.map(({ id }) => id))
+  await notifyReaders(tx, friends.map(({ id }) => id))
 }
 
-export async function membersOfRead(tx: Db, readId: Id): Promise<Id[]> {
+export async function membersOfSharedRead(tx: Db, readId: Id): Promise<Id[]> {
   const members = await tx.select({ id: readMembers.userId }).from(readMembers)
     .where(and(eq(readMembers.readId, readId), ne(readMembers.status, 'left')))
   return members.map(({ id }) => id)
 }
 
 /** Tells everybody in a shared read, the one who caused it included: open pages load it again. */
-export async function tellRead(tx: Db, readId: Id, besides: Id[] = []) {
-  await announce(tx, { kind: 'update', to: [...await membersOfRead(tx, readId), ...besides], groupReadId: readId })
+export async function notifySharedRead(tx: Db, readId: Id, besides: Id[] = []) {
+  await publishEvent(tx, { kind: 'update', to: [...await membersOfSharedRead(tx, readId), ...besides], groupReadId: readId })
 }
 
-export async function tellClub(tx: Db, clubId: Id, besides: Id[] = []) {
+export async function notifyClub(tx: Db, clubId: Id, besides: Id[] = []) {
   const members = await tx.select({ id: clubMembers.userId }).from(clubMembers).where(eq(clubMembers.clubId, clubId))
-  await tellPeople(tx, [...members.map(({ id }) => id), ...besides])
+  await notifyReaders(tx, [...members.map(({ id }) => id), ...besides])
 }
 
 /** Tells friends, and everybody who reads or meets with somebody, of a new name or face, or that they are gone. */
-export async function tellCircle(tx: Db, userId: Id) {
+export async function notifyConnectedReaders(tx: Db, userId: Id) {
   const circle = await rows<{ id: Id }>(tx, sql`
     select friend_id as id from friendships where user_id = ${userId}
     union select other.user_id from read_members own join read_members other using (read_id)
       where own.user_id = ${userId} and own.status <> 'left' and other.status <> 'left'
     union select other.user_id from club_members own join club_members other using (club_id)
       where own.user_id = ${userId}`)
-  await tellPeople(tx, circle.map(person => person.id).filter(id => id !== userId))
+  await notifyReaders(tx, circle.map(person => person.id).filter(id => id !== userId))
 }

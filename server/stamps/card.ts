@@ -1,15 +1,15 @@
 import { sql } from 'drizzle-orm'
 import { daysInMonth, isDay } from '@contract/days'
 import type { Day, Id, Month, StampCandidate, StampDay, StampMonth } from '@contract/records'
-import { dayIn } from '../clock'
+import { todayIn } from '../clock'
 import { rows, type Db } from '../db'
 import { dayBooks } from '../db/schema'
 import { toHours } from '../figures'
 import type { Reader } from '../http/access'
 import { ApiError } from '../http/errors'
 import { libraryTransaction } from '../library/readings'
-import { booksSeenBy, coverTint, coverUrl } from '../records/bookRecords'
-import { calendar, hasReading } from '../streak'
+import { userBooksWithJoins, coverTint, coverUrl } from '../records/bookRecords'
+import { calendar, hasReadingActivity } from '../streak'
 
 export async function stampMonth(db: Db, reader: Id, month: Month, today: Day): Promise<StampMonth> {
   const [first, last] = [`${month}-01`, `${month}-${daysInMonth(month)}`]
@@ -32,8 +32,8 @@ function checkDay(day: string) {
 export async function stampDay(db: Db, reader: Reader, day: Day): Promise<StampDay> {
   checkDay(day)
   const card = await calendar(db, reader.id, day)
-  const { minutes, userBookId } = card.readingOn(day)
-  const today = dayIn(reader.timeZone)
+  const { minutes, userBookId } = card.summaryOn(day)
+  const today = todayIn(reader.timeZone)
   const isStamped = card.days.isStamped(day)
   return {
     // A device may be a day ahead of the stored time zone, and its stamp is earned all the same.
@@ -57,8 +57,8 @@ function candidates(db: Db, reader: Id, day: Day, userBookId: Id | null): Promis
     when 'read' then user_books.finished_on >= ${day}
     when 'tbr' then false
     else exists (select from reading_log
-      where reading_log.user_book_id = user_books.id and day >= ${day} and ${hasReading}) end`
-  const readThen = sql`reading_log where reading_log.user_id = ${reader} and day = ${day} and ${hasReading}`
+      where reading_log.user_book_id = user_books.id and day >= ${day} and ${hasReadingActivity}) end`
+  const readThen = sql`reading_log where reading_log.user_id = ${reader} and day = ${day} and ${hasReadingActivity}`
   return rows(db, sql`
     select "userBookId", title, "coverUrl", "coverTint", reason,
       case reason when 'reading' then "startedOn" end as "startedOn"
@@ -68,7 +68,7 @@ function candidates(db: Db, reader: Id, day: Day, userBookId: Id | null): Promis
         user_books.started_on::text as "startedOn", seconds, pages_read, ${isOfDay} as is_of_day,
         case when ${isOfDay} then 'stamped' when seconds is not null then 'session'
           else 'reading' end as reason
-      from ${booksSeenBy(reader)} left join (
+      from ${userBooksWithJoins(reader)} left join (
         select user_book_id, sum(seconds) as seconds, sum(pages) as pages_read from ${readThen} group by user_book_id
       ) read on user_book_id = user_books.id
       where user_books.id in (

@@ -108,10 +108,10 @@ test('the reader chooses the book of a day among those that lay open', async () 
     ['Undated', 'reading', null],
   ])
   await ada.patch('/stamps/2025-03-03', { userBookId: open })
-  expect(await ada.refusal('PATCH', '/stamps/2025-03-03', { userBookId: closed })).toBe('not_found')
-  expect(await ada.refusal('GET', '/stamps/2025-02-30')).toBe('not_found')
+  expect(await ada.errorCode('PATCH', '/stamps/2025-03-03', { userBookId: closed })).toBe('not_found')
+  expect(await ada.errorCode('GET', '/stamps/2025-02-30')).toBe('not_found')
 
   // Five minutes earned no stamp: there is nothing to choose a book for.
   expect(await ada.get<StampDay>('/stamps/2025-02-28')).toMatchObject({ kind: null, minutes: 5, candidates: [] })
-  expect(await ada.refusal('PATCH', '/stamps/2025-02-28', { userBookId: open })).toBe('not_found')
+  expect(await ada.errorCode('PATCH', '/stamps/2025-02-28', { userBookId: open })).toBe('not_found')
 })

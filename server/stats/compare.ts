@@ -4,10 +4,11 @@ import type { Comparison } from '@contract/requests/stats'
 import { firstRow, type Db } from '../db'
 import { users } from '../db/schema'
 import {
-  during, duringYear, finishedBooks, genreOrder, genreShares, minutesRead, perMonth, pileOf, sumOfPages, toHours,
+  limitToPeriod, limitToYear, finishedBooks, genreOrder, genreShares, minutesRead, perMonth, tbrBooks,
+  sumOfPages, toHours,
   type FigureFilter, type FinishedBook, type FigureScope,
 } from '../figures'
-import { found } from '../http/errors'
+import { requireFound } from '../http/errors'
 import { personRecord } from '../records/personRecord'
 import { isFriend, seesProgress, seesShelf } from '../visibility'
 import { average } from './periods'
@@ -56,18 +57,18 @@ async function figures(db: Db, whose: FigureScope, filter: FigureFilter): Promis
 }
 
 async function ofYear(db: Db, whose: FigureScope, year: number, filter: FigureFilter): Promise<Side> {
-  const { side, books } = await figures(db, whose, duringYear(filter, year))
+  const { side, books } = await figures(db, whose, limitToYear(filter, year))
   return { side: { ...side, year, perMonth: perMonth(books) }, books }
 }
 
 async function ofPeriod(db: Db, reader: Id, period: { from: string, to: string }, filter: FigureFilter): Promise<Side> {
-  const { side, books } = await figures(db, { reader }, during(filter, period.from, period.to))
+  const { side, books } = await figures(db, { reader }, limitToPeriod(filter, period.from, period.to))
   return { side: { ...side, kind: 'period', ...period }, books }
 }
 
 /** Only what the friend lets friends see, and nobody else's year at all. */
 async function ofFriend(db: Db, reader: Id, username: string, year: number, filter: FigureFilter): Promise<Side> {
-  const friend = found(await firstRow<{ user: Person, showsHours: boolean }>(db, sql`
+  const friend = requireFound(await firstRow<{ user: Person, showsHours: boolean }>(db, sql`
     select ${personRecord} as user, ${seesProgress(reader)} as "showsHours"
     from users join reader_settings on reader_settings.user_id = users.id
     where users.username = ${username} and ${isFriend(reader, users.id)} and ${seesShelf(reader, 'read')}`))
@@ -78,7 +79,7 @@ async function ofFriend(db: Db, reader: Id, username: string, year: number, filt
 
 /** What the reader put on the pile in a year, whatever became of it. */
 async function ofPile(db: Db, reader: Id, year: number, filter: FigureFilter): Promise<Side> {
-  const books = await pileOf(db, reader, duringYear(filter, year))
+  const books = await tbrBooks(db, reader, limitToYear(filter, year))
   return {
     books,
     side: {

@@ -4,11 +4,12 @@ import { formats } from '@contract/keys'
 import type { AllTimeStats, Day, Id, Month, MonthStats, Totals, YearStats } from '@contract/records'
 import { firstRow, type Db } from '../db'
 import {
-  brief, briefs, countBy, during, duringYear, fastest, finishedBooks, genreShares, minutesByDay, minutesRead, perMonth,
-  shares, sumOfPages, thickest, thinnest, toHours, topAuthor, topMonths, type FigureFilter, type FinishedBook,
+  loadBookBrief, loadBookBriefs, countBy, limitToPeriod, limitToYear, fastest, finishedBooks, genreShares,
+  minutesByDay, minutesRead, perMonth,
+  sharesFromCounts, sumOfPages, thickest, thinnest, toHours, topAuthor, topMonths, type FigureFilter, type FinishedBook,
 } from '../figures'
-import { found } from '../http/errors'
-import { hasReading, readingDays } from '../streak'
+import { requireFound } from '../http/errors'
+import { hasReadingActivity, readingDays } from '../streak'
 
 const totals = (books: readonly FinishedBook[], minutes: number): Totals =>
   ({ books: books.length, pages: sumOfPages(books), hours: toHours(minutes) })
@@ -17,7 +18,7 @@ export async function monthStats(
   db: Db, reader: Id, month: Month, today: Day, filter: FigureFilter,
 ): Promise<MonthStats> {
   const [first, last] = [`${month}-01`, `${month}-${daysInMonth(month)}`]
-  const period = during(filter, first, last)
+  const period = limitToPeriod(filter, first, last)
   const books = await finishedBooks(db, { reader }, period)
   const days = await minutesByDay(db, { reader }, period)
   const minutes = days.reduce((sum, day) => sum + day.minutes, 0)
@@ -28,8 +29,8 @@ export async function monthStats(
   return {
     totals: totals(books, minutes),
     genres: genreShares(books).map(({ key: genre, count, percent }) => ({ genre, books: count, percent })),
-    fastest: await brief(db, reader, fastest(books)),
-    books: await briefs(db, reader, books.map(book => book.id)),
+    fastest: await loadBookBrief(db, reader, fastest(books)),
+    books: await loadBookBriefs(db, reader, books.map(book => book.id)),
     weeks,
     avgHoursPerWeek: weeks.length ? Math.round(minutes / weeks.length / 6) / 10 : 0,
     ...await streak(db, reader, month, today),
@@ -49,18 +50,18 @@ function weeksBetween(from: Day, to: Day): Day[] {
 async function streak(
   db: Db, reader: Id, month: Month, today: Day,
 ): Promise<Pick<MonthStats, 'streak' | 'streakKind'>> {
-  const { streakKind } = found(await firstRow<Pick<MonthStats, 'streakKind'>>(db, sql`
+  const { streakKind } = requireFound(await firstRow<Pick<MonthStats, 'streakKind'>>(db, sql`
     select streak_kind as "streakKind" from reader_settings where reader_settings.user_id = ${reader}`))
   const days = await readingDays(db, reader)
   const streak = month < today.slice(0, 7)
-    ? days.longestBy(streakKind, `${month}-01`, `${month}-${daysInMonth(month)}`)
-    : days.streakBy(streakKind, today)
+    ? days.longestStreakOfKind(streakKind, `${month}-01`, `${month}-${daysInMonth(month)}`)
+    : days.streakOfKind(streakKind, today)
   return { streak, streakKind }
 }
 
 async function hasReadBefore(db: Db, reader: Id, day: Day): Promise<boolean> {
   const earlier = await firstRow<{ any: boolean }>(db, sql`
-    select exists (select from reading_log where reading_log.user_id = ${reader} and day < ${day} and ${hasReading})
+    select exists (select from reading_log where reading_log.user_id = ${reader} and day < ${day} and ${hasReadingActivity})
       or exists (select from user_books where user_books.user_id = ${reader} and user_books.status = 'read'
         and user_books.finished_on < ${day}) as any`)
   return earlier?.any ?? false
@@ -69,7 +70,7 @@ async function hasReadBefore(db: Db, reader: Id, day: Day): Promise<boolean> {
 export async function yearStats(
   db: Db, reader: Id, year: number, today: Day, filter: FigureFilter,
 ): Promise<YearStats> {
-  const period = duringYear(filter, year)
+  const period = limitToYear(filter, year)
   const books = await finishedBooks(db, { reader }, period)
   const months = perMonth(books)
   return {
@@ -78,13 +79,14 @@ export async function yearStats(
     topMonths: topMonths(months).slice(0, 3),
     genres: genreShares(books).map(({ key: genre, percent }) => ({ genre, percent })),
     formats: formatShares(books),
-    hasPrev: await hasReadBefore(db, reader, duringYear({}, year).from),
+    hasPrev: await hasReadBefore(db, reader, limitToYear({}, year).from),
     hasNext: year < Number(today.slice(0, 4)),
   }
 }
 
 function formatShares(books: readonly FinishedBook[]): YearStats['formats'] {
-  return shares(countBy(books, book => book.format), formats).map(({ key: format, percent }) => ({ format, percent }))
+  return sharesFromCounts(countBy(books, book => book.format), formats)
+    .map(({ key: format, percent }) => ({ format, percent }))
 }
 
 export async function allTimeStats(db: Db, reader: Id, filter: FigureFilter): Promise<AllTimeStats> {
@@ -101,8 +103,8 @@ export async function allTimeStats(db: Db, reader: Id, filter: FigureFilter): Pr
     ratings: ratings.length ? [1, 2, 3, 4, 5].map(star => ({ stars: star, books: stars.get(star) ?? 0 })) : [],
     topAuthor: topAuthor(books),
     sharedAuthor: topAuthor(books.filter(book => book.shareable)),
-    thickest: await brief(db, reader, thick),
-    thinnest: thin === thick ? null : await brief(db, reader, thin),
+    thickest: await loadBookBrief(db, reader, thick),
+    thinnest: thin === thick ? null : await loadBookBrief(db, reader, thin),
   }
 }
 

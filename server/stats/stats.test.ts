@@ -112,7 +112,7 @@ test('a year beside another, a period, and the pile', async () => {
     b: { kind: 'read', year: 2025, totals: { books: 3 } },
   })
   for (const b of ['year:1', 'period:2025-02-01..2025-01-01', 'shelf:1']) {
-    expect(await ada.refusal('GET', `/stats/compare?a=year:2025&b=${b}&today=${today}`)).toBe('invalid_body')
+    expect(await ada.errorCode('GET', `/stats/compare?a=year:2025&b=${b}&today=${today}`)).toBe('invalid_body')
   }
 })
 
@@ -120,7 +120,7 @@ test('a friend shows what friends may see, and nobody else shows anything', asyn
   const bo = await server.reader('bo')
   await readHistory(bo)
   await addBook(server.db, bo, { title: 'Secret', finishedOn: '2025-02-02', private: true, work: { pages: 999 } })
-  const refusal = () => ada.refusal('GET', `/stats/compare?a=year:2025&b=friend:bo&today=${today}`)
+  const refusal = () => ada.errorCode('GET', `/stats/compare?a=year:2025&b=friend:bo&today=${today}`)
   expect(await refusal()).toBe('not_found')
 
   await befriend(server.db, ada, bo)

@@ -3,24 +3,24 @@ import type { Threshold } from '@contract/keys'
 import type { Day, DayStamp, Id, TodayStatus } from '@contract/records'
 import type { Db } from '../db'
 import { stampDesign } from '../stamps/design'
-import { dayReadings, readingDays, type DayReading } from './facts'
+import { daySummaries, readingDays, type DaySummary } from './facts'
 import type { DayRule, ReadingDays } from './readingDays'
 
 /** The minutes that earn a day its stamp. Where one page does, so does a minute: who listens turns no pages. */
-export const fixedMinutes: Record<Exclude<Threshold, 'goal'>, number> = { page: 1, min10: 10, min20: 20 }
+export const thresholdMinutes: Record<Exclude<Threshold, 'goal'>, number> = { page: 1, min10: 10, min20: 20 }
 
 const stampMinutes = ({ threshold, dailyGoalMinutes }: DayRule) =>
-  threshold === 'goal' ? dailyGoalMinutes : fixedMinutes[threshold]
+  threshold === 'goal' ? dailyGoalMinutes : thresholdMinutes[threshold]
 
 /** Some days of a reader, with what was read on them. */
 export class Calendar {
-  private readonly readings: Map<Day, DayReading>
+  private readonly readings: Map<Day, DaySummary>
 
-  constructor(readonly days: ReadingDays, readings: DayReading[]) {
+  constructor(readonly days: ReadingDays, readings: DaySummary[]) {
     this.readings = new Map(readings.map(reading => [reading.day, reading]))
   }
 
-  readingOn(day: Day): DayReading {
+  summaryOn(day: Day): DaySummary {
     return this.readings.get(day) ?? { day, minutes: 0, pages: 0, progressed: false, userBookId: null, genre: null }
   }
 
@@ -34,22 +34,22 @@ export class Calendar {
   }
 
   goalMet(day: Day): boolean {
-    return this.readingOn(day).minutes >= this.days.ruleOn(day).dailyGoalMinutes
+    return this.summaryOn(day).minutes >= this.days.ruleOn(day).dailyGoalMinutes
   }
 
   earnsStamp(day: Day): boolean {
-    const { minutes, progressed } = this.readingOn(day)
+    const { minutes, progressed } = this.summaryOn(day)
     const rule = this.days.ruleOn(day)
     return minutes >= stampMinutes(rule) || (rule.threshold === 'page' && progressed)
   }
 
   /** The days that have earned a stamp and are without it yet. */
-  get due(): Day[] {
+  get daysMissingStamp(): Day[] {
     return [...this.readings.keys()].filter(day => this.earnsStamp(day) && !this.days.isStamped(day))
   }
 
   status(day: Day): TodayStatus {
-    const { minutes } = this.readingOn(day)
+    const { minutes } = this.summaryOn(day)
     const rule = this.days.ruleOn(day)
     const stamped = this.days.isStamped(day)
     return {
@@ -64,7 +64,7 @@ export class Calendar {
   }
 
   stamp(day: Day, today: Day): DayStamp {
-    const { minutes, genre } = this.readingOn(day)
+    const { minutes, genre } = this.summaryOn(day)
     const state = this.days.stateOn(day, today)
     return { date: day, minutes, state, kind: stampDesign(state, day, genre, this.days.style) }
   }
@@ -75,5 +75,5 @@ export class Calendar {
 }
 
 export async function calendar(db: Db, reader: Id, from: Day, to: Day = from): Promise<Calendar> {
-  return new Calendar(await readingDays(db, reader), await dayReadings(db, reader, from, to))
+  return new Calendar(await readingDays(db, reader), await daySummaries(db, reader, from, to))
 }

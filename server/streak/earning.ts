@@ -12,8 +12,8 @@ import type { DayRule } from './readingDays'
  * Gives a day its stamp when enough was read. Follows every write that adds reading to the day, in its transaction.
  * The days since then are judged as well: a page that an earlier one gives back is theirs.
  */
-export async function earnStamps(tx: Db, reader: Id, since: Day) {
-  const { due } = await calendar(tx, reader, since, addDays(utcDay(), 1))
+export async function awardStamps(tx: Db, reader: Id, since: Day) {
+  const { daysMissingStamp: due } = await calendar(tx, reader, since, addDays(utcDay(), 1))
   if (due.length) await tx.insert(stamps).values(due.map(day => ({ userId: reader, day }))).onConflictDoNothing()
 }
 
@@ -29,7 +29,7 @@ export async function changeDayRules(tx: Db, reader: Id, today: Day, change: Par
     from reader_settings where reader_settings.user_id = ${reader}
     on conflict (user_id, day) do update set threshold = excluded.threshold,
       daily_goal_minutes = excluded.daily_goal_minutes, freezes = excluded.freezes`)
-  await earnStamps(tx, reader, today)
+  await awardStamps(tx, reader, today)
 }
 
 /**

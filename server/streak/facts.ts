@@ -17,7 +17,7 @@ export async function readingDays(db: Db, reader: Id): Promise<ReadingDays> {
 }
 
 /** What was read on one day. */
-export interface DayReading {
+export interface DaySummary {
   day: Day
   minutes: number
   pages: number
@@ -32,10 +32,10 @@ export interface DayReading {
 export const dayMinutes = (seconds: SQL) => sql<number>`least(1440, ((${seconds})::bigint + 30) / 60)::int`
 
 /** The entries that count, for a query with `reading_log`: one whose page was put back may be left with nothing. */
-export const hasReading = sql`(reading_log.seconds > 0 or reading_log.progressed)`
+export const hasReadingActivity = sql`(reading_log.seconds > 0 or reading_log.progressed)`
 
 /** The days from one to another on which something was read, or for which the reader chose a book. */
-export function dayReadings(db: Db, reader: Id, from: Day, to: Day): Promise<DayReading[]> {
+export function daySummaries(db: Db, reader: Id, from: Day, to: Day): Promise<DaySummary[]> {
   return rows(db, sql`
     select day::text as day, ${dayMinutes(sql`coalesce(read.seconds, 0)`)} as minutes,
       coalesce(read.pages, 0)::int as pages, coalesce(read.progressed, false) as progressed,
@@ -46,7 +46,7 @@ export function dayReadings(db: Db, reader: Id, from: Day, to: Day): Promise<Day
       from (
         select day, user_book_id, sum(seconds) as seconds, sum(pages) as pages, bool_or(progressed) as progressed,
           max(created_at) as latest
-        from reading_log where reading_log.user_id = ${reader} and day between ${from} and ${to} and ${hasReading}
+        from reading_log where reading_log.user_id = ${reader} and day between ${from} and ${to} and ${hasReadingActivity}
         group by day, user_book_id
       ) books
       group by day

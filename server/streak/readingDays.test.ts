@@ -19,7 +19,7 @@ test('two free days a month hold a streak, and no third', () => {
   expect(seenLater).toEqual(['none', 'stamp', 'freeze', 'freeze', 'stamp', 'none', 'stamp', 'future'])
   expect(new ReadingDays(march(3, 4, 7), [rule]).streak('2025-03-09')).toBe(0)
   expect(days.longestStreak()).toBe(3)
-  expect(march(4, 5, 6, 7).map(day => days.freeDaysLeft(day))).toEqual([2, 2, 1, 0])
+  expect(march(4, 5, 6, 7).map(day => days.daysOffLeft(day))).toEqual([2, 2, 1, 0])
 })
 
 test.each([

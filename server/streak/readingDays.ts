@@ -76,7 +76,7 @@ export class ReadingDays {
   }
 
   /** All days with a stamp and all free ones. */
-  get held(): Day[] {
+  get stampsAndDaysOff(): Day[] {
     return [...this.stamps, ...this.freeDays].sort((a, b) => a - b).map(toDay)
   }
 
@@ -87,7 +87,7 @@ export class ReadingDays {
     return day < today && this.freeDays.has(toNumber(day)) ? 'freeze' : 'none'
   }
 
-  freeDaysLeft(today: Day): number {
+  daysOffLeft(today: Day): number {
     const used = [...this.freeDays].map(toDay).filter(day => day < today && day.startsWith(today.slice(0, 7)))
     return freeDaysAMonth - used.length
   }
@@ -153,11 +153,11 @@ export class ReadingDays {
   }
 
   /** The streak as the reader wants it counted. */
-  streakBy(kind: StreakKind, today: Day): number {
+  streakOfKind(kind: StreakKind, today: Day): number {
     return kind === 'weekly' ? this.weekStreak(today) : this.streak(today)
   }
 
-  longestBy(kind: StreakKind, from?: Day, to?: Day): number {
+  longestStreakOfKind(kind: StreakKind, from?: Day, to?: Day): number {
     return kind === 'weekly' ? this.longestWeekStreak(from, to) : this.longestStreak(from, to)
   }
 }

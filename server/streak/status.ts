@@ -5,7 +5,7 @@ import type { StreakChange } from '@contract/requests/streak'
 import { awardBadges } from '../badges/award'
 import { firstRow, type Db } from '../db'
 import { hasValues, writeSettings } from '../db/write'
-import { found } from '../http/errors'
+import { requireFound } from '../http/errors'
 import { libraryTransaction } from '../library/readings'
 import { changeDayRules, readingDays } from '.'
 
@@ -18,16 +18,16 @@ interface StreakSettings {
 }
 
 export async function streakStatus(db: Db, reader: Id, today: Day): Promise<StreakStatus> {
-  const settings = found(await firstRow<StreakSettings>(db, sql`
+  const settings = requireFound(await firstRow<StreakSettings>(db, sql`
     select streak_kind as kind, threshold, freezes, reminder_enabled as "reminderEnabled",
       reminder_time as "reminderTime"
     from reader_settings where reader_settings.user_id = ${reader}`))
   const days = await readingDays(db, reader)
   return {
     ...settings,
-    current: days.streakBy(settings.kind, today),
-    longest: days.longestBy(settings.kind),
-    freezesLeft: days.freeDaysLeft(today),
+    current: days.streakOfKind(settings.kind, today),
+    longest: days.longestStreakOfKind(settings.kind),
+    freezesLeft: days.daysOffLeft(today),
     stampsInMonth: days.countStamps(`${today.slice(0, 7)}-01`, today),
     today,
   }

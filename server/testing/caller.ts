@@ -1,10 +1,10 @@
 import type { ErrorBody } from '@contract/errors'
 
-export type Request = (path: string, init: RequestInit) => Response | Promise<Response>
+export type SendRequest = (path: string, init: RequestInit) => Response | Promise<Response>
 
 /** Calls the API as the client does. An answer comes back parsed; a refusal that the test doesn't expect fails it. */
 export class Caller {
-  constructor(private readonly request: Request, readonly token?: string) {}
+  constructor(private readonly request: SendRequest, readonly token?: string) {}
 
   get = <T>(path: string) => this.answer<T>('GET', path)
   post = <T>(path: string, body?: unknown) => this.answer<T>('POST', path, body)
@@ -13,7 +13,7 @@ export class Caller {
   delete = <T = void>(path: string) => this.answer<T>('DELETE', path)
 
   /** The code that a call is refused with: `await ada.refusal('PATCH', '/me', { username: 'x' })`. */
-  async refusal(method: string, path: string, body?: unknown): Promise<string> {
+  async errorCode(method: string, path: string, body?: unknown): Promise<string> {
     const answer = await this.send(method, path, body)
     if (answer.status < 400) throw new Error(`${method} ${path} answered ${answer.status}, but should have refused.`)
     return (await answer.json() as ErrorBody).code

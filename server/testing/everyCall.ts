@@ -4,12 +4,12 @@ import { errorStatus } from '@contract/errors'
 import { routes } from '../app'
 import { rows, type Db } from '../db'
 import type { Route } from '../http/routes'
-import { samples, values, type OwnRecords } from './samples'
+import { sampleBodies, sampleParameters, type OwnedRecordIds } from './samples'
 
 // For tests through which every call of the API passes, also those that nobody has written yet.
 
 /** No limit on how often they call. */
-export const unlimited = {
+export const noRateLimits = {
   RATE_LIMITS: [
     'calls', 'wrongPassword', 'wrongPasswordAnywhere', 'signUp', 'resetByEmail', 'resetByAddress', 'usernameCheck',
     'peopleSearch', 'remoteSearch', 'contacts', 'publicCase', 'feedback',
@@ -19,30 +19,30 @@ export const unlimited = {
 const nameOf = (route: Route) => `${route.method} ${route.path}`
 
 /** The calls of a kind, as a table of cases. */
-export const callsThat = (wanted: (route: Route) => boolean) =>
+export const routesWhere = (wanted: (route: Route) => boolean) =>
   routes.filter(wanted).map(route => [nameOf(route), route] as const)
 
 const isId = (part: string) => part === 'id' || part.endsWith('Id')
 const partsOf = ({ path }: Route) => [...path.matchAll(/:(\w+)/g)].map(([, part = '']) => part)
 
-export const namesRecord = (route: Route) => partsOf(route).some(isId)
+export const hasIdParameter = (route: Route) => partsOf(route).some(isId)
 /** The parts of a call's path that are no ids, such as a day or a username. */
-export const wordsIn = (route: Route) => partsOf(route).filter(part => !isId(part))
+export const nonIdParameters = (route: Route) => partsOf(route).filter(part => !isId(part))
 
 const someId = '00000000-0000-4000-8000-000000000000'
-export const goodQuery = `?${new URLSearchParams(values)}`
+export const validQuery = `?${new URLSearchParams(sampleParameters)}`
 
 /** The path of a call for one record. */
-export function pathFor({ path }: Route, id = someId, words: Record<string, string> = values): string {
+export function pathFor({ path }: Route, id = someId, words: Record<string, string> = sampleParameters): string {
   return path.replace(/:(\w+)/g, (_, part: string) => isId(part) ? id : words[part] ?? 'x')
 }
 
 /** The ids that a call may be given: most of them belong to records of another kind. */
-export const idsFor = (route: Route, own: OwnRecords) => namesRecord(route) ? Object.values(own) : [someId]
+export const idsFor = (route: Route, own: OwnedRecordIds) => hasIdParameter(route) ? Object.values(own) : [someId]
 
-export function bodyFor(route: Route, own: OwnRecords): Record<string, unknown> | undefined {
+export function bodyFor(route: Route, own: OwnedRecordIds): Record<string, unknown> | undefined {
   if (!route.body) return undefined
-  const sample = samples[nameOf(route)]
+  const sample = sampleBodies[nameOf(route)]
   if (!sample) throw new Error(`${nameOf(route)} needs a good body in testing/samples.ts.`)
   return { ...(typeof sample === 'function' ? sample(own) : sample) }
 }
@@ -58,7 +58,7 @@ export async function databaseHash(db: Db): Promise<string> {
 }
 
 /** A refusal that the client has a text for, and no failure. */
-export async function expectRefusal(answer: Response, context: unknown) {
+export async function expectApiError(answer: Response, context: unknown) {
   const body = await answer.json() as { code: keyof typeof errorStatus }
   expect(errorStatus[body.code], JSON.stringify({ body, context })).toBe(answer.status)
   expect(answer.status, JSON.stringify({ body, context })).toBeLessThan(500)

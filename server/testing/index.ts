@@ -1,11 +1,11 @@
 import { afterAll, afterEach, beforeAll } from 'vitest'
 import { makeApp } from '../app'
-import { backgroundDone } from '../background'
+import { waitForBackgroundWork } from '../background'
 import { setClock } from '../clock'
 import { readConfig, type Config } from '../config'
 import type { Database, Db } from '../db'
-import { openLive } from '../live'
-import type { Message } from '../mail'
+import { openEventStreams } from '../live'
+import type { MailMessage } from '../mail'
 import type { Services } from '../services'
 import { Caller } from './caller'
 import { emptyTables, testDatabase } from './database'
@@ -26,32 +26,32 @@ const unlimited = ['calls:100000', 'signUp:100000', 'usernameCheck:100000', 'peo
  */
 export function useServer(settings: Record<string, string> = {}) {
   const usual = { WEB_ORIGIN: 'https://ruvo.test', CATALOGUE_URL: '', RATE_LIMITS: unlimited }
-  return new TestServer({ ...readConfig({ ...usual, ...settings }), cataloguePause: 0 })
+  return new TestServer({ ...readConfig({ ...usual, ...settings }), cataloguePauseMs: 0 })
 }
 
 class TestServer {
   /** What was mailed since the test began. */
-  mails: Message[] = []
+  mails: MailMessage[] = []
   private database: Database | undefined
   private parts: { services: Services, app: ReturnType<typeof makeApp> } | undefined
 
   constructor(readonly config: Config) {
     beforeAll(async () => {
       this.database = await testDatabase()
-      const mail = { send: async (message: Message) => { this.mails.push(message) } }
-      const services = { db: this.database.db, config, mail, live: await openLive(this.database) }
+      const mail = { send: async (message: MailMessage) => { this.mails.push(message) } }
+      const services = { db: this.database.db, config, mail, eventStreams: await openEventStreams(this.database) }
       this.parts = { services, app: makeApp(services) }
     })
 
     afterEach(async () => {
-      await backgroundDone()
+      await waitForBackgroundWork()
       setClock(null)
       this.mails = []
       if (this.database) await emptyTables(this.database)
     })
 
     afterAll(async () => {
-      this.services.live.endAll()
+      this.services.eventStreams.endAll()
       await this.database?.close()
     })
   }

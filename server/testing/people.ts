@@ -4,7 +4,7 @@ import { addAccount } from '../account/signIn'
 import type { Db } from '../db'
 import { blocks, friendships, readerSettings, sessions, users } from '../db/schema'
 import { hashToken, newToken } from '../http/access'
-import { Caller, type Request } from './caller'
+import { Caller, type SendRequest } from './caller'
 
 export interface NewReader {
   settings?: Partial<typeof readerSettings.$inferInsert>
@@ -16,12 +16,14 @@ export const password = 'a test password'
 const passwordHash = await hashPassword(password)
 
 export class TestReader extends Caller {
-  constructor(readonly id: string, readonly username: string, request: Request, token: string) {
+  constructor(readonly id: string, readonly username: string, request: SendRequest, token: string) {
     super(request, token)
   }
 }
 
-export async function addReader(db: Db, request: Request, username: string, details: NewReader): Promise<TestReader> {
+export async function addReader(
+  db: Db, request: SendRequest, username: string, details: NewReader,
+): Promise<TestReader> {
   const { settings, timeZone = 'UTC' } = details
   const displayName = username[0]?.toUpperCase() + username.slice(1)
   const id = await addAccount(db, { username, email: `${username}@example.org`, displayName, passwordHash })

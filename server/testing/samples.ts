@@ -22,7 +22,7 @@ const photo = sharp({ create: { width: 8, height: 12, channels: 3, background: '
 const image = (await photo.toBuffer()).toString('base64')
 
 /** A good value for every part of a path that is no id, and for the fields of queries. */
-export const values: Record<string, string> = {
+export const sampleParameters: Record<string, string> = {
   today, date: today, from: today, to: today, month: today.slice(0, 7), year, username: 'owner', token: linkToken,
   index: '0', key: 'H', q: 'owner', tab: 'reading', topic: '0', season: 'winter', lang: 'en', a: `year:${year}`,
   b: 'friend:owner',
@@ -32,7 +32,7 @@ export const values: Record<string, string> = {
  * A good body for every call that takes one; a function when it names records. The trust test sends each of them as its
  * owner, as a stranger, and with every field broken in turn. A new call needs a line here.
  */
-export const samples: Record<string, object | ((own: OwnRecords) => object)> = {
+export const sampleBodies: Record<string, object | ((own: OwnedRecordIds) => object)> = {
   'POST /auth/register': { email: 'new@example.org', username: 'new', displayName: 'New', password: 'long enough' },
   'POST /auth/login': { login: 'owner', password },
   'POST /auth/password-reset': { email: 'new@example.org' },
@@ -148,7 +148,7 @@ export const openToStrangers: Record<string, string> = {
 }
 
 /** Ids of records that belong to one reader alone. A new kind of record gets a line here. */
-export async function ownRecords(db: Db, owner: TestReader) {
+export async function addOwnedRecords(db: Db, owner: TestReader) {
   const workId = await addWork(db, 'Hers alone')
   const otherWorkId = await addWork(db, 'Another')
   const [cover] = await db.insert(pictures).values({ file: 'cover.jpg', kind: 'cover' }).returning({ id: pictures.id })
@@ -191,4 +191,4 @@ export async function ownRecords(db: Db, owner: TestReader) {
   }
 }
 
-export type OwnRecords = Awaited<ReturnType<typeof ownRecords>>
+export type OwnedRecordIds = Awaited<ReturnType<typeof addOwnedRecords>>

@@ -30,7 +30,7 @@ const belongsTo: Record<Audience, (viewer: Viewer, owner: SQLWrapper) => SQL> = 
 const literal = (level: Visibility) => sql.raw(`'${level}'`)
 
 /** Whether the owner's level lets the viewer see a thing. The owner sees everything of their own. */
-export function allows(level: SQLWrapper, viewer: Viewer, owner: SQLWrapper): SQL {
+export function levelAllows(level: SQLWrapper, viewer: Viewer, owner: SQLWrapper): SQL {
   const others = visibilities.filter(isForOthers).map(name =>
     sql`${level} = ${literal(name)} and ${belongsTo[audiences[name]](viewer, owner)}`)
   return sql`(${sql.join([sql`${owner} = ${viewer}::uuid`, ...others], sql` or `)})`
@@ -49,25 +49,25 @@ export const shownToOthers = shownTo(isForOthers)
 
 /** For a query with `user_books`. */
 export function seesBook(viewer: Viewer): SQL {
-  return sql`(${allows(userBooks.level, viewer, userBooks.userId)} and ${seesPerson(viewer, userBooks.userId)})`
+  return sql`(${levelAllows(userBooks.level, viewer, userBooks.userId)} and ${seesPerson(viewer, userBooks.userId)})`
 }
 
-export const stricter = (a: SQLWrapper, b: SQLWrapper): SQL => sql`strictest(array[${a}, ${b}])`
+export const stricterLevel = (a: SQLWrapper, b: SQLWrapper): SQL => sql`strictest(array[${a}, ${b}])`
 
 /** For a query with `reviews`, `user_books` and the `reader_settings` of its owner. A guest sees no review. */
 export function seesReview(viewer: Viewer): SQL {
-  const level = stricter(reviews.visibility, readerSettings.reviewsVisibility)
+  const level = stricterLevel(reviews.visibility, readerSettings.reviewsVisibility)
   return sql`(${viewer}::uuid is not null and ${seesPerson(viewer, userBooks.userId)}
     and (user_books.user_id = ${viewer}::uuid or ${shownToOthers(userBooks.level)})
-    and ${allows(level, viewer, userBooks.userId)})`
+    and ${levelAllows(level, viewer, userBooks.userId)})`
 }
 
 /**
  * The stars of a book as far as the viewer sees them, for a query with `user_books`: whoever keeps a review to
  * themselves keeps its stars, too. Without a review they are seen by all who see the book.
  */
-export function starsSeenBy(viewer: Viewer): SQL<number | null> {
-  const level = stricter(reviews.visibility, readerSettings.reviewsVisibility)
+export function visibleRating(viewer: Viewer): SQL<number | null> {
+  const level = stricterLevel(reviews.visibility, readerSettings.reviewsVisibility)
   return sql`case when user_books.user_id = ${viewer}::uuid or not exists (
     select from reviews join reader_settings on reader_settings.user_id = user_books.user_id
     where reviews.user_book_id = user_books.id and not ${shownToOthers(level)}
@@ -77,7 +77,7 @@ export function starsSeenBy(viewer: Viewer): SQL<number | null> {
 /** Pages, hours, streak, badges, season tasks; no guest sees them. For a query with their owner's `reader_settings`. */
 export function seesProgress(viewer: Viewer): SQL {
   return sql`(${viewer}::uuid is not null and ${seesPerson(viewer, readerSettings.userId)}
-    and ${allows(readerSettings.progressVisibility, viewer, readerSettings.userId)})`
+    and ${levelAllows(readerSettings.progressVisibility, viewer, readerSettings.userId)})`
 }
 
 const ownLevels = {
@@ -94,5 +94,5 @@ function shelfLevel(tab: Tab): SQL {
 
 /** Whether the viewer may learn how many books stand on a built-in shelf, for a query with `reader_settings`. */
 export function seesShelf(viewer: Viewer, tab: Tab): SQL {
-  return sql`(${allows(shelfLevel(tab), viewer, readerSettings.userId)} and ${seesPerson(viewer, readerSettings.userId)})`
+  return sql`(${levelAllows(shelfLevel(tab), viewer, readerSettings.userId)} and ${seesPerson(viewer, readerSettings.userId)})`
 }

@@ -2,7 +2,7 @@ import { eq, sql } from 'drizzle-orm'
 import { beforeEach, describe, expect, it } from 'vitest'
 import { visibilities, type Visibility } from '@contract/keys'
 import { isForEverybody, isForFriends, isForOthers, stricterOf } from '@contract/visibility'
-import { list, rows } from '../db'
+import { sqlArray, rows } from '../db'
 import { customShelves, readerSettings, reviews, shelfBooks, userBooks, users } from '../db/schema'
 import { reviewAudience } from '../library/reviews'
 import { addBook, befriend, block, useServer, type TestReader } from '../testing'
@@ -43,8 +43,8 @@ async function finishedBook({ bookcase, read, ownShelf, isPrivate = false }: Lev
 it('every level is known to the database, which takes the later of two for the stricter one', async () => {
   const [{ known }] = await rows<{ known: object }>(server.db, sql`
     select json_object_agg(level, json_build_object('forOthers', is_for_others(level), 'with', (
-      select json_agg(strictest(array[level, other])) from unnest(${list(visibilities, 'text')}) as other))) as known
-    from unnest(${list(visibilities, 'text')}) as level`) as [{ known: object }]
+      select json_agg(strictest(array[level, other])) from unnest(${sqlArray(visibilities, 'text')}) as other))) as known
+    from unnest(${sqlArray(visibilities, 'text')}) as level`) as [{ known: object }]
   expect(known).toEqual(Object.fromEntries(visibilities.map((level, place) =>
     [level, { forOthers: isForOthers(level), with: visibilities.map((other, at) => at > place ? other : level) }])))
 })

@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 
-/** What the camera of every road sees. No catalogue has it. */
+/** What the camera in all end-to-end tests sees. No catalogue has it. */
 export const isbnOnCamera = '9789023400011'
 
 const [width, height] = [640, 480]
@@ -25,7 +25,7 @@ function ean13Bars(code: string): string {
 }
 
 /** Makes Chromium take a film of the back of a book for its camera. Yields the options it needs. */
-export async function filmedBook(folder: string): Promise<string[]> {
+export async function createBarcodeVideo(folder: string): Promise<string[]> {
   const bars = ean13Bars(isbnOnCamera)
   const left = Math.round((width - bars.length * barWidth) / 2)
   const row = Buffer.alloc(width, 235)

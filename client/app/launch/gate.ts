@@ -1,10 +1,10 @@
 import { ApiError } from '@/core/api'
-import { ignoreApiError, reportFault } from '@/core/faults'
+import { ignoreApiError, logUnexpectedError } from '@/core/faults'
 
 /** Why the app can't start: the device has no connection, or the server no answer. */
-export type LaunchTrouble = 'offline' | 'down'
+export type LaunchFailure = 'offline' | 'down'
 
-export type LaunchOutcome = 'open' | LaunchTrouble
+export type LaunchOutcome = 'open' | LaunchFailure
 
 /** Earlier than this the launch layer would only flash. In milliseconds since the page began to load. */
 const earliest = 400
@@ -30,11 +30,11 @@ export async function waitForLaunch({ signIn, preload, isOnline, now, latest }: 
     await Promise.race([Promise.all([ready, until(earliest)]), until(latest)])
     return 'open'
   } catch (fault) {
-    reportFault(fault)
+    logUnexpectedError(fault)
     return launchOutcome(fault, isOnline())
   }
 }
 
-export function launchOutcome(fault: unknown, online = true): LaunchTrouble {
+export function launchOutcome(fault: unknown, online = true): LaunchFailure {
   return !online || (fault instanceof ApiError && fault.status === 0) ? 'offline' : 'down'
 }

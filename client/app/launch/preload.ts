@@ -43,7 +43,7 @@ export function preloadFirstScreens() {
 }
 
 /** What the reader may look at next. */
-export function laterLoads(): (() => unknown)[] {
+export function idleTasks(): (() => unknown)[] {
   const shelf = useShelfStore()
   const loadTab = (key: string) => key === shelf.tab || key in shelf.tabs ? undefined : shelf.loadTab(key)
   return [

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
 import { popModal, pushModal } from '@/stores/modals'
-import { answerBackButton } from './backButton'
+import { handleBackButton } from './backButton'
 
 const phone = vi.hoisted(() => ({
   press: (_: { canGoBack: boolean }) => {},
@@ -22,7 +22,7 @@ test('the back button closes what is open, then goes back, and leaves the app fr
     phone.press({ canGoBack: true })
     return [escape, router.back, phone.exitApp].map(({ mock }) => mock.calls.length)
   }
-  await answerBackButton()
+  await handleBackButton()
 
   const sheet = {}
   pushModal(sheet)

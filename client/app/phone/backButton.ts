@@ -2,7 +2,7 @@ import { router } from '@/router'
 import { modalStack } from '@/stores/modals'
 
 /** The phone's back button closes what lies on top, then turns back, and leaves the app from home. */
-export async function answerBackButton() {
+export async function handleBackButton() {
   const { App } = await import('@capacitor/app')
 
   await App.addListener('backButton', ({ canGoBack }) => {

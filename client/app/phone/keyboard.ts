@@ -4,7 +4,7 @@ const keepsKeyboard = `${editable}, label, [data-keep-keyboard]`
 const buttons = 'button, a, [role="button"]'
 
 /** Keeps the field in sight that is being filled in, and puts the keyboard away when the reader taps elsewhere. */
-export async function tendKeyboard() {
+export async function manageKeyboard() {
   const { Keyboard } = await import('@capacitor/keyboard')
 
   await Keyboard.addListener('keyboardDidShow', () => {

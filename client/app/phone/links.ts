@@ -2,7 +2,7 @@ import { parseDeepLink } from '@/core/shareLinks'
 import { router } from '@/router'
 
 /** Opens the public bookcase whose link was tapped elsewhere on the phone. */
-export async function openLinks() {
+export async function openDeepLinks() {
   const { App } = await import('@capacitor/app')
 
   await App.addListener('appUrlOpen', ({ url }) => follow(url))

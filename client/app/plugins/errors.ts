@@ -1,6 +1,6 @@
 import type { App } from 'vue'
 import { crashMessage } from '@/core/crashLog'
-import { reportFault } from '@/core/faults'
+import { logUnexpectedError } from '@/core/faults'
 import { useUiStore } from '@/stores/ui'
 
 const quietTime = 3000
@@ -15,7 +15,7 @@ export function errors(app: App) {
     // The observer's complaint is harmless.
     if (message.startsWith('ResizeObserver loop')) return
     // Screens report failed calls themselves, and without its snow a page is still whole.
-    if (!reportFault(thrown)) return
+    if (!logUnexpectedError(thrown)) return
 
     if (message === lastShown) return
     lastShown = message

@@ -1,13 +1,13 @@
 import { START_LOCATION, type RouteLocationNormalized, type RouteMeta } from 'vue-router'
 import { appError } from '@/app/appError'
 import { launchLayer } from '@/app/launch/layer'
-import { serverAnswered } from '@/core/api'
+import { serverResponded } from '@/core/api'
 import { ignoreApiError } from '@/core/faults'
 import { rememberInvitation } from '@/core/shareLinks'
-import { lastReader, readerKey } from '@/core/signIn'
+import { lastReaderId, readerKey } from '@/core/signIn'
 import { router } from '@/router'
 import { useAuthStore } from '@/stores/auth'
-import { readerChanged } from '@/stores/channel'
+import { readerChanged } from '@/stores/events'
 import { splitPathQuery } from '@/utils/browser/query'
 
 /** Where a page sends somebody who has no business there. */
@@ -31,17 +31,17 @@ const isFirstStep = ({ path }: RouteLocationNormalized) => path.startsWith('/onb
 export function guards() {
   const auth = useAuthStore()
   /** The launch screen lies over every page, and starts the app afresh at its address. */
-  const isCovered = () => auth.unrecognised && launchLayer() !== null
+  const isCovered = () => auth.isReaderUnknown && launchLayer() !== null
 
   router.beforeEach(async (to, from) => {
     await auth.load().catch(ignoreApiError)
     if (isCovered()) {
       // Before that, the page may lead a guest on from the link.
-      if (!lastReader()) rememberInvitation(to.path)
+      if (!lastReaderId()) rememberInvitation(to.path)
       return true
     }
     // An error took the launch screen away before anybody could say who is here.
-    if (auth.unrecognised && from !== START_LOCATION) {
+    if (auth.isReaderUnknown && from !== START_LOCATION) {
       window.location.assign(to.fullPath)
       return new Promise(() => {})
     }
@@ -78,13 +78,13 @@ export function guards() {
   }
   readerChanged.on(showOut)
   // Who signed out without a connection may have found no way out: the code of the welcome page was missing.
-  serverAnswered.on(() => { if (!lastReader()) showOut() })
+  serverResponded.on(() => { if (!lastReaderId()) showOut() })
 
   // All tabs of a browser share one sign-in. After a change in another, this one would show and write the wrong books,
   // or ask somebody to sign in who has.
   window.addEventListener('storage', ({ key }) => {
     if (key !== readerKey) return
-    const reader = lastReader()
+    const reader = lastReaderId()
     // Whoever has signed out there may have done so without a connection, and then no page could be loaded.
     if (auth.me && !reader) return void auth.forgetSession()
     const isOutOfDate = auth.me ? auth.me.id !== reader : reader && router.currentRoute.value.meta.guestOnly

@@ -1,33 +1,35 @@
 import type { App } from 'vue'
-import { doublePress } from './doublePress'
-import { handleSessionExpiry } from './endedSession'
+import { closeOverlayOnBack } from './closeOverlayOnBack'
 import { errors } from './errors'
 import { guards } from './guards'
+import { handleSessionExpiry } from './handleSessionExpiry'
+import { ignoreDoublePress } from './ignoreDoublePress'
 import { init } from './init'
 import { launch } from './launch'
 import { live } from './live'
+import { loadPageChunks } from './loadPageChunks'
 import { locale } from './locale'
 import { native } from './native'
-import { overlaysFirst } from './overlaysFirst'
-import { pageCode } from './pageCode'
-import { pageFocus } from './pageFocus'
 import { pageTurn } from './pageTurn'
-import { refetchOnReturn } from './returningReader'
-import { scrollKeys } from './scrollKeys'
-import { restoreScroll } from './scrollPlaces'
+import { refetchAfterServerError } from './refetchAfterServerError'
+import { refetchOnReturn } from './refetchOnReturn'
+import { restoreFocus } from './restoreFocus'
+import { restoreScroll } from './restoreScroll'
+import { scrollWithKeys } from './scrollWithKeys'
+import { sendOnboardingAnswers } from './sendOnboardingAnswers'
+import { sendPendingSignOut } from './sendPendingSignOut'
+import { sendUnsentReadings } from './sendUnsentReadings'
+import { syncDeviceTimeZone } from './syncDeviceTimeZone'
 import { theme } from './theme'
-import { timeZone } from './timeZone'
-import { refetchAfterServerError } from './troubledServer'
-import { sendOnboardingAnswers } from './unsentAnswers'
-import { sendUnsentReadings } from './unsentReadings'
-import { sendPendingSignOut } from './untoldSignOut'
 
 export type StartPlugin = (app: App) => void | Promise<void>
 
 /** The order matters: each has finished before the next begins, so that the phone's sign-in is there for the launch. */
 const startPlugins: StartPlugin[] = [
-  doublePress, overlaysFirst, guards, pageCode, init, errors, locale, native, launch, pageTurn, pageFocus, restoreScroll,
-  scrollKeys, theme, timeZone, live, handleSessionExpiry, refetchOnReturn, refetchAfterServerError, sendOnboardingAnswers,
+  ignoreDoublePress, closeOverlayOnBack, guards, loadPageChunks, init, errors, locale, native, launch,
+  pageTurn, restoreFocus, restoreScroll,
+  scrollWithKeys, theme, syncDeviceTimeZone, live, handleSessionExpiry, refetchOnReturn,
+  refetchAfterServerError, sendOnboardingAnswers,
   sendUnsentReadings, sendPendingSignOut,
 ]
 

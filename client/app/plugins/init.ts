@@ -1,5 +1,5 @@
 import { useIntervalFn, useTimeoutFn } from '@vueuse/core'
-import { answerMissed, onlineAgain, serverAnswered, setApiBase, setNativeClient } from '@/core/api'
+import { networkFailed, onlineAgain, serverResponded, setApiBase, setNativeClient } from '@/core/api'
 import { call } from '@/core/call'
 import { ignoreApiError } from '@/core/faults'
 import { isNative } from '@/core/platform'
@@ -28,11 +28,11 @@ export function init() {
     ui.online = true
   }
   const { isPending, start, stop } = useTimeoutFn(comeBack, untilNext, { immediate: false })
-  answerMissed.on(() => {
+  networkFailed.on(() => {
     stop()
     ui.online = false
   })
-  serverAnswered.on(() => {
+  serverResponded.on(() => {
     if (ui.online || isPending.value) return
     // What is answered too early counts when its time has come: the next call may be long in coming.
     if (untilNext() > 0) start()

@@ -4,7 +4,7 @@ import { launchLayer } from '@/app/launch/layer'
 import { loadPage } from '@/app/launch/loadPages'
 import { runWhenIdle } from '@/app/launch/whenIdle'
 import { isNative } from '@/core/platform'
-import { lastReader } from '@/core/signIn'
+import { lastReaderId } from '@/core/signIn'
 import { useAuthStore } from '@/stores/auth'
 
 /** A phone starts an app, a browser opens a page: people wait longer for the one than for the other. */
@@ -29,9 +29,9 @@ function openGate(): Promise<LaunchOutcome> {
 
   // Whoever was here last is likely to be here again: their page comes while the server still looks them up.
   const { pathname } = window.location
-  const start = lastReader() ? '/home' : '/welcome'
+  const start = lastReaderId() ? '/home' : '/welcome'
   loadPage(pathname === '/' ? start : pathname).catch(() => {})
-  if (lastReader()) loadPreload().catch(() => {})
+  if (lastReaderId()) loadPreload().catch(() => {})
 
   const auth = useAuthStore()
   const gate = waitForLaunch({
@@ -44,7 +44,7 @@ function openGate(): Promise<LaunchOutcome> {
   void gate.then(async outcome => {
     if (outcome !== 'open' || !auth.signedIn) return
     const preload = await loadPreload().catch(() => null)
-    if (preload) void runWhenIdle(preload.laterLoads())
+    if (preload) void runWhenIdle(preload.idleTasks())
   })
   return gate
 }

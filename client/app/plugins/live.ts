@@ -1,11 +1,11 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { watch } from 'vue'
-import { changeTaken } from '@/core/api'
-import { closeStream, connectStream, onStreamChanged, onStreamRefresh } from '@/core/liveStream'
+import { changeSaved } from '@/core/api'
+import { closeStream, connectStream, onOtherDeviceChange, onStreamRefresh } from '@/core/liveStream'
 import { router } from '@/router'
 import { navTabOf } from '@/router/tabs'
 import { useAuthStore } from '@/stores/auth'
-import { changedElsewhere } from '@/stores/channel'
+import { changedElsewhere } from '@/stores/events'
 import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
 
@@ -51,6 +51,6 @@ function useChangesElsewhere() {
 
   const windows = new BroadcastChannel('ruvo.changes')
   windows.onmessage = tell
-  changeTaken.on(() => windows.postMessage(null))
-  onStreamChanged(tell)
+  changeSaved.on(() => windows.postMessage(null))
+  onOtherDeviceChange(tell)
 }

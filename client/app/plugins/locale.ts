@@ -1,8 +1,8 @@
 import { ref, watch } from 'vue'
-import { languageSettled, loadFallbackTexts, resolveLocale, translator } from '@/i18n'
+import { waitForLanguage, loadFallbackTexts, resolveLocale, translator } from '@/i18n'
 import { router } from '@/router'
 import { useAuthStore } from '@/stores/auth'
-import { retryWhenOnline } from './atEveryChance'
+import { retryWhenOnline } from './retryWhenOnline'
 
 /** Nothing can be said before there are texts. */
 export async function locale() {
@@ -10,7 +10,7 @@ export async function locale() {
   const auth = useAuthStore()
   localePlugin(() => auth.settings?.locale)
   // Whoever has just signed in comes to a page in their own language.
-  router.beforeResolve(async () => { await languageSettled() })
+  router.beforeResolve(async () => { await waitForLanguage() })
 }
 
 /** Shows the app in the language that the reader has set, or else in the one that the device prefers. */

@@ -12,6 +12,6 @@ export async function native() {
   setNativeClient(true)
   setSessionToken(await readSessionToken())
 
-  const { answerPhone } = await import('@/app/phone')
-  answerPhone()
+  const { installPhoneListeners } = await import('@/app/phone')
+  installPhoneListeners()
 }

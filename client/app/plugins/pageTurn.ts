@@ -7,7 +7,7 @@ import { router } from '@/router'
 import { useCurrentTab } from '@/router/currentTab'
 import { useAuthStore } from '@/stores/auth'
 import { useScreenClass } from '@/utils/browser/screenClass'
-import { readStored, writeStored } from '@/utils/browser/storage'
+import { readStoredJson, writeStoredJson } from '@/utils/browser/storage'
 
 const storageKey = 'ruvo.pageTurn'
 /** When a copy goes whose page never came. */
@@ -26,7 +26,7 @@ export function pageTurn() {
   watch(() => auth.settings?.pageTurn, setting => {
     if (typeof setting !== 'boolean') return
     wanted = setting
-    writeStored(storageKey, Number(setting))
+    writeStoredJson(storageKey, Number(setting))
   }, { immediate: true, flush: 'sync' })
 
   let position = historyPosition()
@@ -78,7 +78,7 @@ export function pageTurn() {
   router.onError(() => removeCopy())
 }
 
-const storedPageTurn = () => readStored(storageKey) !== 0
+const storedPageTurn = () => readStoredJson(storageKey) !== 0
 
 /** The router numbers the entries of the browser's history. */
 function historyPosition(): number | null {

@@ -3,11 +3,11 @@ import { computed, watch } from 'vue'
 import { appearances, skins, type Skin } from '@contract/keys'
 import type { Colour } from '@contract/records'
 import { styleSystemBars } from '@/core/phone/systemBars'
-import { lastReader } from '@/core/signIn'
+import { lastReaderId } from '@/core/signIn'
 import { router } from '@/router'
 import { useAuthStore } from '@/stores/auth'
 import { isDarkMode, themeBackgrounds, themeDarkColors } from '@/utils/bookcase/themes'
-import { readText, writeText } from '@/utils/browser/storage'
+import { readStoredText, writeStoredText } from '@/utils/browser/storage'
 
 // The start page reads them before there is an app.
 const appearanceKey = 'ruvo.appearance'
@@ -20,9 +20,12 @@ export function theme() {
   const auth = useAuthStore()
   const deviceIsDark = useMediaQuery('(prefers-color-scheme: dark)')
 
-  const stored = { appearance: appearances.find(name => name === readText(appearanceKey)), theme: readText(themeKey) }
+  const stored = {
+    appearance: appearances.find(name => name === readStoredText(appearanceKey)),
+    theme: readStoredText(themeKey),
+  }
   // While the server can't be reached, the last reader is still the one we know of.
-  const chosen = computed(() => auth.settings ?? (auth.loaded && !lastReader() ? null : stored))
+  const chosen = computed(() => auth.settings ?? (auth.loaded && !lastReaderId() ? null : stored))
 
   const appearance = computed(() => chosen.value?.appearance ?? null)
   const theme = computed(() => skins.find(skin => skin === chosen.value?.theme) ?? 'basis')
@@ -45,8 +48,8 @@ export function theme() {
 
   watch([() => auth.loaded, appearance, theme], ([loaded]) => {
     if (!loaded) return
-    writeText(appearanceKey, appearance.value)
-    writeText(themeKey, theme.value === 'basis' ? null : theme.value)
+    writeStoredText(appearanceKey, appearance.value)
+    writeStoredText(themeKey, theme.value === 'basis' ? null : theme.value)
   }, { immediate: true })
 }
 

@@ -1,4 +1,4 @@
-import { withdraw } from './turnTransition'
+import { makeInert } from './turnTransition'
 
 /** The part of the frame that shows a page, with its tab bar if it has one. */
 export function currentScreenElement(): HTMLElement | null {
@@ -13,7 +13,7 @@ export function cloneScreen(): HTMLElement | null {
   if (!screen) return null
 
   const copy = screen.cloneNode(true) as HTMLElement
-  withdraw(copy)
+  makeInert(copy)
   Object.assign(copy.style, { position: 'absolute', inset: '0', pointerEvents: 'none' })
   screen.parentElement?.append(copy)
 

@@ -13,11 +13,11 @@ export const pageTurnMs = 420
 
 /** Both pages move at once, as long as a leaf takes to turn. What the leaf does stands in pageTurn.css. */
 export function turnTransition(onBeforeEnter?: BaseTransitionProps<Element>['onBeforeEnter']): TransitionProps {
-  return { name: 'turn', duration: pageTurnMs, onBeforeEnter, onBeforeLeave: withdraw }
+  return { name: 'turn', duration: pageTurnMs, onBeforeEnter, onBeforeLeave: makeInert }
 }
 
 /** A page on its way out is only a picture: no finger, key, screen reader or test finds it. */
-export function withdraw(page: Element) {
+export function makeInert(page: Element) {
   page.setAttribute('inert', '')
   page.setAttribute('aria-hidden', 'true')
   for (const element of [page, ...page.querySelectorAll('[data-testid]')]) element.removeAttribute('data-testid')

@@ -93,7 +93,7 @@ export function useCoverPicker({ bookId, isOpen, chosen }: CoverPicker) {
     ui.toast('covers.photoSaved', 'info')
     take(cover)
   }, {
-    explain(error) {
+    handleError(error) {
       const isBadPhoto = error instanceof ApiError && badPhotoCodes.includes(error.code)
       if (isBadPhoto) ui.toast('covers.photoError')
       return isBadPhoto

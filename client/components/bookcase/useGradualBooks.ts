@@ -8,7 +8,7 @@ let isFilling = false
 let isTaken = false
 
 /** Something else has to be done before the next frame: the filling waits for a later one. */
-export const takeFrame = () => { isTaken = true }
+export const skipNextFrame = () => { isTaken = true }
 
 function fill(drawMore: () => void) {
   unfinished.add(drawMore)
@@ -40,7 +40,7 @@ export function useGradualBooks<Book>(books: ComputedRef<Book[]>, isGradual: boo
   }
   onMounted(() => {
     if (!isGradual) return
-    takeFrame()
+    skipNextFrame()
     fill(drawMore)
   })
   onBeforeUnmount(() => unfinished.delete(drawMore))

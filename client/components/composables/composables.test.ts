@@ -8,9 +8,9 @@ import type { CurrentUser } from '@contract/records'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
 import TopBar from '../layout/TopBar.vue'
+import { useImageWithFallback } from './useImageWithFallback'
 import { useMotion } from './useMotion'
 import { usePageHead } from './usePageHead'
-import { usePicture } from './usePicture'
 import { useSeason } from './useSeason'
 import { useVirtualList } from './useVirtualList'
 
@@ -112,16 +112,16 @@ test.for([['summer', 'summer'], ['Summer', 'winter'], ['fall', 'winter'], ['', '
 test('a lost picture has a stand-in until the connection is back, and the next one is asked for all the same', async () => {
   const ui = useUiStore()
   const season = ref('autumn')
-  const { result: { src, lose } } = using(() => usePicture(() => season.value, () => `plain ${season.value}`))
+  const { result: { src, showFallback } } = using(() => useImageWithFallback(() => season.value, () => `plain ${season.value}`))
   ui.online = false
   await nextTick()
   season.value = 'winter'
   expect(src.value).toBe('winter')
-  lose()
+  showFallback()
   expect(src.value).toBe('plain winter')
   season.value = 'spring'
   expect(src.value).toBe('spring')
-  lose()
+  showFallback()
   ui.online = true
   await nextTick()
   expect(src.value).toBe('spring')

@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import type { Day, RecapDay } from '@contract/records'
 import { useTranslate } from '@/i18n'
-import { useAutoRefetch } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useRecapStore } from '@/stores/recap'
 import { addDays } from '@/utils/dates/days'
 import { recapPeriodKey } from '@/utils/recaps/recap'

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
-import { useDragReorder, useSteadyList } from './useDragReorder'
+import { useDragReorder, useFrozenWhileDragging } from './useDragReorder'
 
 beforeEach(() => { vi.useFakeTimers() })
 afterEach(() => { vi.useRealTimers() })
@@ -66,7 +66,7 @@ test('a long press lifts a row; whoever scrolls, lets go or presses a control do
 test('news from elsewhere waits until the row is let go', async () => {
   const { drag, at } = openList()
   const list = ref(['a', 'b'])
-  const shown = effectScope().run(() => useSteadyList(() => list.value, drag.dragIndex))
+  const shown = effectScope().run(() => useFrozenWhileDragging(() => list.value, drag.dragIndex))
   drag.down(0, at(10))
   list.value = ['c', 'a', 'b']
   await nextTick()

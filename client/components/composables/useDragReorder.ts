@@ -18,7 +18,7 @@ export type DragReorder = ReturnType<typeof useDragReorder>
  * While the reader holds a row, nothing else moves, whatever comes from another device; and letting go of it moves it
  * in the list that was seen.
  */
-export function useSteadyList<Row>(list: () => readonly Row[], dragIndex: Readonly<Ref<number | null>>) {
+export function useFrozenWhileDragging<Row>(list: () => readonly Row[], dragIndex: Readonly<Ref<number | null>>) {
   const shown = shallowRef(list())
   watch([list, dragIndex], ([now, held]) => { if (held === null) shown.value = now })
   return shown

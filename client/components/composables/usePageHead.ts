@@ -37,6 +37,6 @@ export function usePageHead({ title, meta = [] }: PageHead) {
 }
 
 /** For the bar at the top, unless the page says itself what it is called. */
-export function useTitleOfBar(title: () => string) {
+export function useDefaultPageTitle(title: () => string) {
   if (!inject(hasHead, false)) usePageHead({ title })
 }

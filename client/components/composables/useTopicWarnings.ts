@@ -3,7 +3,7 @@ import type { WarningTopic } from '@contract/keys'
 import type { Book } from '@contract/records'
 import { useTranslate } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
-import { needWarningWishes, settingsSummary } from '@/stores/settingsSummary'
+import { loadWarningPrefsOnce, settingsSummary } from '@/stores/settingsSummary'
 import { useUiStore } from '@/stores/ui'
 
 /** What readers warn of, in words, and as far as this reader wants to be warned. */
@@ -11,7 +11,7 @@ export function useTopicWarnings() {
   const { t, te } = useTranslate()
   const ui = useUiStore()
   // Guests of a shared bookcase have none.
-  if (useAuthStore().signedIn) needWarningWishes()
+  if (useAuthStore().signedIn) loadWarningPrefsOnce()
 
   /** A newer server may know topics that this client has no words for. */
   function nameOf(topic: WarningTopic): string {
@@ -23,18 +23,18 @@ export function useTopicWarnings() {
   const alwaysShown = computed(() => settingsSummary.warnDisplay === 'always')
 
   /** What to say of a book that is found; null of most. */
-  const markOf = ({ avoid }: Book) => avoid?.length && settingsSummary.markInSearch !== false
+  const searchWarning = ({ avoid }: Book) => avoid?.length && settingsSummary.markInSearch !== false
     ? t('book.warnedOf', { topics: namesOf(avoid) })
     : null
 
   /** What to say before a book is added. */
-  const avoidedIn = (book: Book | null) => settingsSummary.warnOnAdd === false ? [] : book?.avoid ?? []
+  const topicsToWarnOf = (book: Book | null) => settingsSummary.warnOnAdd === false ? [] : book?.avoid ?? []
 
   /** Says it afterwards, where one press has added the book. */
-  function warnOfAdded(book: Book) {
-    const topics = avoidedIn(book)
+  function warnAfterAdding(book: Book) {
+    const topics = topicsToWarnOf(book)
     if (topics.length) ui.toast('book.warnedOf', 'info', { topics: namesOf(topics) })
   }
 
-  return { nameOf, alwaysShown, markOf, avoidedIn, warnOfAdded }
+  return { nameOf, alwaysShown, searchWarning, topicsToWarnOf, warnAfterAdding }
 }

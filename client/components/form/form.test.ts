@@ -5,9 +5,9 @@ import { h, nextTick, ref } from 'vue'
 import { createMemoryHistory, createRouter, RouterLink } from 'vue-router'
 import Chip from './Chip.vue'
 import HomeStepper from './HomeStepper.vue'
+import { moveFocusWithArrows } from './moveFocusWithArrows'
 import SearchBox from './SearchBox.vue'
 import Stars from './Stars.vue'
-import { moveFocusWithArrows } from './walkChoices'
 
 enableAutoUnmount(afterEach)
 afterEach(() => { vi.useRealTimers() })
@@ -81,7 +81,7 @@ test('what is being typed stays when something else about the stepper changes', 
 })
 
 test('whoever deals with numbers beyond the end hears of them while they are typed', async () => {
-  const { value, input } = stepper(9, { max: 470, beyond: true })
+  const { value, input } = stepper(9, { max: 470, allowAboveMax: true })
   await input.setValue('520')
   expect(value.value).toBe(520)
 })

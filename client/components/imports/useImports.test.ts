@@ -3,7 +3,7 @@ import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ImportJob } from '@contract/records'
-import { changedElsewhere } from '@/stores/channel'
+import { changedElsewhere } from '@/stores/events'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer } from '@/testing/fakeServer'
 import { useImports } from './useImports'
@@ -85,7 +85,7 @@ test('books that were added are not offered again, also when the next import fai
   const committed = imports.commit()
   server.call('POST /imports/second/commit').answer({ added: 8, updated: 0 })
   expect(await committed).toBe(8)
-  server.call('GET /imports').cut()
+  server.call('GET /imports').dropConnection()
   await pass()
   expect(imports.jobs.value).toEqual([])
 })
@@ -113,16 +113,16 @@ test('a check that fails is told while the reader waits for it, and goes on with
   const retrying = job('slow', { status: 'retrying', pending: 0, retrying: 9 })
   const { server, imports, panel } = await panelWith([retrying])
   await pass(5000)
-  server.call('GET /imports/slow').cut()
+  server.call('GET /imports/slow').dropConnection()
   await pass(5000)
   expect(useUiStore().toasts).toEqual([])
   server.call('GET /imports/slow').answer(job('slow'))
   await pass(1000)
-  server.call('GET /imports/slow').cut()
+  server.call('GET /imports/slow').dropConnection()
   await pass()
   expect(useUiStore().toasts).toMatchObject([{ key: 'errors.offline' }])
   await pass(5000)
-  server.call('GET /imports/slow').cut()
+  server.call('GET /imports/slow').dropConnection()
   await pass(5000)
   expect(useUiStore().toasts).toEqual([])
   server.call('GET /imports/slow').answer(job('slow', matched))
@@ -139,7 +139,7 @@ test('a commit whose answer got lost is no failure', async () => {
   const { server, imports } = await panelWith([job('first', matched)])
   server.rules['GET /imports'] = []
   const committed = imports.commit()
-  server.call('POST /imports/first/commit').cut()
+  server.call('POST /imports/first/commit').dropConnection()
   await pass()
   server.call('POST /imports/first/commit').answer({ added: 0, updated: 0 })
   expect(await committed).toBe(8)
@@ -154,7 +154,7 @@ test.for([
   delete server.rules['GET /imports']
   const committed = imports.commit()
   for (const call of ['POST /imports/first/commit', 'POST /imports/first/commit', 'GET /imports']) {
-    server.call(call).cut()
+    server.call(call).dropConnection()
     await pass()
   }
   expect(await committed).toBeNull()

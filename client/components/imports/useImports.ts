@@ -6,7 +6,7 @@ import { call } from '@/core/call'
 import { ignoreApiError } from '@/core/faults'
 import { latestOnly } from '@/core/latest'
 import { useTranslate } from '@/i18n'
-import { booksChanged, booksImported, changedElsewhere } from '@/stores/channel'
+import { booksChanged, booksImported, changedElsewhere } from '@/stores/events'
 import { useUiStore } from '@/stores/ui'
 import { importAddCount, importPercent, importRetrySummary, looksLikeExport } from '@/utils/books/importChecks'
 import { formatCount } from '@/utils/texts/numbers'
@@ -56,7 +56,7 @@ export function useImports() {
   const toAdd = computed(() => importAddCount(found.value, review.value))
   const ready = computed(() => jobs.value.length > 0 && !matching.value)
 
-  const tellAdded = (count: number) =>
+  const showAddedToast = (count: number) =>
     ui.toast('import.added', 'info', { n: formatCount(count, locale.value), count })
 
   const keep = (job: ImportJob) => { jobs.value = oneOfEachSource([job, ...jobs.value]) }
@@ -91,7 +91,7 @@ export function useImports() {
         checkedAt.value = new Date()
         if (!isFollowing()) return
         // The rest of an import that was added before came onto the shelves by itself.
-        if (arrived > 0) tellAdded(arrived)
+        if (arrived > 0) showAddedToast(arrived)
         if (isFound || arrived > 0) return void changedElsewhere.trigger()
       } catch (fault) {
         if (!isFollowing()) return
@@ -110,7 +110,7 @@ export function useImports() {
   function clearUp(stored: ImportJob[]) {
     const job = unclear
     unclear = null
-    if (job && !stored.some(({ id }) => id === job.id)) tellAdded(importAddCount(job.found, job.review))
+    if (job && !stored.some(({ id }) => id === job.id)) showAddedToast(importAddCount(job.found, job.review))
   }
 
   /** What the server has, and what was uploaded while it was asked. */
@@ -189,6 +189,6 @@ export function useImports() {
   return {
     jobs, uploading, committing, retrying,
     found, review, missing, percent, matching, retries, toAdd, ready,
-    upload, retry, commit, tellAdded,
+    upload, retry, commit, showAddedToast,
   }
 }

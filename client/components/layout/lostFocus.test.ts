@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
-import { focusPageHeading } from './lostFocus'
+import { focusPageHeading } from './focus'
 
 beforeEach(() => { document.body.innerHTML = '<main><button>Back</button></main>' })
 

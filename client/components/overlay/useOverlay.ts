@@ -27,9 +27,9 @@ export function useOverlay(isOpen: () => boolean, close: () => void, isPage = fa
     close()
   })
 
-  function pressBeside({ timeStamp }: MouseEvent) {
+  function closeOnOutsideClick({ timeStamp }: MouseEvent) {
     if (timeStamp - openedAt > openingTouch) close()
   }
 
-  return { layer, isTop, pressBeside }
+  return { layer, isTop, closeOnOutsideClick }
 }

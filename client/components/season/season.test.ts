@@ -3,7 +3,7 @@ import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { writeText } from '@/utils/browser/storage'
+import { writeStoredText } from '@/utils/browser/storage'
 import { seasonParticles } from './particles'
 import SeasonFx from './SeasonFx.vue'
 
@@ -53,6 +53,6 @@ test('it rests while nobody sees it', async () => {
 })
 
 test('there is nothing for readers who want no motion', () => {
-  writeText('ruvo.motion', '0')
+  writeStoredText('ruvo.motion', '0')
   expect(layer().find('[data-testid=season-fx]').exists()).toBe(false)
 })

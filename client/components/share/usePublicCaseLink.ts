@@ -16,7 +16,7 @@ export function usePublicCaseLink() {
 
   const { value: link, failed, ...record } = serverRecord(() => call('GET /share-link'))
   /** How often the clipboard has refused the address: then it must be there to be marked and copied by hand. */
-  const refusals = ref(0)
+  const copyFailures = ref(0)
 
   const urls = computed(() => link.value?.active && link.value.token ? publicCaseUrls(link.value.token) : null)
 
@@ -24,10 +24,10 @@ export function usePublicCaseLink() {
 
   const { busy, run: send } = useAction(async (on: boolean, done?: MessageKey) => {
     await record.change({}, () => on ? call('POST /share-link') : call('DELETE /share-link'))
-    refusals.value = 0
+    copyFailures.value = 0
     if (done) ui.toast(done, 'info')
   }, {
-    explain(error) {
+    handleError(error) {
       const isNothingPublic = error instanceof ApiError && error.code === 'nothing_public'
       if (isNothingPublic) ui.toast('sharecase.link.nothingPublic', 'info')
       return isNothingPublic
@@ -46,7 +46,7 @@ export function usePublicCaseLink() {
       await copyText(urls.value.url)
       ui.toast('sharecase.link.copied', 'info')
     } catch {
-      refusals.value++
+      copyFailures.value++
       ui.toast('social.g2.copyFailed')
     }
   }
@@ -58,5 +58,5 @@ export function usePublicCaseLink() {
     if (outcome === 'unavailable') await copy()
   }
 
-  return { link, failed, busy, active, urls, refusals, load, renew, copy, share }
+  return { link, failed, busy, active, urls, copyFailures, load, renew, copy, share }
 }

@@ -12,10 +12,10 @@ export interface ShareTexts {
   failed: MessageKey
 }
 
-export const shareTexts: ShareTexts = { saved: 'shareImage.saved', failed: 'shareImage.failed' }
+export const defaultShareTexts: ShareTexts = { saved: 'shareImage.saved', failed: 'shareImage.failed' }
 
 /** Draws a picture, hands it over and says what became of it. */
-export function useSaveShareImage(texts: () => ShareTexts = () => shareTexts) {
+export function useSaveShareImage(texts: () => ShareTexts = () => defaultShareTexts) {
   const ui = useUiStore()
   const busy = ref<'save' | 'share' | null>(null)
 

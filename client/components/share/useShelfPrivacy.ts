@@ -2,7 +2,7 @@ import { onMounted, shallowRef } from 'vue'
 import type { ShelfPrivacy, UserBook } from '@contract/records'
 import { call } from '@/core/call'
 import { ignoreApiError } from '@/core/faults'
-import { useAutoRefetch } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/autoRefetch'
 import { canShareFinished, shelfVisibilities } from './finishedBook'
 
 /**

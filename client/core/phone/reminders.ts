@@ -1,6 +1,6 @@
 import type { Id } from '@contract/records'
-import { serialQueue } from '@/core/oneByOne'
 import { isNative } from '@/core/platform'
+import { serialQueue } from '@/core/serialQueue'
 
 // Who leaves the app with the clock running is asked after a while whether they are still reading.
 

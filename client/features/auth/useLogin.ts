@@ -25,7 +25,7 @@ export function useLogin() {
     busy.value = true
     try {
       const { settings } = await auth.login(login.value.trim(), password.value)
-      onboarding.giveWay()
+      onboarding.discardGuestAnswers()
       await router.push(takeRedirect() ?? (settings.onboarded ? '/home' : '/onboarding/import'))
     } catch (fault) {
       if (isRefusal(fault)) error.value = 'errors.invalid_credentials'

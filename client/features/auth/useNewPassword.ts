@@ -14,11 +14,11 @@ const errorsOfForm = ['invalid_token', 'weak_password']
 export function useNewPassword() {
   const auth = useAuthStore()
   const router = useRouter()
-  const token = takeTokenFromAddress(auth.unrecognised)
+  const token = takeTokenFromAddress(auth.isReaderUnknown)
   const password = ref('')
   const done = ref(false)
   /** An answer got lost: if the server took the password, the link is used up, and would be called expired. */
-  const mayHold = ref(false)
+  const mayBeSaved = ref(false)
   const error = ref<MessageKey | ''>('')
 
   const state = computed(() => {
@@ -29,7 +29,7 @@ export function useNewPassword() {
 
   const { busy, run } = useAction(
     () => call('POST /auth/password-reset/confirm', { body: { token, password: password.value } }),
-    { done: showDone, explain },
+    { onSuccess: showDone, handleError: explain },
   )
 
   function showDone() {
@@ -39,7 +39,7 @@ export function useNewPassword() {
 
   function explain(fault: unknown): boolean {
     if (isNetworkError(fault)) {
-      mayHold.value = true
+      mayBeSaved.value = true
       restoreRedirect()
     }
     const isOfForm = fault instanceof ApiError && errorsOfForm.includes(fault.code)
@@ -53,18 +53,18 @@ export function useNewPassword() {
   }
 
   const { busy: leaving, run: signOut } = useAction(async () => {
-    await auth.tellSignOut()
+    await auth.sendSignOut()
     await auth.forgetSession()
-  }, { done: () => router.push('/login') })
+  }, { onSuccess: () => router.push('/login') })
   /**
    * Whoever is signed in on this device may be somebody else, and would be sent to their own home instead. Without a
    * connection they stay: nobody could sign in.
    */
-  const wayToLogin = computed(() => auth.signedIn
+  const loginButtonProps = computed(() => auth.signedIn
     ? { busy: leaving.value, onClick: () => signOut() }
     : { to: '/login' })
 
-  return { state, mayHold, password, busy, error, save, wayToLogin }
+  return { state, mayBeSaved, password, busy, error, save, loginButtonProps }
 }
 
 /**

@@ -9,7 +9,7 @@ import { useUiStore } from '@/stores/ui'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
 import { useBadgesPage } from './useBadgesPage'
-import { useBadgeWords } from './useBadgeWords'
+import { useBadgeTexts } from './useBadgeTexts'
 
 beforeAll(loadFallbackTexts)
 beforeEach(() => setActivePinia(createPinia()))
@@ -34,7 +34,7 @@ test.each([
   ['a season that is new', winter, true, 'Winter 2025', 'New · Winter 2025'],
   ['a season that was earned', winter, false, 'Winter 2025', '20 December'],
 ])('%s', (_, each, fresh, name, status) => {
-  const { nameOf, statusOf } = useBadgeWords()
+  const { nameOf, statusOf } = useBadgeTexts()
   expect([nameOf(each), statusOf(each, fresh)]).toEqual([name, status])
 })
 
@@ -56,7 +56,7 @@ test('every new level is seen, and stays marked when the server could not be tol
 
   const seen = server.call('POST /achievements/seen')
   expect(seen.body).toEqual({ keys: ['first_book', 'books_10', 'audiobook'] })
-  seen.cut()
+  seen.dropConnection()
   await settled()
   expect([[...page.fresh.value], page.newest.value, page.failed.value]).toEqual([['books', 'audiobook'], 'books', false])
   expect(useUiStore().toasts).toHaveLength(1)

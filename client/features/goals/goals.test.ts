@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { askedYear } from './useGoals'
+import { yearFromQuery } from './useGoals'
 
 test.for([
   ['2000', 2000], ['2100', 2100], ['1999', undefined], ['2101', undefined], ['2024.5', undefined], ['next', undefined],
   [undefined, undefined],
 ])('the address asks for %s: %s', ([text, year]) => {
-  expect(askedYear(text)).toBe(year)
+  expect(yearFromQuery(text)).toBe(year)
 })

@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { GoalPlan } from '@contract/records'
-import { useWayBack } from '@/components/layout/useWayBack'
+import { useGoBack } from '@/components/layout/useGoBack'
 import { call } from '@/core/call'
 import { ignoreApiError } from '@/core/faults'
 import { useAuthStore } from '@/stores/auth'
@@ -10,13 +10,13 @@ import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 import { dayKey } from '@/utils/dates/days'
-import { mergeEdits } from '@/utils/keepInput'
+import { mergeEdits } from '@/utils/mergeEdits'
 import { dailyMinuteOptions, stepBooksGoal, stepPagesGoal } from '@/utils/reading/goals'
 
 type Goals = Pick<GoalPlan, 'booksPerYear' | 'dailyMinutes' | 'pagesPerWeek'>
 
 /** The year that an address asks for; without a sound one the server chooses. */
-export function askedYear(text: unknown): number | undefined {
+export function yearFromQuery(text: unknown): number | undefined {
   const year = Number(text)
   return Number.isInteger(year) && year >= 2000 && year <= 2100 ? year : undefined
 }
@@ -24,7 +24,7 @@ export function askedYear(text: unknown): number | undefined {
 /** What the reader wants to read in a year, in a week and on a day. */
 export function useGoals(year?: number) {
   const { history } = useRouter().options
-  const leave = useWayBack()
+  const leave = useGoBack()
   const ui = useUiStore()
   const auth = useAuthStore()
   const library = useLibraryStore()
@@ -53,7 +53,7 @@ export function useGoals(year?: number) {
     ui.toast('challenges.goals.saved', 'info')
     // The daily goal also stands in the settings, and decides over today's stamp.
     Promise.all([auth.load(true), library.loadHome()]).catch(ignoreApiError)
-  }, { done: () => leave(history.state.back ? undefined : '/challenges') })
+  }, { onSuccess: () => leave(history.state.back ? undefined : '/challenges') })
 
   return { plan, failed, saving, goals, minuteChoices, load, stepBooks, stepPages, save }
 }

@@ -3,13 +3,13 @@ import type { HomeData } from '@contract/records'
 import { ignoreApiError } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
 import { useAuthStore } from '@/stores/auth'
-import { useAutoRefetch } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useLibraryStore } from '@/stores/library'
 import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
 import { useScreenClass } from '@/utils/browser/screenClass'
 import { dayKey } from '@/utils/dates/days'
-import { useDayTime } from '@/utils/dates/dayTime'
+import { useCurrentTime } from '@/utils/dates/useCurrentTime'
 import { normalizeHomeBlocks } from '@/utils/reading/homeBlocks'
 import { rollOverHome } from '@/utils/reading/today'
 import { shownBlocks } from './shownBlocks'
@@ -21,11 +21,11 @@ export function useHomePage() {
   const ui = useUiStore()
   const screenClass = useScreenClass()
 
-  const now = useDayTime()
+  const now = useCurrentTime()
   const home = computed(() => library.home && rollOverHome(library.home, dayKey(now.value)))
 
   /** Told on opening the page and no later: what is earned on another device is told there. */
-  const news = shallowRef<HomeData['badges'] | null>(null)
+  const newBadges = shallowRef<HomeData['badges'] | null>(null)
   /** There is nothing to show, and the last attempt has failed. */
   const failed = ref(false)
   async function loadHome(explain = ui.apiError): Promise<boolean> {
@@ -42,22 +42,22 @@ export function useHomePage() {
   }
 
   /** Whether it is known what is read with others. */
-  const readsKnown = ref(social.overview !== null)
+  const sharedReadsLoaded = ref(social.overview !== null)
   /** Without an answer the reads with others stay away until the next one. */
-  const loadReads = () => social.load().catch(ignoreApiError).finally(() => { readsKnown.value = true })
+  const loadReads = () => social.load().catch(ignoreApiError).finally(() => { sharedReadsLoaded.value = true })
 
   async function open() {
     const home = loadHome()
     void loadReads()
-    if (await home) news.value = library.home?.badges ?? null
+    if (await home) newBadges.value = library.home?.badges ?? null
   }
 
-  const complete = computed(() => home.value !== null && readsKnown.value)
+  const complete = computed(() => home.value !== null && sharedReadsLoaded.value)
   /** Something came when the reader was looking at the page already. */
   const late = ref(false)
   void inject<Promise<unknown>>('launch')?.then(() => { late.value = !complete.value })
   /** The sheet keeps its size, whatever arrives on it. */
-  const steady = computed(() => !failed.value && (late.value || !complete.value))
+  const hasFixedHeight = computed(() => !failed.value && (late.value || !complete.value))
 
   useLiveStream({ update: loadReads })
 
@@ -74,5 +74,5 @@ export function useHomePage() {
     missing: [social.homeBuddy ? [] : 'buddy' as const, social.homeReadAlong ? [] : 'readalong' as const].flat(),
   }))
 
-  return { home, news, failed, readsKnown, steady, visible, blocks, open, retry: () => loadHome() }
+  return { home, newBadges, failed, sharedReadsLoaded, hasFixedHeight, visible, blocks, open, retry: () => loadHome() }
 }

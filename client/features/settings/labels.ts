@@ -10,7 +10,7 @@ const systems = [['iPhone'], ['iPad'], ['Android'], ['Mac OS X', 'Mac'], ['Windo
 const browsers = [['Edg', 'Edge'], ['Firefox'], ['Chrome'], ['Safari']] as const
 
 /** The browser, and the whole number of its version. */
-export function browserOf(userAgent: string): { name: string, version: string } | undefined {
+export function parseBrowser(userAgent: string): { name: string, version: string } | undefined {
   for (const [word, name = word] of browsers) {
     const version = new RegExp(`${word}/(\\d*)`).exec(userAgent)?.[1]
     if (version !== undefined) return { name, version }
@@ -21,7 +21,7 @@ export function browserOf(userAgent: string): { name: string, version: string } 
 /** What a session is called: "Chrome on Android", with the reader's word for "on". Empty when nothing is known. */
 export function deviceLabel(userAgent: string, on: string): string {
   const system = systems.find(([word]) => userAgent.includes(word))
-  const browser = browserOf(userAgent)?.name
+  const browser = parseBrowser(userAgent)?.name
   return [browser, system && (system[1] ?? system[0])].filter(Boolean).join(` ${on} `)
 }
 

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { effectScope } from 'vue'
 import { call } from '@/core/call'
 import { fakeServer, settled } from '@/testing/fakeServer'
-import { useChosenFriends, useFriends } from './useFriends'
+import { useChosenFriendIds, useFriends } from './useFriends'
 import { useSocialAction } from './useSocialAction'
 
 test('who is refused as no friend any more is neither listed nor chosen', async () => {
@@ -13,7 +13,7 @@ test('who is refused as no friend any more is neither listed nor chosen', async 
   const server = fakeServer({ 'GET /social/friends': [friend('bo'), friend('cy')] })
   await effectScope().run(async () => {
     const { friends } = useFriends()
-    const chosen = useChosenFriends()
+    const chosen = useChosenFriendIds()
     const { run } = useSocialAction(() =>
       call('POST /social/clubs/:id/invite', { params: { id: 'owls' }, body: { userIds: chosen.value } }))
     await settled()

@@ -3,16 +3,16 @@ import { computed, ref, watch } from 'vue'
 import type { Id } from '@contract/records'
 import { ignoreApiError } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
-import { useAutoRefetch } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useSocialStore } from '@/stores/social'
-import { useLoadFault } from './useLoadFault'
+import { useLoadErrorHandler } from './useLoadErrorHandler'
 
 /** The reader's friends, asked for whenever they are about to be shown. Those known from before are there at once. */
 export function useFriends(wanted: () => boolean = () => true) {
   const social = useSocialStore()
   const { friends, friendsFailed } = storeToRefs(social)
 
-  const loadFailed = useLoadFault(friends)
+  const loadFailed = useLoadErrorHandler(friends)
   const load = () => social.loadFriends().catch(loadFailed)
   watch(wanted, isWanted => { if (isWanted) void load() }, { immediate: true })
   const refresh = () => { if (wanted()) social.loadFriends().catch(ignoreApiError) }
@@ -23,7 +23,7 @@ export function useFriends(wanted: () => boolean = () => true) {
 }
 
 /** The ids of friends, in the order in which they were chosen. Who ends the friendship meanwhile is not among them. */
-export function useChosenFriends(before: Id[] = []) {
+export function useChosenFriendIds(before: Id[] = []) {
   const { friends } = storeToRefs(useSocialStore())
   const chosen = ref(before)
   watch(friends, now => {

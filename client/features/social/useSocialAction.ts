@@ -1,8 +1,8 @@
 import { ApiError } from '@/core/api'
 import { ignoreApiError } from '@/core/faults'
-import { retryOnce } from '@/stores/sendOnce'
 import { useSocialStore } from '@/stores/social'
 import { useAction } from '@/stores/useAction'
+import { retryOnce } from '@/stores/withIdempotencyKey'
 
 /**
  * A button of a social page: what the server refuses is told in the words of these pages. All that readers do with one
@@ -13,8 +13,8 @@ export function useSocialAction<Input extends unknown[], Answer>(
 ) {
   const social = useSocialStore()
   return useAction((...input: Input) => retryOnce(() => send(...input)), {
-    done,
-    explain(fault) {
+    onSuccess: done,
+    handleError(fault) {
       social.error(fault)
       // Somebody has ended the friendship meanwhile.
       if (fault instanceof ApiError && fault.code === 'not_friends') social.loadFriends().catch(ignoreApiError)

@@ -5,11 +5,11 @@ import { effectScope, nextTick, ref } from 'vue'
 import type { CompareSide, StatsComparison } from '@contract/records'
 import { useDayCompare } from '@/components/composables/useDayCompare'
 import { loadFallbackTexts, translator } from '@/i18n'
-import { changedElsewhere } from '@/stores/channel'
+import { changedElsewhere } from '@/stores/events'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
-import { useDayTime } from '@/utils/dates/dayTime'
+import { useCurrentTime } from '@/utils/dates/useCurrentTime'
 import { statsUrls } from './statsUrls'
 import { useStatsCompare } from './useStatsCompare'
 import { useStatsFormat } from './useStatsFormat'
@@ -39,7 +39,7 @@ test('quick steps through the months end on the last one', async () => {
 
   path.value = '/stats/may'
   await nextTick()
-  server.call('GET /stats/may').cut()
+  server.call('GET /stats/may').dropConnection()
   await settled()
   expect([error.value, useUiStore().toasts.length]).toEqual(['failed', 1])
 
@@ -61,7 +61,7 @@ test('today compared follows the reader, and the day', async () => {
   tell('2025-03-09', '2025-03-08', 30)
   const scope = effectScope()
   const { rows } = scope.run(() => {
-    const now = useDayTime()
+    const now = useCurrentTime()
     return useDayCompare(() => dayKey(now.value), 'yesterday', () => expect.unreachable())
   }) as ReturnType<typeof useDayCompare>
   const minutes = async (passed = 0) => {

@@ -1,13 +1,13 @@
 import { onScopeDispose, ref, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { ApiError } from '@/core/api'
-import type { Question } from '@/core/call'
+import type { RequestPath } from '@/core/call'
 import { latestOnly } from '@/core/latest'
-import { useAutoRefetch } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useStatsStore } from '@/stores/stats'
 import { useUiStore } from '@/stores/ui'
 
 /** The answer to a question, null for none yet: what is known at once, fresh ones as soon as they are here. */
-export function useStatsLoader<Answer>(question: MaybeRefOrGetter<Question<Answer> | null>) {
+export function useStatsLoader<Answer>(question: MaybeRefOrGetter<RequestPath<Answer> | null>) {
   const stats = useStatsStore()
   const ui = useUiStore()
   const data = shallowRef<Answer | null>(null)

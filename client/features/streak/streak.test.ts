@@ -14,12 +14,12 @@ const saved: StreakStatus = {
 test('neither an answer nor a failure touches what the reader has changed since', async () => {
   setActivePinia(createPinia())
   const server = fakeServer({ [`GET /streak?today=${today}`]: saved })
-  const { status, load, change, remind } = useStreak()
+  const { status, load, change, setReminder } = useStreak()
   await load()
 
   void change({ kind: 'weekly' })
   void change({ threshold: 'page' })
-  void remind(false)
+  void setReminder(false)
   void change({ kind: 'daily' })
   await settled()
   server.call('PATCH /streak').answer({ ...saved, kind: 'weekly', current: 4 })
@@ -33,7 +33,7 @@ test('neither an answer nor a failure touches what the reader has changed since'
   server.call('PATCH /me/notifications').answer({ reminderEnabled: false, reminderTime: '21:00', achievements: true })
   await settled()
   expect(server.call('PATCH /streak').body).toEqual({ kind: 'daily', today })
-  server.call('PATCH /streak').cut()
+  server.call('PATCH /streak').dropConnection()
   await settled()
   expect(status.value).toEqual({ ...saved, reminderEnabled: false, reminderTime: '21:00', kind: 'weekly', current: 4 })
 })

@@ -25,12 +25,12 @@ export function useStreak() {
     return answer
   }).catch(ui.apiError)
 
-  const remind = (reminderEnabled: boolean) => streak.change({ reminderEnabled }, async () => {
+  const setReminder = (reminderEnabled: boolean) => streak.change({ reminderEnabled }, async () => {
     const prefs = await call('PATCH /me/notifications', { body: { reminderEnabled } })
     // The settings hold the reminder as well.
     auth.load(true).catch(ignoreApiError)
     return { reminderEnabled: prefs.reminderEnabled, reminderTime: prefs.reminderTime }
   }).catch(ui.apiError)
 
-  return { status: streak.value, failed: streak.failed, load, change, remind }
+  return { status: streak.value, failed: streak.failed, load, change, setReminder }
 }

@@ -1,36 +1,36 @@
 import { loadSessionState } from '@/core/sessionTimerStorage'
-import { lastReader } from '@/core/signIn'
-import { isDoubtful, isStopped } from '@/utils/reading/readingSession'
+import { lastReaderId } from '@/core/signIn'
+import { isImplausiblyLong, isStopped } from '@/utils/reading/readingSession'
 import { page, type RouteMiddleware } from '../page'
 
 /** Until its reader has said how long a forgotten clock counts, a new session would take its place. */
 const oldSessionFirst: RouteMiddleware = ({ params: { id } }) => {
-  const session = loadSessionState(String(id), lastReader() ?? '')
-  return session && isStopped(session) && isDoubtful(session) ? `/reading/${id}/session-done` : undefined
+  const session = loadSessionState(String(id), lastReaderId() ?? '')
+  return session && isStopped(session) && isImplausiblyLong(session) ? `/reading/${id}/session-done` : undefined
 }
 
 /** Whoever turns back to the sum of an earlier session, or loads it anew, may be reading again: that clock runs on. */
 const runningSessionFirst: RouteMiddleware = ({ params: { id } }) => {
-  const session = loadSessionState(String(id), lastReader() ?? '')
+  const session = loadSessionState(String(id), lastReaderId() ?? '')
   return session && !isStopped(session) ? `/reading/${id}/session` : undefined
 }
 
 export const readingRoutes = [
   page('/reading/:id()/session', () => import('@/features/reading/session/SessionPage.vue'), {
-    darkTop: true, menu: false, next: '/reading/id/session-done', middleware: [oldSessionFirst],
+    darkTop: true, menu: false, prefetch: '/reading/id/session-done', middleware: [oldSessionFirst],
   }),
   page('/reading/:id()/session-done', () => import('@/features/reading/summary/SummaryPage.vue'), {
-    darkTop: true, menu: false, tallFoot: true, middleware: [runningSessionFirst],
+    darkTop: true, menu: false, tallFooter: true, middleware: [runningSessionFirst],
   }),
   page('/reading/:id()/finished', () => import('@/features/reading/finished/FinishedPage.vue'), {
-    darkTop: true, menu: false, tallFoot: true,
+    darkTop: true, menu: false, tallFooter: true,
   }),
   page('/reading/:id()/progress', () => import('@/features/reading/progress/ProgressPage.vue'), {
-    darkTop: true, pageTurn: false, next: ['/reading/id/finished', '/reading/id/more'],
+    darkTop: true, pageTurn: false, prefetch: ['/reading/id/finished', '/reading/id/more'],
   }),
   page('/reading/:id()/more', () => import('@/features/reading/status/StatusPage.vue'), { darkTop: true, pageTurn: false }),
   page('/reading/:id()/share', () => import('@/features/reading/finished/FinishedSharePage.vue')),
-  page('/reading/:id()/review', () => import('@/features/reading/review/ReviewPage.vue'), { tallFoot: true }),
+  page('/reading/:id()/review', () => import('@/features/reading/review/ReviewPage.vue'), { tallFooter: true }),
   page('/reading/:id()/review/mood', () => import('@/features/reading/review/MoodPage.vue')),
   page('/reading/:id()/review/warnings', () => import('@/features/reading/review/ReviewWarningsPage.vue')),
 ]

@@ -1,12 +1,12 @@
 import type { RouteLocationNormalized } from 'vue-router'
 import { withQuery } from '@/utils/browser/query'
+import { comparisonFromQuery } from '@/utils/stats/comparison'
 import { parseStatsFilter, statsFilterQuery } from '@/utils/stats/filter'
-import { comparedSides } from '@/utils/stats/urls'
 import { page } from '../page'
 
 /** Without two sides there is nothing to compare yet. */
 const pickFirst = ({ query }: RouteLocationNormalized) =>
-  comparedSides(query) ? undefined : withQuery('/stats/pick', statsFilterQuery(parseStatsFilter(query)))
+  comparisonFromQuery(query) ? undefined : withQuery('/stats/pick', statsFilterQuery(parseStatsFilter(query)))
 
 export const statsRoutes = [
   page('/stats', () => import('@/features/stats/month/MonthPage.vue'), { layout: 'tabs' }),

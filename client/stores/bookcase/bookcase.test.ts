@@ -5,7 +5,7 @@ import type { Status } from '@contract/keys'
 import type { UserBook } from '@contract/records'
 import { manualSlotOrder, swapIntoSlot } from '@contract/shelfLayout'
 import { fakeServer, settled } from '@/testing/fakeServer'
-import { bookRemoved, readerChanged } from '../channel'
+import { bookRemoved, readerChanged } from '../events'
 import { useLibraryStore } from '../library'
 import { defaultShelfSettings, useShelfStore } from '.'
 
@@ -230,7 +230,7 @@ test('the period outlives the app, and the reader leaves nothing but that', asyn
 
   await readerChanged.trigger()
   expect(shelf.$state).toEqual({
-    settings: null, customKnown: false, tab: 'read', period: 'quarter', periodLoaded: false,
+    settings: null, customLoaded: false, tab: 'read', period: 'quarter', periodLoaded: false,
   })
   expect([shelf.tabs, shelf.counts, shelf.custom]).toEqual([{}, {}, []])
   shelf.initPeriod()

@@ -7,8 +7,8 @@ import { call } from '@/core/call'
 import { ignoreApiError } from '@/core/faults'
 import { dedupeDuringLaunch } from '@/core/launchLoads'
 import { shelfPeriods, type ShelfPeriod } from '@/utils/bookcase/shelfPeriods'
-import { readText, writeText } from '@/utils/browser/storage'
-import { changedElsewhere, readerChanged } from '../channel'
+import { readStoredText, writeStoredText } from '@/utils/browser/storage'
+import { changedElsewhere, readerChanged } from '../events'
 import { serverRecord } from '../serverRecord'
 import { useShelves } from './shelves'
 
@@ -19,7 +19,7 @@ export const defaultShelfSettings: Readonly<ShelfSettings> = {
 const periodKey = 'ruvo.shelfPeriod'
 
 function readShelfPeriod(): ShelfPeriod {
-  const stored = readText(periodKey)
+  const stored = readStoredText(periodKey)
   return shelfPeriods.find(period => period === stored) ?? 'quarter'
 }
 
@@ -49,7 +49,7 @@ export const useShelfStore = defineStore('shelf', () => {
   function setPeriod(chosen: ShelfPeriod) {
     period.value = chosen
     periodLoaded.value = true
-    writeText(periodKey, chosen)
+    writeStoredText(periodKey, chosen)
   }
 
   const loadSettings = () => dedupeDuringLaunch('shelf:settings', record.load)

@@ -4,24 +4,24 @@ import type { CustomShelf, Id, ShelfLayout, UserBook } from '@contract/records'
 import { isNotFound } from '@/core/api'
 import { call } from '@/core/call'
 import { ignoreApiError } from '@/core/faults'
-import { freshAnswers } from '@/core/latest'
+import { staleGuard } from '@/core/latest'
 import { dedupeDuringLaunch } from '@/core/launchLoads'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
 import { patchOptimistically } from '@/core/patchOptimistically'
-import { bookStatusChanged, bookRemoved, booksChanged, booksImported, type MovedBook } from '../channel'
+import { bookStatusChanged, bookRemoved, booksChanged, booksImported, type BookStatusChange } from '../events'
 import { useLibraryStore } from '../library'
-import { withIdempotencyKey } from '../sendOnce'
-import { booksOn, isBuiltIn, placesIn, placesOf, type Places } from './places'
+import { withIdempotencyKey } from '../withIdempotencyKey'
+import { booksOnShelf, isBuiltInShelf, slotsOfLayout, slotsOfBooks, type ShelfSlots } from './shelfSlots'
 
 /** Which books stand on which shelf, and where. The books themselves are the library's. */
 export function useShelves() {
   const library = useLibraryStore()
   /** By tab key or own shelf's id. */
-  const places = shallowRef<Record<string, Places>>({})
+  const places = shallowRef<Record<string, ShelfSlots>>({})
   /** As the server told them last. */
   const told = shallowRef<Record<string, number>>({})
   const ownShelves = ref<CustomShelf[]>([])
-  const customKnown = ref(false)
+  const customLoaded = ref(false)
   /** The tab on show. */
   const tab = ref('read')
 
@@ -29,7 +29,7 @@ export function useShelves() {
   const tabs = computed<Readonly<Record<string, UserBook[]>>>(former => {
     const { books } = library
     return Object.fromEntries(Object.entries(places.value)
-      .map(([key, onTab]) => [key, booksOn(key, onTab, books, former?.[key])]))
+      .map(([key, onTab]) => [key, booksOnShelf(key, onTab, books, former?.[key])]))
   })
 
   /** Whoever can look at a shelf can count its books. */
@@ -40,8 +40,8 @@ export function useShelves() {
   const custom = computed(() => ownShelves.value
     .map(shelf => ({ ...shelf, count: tabs.value[shelf.id]?.length ?? shelf.count })))
 
-  let arrangements = new OptimisticSequencer<Record<string, Places>>()
-  const { ask, invalidate } = freshAnswers()
+  let arrangements = new OptimisticSequencer<Record<string, ShelfSlots>>()
+  const { loadFresh, invalidate } = staleGuard()
   booksChanged.on(invalidate)
   booksImported.on(() => { places.value = {} })
 
@@ -49,7 +49,7 @@ export function useShelves() {
     places.value = {}
     told.value = {}
     ownShelves.value = []
-    customKnown.value = false
+    customLoaded.value = false
     tab.value = 'read'
     arrangements = new OptimisticSequencer()
   }
@@ -64,7 +64,7 @@ export function useShelves() {
   }
 
   const askForTab = (key: string) => dedupeDuringLaunch(`shelf:${key}`, async () => {
-    const answer = await ask(() => call('GET /shelf/books', { query: { tab: key } }))
+    const answer = await loadFresh(() => call('GET /shelf/books', { query: { tab: key } }))
       .catch(error => {
         // Deleted on another device.
         if (isNotFound(error)) dropShelf(key)
@@ -72,9 +72,9 @@ export function useShelves() {
       })
     const arrangement = arrangementOf(key)
     const arranged = arrangements.isPending(key) && arrangement.value
-    library.keepBooks(answer.items)
-    places.value = { ...places.value, [key]: placesOf(answer.items) }
-    const moves = library.movesUnderWay()
+    library.mergeBooks(answer.items)
+    places.value = { ...places.value, [key]: slotsOfBooks(answer.items) }
+    const moves = library.pendingStatusChanges()
     told.value = withMoves(answer.counts, moves)
     moves.forEach(follow)
     // A book that has just been given another place stays there.
@@ -83,7 +83,7 @@ export function useShelves() {
   })
 
   /** A book with another status stands first on another shelf, unless it has been there before. */
-  function follow({ book }: MovedBook) {
+  function follow({ book }: BookStatusChange) {
     const key = tabOf(book.status)
     const known = places.value[key]
     if (known && !known.has(book.id)) places.value = { ...places.value, [key]: new Map([[book.id, null], ...known]) }
@@ -96,16 +96,16 @@ export function useShelves() {
       .map(([key, known]) => [key, new Map([...known].filter(([id]) => id !== userBookId))]))
   }
   bookRemoved.on(({ userBookId }) => {
-    const ownOnes = Object.entries(places.value).filter(([key, known]) => !isBuiltIn(key) && known.has(userBookId))
+    const ownOnes = Object.entries(places.value).filter(([key, known]) => !isBuiltInShelf(key) && known.has(userBookId))
     forget(userBookId)
     // Another reading of the work may have taken its place.
     for (const [key] of ownOnes) askForTab(key).catch(ignoreApiError)
   })
 
   const loadCustom = () => dedupeDuringLaunch('shelf:custom', async () => {
-    ownShelves.value = await ask(() => call('GET /shelves'))
-    customKnown.value = true
-    const isThere = (key: string) => isBuiltIn(key) || custom.value.some(({ id }) => id === key)
+    ownShelves.value = await loadFresh(() => call('GET /shelves'))
+    customLoaded.value = true
+    const isThere = (key: string) => isBuiltInShelf(key) || custom.value.some(({ id }) => id === key)
     for (const key of [tab.value, ...Object.keys(places.value)]) if (!isThere(key)) dropShelf(key)
     return custom.value
   })
@@ -121,7 +121,7 @@ export function useShelves() {
   }
 
   /** Replaces what stands on an own shelf. */
-  async function fillCustom(id: Id, userBookIds: Id[]) {
+  async function replaceCustomBooks(id: Id, userBookIds: Id[]) {
     await call('PUT /shelves/:id/books', { params: { id }, body: { userBookIds } }).finally(invalidate).catch(async error => {
       // The shelf, or one of the books: the list tells.
       if (isNotFound(error)) await loadCustom().catch(ignoreApiError)
@@ -149,7 +149,7 @@ export function useShelves() {
     get value() {
       return { [key]: places.value[key] ?? new Map<Id, null>() }
     },
-    set value({ [key]: arranged }: Record<string, Places>) {
+    set value({ [key]: arranged }: Record<string, ShelfSlots>) {
       const ids = [...places.value[key]?.keys() ?? []]
       places.value = { ...places.value, [key]: new Map(ids.map(id => [id, arranged?.get(id) ?? null])) }
     },
@@ -157,17 +157,17 @@ export function useShelves() {
 
   /** Shows a layout that the reader made by hand, while it is being sent. */
   const arrange = (key: string, layout: ShelfLayout, send: () => Promise<ShelfLayout>) =>
-    patchOptimistically(arrangements, arrangementOf(key), { [key]: placesIn(layout) }, async () =>
-      ({ [key]: placesIn(await send()) }))
+    patchOptimistically(arrangements, arrangementOf(key), { [key]: slotsOfLayout(layout) }, async () =>
+      ({ [key]: slotsOfLayout(await send()) }))
 
   return {
-    tabs, counts, custom, customKnown, tab, emptyShelves, outdateShelves: invalidate, arrange,
-    loadTab, forget, loadCustom, createCustom, fillCustom, deleteCustom,
+    tabs, counts, custom, customLoaded, tab, emptyShelves, outdateShelves: invalidate, arrange,
+    loadTab, forget, loadCustom, createCustom, replaceCustomBooks, deleteCustom,
   }
 }
 
 /** The server counts a book where it knows it to be. */
-function withMoves(counts: Record<string, number>, moves: readonly MovedBook[]): Record<string, number> {
+function withMoves(counts: Record<string, number>, moves: readonly BookStatusChange[]): Record<string, number> {
   const moved = { ...counts }
   const add = (key: string, change: 1 | -1) => { moved[key] = (moved[key] ?? 0) + change }
   for (const { book, from } of moves) {

@@ -1,16 +1,16 @@
 import { shallowRef, triggerRef, type Ref } from 'vue'
 import type { Id, UserBook } from '@contract/records'
-import { serialQueue } from '@/core/oneByOne'
 import { OptimisticSequencer } from '@/core/optimisticSequencer'
-import type { SentReading } from '@/core/outbox'
-import { bookStatusChanged, workStatusChanged, type MovedBook } from '../channel'
-import { withUnsentPlaces } from './unsent'
+import type { ReadingEntry } from '@/core/outbox'
+import { serialQueue } from '@/core/serialQueue'
+import { bookStatusChanged, workStatusChanged, type BookStatusChange } from '../events'
+import { withUnsentPositions } from './unsent'
 
 /**
  * Every book of the reader seen so far, with changes that show before the server has answered. A record is replaced,
  * never changed in place.
  */
-export function useCachedBooks(unsent: Readonly<Ref<readonly SentReading[]>>) {
+export function useCachedBooks(unsent: Readonly<Ref<readonly ReadingEntry[]>>) {
   const books = shallowRef(new Map<Id, UserBook>())
   const newChanges = () => ({ sequencer: new OptimisticSequencer<UserBook>(), inOrder: serialQueue() })
   let changes = new Map<Id, ReturnType<typeof newChanges>>()
@@ -28,7 +28,7 @@ export function useCachedBooks(unsent: Readonly<Ref<readonly SentReading[]>>) {
 
   /** The one door for records: whoever follows the books is told once, however many there are. */
   function setBooks(records: readonly UserBook[], isNew = false) {
-    const moves: MovedBook[] = []
+    const moves: BookStatusChange[] = []
     const known = books.value
     for (const book of records) {
       const from = known.get(book.id)?.status ?? null
@@ -60,7 +60,7 @@ export function useCachedBooks(unsent: Readonly<Ref<readonly SentReading[]>>) {
     void workStatusChanged.trigger({ workId, status: latest?.status ?? null, userBookId: latest?.id ?? null })
   }
 
-  const asLeftHere = (told: UserBook) => withUnsentPlaces(told, unsent.value)
+  const asLeftHere = (told: UserBook) => withUnsentPositions(told, unsent.value)
 
   function withChanges(told: UserBook): UserBook {
     const sequencer = changes.get(told.id)?.sequencer
@@ -69,7 +69,7 @@ export function useCachedBooks(unsent: Readonly<Ref<readonly SentReading[]>>) {
   }
 
   /** Takes in what the server tells, but for what the reader is changing right now. */
-  function keepBooks(told: readonly UserBook[]): UserBook[] {
+  function mergeBooks(told: readonly UserBook[]): UserBook[] {
     // Mostly there is nothing to add, and thousands come at once.
     const asLeft = unsent.value.length ? told.map(asLeftHere) : told
     const records = changes.size ? asLeft.map(withChanges) : [...asLeft]
@@ -105,7 +105,7 @@ export function useCachedBooks(unsent: Readonly<Ref<readonly SentReading[]>>) {
   }
 
   /** The books whose new status the server hasn't confirmed, with the one that it knows: its answers count by that. */
-  const pendingStatusChanges = (): MovedBook[] => [...changes].flatMap(([id, { sequencer }]) => {
+  const pendingStatusChanges = (): BookStatusChange[] => [...changes].flatMap(([id, { sequencer }]) => {
     const book = books.value.get(id)
     const from = book && sequencer.settled(book).status
     return from && from !== book.status ? { book, from } : []
@@ -115,6 +115,7 @@ export function useCachedBooks(unsent: Readonly<Ref<readonly SentReading[]>>) {
   const reapplyPendingStatuses = () => pendingStatusChanges().forEach(({ book }) => markWork(book.book.id))
 
   return {
-    books, readingsOf, setBooks, keepBooks, dropBook, changeBook, movesUnderWay: pendingStatusChanges, markMovesUnderWay: reapplyPendingStatuses, emptyBooks,
+    books, readingsOf, setBooks, mergeBooks, dropBook, changeBook, pendingStatusChanges,
+    reapplyPendingStatuses, emptyBooks,
   }
 }

@@ -1,24 +1,24 @@
 import { computed, ref, shallowRef, type Ref } from 'vue'
 import type { HomeBooks, HomeData, Id, TodayStatus, UserBook } from '@contract/records'
 import { call } from '@/core/call'
-import { answersInOrder, type FreshAnswers } from '@/core/latest'
+import { responsesInOrder, type StaleGuard } from '@/core/latest'
 import { dedupeDuringLaunch } from '@/core/launchLoads'
-import type { SentReading } from '@/core/outbox'
+import type { ReadingEntry } from '@/core/outbox'
 import { dayKey } from '@/utils/dates/days'
-import { bookStatusChanged, booksChanged, personBlocked, type MovedBook } from '../channel'
+import { bookStatusChanged, booksChanged, personBlocked, type BookStatusChange } from '../events'
 import { serverRecord } from '../serverRecord'
 import { withToday, withUnsentMinutes } from './unsent'
 
 interface Library {
-  unsent: Ref<SentReading[]>
+  unsent: Ref<ReadingEntry[]>
   books: Ref<ReadonlyMap<Id, UserBook>>
-  keepBooks: (told: readonly UserBook[]) => unknown
-  movesUnderWay: () => MovedBook[]
-  ask: FreshAnswers['ask']
+  mergeBooks: (told: readonly UserBook[]) => unknown
+  pendingStatusChanges: () => BookStatusChange[]
+  loadFresh: StaleGuard['loadFresh']
 }
 
 /** The part of the library that the home screen shows. */
-export function useHome({ unsent, books, keepBooks, movesUnderWay, ask }: Library) {
+export function useHome({ unsent, books, mergeBooks, pendingStatusChanges, loadFresh }: Library) {
   /** As the server told it; what has become of its books since then, `reading` says. */
   const toldHome = shallowRef<HomeData | null>(null)
   const home = computed(() => toldHome.value && withUnsentMinutes(toldHome.value, unsent.value))
@@ -41,7 +41,7 @@ export function useHome({ unsent, books, keepBooks, movesUnderWay, ask }: Librar
     chosen: choice.value.value.chosen.filter(id => reading.value.some(book => book.id === id)),
   })
 
-  const startCall = answersInOrder()
+  const startCall = responsesInOrder()
 
   personBlocked.on(id => { toldHome.value &&= withoutLinesOf(id, toldHome.value) })
 
@@ -54,11 +54,11 @@ export function useHome({ unsent, books, keepBooks, movesUnderWay, ask }: Librar
     const isNews = startCall()
     loads.value++
     try {
-      const [data] = await Promise.all([ask(() => call('GET /home', { query: { date } })), choice.load()])
+      const [data] = await Promise.all([loadFresh(() => call('GET /home', { query: { date } })), choice.load()])
       if (isNews()) {
-        keepBooks(data.reading)
+        mergeBooks(data.reading)
         toldHome.value = data
-        movesUnderWay().forEach(follow)
+        pendingStatusChanges().forEach(follow)
       }
       return data
     } finally {
@@ -74,7 +74,7 @@ export function useHome({ unsent, books, keepBooks, movesUnderWay, ask }: Librar
    * Takes in a day as the server tells it, with the book whose reading is in it. What has been sent may have begun the
    * evening before, of which the answer tells nothing.
    */
-  function setToday(today: TodayStatus, read?: UserBook, sent: readonly SentReading[] = []) {
+  function setToday(today: TodayStatus, read?: UserBook, sent: readonly ReadingEntry[] = []) {
     if (!toldHome.value) return
     const home = withUnsentMinutes(toldHome.value, sent)
     const reading = home.reading.filter(({ id }) => id !== read?.id)
@@ -82,7 +82,7 @@ export function useHome({ unsent, books, keepBooks, movesUnderWay, ask }: Librar
   }
 
   /** A book that the reader begins stands first. */
-  function follow({ book }: MovedBook) {
+  function follow({ book }: BookStatusChange) {
     if (!toldHome.value || book.status !== 'reading') return
     const { reading } = toldHome.value
     if (!reading.some(({ id }) => id === book.id)) toldHome.value = { ...toldHome.value, reading: [book, ...reading] }

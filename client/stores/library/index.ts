@@ -8,12 +8,12 @@ import type {
 import { ApiError, isNotFound } from '@/core/api'
 import { call } from '@/core/call'
 import { ignoreApiError } from '@/core/faults'
-import { freshAnswers } from '@/core/latest'
-import type { SentReading } from '@/core/outbox'
+import { staleGuard } from '@/core/latest'
+import type { ReadingEntry } from '@/core/outbox'
 import { saveSessionState } from '@/core/sessionTimerStorage'
 import { dayKey } from '@/utils/dates/days'
-import { bookRated, bookRemoved, booksChanged, readerChanged } from '../channel'
-import { retryOnce, withIdempotencyKey } from '../sendOnce'
+import { bookRated, bookRemoved, booksChanged, readerChanged } from '../events'
+import { retryOnce, withIdempotencyKey } from '../withIdempotencyKey'
 import { useCachedBooks } from './cachedBooks'
 import { useHome } from './home'
 import { useReadings } from './readings'
@@ -31,19 +31,20 @@ export type BookChanges = Omit<Calls['PATCH /library/:id']['body'], 'localDate'>
 
 /** The reader's own books: the only place that holds them, and where one is added, changed, read or removed. */
 export const useLibraryStore = defineStore('library', () => {
-  const { ask, invalidate } = freshAnswers()
+  const { loadFresh, invalidate } = staleGuard()
   booksChanged.on(invalidate)
   /** Others hear of it when the server has dealt with a change. */
   const changing = <Answer>(change: Promise<Answer>) => change.finally(() => { void booksChanged.trigger() })
 
   /** What was read and the server may not know of. */
-  const unsent = shallowRef<SentReading[]>([])
+  const unsent = shallowRef<ReadingEntry[]>([])
   const {
-    books, readingsOf, setBooks, keepBooks, dropBook, changeBook, movesUnderWay, markMovesUnderWay, emptyBooks,
+    books, readingsOf, setBooks, mergeBooks, dropBook, changeBook, pendingStatusChanges,
+    reapplyPendingStatuses, emptyBooks,
   } = useCachedBooks(unsent)
-  const { emptyHome, ...home } = useHome({ unsent, books, keepBooks, movesUnderWay, ask })
+  const { emptyHome, ...home } = useHome({ unsent, books, mergeBooks, pendingStatusChanges, loadFresh })
   const { emptyReadings, ...readings } = useReadings({
-    unsent, books, setBooks, keepBooks, changeBook, setToday: home.setToday,
+    unsent, books, setBooks, mergeBooks, changeBook, setToday: home.setToday,
   })
   /** Awards for books just finished; the page that celebrates takes its entry. */
   const finishBadges = ref<Record<Id, EarnedBadge[]>>({})
@@ -63,15 +64,15 @@ export const useLibraryStore = defineStore('library', () => {
 
   bookRated.on(({ userBookId, rating }) => {
     const book = books.value.get(userBookId)
-    if (book && book.rating !== rating) keepBooks([{ ...book, rating }])
+    if (book && book.rating !== rating) mergeBooks([{ ...book, rating }])
   })
 
   async function get(id: Id, force = false): Promise<UserBook> {
     const known = books.value.get(id)
     if (known && !force) return known
     try {
-      const told = await ask(() => call('GET /library/:id', { params: { id } }))
-      const [book = told] = keepBooks([told])
+      const told = await loadFresh(() => call('GET /library/:id', { params: { id } }))
+      const [book = told] = mergeBooks([told])
       return book
     } catch (error) {
       // The reader has removed it meanwhile.
@@ -81,7 +82,7 @@ export const useLibraryStore = defineStore('library', () => {
   }
 
   const list = async (status?: Status): Promise<UserBook[]> =>
-    keepBooks(await ask(() => call('GET /library', { query: { status } })))
+    mergeBooks(await loadFresh(() => call('GET /library', { query: { status } })))
 
   const sendBook = withIdempotencyKey((id, book: Omit<Calls['POST /library']['body'], 'id'>) =>
     call('POST /library', { body: { id, ...book } }))
@@ -97,7 +98,7 @@ export const useLibraryStore = defineStore('library', () => {
 
   /** A work came to the shelves on another device: now every list of works says so. */
   async function takeIn(workId: Id) {
-    const work = await ask(() => call('GET /books/:id', { params: { id: workId } })).catch(ignoreApiError)
+    const work = await loadFresh(() => call('GET /books/:id', { params: { id: workId } })).catch(ignoreApiError)
     if (work?.myBook) remember(work.myBook)
   }
 
@@ -146,8 +147,8 @@ export const useLibraryStore = defineStore('library', () => {
     remember(await changing(call('POST /library/:id/reread', { params: { id } })))
 
   return {
-    books, finishBadges, ...readings, ...home, readingsOf, movesUnderWay, markMovesUnderWay,
-    remember, keepBooks, get, list, add, patch, startReading, setPrivate, showCover, remove, reread,
+    books, finishBadges, ...readings, ...home, readingsOf, pendingStatusChanges, reapplyPendingStatuses,
+    remember, mergeBooks, get, list, add, patch, startReading, setPrivate, showCover, remove, reread,
   }
 })
 

@@ -4,7 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { HomeData, UserBook } from '@contract/records'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
-import { bookRemoved, readerChanged } from '../channel'
+import { bookRemoved, readerChanged } from '../events'
 import { useLibraryStore } from '.'
 
 const today = dayKey()
@@ -135,9 +135,9 @@ test('a book leaves only when the server agrees', async () => {
   bookRemoved.on(removed)
 
   const failing = library.remove('emma')
-  server.call('DELETE /library/emma').cut()
+  server.call('DELETE /library/emma').dropConnection()
   await settled()
-  server.call('DELETE /library/emma').cut()
+  server.call('DELETE /library/emma').dropConnection()
   await expect(failing).rejects.toMatchObject({ code: 'offline' })
   expect(library.books.get('emma')).toBeDefined()
   expect(removed).not.toHaveBeenCalled()

@@ -64,7 +64,7 @@ test('a session without an answer is sent again under its id, by its own reader 
   await first
   await settled()
   const lost = server.call('POST /sessions')
-  lost.cut()
+  lost.dropConnection()
   await expect(second).rejects.toMatchObject({ code: 'offline' })
 
   await library.sendUnsent('jonas')
@@ -83,7 +83,7 @@ test('what the device keeps counts on the device, and once', async () => {
   const session = readFor(12)
   const saving = library.saveSession(session, 25)
   expect(shown()).toEqual([20, true, 25])
-  server.call('POST /sessions').cut()
+  server.call('POST /sessions').dropConnection()
   await expect(saving).rejects.toThrow()
   await library.loadHome()
   expect(shown(), 'home was loaded without it').toEqual([20, true, 25])
@@ -200,7 +200,7 @@ test('a session of a book that is gone is given up and named', async () => {
   const { server, library, shown } = await openLibrary()
   const session = readFor(12)
   const saving = library.saveSession(session, 10)
-  server.call('POST /sessions').cut()
+  server.call('POST /sessions').dropConnection()
   await expect(saving).rejects.toThrow()
 
   const sending = library.sendUnsent('mara')
@@ -214,7 +214,7 @@ test('progress typed on a dead line stands, and is sent later with its moment', 
   const { server, library, shown } = await openLibrary()
   const post = () => server.call('POST /library/emma/progress')
   const typed = library.progress('emma', 30, 12)
-  post().cut()
+  post().dropConnection()
   await expect(typed).rejects.toMatchObject({ code: 'offline' })
   expect(shown()).toEqual([20, true, 30])
 
@@ -248,12 +248,12 @@ test('minutes alone leave the book where another device has read on to', async (
 test.for([
   ['has been confirmed', 0, (post: Call) => post.answer(counted(54)), true],
   ['has been refused', 0, (post: Call) => post.refuse('invalid_body'), true],
-  ['still has no answer', 0, (post: Call) => post.cut(), false],
-  ['has had none for two days', 48, (post: Call) => post.cut(), true],
+  ['still has no answer', 0, (post: Call) => post.dropConnection(), false],
+  ['has had none for two days', 48, (post: Call) => post.dropConnection(), true],
 ] as const)('a page put back after a session is sent when that %s', async ([, hours, respond, isSent]) => {
   const { server, library, shown } = await openLibrary()
   const saving = library.saveSession(readFor(12), 54)
-  server.call('POST /sessions').cut()
+  server.call('POST /sessions').dropConnection()
   await expect(saving).rejects.toThrow()
   await expect(library.progress('emma', 45, 0)).rejects.toMatchObject({ code: 'offline' })
 

@@ -1,32 +1,33 @@
 import { ref, type Ref } from 'vue'
 import type { Id, ProgressResult, SessionResult, TodayStatus, UserBook } from '@contract/records'
 import {
-  willBeRetried, storeUnsent, nextSave, outbox, unsentReadings, unsentSession, type SentProgress, type SentReading,
+  willBeRetried, storeUnsent, nextSaveNumber, createOutbox, unsentReadings, findUnsentSession,
+  type ProgressEntry, type ReadingEntry,
 } from '@/core/outbox'
 import { dayKey } from '@/utils/dates/days'
 import { randomUuid } from '@/utils/randomUuid'
 import { sessionRecord, type StoppedSession } from '@/utils/reading/readingSession'
 import { useAuthStore } from '../auth'
-import { booksChanged, changedElsewhere } from '../channel'
+import { booksChanged, changedElsewhere } from '../events'
 import type { useCachedBooks } from './cachedBooks'
-import { withUnsentPlaces } from './unsent'
+import { withUnsentPositions } from './unsent'
 
-interface Library extends Pick<ReturnType<typeof useCachedBooks>, 'books' | 'setBooks' | 'keepBooks' | 'changeBook'> {
-  unsent: Ref<SentReading[]>
-  setToday: (today: TodayStatus, read: UserBook, sent: readonly SentReading[]) => void
+interface Library extends Pick<ReturnType<typeof useCachedBooks>, 'books' | 'setBooks' | 'mergeBooks' | 'changeBook'> {
+  unsent: Ref<ReadingEntry[]>
+  setToday: (today: TodayStatus, read: UserBook, sent: readonly ReadingEntry[]) => void
 }
 
 /** What the reader has read: it counts on the device at once, and is sent until the server has confirmed it. */
-export function useReadings({ unsent, books, setBooks, keepBooks, changeBook, setToday }: Library) {
+export function useReadings({ unsent, books, setBooks, mergeBooks, changeBook, setToday }: Library) {
   const auth = useAuthStore()
   /** The latest answer to a session with each book; the summary takes its entry. */
   const stopped = ref<Record<Id, SessionResult>>({})
-  let sendReading = outbox(take)
+  let sendReading = createOutbox(take)
 
   function emptyReadings() {
     stopped.value = {}
     unsent.value = []
-    sendReading = outbox(take)
+    sendReading = createOutbox(take)
   }
 
   function take(result: ProgressResult | SessionResult, readerId: Id) {
@@ -34,11 +35,11 @@ export function useReadings({ unsent, books, setBooks, keepBooks, changeBook, se
     unsent.value = unsentReadings(readerId)
     void booksChanged.trigger()
     if ('session' in result) stopped.value[result.userBook.id] = result
-    keepBooks([result.userBook])
+    mergeBooks([result.userBook])
     setToday(result.today, result.userBook, sent)
   }
 
-  async function send(readerId: Id, reading: SentReading): Promise<ProgressResult> {
+  async function send(readerId: Id, reading: ReadingEntry): Promise<ProgressResult> {
     const answer = sendReading(readerId, reading)
     unsent.value = unsentReadings(readerId)
     try {
@@ -51,7 +52,7 @@ export function useReadings({ unsent, books, setBooks, keepBooks, changeBook, se
 
   function showPlace(userBookId: Id) {
     const book = books.value.get(userBookId)
-    if (book) setBooks([withUnsentPlaces(book, unsent.value)])
+    if (book) setBooks([withUnsentPositions(book, unsent.value)])
   }
 
   /**
@@ -59,9 +60,9 @@ export function useReadings({ unsent, books, setBooks, keepBooks, changeBook, se
    * stays where the reader has put it, be it in another window or before the app was closed.
    */
   function saveSession(state: StoppedSession, endPage?: number, percent?: number) {
-    const place = endPage === undefined ? unsentSession(state.readerId, state.sessionId) : { endPage, percent }
+    const place = endPage === undefined ? findUnsentSession(state.readerId, state.sessionId) : { endPage, percent }
     const record = sessionRecord(state, place?.endPage ?? state.startPage, place?.percent ?? undefined)
-    const answer = send(state.readerId, { ...record, save: nextSave() })
+    const answer = send(state.readerId, { ...record, save: nextSaveNumber() })
     showPlace(state.userBookId)
     return answer
   }
@@ -74,7 +75,7 @@ export function useReadings({ unsent, books, setBooks, keepBooks, changeBook, se
     userBookId: Id, page: number | undefined, minutes: number, percent?: number,
   ): Promise<ProgressResult> {
     const readerId = auth.me?.id ?? ''
-    const reading: SentProgress = {
+    const reading: ProgressEntry = {
       id: randomUuid(), userBookId, page, minutes, percent, localDate: dayKey(), at: new Date().toISOString(),
     }
     // Other changes of the book go first, and may never be answered.

@@ -1,25 +1,25 @@
 import { addDays } from '@contract/days'
 import type { Day, HomeData, TodayStatus, UserBook } from '@contract/records'
-import { daysOfSession } from '@contract/sessionDays'
-import { isSession, momentOf, type SentReading } from '@/core/outbox'
+import { splitSessionByDay } from '@contract/sessionDays'
+import { isSessionEntry, endTimeOf, type ReadingEntry } from '@/core/outbox'
 import { pageTotal, pageToPercent } from '@/utils/reading/progress'
-import { rollOverHome, rollOverToday, withMinutes } from '@/utils/reading/today'
+import { rollOverHome, rollOverToday, addMinutesRead } from '@/utils/reading/today'
 
 // What was read counts on this device at once, whether or not the server has heard of it.
 
 /** When it was read, for how long on each day and up to where, in whichever way it was told. */
-function factsOf(reading: SentReading) {
-  if (!isSession(reading)) {
+function factsOf(reading: ReadingEntry) {
+  if (!isSessionEntry(reading)) {
     const { at, localDate, minutes } = reading
     return { ...reading, begin: at, end: at, days: [{ localDate, durationS: minutes * 60 }] }
   }
   const { startedAt: begin, startPage, endPage } = reading
-  const end = new Date(momentOf(reading)).toISOString()
-  return { ...reading, begin, end, days: daysOfSession(reading), page: endPage === startPage ? undefined : endPage }
+  const end = new Date(endTimeOf(reading)).toISOString()
+  return { ...reading, begin, end, days: splitSessionByDay(reading), page: endPage === startPage ? undefined : endPage }
 }
 
 /** A book on the page where unsent reading has left it, unless it has been read since. */
-export function withUnsentPlaces(told: UserBook, unsent: readonly SentReading[]): UserBook {
+export function withUnsentPositions(told: UserBook, unsent: readonly ReadingEntry[]): UserBook {
   return unsent.filter(({ userBookId }) => userBookId === told.id).map(factsOf).reduce((book, read) => {
     if (read.end < (book.lastReadAt ?? '')) return book
     const progressPage = read.page ?? book.progressPage
@@ -29,7 +29,7 @@ export function withUnsentPlaces(told: UserBook, unsent: readonly SentReading[])
 }
 
 /** Home with the minutes that unsent reading adds to today, to the days since it was told, and to those of its week. */
-export function withUnsentMinutes(told: HomeData, unsent: readonly SentReading[]): HomeData {
+export function withUnsentMinutes(told: HomeData, unsent: readonly ReadingEntry[]): HomeData {
   const { date: latest } = rollOverToday(told.today)
   // One that only got another page, or whose answer got lost, is in the sum already.
   const isTold = ({ userBookId, begin }: ReturnType<typeof factsOf>) =>
@@ -42,7 +42,7 @@ export function withUnsentMinutes(told: HomeData, unsent: readonly SentReading[]
     const seconds = added.reduce((sum, day) => sum + (day.localDate === date ? day.durationS : 0), 0)
     // The told minutes are rounded. Rounded up once more, they might promise a stamp that the server doesn't give.
     const minutes = known.minutes ? Math.floor(seconds / 60) : Math.round(seconds / 60)
-    const day = withMinutes(known, minutes)
+    const day = addMinutesRead(known, minutes)
     const next = withToday(home, day)
     // The streak that yesterday's stamp has saved goes on.
     const saved = day.stamped && !known.stamped && addDays(date, 1) === home.today.date

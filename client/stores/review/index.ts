@@ -5,13 +5,13 @@ import type { BookReview, Id } from '@contract/records'
 import { call } from '@/core/call'
 import { ignoreApiError } from '@/core/faults'
 import { latestOnly } from '@/core/latest'
-import { serialQueue } from '@/core/oneByOne'
-import { mergeEdits } from '@/utils/keepInput'
+import { serialQueue } from '@/core/serialQueue'
+import { mergeEdits } from '@/utils/mergeEdits'
 import { clampReviewText, emptyReviewDraft, toggleMoodPick, toggleWarningPick } from '@/utils/reading/reviewDraft'
 import { useAuthStore } from '../auth'
-import { bookRated, changedElsewhere, readerChanged } from '../channel'
-import { savedReview } from './savedReview'
-import { forgetReview, keepReview, unsentReview } from './unsentReview'
+import { bookRated, changedElsewhere, readerChanged } from '../events'
+import { loadSavedReview } from './loadSavedReview'
+import { removeUnsentReview, storeUnsentReview, findUnsentReview } from './unsentReview'
 
 /** The one review that is being written. It stays until another book's review is opened. */
 export const useReviewStore = defineStore('review', () => {
@@ -29,7 +29,7 @@ export const useReviewStore = defineStore('review', () => {
   let inTurn = serialQueue()
 
   /** The former book's draft goes at once, however long the answer for this one takes. */
-  function turnTo(id: Id | null) {
+  function switchToBook(id: Id | null) {
     if (id === userBookId.value) return
     userBookId.value = id
     draft.value = emptyReviewDraft()
@@ -38,23 +38,23 @@ export const useReviewStore = defineStore('review', () => {
   }
 
   readerChanged.on(() => {
-    turnTo(null)
+    switchToBook(null)
     saving.value = false
     inTurn = serialQueue()
   })
 
   /** Opens the review of a book. Its own rating is left out where it isn't known. */
   async function load(id: Id, rating?: number | null): Promise<BookReview> {
-    turnTo(id)
+    switchToBook(id)
     followBook(rating)
     if (loaded.value) return draft.value
 
-    const saved = await savedReview(id)
+    const saved = await loadSavedReview(id)
     // Meanwhile another book may have been opened, or an earlier question about this one answered.
     if (id !== userBookId.value || loaded.value) return draft.value
     posted = saved
     bookRating ??= saved?.rating ?? null
-    const unsent = unsentReview(auth.me?.id ?? '', id, posted)
+    const unsent = findUnsentReview(auth.me?.id ?? '', id, posted)
     draft.value = draftOf(unsent?.draft ?? saved)
     // The answer may not know yet of stars that were given to the book a moment ago.
     if (bookRating !== unsent?.bookRating) fill({ rating: bookRating })
@@ -103,7 +103,7 @@ export const useReviewStore = defineStore('review', () => {
 
   function keep() {
     if (!auth.me || !userBookId.value || !loaded.value) return
-    keepReview(auth.me.id, { userBookId: userBookId.value, draft: draft.value, saved: posted, bookRating })
+    storeUnsentReview(auth.me.id, { userBookId: userBookId.value, draft: draft.value, saved: posted, bookRating })
   }
 
   const setText = (text: string) => change({ text: clampReviewText(text).text })
@@ -131,7 +131,7 @@ export const useReviewStore = defineStore('review', () => {
         if (isOpen(id)) sent = draft.value
         return call('PUT /library/:id/review', { params: { id }, body: reviewBody(sent) })
       })
-      if (readerId) forgetReview(readerId, id)
+      if (readerId) removeUnsentReview(readerId, id)
       if (id === userBookId.value) {
         bookRating = saved.rating
         posted = saved
@@ -146,7 +146,7 @@ export const useReviewStore = defineStore('review', () => {
   }
 
   return {
-    userBookId, draft, loaded, saving, turnTo, load, save,
+    userBookId, draft, loaded, saving, switchToBook, load, save,
     setText, setRating, setSpoiler, toggleMood, setPace, setDrivenBy, setVisibility, toggleWarning, setStrength,
   }
 })
@@ -156,7 +156,7 @@ const timeoutMs = 5000
 
 /** A book that has no review yet may have been given stars. */
 async function newsOf(id: Id) {
-  const saved = await savedReview(id, timeoutMs)
+  const saved = await loadSavedReview(id, timeoutMs)
   const { rating } = saved ?? await call('GET /library/:id', { params: { id }, timeoutMs })
   return { saved, rating }
 }

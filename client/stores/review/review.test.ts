@@ -5,7 +5,7 @@ import type { BookReview, CurrentUser, UserBook } from '@contract/records'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { emptyReviewDraft } from '@/utils/reading/reviewDraft'
 import { useAuthStore } from '../auth'
-import { changedElsewhere, readerChanged } from '../channel'
+import { changedElsewhere, readerChanged } from '../events'
 import { useLibraryStore } from '../library'
 import { useReviewStore } from '.'
 
@@ -62,7 +62,7 @@ test('a failed load is tried again at the next visit', async () => {
   const server = fakeServer()
   const review = useReviewStore()
   const failing = review.load('heights', 4)
-  server.call('GET /library/heights/review').cut()
+  server.call('GET /library/heights/review').dropConnection()
   await expect(failing).rejects.toMatchObject({ code: 'offline' })
   expect(review.loaded).toBe(false)
 
@@ -150,9 +150,9 @@ test('a review is posted when it is known what another device has posted, or whe
   await saving
   await settled()
   void review.save()
-  server.call('GET /library/heights/review').cut()
+  server.call('GET /library/heights/review').dropConnection()
   await settled()
-  server.call('GET /library/heights/review').cut()
+  server.call('GET /library/heights/review').dropConnection()
   await settled()
   expect(posts()).toHaveLength(2)
 })

@@ -1,5 +1,5 @@
 import type { BookReview, Id } from '@contract/records'
-import { readStored, writeStored } from '@/utils/browser/storage'
+import { readStoredJson, writeStoredJson } from '@/utils/browser/storage'
 
 /** What the reader has written and not posted. Phones close an app while its reader looks something up elsewhere. */
 export interface UnsentReview {
@@ -13,25 +13,25 @@ export interface UnsentReview {
 /** Each reader of a device finds only their own: one for each book. */
 const keyOf = (readerId: Id, userBookId: Id) => `ruvo.unsentReview.${readerId}/${userBookId}`
 
-export const keepReview = (readerId: Id, review: UnsentReview) =>
-  writeStored(keyOf(readerId, review.userBookId), review)
-export const forgetReview = (readerId: Id, userBookId: Id) => writeStored(keyOf(readerId, userBookId), null)
+export const storeUnsentReview = (readerId: Id, review: UnsentReview) =>
+  writeStoredJson(keyOf(readerId, review.userBookId), review)
+export const removeUnsentReview = (readerId: Id, userBookId: Id) => writeStoredJson(keyOf(readerId, userBookId), null)
 
 /** The stars of a review are those of its book, and change with them. */
 const withoutStars = (review: BookReview | null) => JSON.stringify(review && { ...review, rating: null })
 
 /** Null also when the review has been posted elsewhere since. */
-export function unsentReview(readerId: Id, userBookId: Id, saved: BookReview | null): UnsentReview | null {
+export function findUnsentReview(readerId: Id, userBookId: Id, saved: BookReview | null): UnsentReview | null {
   moveOnlyReview(readerId)
-  const kept = readStored<UnsentReview>(keyOf(readerId, userBookId))
+  const kept = readStoredJson<UnsentReview>(keyOf(readerId, userBookId))
   return kept && withoutStars(kept.saved) === withoutStars(saved) ? kept : null
 }
 
 /** Devices used to keep a single one for each reader, whichever book it was about. */
 function moveOnlyReview(readerId: Id) {
   const key = `ruvo.unsentReview.${readerId}`
-  const review = readStored<UnsentReview>(key)
+  const review = readStoredJson<UnsentReview>(key)
   if (!review) return
-  keepReview(readerId, review)
-  writeStored(key, null)
+  storeUnsentReview(readerId, review)
+  writeStoredJson(key, null)
 }

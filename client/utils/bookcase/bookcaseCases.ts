@@ -5,7 +5,7 @@ import type { Id, UserBook } from '@contract/records'
 import { manualSlotOrder, type FlatLayout } from '@contract/shelfLayout'
 import { monthName } from '../dates/dateTexts'
 import { capitalizeFirst } from '../texts/capitals'
-import { caseSlots, shelfOfSlot } from './bookcasePlaces'
+import { caseSlots, shelfOfSlot } from './bookcaseSlots'
 import { shelfDateKey } from './shelfPeriods'
 
 /** A book in one of the fifteen places of a case. */

@@ -30,4 +30,4 @@ export const isSecondPress = ({ detail }: MouseEvent): boolean =>
   press?.byFinger ? detail > 0 && press.isSecond : detail > 1
 
 /** Whether the click that is on its way comes of no press of its own, such as a label's for its field. */
-export const isEcho = (): boolean => !!press && press.clicks > 1
+export const isForwardedClick = (): boolean => !!press && press.clicks > 1

@@ -5,11 +5,11 @@ export type RouteQuery = Record<string, RouteQueryValue>
 /** What a query is made from. An unset or empty value leaves its key out. */
 export type QueryValues = Record<string, string | number | null | undefined>
 
-export const queryOf = (values: QueryValues): Record<string, string> => Object.fromEntries(
+export const buildQuery = (values: QueryValues): Record<string, string> => Object.fromEntries(
   Object.entries(values).flatMap(([key, value]) => value == null || value === '' ? [] : [[key, String(value)]]),
 )
 
-export const encodeQuery = (values: QueryValues): string => String(new URLSearchParams(queryOf(values)))
+export const encodeQuery = (values: QueryValues): string => String(new URLSearchParams(buildQuery(values)))
 
 export function withQuery(path: string, values: QueryValues): string {
   const query = encodeQuery(values)

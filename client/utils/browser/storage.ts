@@ -7,7 +7,7 @@ if (typeof window !== 'undefined') {
 }
 
 /** A plain text. */
-export function readText(key: string): string | null {
+export function readStoredText(key: string): string | null {
   try {
     return unkept.get(key) ?? localStorage.getItem(key)
   } catch {
@@ -16,7 +16,7 @@ export function readText(key: string): string | null {
 }
 
 /** Null removes the entry. */
-export function writeText(key: string, text: string | null) {
+export function writeStoredText(key: string, text: string | null) {
   unkept.delete(key)
   try {
     if (text === null) localStorage.removeItem(key)
@@ -24,23 +24,23 @@ export function writeText(key: string, text: string | null) {
   } catch {
     if (text === null) return
     // The value before it must not come back: a clock that was stopped would run on.
-    writeText(key, null)
+    writeStoredText(key, null)
     unkept.set(key, text)
   }
 }
 
 /** A value kept as JSON, if readable. Its shape is only promised: check what a page depends on. */
-export function readStored<Value>(key: string): Value | null {
+export function readStoredJson<Value>(key: string): Value | null {
   try {
-    return JSON.parse(readText(key) ?? 'null') as Value | null
+    return JSON.parse(readStoredText(key) ?? 'null') as Value | null
   } catch {
     return null
   }
 }
 
 /** Null removes the entry. */
-export function writeStored(key: string, value: unknown) {
-  writeText(key, value === null ? null : JSON.stringify(value))
+export function writeStoredJson(key: string, value: unknown) {
+  writeStoredText(key, value === null ? null : JSON.stringify(value))
 }
 
 export function storedKeys(prefix: string): string[] {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { coverStyleForTitle, coverTitleLines, titleCoverArt, titleCoverStyles } from './titleCover'
+import { coverStyleForTitle, coverTitleLines, titleCoverMarkup, titleCoverStyles } from './titleCover'
 
 vi.mock('../texts/textWidth', () => ({ textWidth: (text: string, font: string) => text.length * parseFloat(font) / 2 }))
 
@@ -20,18 +20,18 @@ test.each([
 
 test('texts find their height, and are never read as markup', () => {
   const heights = (title: string, author?: string) =>
-    [...titleCoverArt(title, author).matchAll(/<text x="50" y="(\d+)"/g)].map(([, y]) => Number(y))
+    [...titleCoverMarkup(title, author).matchAll(/<text x="50" y="(\d+)"/g)].map(([, y]) => Number(y))
 
   expect(heights('The Wonderful Wizard of Oz', 'L. Frank Baum')).toEqual([26, 43, 60, 77])
   expect(heights('Emma', 'Jane Austen')).toEqual([34, 51])
   expect(heights('Emma', '')).toEqual([34])
   expect(heights('', 'Anonymous')).toEqual([34])
-  expect(titleCoverArt('<script>', 'A & B')).toMatch(/>&lt;script&gt;<.*>A &amp; B</)
+  expect(titleCoverMarkup('<script>', 'A & B')).toMatch(/>&lt;script&gt;<.*>A &amp; B</)
 })
 
 test('what would run into the frame is set smaller, the lines of a title alike', () => {
   const sizes = (title: string, author: string) =>
-    [...titleCoverArt(title, author).matchAll(/font-size="([\d.]+)"/g)].map(([, size]) => Number(size))
+    [...titleCoverMarkup(title, author).matchAll(/font-size="([\d.]+)"/g)].map(([, size]) => Number(size))
 
   expect(sizes('Emma', 'Jane Austen')).toEqual([15, 7])
   expect(sizes('Die Weihnachtsgeschichte', 'Annette von Droste-Hülshoff')).toEqual([8.4, 8.4, 6.2])

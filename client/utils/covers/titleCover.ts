@@ -1,4 +1,4 @@
-import { drawnBackgrounds, fnv1a32 } from '@contract/colours'
+import { generatedCoverColours, fnv1a32 } from '@contract/colours'
 import type { Colour } from '@contract/records'
 import { escapeXml } from '../texts/escapeXml'
 import { textWidth } from '../texts/textWidth'
@@ -12,7 +12,7 @@ export interface TitleCoverStyle {
   ink: Colour
 }
 
-const drawings: Record<typeof drawnBackgrounds[number], Omit<TitleCoverStyle, 'bg'>> = {
+const drawings: Record<typeof generatedCoverColours[number], Omit<TitleCoverStyle, 'bg'>> = {
   '#F4E1D8': { motif: 'rose', mark: '#C98F86', ink: '#7A3B3B' },
   '#E9DCC3': { motif: 'moon', mark: '#A98558', ink: '#4A3326' },
   '#24312C': { motif: 'moon', mark: '#6E8F7C', ink: '#E8D9B0' },
@@ -23,7 +23,7 @@ const drawings: Record<typeof drawnBackgrounds[number], Omit<TitleCoverStyle, 'b
   '#3D4A58': { motif: 'hill', mark: '#8AA0B4', ink: '#F1E6D6' },
 }
 
-export const titleCoverStyles: readonly TitleCoverStyle[] = drawnBackgrounds.map(bg => ({ bg, ...drawings[bg] }))
+export const titleCoverStyles: readonly TitleCoverStyle[] = generatedCoverColours.map(bg => ({ bg, ...drawings[bg] }))
 
 /** How the cover of a book without a picture looks: the same for a title on every device. */
 export const coverStyleForTitle = (title: string) =>
@@ -61,7 +61,7 @@ function fittingSize(texts: readonly string[], size: number): number {
 }
 
 /** The drawn cover of a book: the inside of an SVG of 100 by 150. */
-export function titleCoverArt(title: string, author?: string | null): string {
+export function titleCoverMarkup(title: string, author?: string | null): string {
   const style = coverStyleForTitle(title)
   const { bg, ink, motif } = style
   const lines = coverTitleLines(title)
@@ -81,4 +81,4 @@ export function titleCoverArt(title: string, author?: string | null): string {
 /** The same cover as a document of its own, for pictures that are drawn elsewhere. */
 export const titleCoverSvg = (title: string, author: string | null | undefined, width: number) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${width * 1.5}" viewBox="0 0 100 150">`
-  + `${titleCoverArt(title, author)}</svg>`
+  + `${titleCoverMarkup(title, author)}</svg>`

@@ -73,7 +73,7 @@ export const monthName = (day: Day | Month, locale: Locale, month: 'long' | 'sho
   dateText(parseDayKey(day), locale, { month }).replace('.', '')
 
 /** A year as it is told: those before Christ are negative numbers. */
-export function yearText(year: number | null, locale: Locale): string {
+export function formatYear(year: number | null, locale: Locale): string {
   if (!year || year > 0) return String(year ?? '')
   const date = new Date(0)
   date.setUTCFullYear(year + 1) // There was no year 0, but for a computer there is.

@@ -11,10 +11,10 @@ export function dayKey(date = new Date()): Day {
 export const monthKey = (date = new Date()): Month => dayKey(date).slice(0, 7)
 
 /** Then its year goes without saying. */
-export const isOfThisYear = (day: Day | Month): boolean => day.slice(0, 4) === dayKey().slice(0, 4)
+export const isInCurrentYear = (day: Day | Month): boolean => day.slice(0, 4) === dayKey().slice(0, 4)
 
 /** The month that an address asks for; without one that stands in the calendar, this one. */
-export const askedMonth = (value: unknown): Month => typeof value === 'string' && isMonth(value) ? value : monthKey()
+export const monthFromQuery = (value: unknown): Month => typeof value === 'string' && isMonth(value) ? value : monthKey()
 
 /** Local midnight of a day, or of the first day of a month or year. */
 export function parseDayKey(day: Day | Month): Date {

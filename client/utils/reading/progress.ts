@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import type { Id, UserBook } from '@contract/records'
-import { readStored, writeStored } from '../browser/storage'
+import { readStoredJson, writeStoredJson } from '../browser/storage'
 import type { TranslateText } from '../texts/textLabels'
 
 const progressUnitKeys = ['page', 'percent'] as const
@@ -10,7 +10,7 @@ const storageKey = 'ruvo.progressUnit'
 
 /** How the reader counts, by book. It is a habit of the device and says nothing about its owner. */
 const progressUnits = reactive<Record<Id, ProgressUnit>>(Object.fromEntries(
-  Object.entries(readStored<Record<Id, ProgressUnit>>(storageKey) ?? {})
+  Object.entries(readStoredJson<Record<Id, ProgressUnit>>(storageKey) ?? {})
     .filter(([, unit]) => progressUnitKeys.includes(unit)),
 ))
 
@@ -19,7 +19,7 @@ export const progressUnitOf = ({ id, format }: Pick<UserBook, 'id' | 'format'>):
 
 export function setProgressUnit(userBookId: Id, unit: ProgressUnit) {
   progressUnits[userBookId] = unit
-  writeStored(storageKey, progressUnits)
+  writeStoredJson(storageKey, progressUnits)
 }
 
 const clampPercent = (percent: number) => Math.min(100, Math.max(0, percent))

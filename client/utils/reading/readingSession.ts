@@ -1,8 +1,8 @@
 import type { Id, Instant } from '@contract/records'
-import { daysOfSession, type SessionTimes } from '@contract/sessionDays'
+import { splitSessionByDay, type SessionTimes } from '@contract/sessionDays'
 import { dayKey } from '../dates/days'
 import { randomUuid } from '../randomUuid'
-import { firstOfDays, sessionDays, timeByDay, type TimeByDay } from './sessionDays'
+import { limitTimeByDay, sessionDays, timeByDay, type TimeByDay } from './sessionDays'
 
 /** A session as the device keeps it, so that it outlives a closed app. */
 export interface SessionTimerState {
@@ -55,12 +55,12 @@ export function withElapsed(state: SessionTimerState, elapsedMs: number, now = D
 }
 
 /** One that is over before a second has passed was begun by mistake. */
-export const sessionCounts = (state: SessionTimerState) => sessionElapsedMs(state) >= 1000
+export const isLongEnoughToSave = (state: SessionTimerState) => sessionElapsedMs(state) >= 1000
 
 const longestBelieved = 3 * 3_600_000
 
 /** A clock that ran so long was most likely forgotten: only its reader knows for how many minutes they read. */
-export const isDoubtful = (session: StoppedSession) => sessionElapsedMs(session) > longestBelieved
+export const isImplausiblyLong = (session: StoppedSession) => sessionElapsedMs(session) > longestBelieved
 
 /** Whether the timer was most likely left running overnight, rather than paused between several evenings. */
 export function ranOvernight(session: StoppedSession): boolean {
@@ -72,7 +72,7 @@ export function ranOvernight(session: StoppedSession): boolean {
 export function withMinutesRead(session: StoppedSession, minutes: number): StoppedSession {
   const accumulatedMs = minutes * 60_000
   const forgottenMs = Math.max(0, sessionElapsedMs(session) - accumulatedMs)
-  const byDay = firstOfDays(sessionDays(session), accumulatedMs)
+  const byDay = limitTimeByDay(sessionDays(session), accumulatedMs)
   return { ...session, accumulatedMs, byDay, stoppedAt: session.stoppedAt - forgottenMs }
 }
 
@@ -104,7 +104,7 @@ function sessionTimes(state: StoppedSession): SessionTimes {
 }
 
 /** What was read on each day of a stopped session, the latest first. */
-export const daysRead = (state: StoppedSession) => daysOfSession(sessionTimes(state))
+export const daysRead = (state: StoppedSession) => splitSessionByDay(sessionTimes(state))
 
 /** What the server keeps of a session. A percentage tells how far it came in a book without pages. */
 export function sessionRecord(state: StoppedSession, endPage: number, percent?: number) {

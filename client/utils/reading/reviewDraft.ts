@@ -3,7 +3,7 @@ import type { BookReview, ReviewWarning } from '@contract/records'
 
 /** In characters, as the reader counts them: an emoji is one. */
 export const reviewTextMax = 1000
-export const mostMoods = 3
+export const maxMoods = 3
 
 export const emptyReviewDraft = (): BookReview => ({
   rating: null,
@@ -32,7 +32,7 @@ export function fitInsertion(text: string, caret: number, limit = reviewTextMax)
   return { text: before + text.slice(caret), caret: before.length }
 }
 
-export function toggleMoodPick(moods: readonly Mood[], mood: Mood, most = mostMoods): Mood[] {
+export function toggleMoodPick(moods: readonly Mood[], mood: Mood, most = maxMoods): Mood[] {
   if (moods.includes(mood)) return moods.filter(other => other !== mood)
   return moods.length < most ? [...moods, mood] : [...moods]
 }

@@ -37,7 +37,7 @@ export const sessionMsToday = (state: SessionTimerState, now = Date.now()): numb
   sessionDays(state, now).find(({ day }) => day === dayKey(new Date(now)))?.ms ?? 0
 
 /** The days of a session that took no longer than this. */
-export function firstOfDays(days: { day: Day, ms: number }[], most: number): TimeByDay {
+export function limitTimeByDay(days: { day: Day, ms: number }[], most: number): TimeByDay {
   let left = most
   return Object.fromEntries(days.map(({ day, ms }, index) => {
     const time = index === days.length - 1 ? left : Math.min(left, ms)

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { HomeData } from '@contract/records'
-import { rollOverHome, rollOverToday, withMinutes } from './today'
+import { rollOverHome, rollOverToday, addMinutesRead } from './today'
 
 const today = {
   date: '2025-03-03', minutes: 18, goalMinutes: 30, minutesLeft: 2, stampMinutes: 20, stamped: false, currentStreak: 4,
@@ -14,12 +14,12 @@ test.each([
   ['aren\'t enough', today, 1, { minutes: 19, minutesLeft: 1, stamped: false, currentStreak: 4 }],
   ['follow the stamp', stamped, 30, { minutes: 50, minutesLeft: 0, stamped: true, currentStreak: 5 }],
 ])('minutes that %s', (_, day, minutes, expected) => {
-  expect(withMinutes(day, minutes)).toMatchObject(expected)
+  expect(addMinutesRead(day, minutes)).toMatchObject(expected)
 })
 
 test('after midnight another stamp is to be earned, by the reader\'s own threshold', () => {
   vi.useFakeTimers({ now: new Date(2025, 2, 4, 0, 10) })
-  expect(withMinutes(rollOverToday(stamped), 5))
+  expect(addMinutesRead(rollOverToday(stamped), 5))
     .toMatchObject({ date: '2025-03-04', minutes: 5, minutesLeft: 15, stamped: false, currentStreak: 5 })
 })
 

@@ -1,6 +1,6 @@
 import { mondayOf } from '@contract/days'
 import type { Day, DayStamp, HomeData, TodayStatus } from '@contract/records'
-import type { DayRead } from '@contract/sessionDays'
+import type { SessionDay } from '@contract/sessionDays'
 import { addDays, dayKey } from '../dates/days'
 
 /** An evening may last into the next day, of which home hasn't heard yet, and can't without a connection. */
@@ -26,7 +26,7 @@ const emptyWeek = (date: Day) => Array.from({ length: 7 }, (_, weekday): DayStam
   ({ date: addDays(mondayOf(date), weekday), minutes: 0, state: 'none', kind: null }))
 
 /** A day with some more minutes of reading. */
-export function withMinutes(today: TodayStatus, minutes: number): TodayStatus {
+export function addMinutesRead(today: TodayStatus, minutes: number): TodayStatus {
   const minutesLeft = Math.max(0, today.minutesLeft - minutes)
   const stamped = today.stamped || minutesLeft === 0
   const currentStreak = today.currentStreak + (stamped && !today.stamped ? 1 : 0)
@@ -34,6 +34,6 @@ export function withMinutes(today: TodayStatus, minutes: number): TodayStatus {
 }
 
 /** The last day of a session, with what was read of it then and on the days before. The latest comes first. */
-export const withSession = (known: TodayStatus, days: readonly DayRead[]): TodayStatus =>
+export const addSessionDays = (known: TodayStatus, days: readonly SessionDay[]): TodayStatus =>
   days.reduceRight((today, { localDate, durationS }) =>
-    withMinutes(rollOverToday(today, localDate), Math.round(durationS / 60)), known)
+    addMinutesRead(rollOverToday(today, localDate), Math.round(durationS / 60)), known)

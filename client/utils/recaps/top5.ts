@@ -1,5 +1,5 @@
 import type { BookBrief, Id } from '@contract/records'
-import { upToOneDecimal } from '../texts/numbers'
+import { formatUpToOneDecimal } from '../texts/numbers'
 
 export { dragTargetIndex, moveListItem } from '../lists'
 
@@ -8,7 +8,7 @@ const places = 5
 /** A favourite with its place, from 1: the others keep theirs where one isn't shown. */
 export type RankedBook = BookBrief & { place: number }
 
-export const ranked = (books: readonly BookBrief[]): RankedBook[] =>
+export const withRanks = (books: readonly BookBrief[]): RankedBook[] =>
   books.map((book, index) => ({ ...book, place: index + 1 }))
 
 type Listed = Pick<BookBrief, 'userBookId'>
@@ -30,7 +30,7 @@ export function excludeListed<Book extends Listed>(candidates: readonly Book[], 
 }
 
 export const ratingText = (rating: number | null | undefined, locale: string): string | null =>
-  rating == null ? null : `★ ${upToOneDecimal(rating, locale)}`
+  rating == null ? null : `★ ${formatUpToOneDecimal(rating, locale)}`
 
 /** The year in the address of a page; null for anything else. */
 export function parseYearParam(value: unknown): number | null {

@@ -26,4 +26,4 @@ export function noiseFilters(variant: StampVariant, suffix: StampVariant | '' = 
 }
 
 /** The lines on which the texts of a large stamp stand. */
-export const ringArcs = '<path id="tpT" d="M16 50a34 34 0 0 1 68 0"/><path id="tpB" d="M9.5 50a40.5 40.5 0 0 0 81 0"/>'
+export const ringTextPaths = '<path id="tpT" d="M16 50a34 34 0 0 1 68 0"/><path id="tpB" d="M9.5 50a40.5 40.5 0 0 0 81 0"/>'

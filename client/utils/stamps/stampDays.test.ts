@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DayStamp, StampMonth, TodayStatus } from '@contract/records'
-import { dayStampKind, stampJitter, stampKind, stampMonthGrid, withStampOf } from './stampDays'
+import { dayStampKind, stampJitter, stampKind, stampMonthGrid, addTodaysStamp } from './stampDays'
 
 test.for([
   ['roman', '2025-12-03', 'romance'],
@@ -33,7 +33,7 @@ test('a stamp earned without a connection stands on the card', () => {
   const told = card([['stamp', 30], ['none', 5]], { stampsInMonth: 1, currentStreak: 1, longestStreak: 1 })
   const today = { date: '2025-03-02', minutes: 20, stamped: true, currentStreak: 2 } as TodayStatus
   const withToday = card([['stamp', 30], ['stamp', 20]], { stampsInMonth: 2, currentStreak: 2, longestStreak: 2 })
-  expect(withStampOf(today, told)).toEqual(withToday)
-  expect(withStampOf(today, withToday), 'the server has heard of it').toBe(withToday)
-  expect(withStampOf({ ...today, stamped: false }, told)).toBe(told)
+  expect(addTodaysStamp(today, told)).toEqual(withToday)
+  expect(addTodaysStamp(today, withToday), 'the server has heard of it').toBe(withToday)
+  expect(addTodaysStamp({ ...today, stamped: false }, told)).toBe(told)
 })

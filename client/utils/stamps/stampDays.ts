@@ -24,7 +24,7 @@ export const cardStampKind = (style: StampStyle | undefined, month: Month): stri
 export const hasStamp = ({ state }: DayStamp): boolean => state === 'stamp' || state === 'freeze'
 
 /** The card of a month with today's stamp, which the server may not know yet: it was earned without a connection. */
-export function withStampOf(today: TodayStatus, card: StampMonth): StampMonth {
+export function addTodaysStamp(today: TodayStatus, card: StampMonth): StampMonth {
   const { date, minutes, stamped, currentStreak } = today
   if (!stamped || !card.days.some(day => day.date === date && day.state !== 'stamp')) return card
   return {

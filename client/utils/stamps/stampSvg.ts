@@ -1,6 +1,6 @@
 import { escapeXml } from '../texts/escapeXml'
 import { stampDesign } from './designs'
-import { noiseFilters, ringArcs, stampVariant } from './noise'
+import { noiseFilters, ringTextPaths, stampVariant } from './noise'
 
 export interface StampLook {
   kind: string
@@ -23,7 +23,7 @@ export interface StampIds {
 }
 
 /** A square of ink, seen through the carved rubber and its flaws: the inside of an SVG of 100 by 100. */
-export function stampInk(look: StampLook, ids: StampIds, opacity: number): string {
+export function stampMarkup(look: StampLook, ids: StampIds, opacity: number): string {
   const { ink, glyph } = stampDesign(look.kind)
   const rings = look.large ? largeRings(look) : ring(44, 5)
   const carving = `${rings}<g transform="translate(50 50) scale(${look.large ? 0.96 : 1.38}) translate(-50 -50)">${glyph}</g>`
@@ -44,7 +44,7 @@ export interface StampSvgOptions extends Omit<StampLook, 'kind' | 'ornate'> {
 export function stampSvg(kind: string, { size, seed = 0, ...look }: StampSvgOptions): string {
   const ids = { mask: 'm', edge: 'rf', specks: 'sf', blotches: 'bf' }
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="0 0 100 100">`
-    + `<defs>${noiseFilters(stampVariant(seed))}${ringArcs}</defs>${stampInk({ kind, ...look }, ids, 0.92)}</svg>`
+    + `<defs>${noiseFilters(stampVariant(seed))}${ringTextPaths}</defs>${stampMarkup({ kind, ...look }, ids, 0.92)}</svg>`
 }
 
 const ring = (radius: number, width: number) =>

@@ -2,7 +2,7 @@ import { isDay } from '@contract/days'
 import type { Format, MainGenre, Mood } from '@contract/keys'
 import type { Day } from '@contract/records'
 import { bookFormats, genreKeys, moodKeys } from '../books/vocabularies'
-import { firstQueryValue, queryOf, splitPathQuery, withQuery, type RouteQuery, type RouteQueryValue } from '../browser/query'
+import { firstQueryValue, buildQuery, splitPathQuery, withQuery, type RouteQuery, type RouteQueryValue } from '../browser/query'
 
 /** The books that the statistics count. What is unset leaves nothing out. */
 export interface StatsFilter {
@@ -44,14 +44,14 @@ export const isEmptyStatsFilter = ({ formats, ...single }: StatsFilter): boolean
 
 export function statsFilterQuery({ from, to, kind, genre, mood, formats = [] }: StatsFilter): Record<string, string> {
   const some = formats.length < bookFormats.length
-  return queryOf({ from, to, kind, genre, mood, formats: some ? formats.join(',') : undefined })
+  return buildQuery({ from, to, kind, genre, mood, formats: some ? formats.join(',') : undefined })
 }
 
 /** The rest of a statistics page's query. */
 export function nonFilterQuery(query: RouteQuery): Record<string, string> {
   const isFilterKey = (key: string) => statsFilterKeys.some(known => known === key)
   const rest = Object.entries(query).filter(([key]) => !isFilterKey(key))
-  return queryOf(Object.fromEntries(rest.map(([key, value]) => [key, firstQueryValue(value)])))
+  return buildQuery(Object.fromEntries(rest.map(([key, value]) => [key, firstQueryValue(value)])))
 }
 
 /** The same page under another filter. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import { compareSpec } from './comparison'
 import { compareDiff, monthHeadline, topGenreSlices } from './figures'
 import { applyStatsFilter, isEmptyStatsFilter, parseStatsFilter, safeStatsBack, statsFilterQuery } from './filter'
-import { compareSpec } from './urls'
 
 test('only what makes sense is read from an address', () => {
   const filter = parseStatsFilter({

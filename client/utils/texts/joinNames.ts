@@ -1,5 +1,5 @@
 import type { Locale } from '@contract/keys'
-import { isolateBidi } from './setApart'
+import { isolateBidi } from './isolateBidi'
 
 /**
  * Several names as a part of a sentence: Ana, Bo and Cleo. The word before the last one depends on the language

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatCount, formatPercent, oneDecimal, typedNumber, upToOneDecimal } from './numbers'
+import { formatCount, formatPercent, formatOneDecimal, parseTypedNumber, formatUpToOneDecimal } from './numbers'
 
 test.each([
   ['en', '1,234', '4.0', '4.5', '40%'],
@@ -8,8 +8,11 @@ test.each([
   ['fr', '1\u202F234', '4,0', '4,5', '40\u00A0%'],
   ['pl', '1234', '4,0', '4,5', '40%'],
 ])('figures in %s', (locale, count, whole, half, percent) => {
-  expect([formatCount(1234, locale), oneDecimal(4, locale), upToOneDecimal(4.5, locale), formatPercent(40, locale)])
+  expect([
+    formatCount(1234, locale), formatOneDecimal(4, locale),
+    formatUpToOneDecimal(4.5, locale), formatPercent(40, locale),
+  ])
     .toEqual([count, whole, half, percent])
-  expect(upToOneDecimal(4, locale)).toBe('4')
-  expect(typedNumber(formatCount(1_234_567, locale))).toBe(1_234_567)
+  expect(formatUpToOneDecimal(4, locale)).toBe('4')
+  expect(parseTypedNumber(formatCount(1_234_567, locale))).toBe(1_234_567)
 })

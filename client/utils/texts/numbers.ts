@@ -16,11 +16,11 @@ export function formatNumber(value: number, locale: string, options: Intl.Number
 export const formatCount = (count: number, locale: string) => formatNumber(count, locale)
 
 /** 4 is 4.0, so that figures can be compared at a glance. */
-export const oneDecimal = (value: number, locale: string) =>
+export const formatOneDecimal = (value: number, locale: string) =>
   formatNumber(value, locale, { minimumFractionDigits: 1, maximumFractionDigits: 1 })
 
 /** 4 is 4, and four and a half 4.5. */
-export const upToOneDecimal = (value: number, locale: string) =>
+export const formatUpToOneDecimal = (value: number, locale: string) =>
   formatNumber(value, locale, { maximumFractionDigits: 1 })
 
 /** 40 is 40% or 40 %. */
@@ -28,4 +28,4 @@ export const formatPercent = (percent: number, locale: string) =>
   formatNumber(percent / 100, locale, { style: 'percent' })
 
 /** A number as readers type it: between groups of three digits, a thousand may have a point, a comma or a space. */
-export const typedNumber = (text: string) => Number(text.replace(/(\d)[.,\s’'](?=\d{3}(?!\d))/g, '$1'))
+export const parseTypedNumber = (text: string) => Number(text.replace(/(\d)[.,\s’'](?=\d{3}(?!\d))/g, '$1'))

@@ -31,7 +31,7 @@ export const augusta: DemoReader = {
       A Corpse at the Crossword Club 4
       Du côté de chez Swann 4.5`,
   }],
-  pile: ['The Wednesday Cake Rebellion', 'Salt, Antler, Crown'],
+  tbr: ['The Wednesday Cake Rebellion', 'Salt, Antler, Crown'],
   imported: `
     The Enchanted April 4.5
     Livro do Desassossego 4

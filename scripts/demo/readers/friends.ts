@@ -46,7 +46,7 @@ const jonas: DemoReader = {
     },
     { pace: 12, hour: 19, since: 67, finished: 'The Hound of the Baskervilles 5' },
   ],
-  pile: ['Dracula', 'The Secret History', 'Rebecca', 'The Gardener of Deimos', 'Der Vorleser', 'Salt, Antler, Crown'],
+  tbr: ['Dracula', 'The Secret History', 'Rebecca', 'The Gardener of Deimos', 'Der Vorleser', 'Salt, Antler, Crown'],
   imported: `
     Great Expectations 4.5
     Jane Eyre 4
@@ -127,7 +127,7 @@ const ines: DemoReader = {
     { pace: 12, hour: 17, now: { title: 'The Enchanted April', page: 131, days: 9 } },
     { pace: 12, hour: 17, since: 31, finished: 'A Room with a View 4' },
   ],
-  pile: ['Mrs Dalloway', 'El reino bajo la sal', 'Macunaíma', 'Beloved', 'Un citron pour Odette', 'Salt, Antler, Crown', 'Effi Briest'],
+  tbr: ['Mrs Dalloway', 'El reino bajo la sal', 'Macunaíma', 'Beloved', 'Un citron pour Odette', 'Salt, Antler, Crown', 'Effi Briest'],
   imported: `
     Wuthering Heights 5
     Jane Eyre 5
@@ -203,7 +203,7 @@ const sophie: DemoReader = {
     { pace: 16, hour: 19, now: { title: 'Jane Eyre', page: 262, days: 13 } },
     { pace: 11, hour: 17, since: 29, finished: 'A Room with a View 5' },
   ],
-  pile: ['The Age of Innocence', 'Les Misérables', 'Mushroom Lane Post Office', 'Salt, Antler, Crown', 'Wuthering Heights', 'Mrs Dalloway'],
+  tbr: ['The Age of Innocence', 'Les Misérables', 'Mushroom Lane Post Office', 'Salt, Antler, Crown', 'Wuthering Heights', 'Mrs Dalloway'],
   imported: `
     Great Expectations 4
     Legends & Lattes 4.5`,
@@ -265,7 +265,7 @@ const tomek: DemoReader = {
     },
     { pace: 10, hour: 19, since: 69, finished: 'The Hound of the Baskervilles 4' },
   ],
-  pile: ['The Lost World', 'Klara and the Sun', 'Mexican Gothic', 'Salt, Antler, Crown', 'Faraon'],
+  tbr: ['The Lost World', 'Klara and the Sun', 'Mexican Gothic', 'Salt, Antler, Crown', 'Faraon'],
   dnf: { It: 412 },
   imported: `
     Wuthering Heights 4`,
@@ -321,7 +321,7 @@ const daan: DemoReader = {
     { pace: 12, hour: 17, now: { title: 'The Enchanted April', page: 70, days: 8 } },
     { pace: 13, hour: 17, since: 33, finished: 'A Room with a View 4.5' },
   ],
-  pile: ['Eline Vere', 'Com amor, andar de cima', 'Salt, Antler, Crown'],
+  tbr: ['Eline Vere', 'Com amor, andar de cima', 'Salt, Antler, Crown'],
 }
 
 export const friends = [jonas, ines, sophie, tomek, daan]

@@ -143,7 +143,7 @@ export const mara: DemoReader = {
     { pace: 11, hour: 19, since: 66, finished: 'The Hound of the Baskervilles 4.5' },
     { pace: 10, hour: 17, since: 30, finished: 'A Room with a View 4.5' },
   ],
-  pile: [
+  tbr: [
     'Os Maias', 'Tod in Strandkorb 14', 'The Age of Innocence', 'Effi Briest', 'Kokoro', 'Salt, Antler, Crown',
     'The Gardener of Deimos', 'Un citron pour Odette', 'Schleuse 7', 'Les Misérables', 'Le Comte de Monte-Cristo',
     'Der Zauberberg', 'Lalka', 'Don Quijote de la Mancha', 'El reino bajo la sal', 'Eline Vere', 'I Am a Cat',

@@ -16,7 +16,7 @@ export const finn: DemoReader = {
     now: { title: 'Legends & Lattes', page: 64, days: 2 },
     finished: 'Strange Case of Dr Jekyll and Mr Hyde 4',
   }],
-  pile: ['Dune', 'The Time Machine', 'A Kettle for the Dragon'],
+  tbr: ['Dune', 'The Time Machine', 'A Kettle for the Dragon'],
   reviews: {
     'Strange Case of Dr Jekyll and Mr Hyde': { text: 'Short, creepy, and I did know the twist. Still good.', pace: 'fast', moods: ['dark'] },
   },

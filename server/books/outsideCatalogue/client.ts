@@ -4,7 +4,7 @@ import { isShuttingDown, shutdownSignal } from '../../background'
 import { ago, minute, now } from '../../clock'
 import type { Config } from '../../config'
 import { firstRow, type Db } from '../../db'
-import { endTurns, holdTurns, takeTurn } from './turns'
+import { rejectWaitingRequests, pauseRequests, waitForRequestSlot } from './requestQueue'
 
 export interface CatalogueContext {
   db: Db
@@ -12,9 +12,9 @@ export interface CatalogueContext {
   /** A reader waits for the answer, and not for long. */
   isAwaited?: boolean
   /** A reader hopes for the answer, which may also come later: it has as much time as all others. */
-  isHopedFor?: boolean
+  hasPriority?: boolean
   /** The reader wants to know whether it is back. */
-  insists?: boolean
+  ignoresOutage?: boolean
 }
 
 /** The outside catalogue has not answered, or could not be asked in time. */
@@ -28,7 +28,7 @@ const awayFor = minute
 /** Where servers tell each other that it is away. */
 const awayMark = 'outside catalogue away'
 
-export const isConfigured = ({ config }: CatalogueContext) => config.catalogueUrl !== ''
+export const isCatalogueConfigured = ({ config }: CatalogueContext) => config.catalogueUrl !== ''
 
 export async function isAway(db: Db): Promise<boolean> {
   return Boolean(await firstRow(db, sql`
@@ -50,15 +50,18 @@ export async function forgetAway(db: Db) {
  * One question to the outside catalogue. Once it has failed to answer a reader, nobody asks or waits for a minute, but
  * for those who insist. What is asked in the background says nothing about readers.
  */
-export async function ask<T>(asking: CatalogueContext, path: string, answer: z.ZodType<T>, query: Record<string, string> = {}) {
-  const { db, config, isAwaited, insists } = asking
+export async function ask<T>(
+  asking: CatalogueContext, path: string, answer: z.ZodType<T>, query: Record<string, string> = {},
+) {
+  const { db, config, isAwaited, ignoresOutage } = asking
   // A server that ends has no time for answers; the next start asks again.
-  if (!isConfigured(asking) || isShuttingDown() || (!insists && await isAway(db))) throw new CatalogueUnavailable()
+  if (!isCatalogueConfigured(asking) || isShuttingDown()) throw new CatalogueUnavailable()
+  if (!ignoresOutage && await isAway(db)) throw new CatalogueUnavailable()
   const signal = isAwaited ? AbortSignal.timeout(awaitedWait) : shutdownSignal
   const address = `${config.catalogueUrl}${path}?${new URLSearchParams(query)}`
   let refusedAt: Date | undefined
   for (;;) {
-    await takeTurn(asking, signal, refusedAt !== undefined).catch(() => { throw new CatalogueUnavailable() })
+    await waitForRequestSlot(asking, signal, refusedAt !== undefined).catch(() => { throw new CatalogueUnavailable() })
     if (isShuttingDown()) throw new CatalogueUnavailable()
     const began = performance.now()
     const limit = limitOf(signal)
@@ -67,12 +70,12 @@ export async function ask<T>(asking: CatalogueContext, path: string, answer: z.Z
         headers: { Accept: 'application/json', 'User-Agent': userAgent(config) },
         signal: limit.signal,
       })
-      if (response.status === tooManyCalls) {
+      if (response.status === tooManyRequests) {
         await response.body?.cancel()
-        await holdTurns(db, pauseWanted(response))
+        await pauseRequests(db, pauseWanted(response))
         refusedAt ??= now()
         if (refusedAt > ago(longestRefusal)) continue
-        endTurns()
+        rejectWaitingRequests()
         throw new CatalogueUnavailable()
       }
       // It has no such record, or can't read the question; that says nothing of the next one.
@@ -105,7 +108,7 @@ function limitOf(signal: AbortSignal) {
   }
 }
 
-export const tooManyCalls = 429
+export const tooManyRequests = 429
 
 /** It says for how many seconds it wants no questions, if anything. */
 function pauseWanted(response: Response): number {

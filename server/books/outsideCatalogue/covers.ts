@@ -3,19 +3,21 @@ import type { Id } from '@contract/records'
 import type { Config } from '../../config'
 import { firstRow } from '../../db'
 import type { editions, works } from '../../db/schema'
-import { readUpTo } from '../../http/input'
-import { decode } from '../../pictures/decode'
+import { readBodyUpTo } from '../../http/input'
+import { decodePicture } from '../../pictures/decode'
 import { preparePicture, storePicture } from '../../pictures/store'
-import { CatalogueUnavailable, tooManyCalls, userAgent, type CatalogueContext } from './client'
+import { CatalogueUnavailable, tooManyRequests, userAgent, type CatalogueContext } from './client'
 
 const longestWait = 5000
 const largestFile = 10 * 1024 * 1024
 const mostRedirects = 4
 
 /** Fetches a cover and gives it to the work or edition, unless it has one. */
-export async function fetchCover({ db, config }: CatalogueContext, owner: typeof works | typeof editions, id: Id, cover: number) {
+export async function fetchCover(
+  { db, config }: CatalogueContext, owner: typeof works | typeof editions, id: Id, cover: number,
+) {
   const bytes = await fetchPicture(config, cover)
-  const picture = bytes && await decode(bytes)
+  const picture = bytes && await decodePicture(bytes)
   // One pixel is how the catalogue says that it has none.
   if (!picture || picture.width < 2) return
   const prepared = await preparePicture(picture, 'cover')
@@ -40,9 +42,9 @@ async function fetchPicture(config: Config, cover: number): Promise<Buffer | nul
         headers: { 'User-Agent': userAgent(config) }, redirect: 'manual', signal,
       })
       const next = response.headers.get('location')
-      if (response.ok) return await readUpTo(largestFile, response)
+      if (response.ok) return await readBodyUpTo(largestFile, response)
       await response.body?.cancel()
-      if (response.status === tooManyCalls || response.status >= 500) throw new Error(`Status ${response.status}`)
+      if (response.status === tooManyRequests || response.status >= 500) throw new Error(`Status ${response.status}`)
       if (!next) return null
       address = new URL(next, address)
     }

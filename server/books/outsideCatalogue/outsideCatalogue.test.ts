@@ -1,14 +1,14 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { Author, BookDetail, CoverChoice, SearchResponse } from '@contract/records'
-import { backgroundDone } from '../../background'
+import { waitForBackgroundWork } from '../../background'
 import { addWork, setClock, useServer, type TestReader } from '../../testing'
-import { useStandIn } from '../../testing/outsideCatalogue'
+import { useFakeCatalogue } from '../../testing/fakeCatalogue'
 import { addWorks } from '../works'
 import { genresOf, tagsOf } from './subjects'
 
 const server = useServer()
-const outside = useStandIn()
-const elsewhere = useStandIn()
+const outside = useFakeCatalogue()
+const elsewhere = useFakeCatalogue()
 let ada: TestReader
 
 beforeEach(async () => {
@@ -57,7 +57,7 @@ it('asks only for the text at which a typist stops, and counts no other', async 
     answers.push(search(whole, '/remote'))
     expect((await Promise.all(answers)).map(({ results }) => results.length)).toEqual([0, 1])
   }
-  expect(outside.asked.filter(path => path === '/search.json')).toHaveLength(2)
+  expect(outside.requestedPaths.filter(path => path === '/search.json')).toHaveLength(2)
 })
 
 it('puts what sounds alike before what comes from outside', async () => {
@@ -73,15 +73,15 @@ it('puts what sounds alike before what comes from outside', async () => {
 
 it('leaves it alone for a minute after it failed a reader, unless the same text is tried again', async () => {
   outside.broken = true
-  expect(await ada.refusal('GET', '/books/search/remote?q=harbour')).toBe('provider_unavailable')
-  Object.assign(outside, { broken: false, asked: [], works: { harbour: [harbour] } })
-  expect(await ada.refusal('GET', '/books/search/remote?q=tide')).toBe('provider_unavailable')
+  expect(await ada.errorCode('GET', '/books/search/remote?q=harbour')).toBe('provider_unavailable')
+  Object.assign(outside, { broken: false, requestedPaths: [], works: { harbour: [harbour] } })
+  expect(await ada.errorCode('GET', '/books/search/remote?q=tide')).toBe('provider_unavailable')
   const bob = await server.reader('bob')
-  expect(await bob.refusal('GET', '/books/search?q=harbour')).toBe('provider_unavailable')
+  expect(await bob.errorCode('GET', '/books/search?q=harbour')).toBe('provider_unavailable')
   expect((await search('tide&defer=true')).pending).toBe(true)
-  expect(outside.asked).toEqual([])
+  expect(outside.requestedPaths).toEqual([])
   expect((await search('tide', '/remote')).results).toEqual([])
-  expect(outside.asked).toEqual(['/search.json'])
+  expect(outside.requestedPaths).toEqual(['/search.json'])
   expect((await bob.get<SearchResponse>('/books/search/remote?q=harbour')).results).toHaveLength(1)
 
   setClock('2025-03-10T20:01:01Z')
@@ -89,20 +89,20 @@ it('leaves it alone for a minute after it failed a reader, unless the same text 
 })
 
 it('waits when it has had too many calls, and tells nobody that it is away', async () => {
-  Object.assign(outside, { refusals: [429, 429], works: { harbour: [harbour] } })
+  Object.assign(outside, { errorStatuses: [429, 429], works: { harbour: [harbour] } })
   expect((await search('harbour', '/remote')).results).toHaveLength(1)
 })
 
 it('answers readers before what is looked for in the background', async () => {
-  server.config.cataloguePause = 400
+  server.config.cataloguePauseMs = 400
   for (const title of ['Ebb', 'Ebbing', 'Ebb and Flood']) await addWork(server.db, title)
   await search('ebb&defer=true')
   await search('ebb%20and%20flood&defer=true')
   outside.works = { 9780306406157: [harbour] }
   expect((await search('9780306406157')).results).toHaveLength(1)
-  expect(outside.asked.filter(path => path === '/search.json').length).toBeLessThan(4)
-  await backgroundDone()
-  server.config.cataloguePause = 0
+  expect(outside.requestedPaths.filter(path => path === '/search.json').length).toBeLessThan(4)
+  await waitForBackgroundWork()
+  server.config.cataloguePauseMs = 0
 })
 
 it('tries later for a cover that could not be fetched', async () => {
@@ -110,12 +110,12 @@ it('tries later for a cover that could not be fetched', async () => {
   await addWork(server.db, 'Tide')
   const coverUrl = async () => {
     await search('tide&defer=true')
-    await backgroundDone()
+    await waitForBackgroundWork()
     return (await search('tide&defer=true')).results[0]?.coverUrl
   }
-  outside.refusals = [0, 503]
-  expect([await coverUrl(), outside.asked]).toEqual([null, ['/search.json', '/b/id/7-L.jpg']])
-  expect([await coverUrl(), outside.asked.length]).toEqual([null, 2])
+  outside.errorStatuses = [0, 503]
+  expect([await coverUrl(), outside.requestedPaths]).toEqual([null, ['/search.json', '/b/id/7-L.jpg']])
+  expect([await coverUrl(), outside.requestedPaths.length]).toEqual([null, 2])
   setClock('2025-03-10T21:00:01Z')
   expect(await coverUrl()).toMatch(/^\/api\/covers\//)
 })
@@ -130,7 +130,7 @@ it('keeps the titles of its editions, and answers a scan with the one on the cov
     expect((await search('9783161484100&limit=1')).results).toMatchObject([{ title: 'Der stille Hafen' }])
     expect((await search('9780306406157&limit=1')).results).toMatchObject([{ title: 'The Quiet Harbour' }])
   }
-  expect(outside.asked.filter(path => path === '/search.json')).toHaveLength(3)
+  expect(outside.requestedPaths.filter(path => path === '/search.json')).toHaveLength(3)
   expect((await search('quiet%20harbour')).results).toMatchObject([{ title: 'The Quiet Harbour' }])
 })
 
@@ -150,9 +150,9 @@ it('knows better whose number it is than a reader who has typed it', async () =>
   expect(await scan()).toEqual(['Knitting'])
   outside.works = { 9780306406157: [harbour] }
   expect(await scan()).toEqual(['The Quiet Harbour'])
-  await backgroundDone()
-  outside.asked = []
-  expect([await scan(), outside.asked]).toEqual([['The Quiet Harbour'], []])
+  await waitForBackgroundWork()
+  outside.requestedPaths = []
+  expect([await scan(), outside.requestedPaths]).toEqual([['The Quiet Harbour'], []])
   expect((await search('knitting&defer=true')).results).toMatchObject([{ isbn: null, myStatus: 'read' }])
 })
 
@@ -160,7 +160,7 @@ it('is never asked when it is switched off', async () => {
   server.config.catalogueUrl = ''
   expect(await search('harbour')).toEqual({ results: [], suggestion: null, pending: false })
   expect(await search('harbour', '/remote')).toEqual({ results: [], suggestion: null, pending: false })
-  expect(outside.asked).toEqual([])
+  expect(outside.requestedPaths).toEqual([])
 })
 
 it('looks once for the cover of a book that is shown without one', async () => {
@@ -169,9 +169,9 @@ it('looks once for the cover of a book that is shown without one', async () => {
   await addWork(server.db, 'Tidemark')
   for (let shown = 0; shown < 3; shown++) {
     await search('tide&defer=true')
-    await backgroundDone()
+    await waitForBackgroundWork()
   }
-  expect(outside.asked.filter(path => path === '/search.json')).toHaveLength(2)
+  expect(outside.requestedPaths.filter(path => path === '/search.json')).toHaveLength(2)
   const { results } = await search('tide&defer=true')
   expect(results.map(book => [book.title, book.coverUrl !== null])).toEqual([['Tide', true], ['Tidemark', false]])
   expect(results[0]).toMatchObject({ id: known, pages: 300, isbn: '9780306406157' })
@@ -182,19 +182,19 @@ it('takes no cover, number or title from another book', async () => {
   outside.works = { Tide: answers }
   const bare = await addWork(server.db, 'Tide')
   await search('tide&defer=true')
-  await backgroundDone()
+  await waitForBackgroundWork()
   expect(await ada.get<BookDetail>(`/books/${bare}`)).toMatchObject({ coverUrl: null, isbn: null, pages: null })
 
   outside.works = { Ebb: [...answers, { ...harbour, title: 'Ebb', author_name: ['Linden, Mara'] }] }
   const found = await addWork(server.db, 'Ebb')
   await search('ebb&defer=true')
-  await backgroundDone()
+  await waitForBackgroundWork()
   expect(await ada.get<BookDetail>(`/books/${found}`)).toMatchObject({ isbn: '9780306406157', pages: 300 })
 })
 
 it('learns description, editions and the author’s life when a book’s page is first opened', async () => {
   outside.works = { 'The Quiet Harbour': [harbour] }
-  outside.others = {
+  outside.otherResponses = {
     '/works/OL1W.json': { description: { type: '/type/text', value: 'A harbour, and who sleeps there.' } },
     '/works/OL1W/editions.json': { entries: [
       { key: '/books/OL1M', isbn_13: ['9780000000002'], publishers: ['Quay'], languages: [{ key: '/languages/dut' }],
@@ -206,7 +206,7 @@ it('learns description, editions and the author’s life when a book’s page is
   }
   const id = await addWork(server.db, 'The Quiet Harbour')
   await ada.get(`/books/${id}`)
-  await backgroundDone()
+  await waitForBackgroundWork()
   const detail = await ada.get<BookDetail>(`/books/${id}`)
   expect(detail.description).toBe('A harbour, and who sleeps there.')
   const { editions } = await ada.get<CoverChoice>(`/books/${id}/covers`)
@@ -217,7 +217,7 @@ it('learns description, editions and the author’s life when a book’s page is
 it('knows the other covers of a book whose page has not been opened, or only just', async () => {
   const covers = async (title: string, isbn: string, isOpened: boolean) => {
     outside.works[title] = [{ ...harbour, key: `/works/${title}`, title, isbn: [isbn] }]
-    outside.others[`/works/${title}/editions.json`] = { entries: [{ key: `/books/${title}`, isbn_13: [isbn], covers: [8] }] }
+    outside.otherResponses[`/works/${title}/editions.json`] = { entries: [{ key: `/books/${title}`, isbn_13: [isbn], covers: [8] }] }
     const id = await addWork(server.db, title)
     if (isOpened) await ada.get(`/books/${id}`)
     return (await ada.get<CoverChoice>(`/books/${id}/covers`)).editions
@@ -232,10 +232,10 @@ it('keeps only the first reader waiting for covers while it answers none, and co
   outside.silent = true
   const isOpenAfter = async (title: string, wait: number) => {
     const id = await addWork(server.db, title)
-    outside.asked = []
+    outside.requestedPaths = []
     let isOpen = false
     const sheet = ada.get(`/books/${id}/covers`).then(() => { isOpen = true })
-    await expect.poll(() => outside.asked, { interval: 0 }).toHaveLength(1)
+    await expect.poll(() => outside.requestedPaths, { interval: 0 }).toHaveLength(1)
     vi.advanceTimersByTime(wait)
     for (let calls = 0; calls < 5; calls++) await ada.get('/library')
     const wasOpen = isOpen
@@ -257,18 +257,18 @@ it('keeps only the first reader waiting for covers while it answers none, and co
 it('learns all the rest where covers are switched off', async () => {
   server.config.catalogueCoversUrl = ''
   outside.works = { 'The Quiet Harbour': [harbour] }
-  outside.others = { '/works/OL1W.json': { description: 'A harbour, and who sleeps there.' } }
+  outside.otherResponses = { '/works/OL1W.json': { description: 'A harbour, and who sleeps there.' } }
   const id = await addWork(server.db, 'The Quiet Harbour')
   await ada.get(`/books/${id}`)
-  await backgroundDone()
+  await waitForBackgroundWork()
   expect(await ada.get<BookDetail>(`/books/${id}`)).toMatchObject({ description: 'A harbour, and who sleeps there.', coverUrl: null })
 })
 
 it('follows covers to no host but the configured ones', async () => {
   outside.works = { harbour: [harbour] }
-  outside.others = { '/b/id/7-L.jpg': `${elsewhere.address}/b/id/7-L.jpg` }
+  outside.otherResponses = { '/b/id/7-L.jpg': `${elsewhere.address}/b/id/7-L.jpg` }
   const { results } = await search('harbour', '/remote')
-  expect([results[0]?.coverUrl, elsewhere.asked]).toEqual([null, []])
+  expect([results[0]?.coverUrl, elsewhere.requestedPaths]).toEqual([null, []])
 })
 
 it.each([

@@ -4,19 +4,20 @@ import type { Locale } from '@contract/keys'
 import type { Id } from '@contract/records'
 import { waitUpTo } from '../../background'
 import { now } from '../../clock'
-import { list, rows } from '../../db'
+import { sqlArray, rows } from '../../db'
 import { works } from '../../db/schema'
 import { addWorks } from '../works'
-import { factsOfWork, foundWorks, hasIsbn, searchFields } from './answers'
 import { ask, type CatalogueContext } from './client'
 import { fetchCover } from './covers'
-import { orAgainLater } from './lookUp'
-import { inTurn } from './turns'
+import { retryLaterIfUnavailable } from './lookUp'
+import { queueDownload } from './requestQueue'
+import { factsOfWork, workSearchResponse, hasIsbn, searchFields } from './responses'
 
 /** By number, by title and author, or by words as a reader types them. */
-export type Question = { isbn: string } | { title: string, author: string } | { q: string }
+export type CatalogueQuery = { isbn: string } | { title: string, author: string } | { q: string }
 
-export const questionOf = (text: string): Question => isValidIsbn(text) ? { isbn: normalizeIsbn(text) } : { q: text }
+export const toCatalogueQuery = (text: string): CatalogueQuery =>
+  isValidIsbn(text) ? { isbn: normalizeIsbn(text) } : { q: text }
 
 interface Answered {
   ids: Id[]
@@ -29,10 +30,10 @@ interface Answered {
  * names one in the reader's language.
  */
 export async function searchOutside(
-  asking: CatalogueContext, question: Question, limit: number, lang?: Locale | null,
+  asking: CatalogueContext, question: CatalogueQuery, limit: number, lang?: Locale | null,
 ): Promise<Answered> {
   const isbn = 'isbn' in question ? question.isbn : undefined
-  const answer = await ask(asking, '/search.json', foundWorks, {
+  const answer = await ask(asking, '/search.json', workSearchResponse, {
     ...question, ...(lang && { lang }), fields: searchFields, limit: `${limit}`,
   })
 
@@ -41,7 +42,7 @@ export async function searchOutside(
     const ids = await addWorks(tx, found.map(work => factsOfWork(work, isbn)))
     const bare = await rows<{ id: Id }>(tx, sql`
       update works set looked_up_at = ${now().toISOString()}
-      where id = any(${list(ids, 'uuid')}) and cover_id is null returning id`)
+      where id = any(${sqlArray(ids, 'uuid')}) and cover_id is null returning id`)
     const covers = bare.flatMap(({ id }) => {
       const cover = found[ids.indexOf(id)]?.cover_i
       return cover ? [{ workId: id, cover }] : []
@@ -53,5 +54,5 @@ export async function searchOutside(
 /** Fetches covers until the time is up; those that are still missing then come by themselves a moment later. */
 export function fetchCovers(asking: CatalogueContext, covers: Answered['covers'], timeoutMs: number): Promise<boolean> {
   return waitUpTo(timeoutMs, () => Promise.all(covers.map(({ workId, cover }) =>
-    orAgainLater(asking.db, workId, () => inTurn(() => fetchCover(asking, works, workId, cover))))))
+    retryLaterIfUnavailable(asking.db, workId, () => queueDownload(() => fetchCover(asking, works, workId, cover))))))
 }

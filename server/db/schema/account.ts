@@ -7,7 +7,7 @@ import type {
   Visibility, WarningDisplay, WarningTopic,
 } from '@contract/keys'
 import type { HomeBlock } from '@contract/records'
-import { day, id, instant, now } from './columns'
+import { day, id, instant, defaultNow } from './columns'
 
 export const users = pgTable('users', {
   id: id(),
@@ -23,9 +23,9 @@ export const users = pgTable('users', {
   timeZone: text('time_zone').notNull().default('UTC'),
   /** What the reader's device speaks: the language of mails until the reader chooses one. */
   deviceLocale: text('device_locale').$type<Locale>(),
-  createdAt: now('created_at'),
-  emailChangedAt: now('email_changed_at'),
-  passwordChangedAt: now('password_changed_at'),
+  createdAt: defaultNow('created_at'),
+  emailChangedAt: defaultNow('email_changed_at'),
+  passwordChangedAt: defaultNow('password_changed_at'),
   /** Set by the operator, by hand. */
   blockedAt: instant('blocked_at'),
   /** From here on the account is hidden; thirty days later it is erased. */
@@ -107,14 +107,14 @@ export const sessions = pgTable('sessions', {
   /** SHA-256 of the token, in hex: the token itself is never stored. */
   tokenHash: text('token_hash').notNull(),
   label: text('label').notNull(),
-  createdAt: now('created_at'),
-  lastSeenAt: now('last_seen_at'),
+  createdAt: defaultNow('created_at'),
+  lastSeenAt: defaultNow('last_seen_at'),
 }, table => [uniqueIndex('sessions_token').on(table.tokenHash), index('sessions_user').on(table.userId)])
 
 export const passwordResets = pgTable('password_resets', {
   tokenHash: text('token_hash').primaryKey(),
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
-  createdAt: now('created_at'),
+  createdAt: defaultNow('created_at'),
 }, table => [index('password_resets_user').on(table.userId)])
 
 export const feedback = pgTable('feedback', {
@@ -126,7 +126,7 @@ export const feedback = pgTable('feedback', {
   text: text('text').notNull(),
   device: jsonb('device').$type<{ appVersion: string, os: string, device: string }>(),
   screenshots: jsonb('screenshots').$type<string[]>().notNull().default([]),
-  createdAt: now('created_at'),
+  createdAt: defaultNow('created_at'),
 })
 
 /** News for a reader that waits for its mail. `key` keeps one event from standing here twice. */
@@ -136,7 +136,7 @@ export const notices = pgTable('notices', {
   kind: text('kind').notNull(),
   key: text('key').notNull(),
   data: jsonb('data').$type<Record<string, string | number>>().notNull().default({}),
-  createdAt: now('created_at'),
+  createdAt: defaultNow('created_at'),
   sentAt: instant('sent_at'),
 }, table => [
   uniqueIndex('notices_key').on(table.userId, table.kind, table.key),

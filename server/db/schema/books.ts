@@ -5,7 +5,7 @@ import {
 import type { CoverChoiceKind, CoverReportReason, Genre, Locale } from '@contract/keys'
 import type { AuthorRef } from '@contract/records'
 import { users } from './account'
-import { bytes, id, instant, now } from './columns'
+import { bytes, id, instant, defaultNow } from './columns'
 
 export type PictureKind = 'cover' | 'photo' | 'avatar'
 
@@ -18,7 +18,7 @@ export const pictures = pgTable('pictures', {
   /** The reader whose photo it is; covers of the catalogue belong to nobody. */
   userId: uuid('user_id').references(() => users.id, { onDelete: 'cascade' }),
   tint: text('tint'),
-  createdAt: now('created_at'),
+  createdAt: defaultNow('created_at'),
 }, table => [uniqueIndex('pictures_file').on(table.file), index('pictures_user').on(table.userId)])
 
 export const pictureSizes = pgTable('picture_sizes', {
@@ -75,7 +75,7 @@ export const works = pgTable('works', {
   lookAgainAt: instant('look_again_at'),
   /** When it was asked for description and editions: as the work's page was first opened. */
   detailedAt: instant('detailed_at'),
-  createdAt: now('created_at'),
+  createdAt: defaultNow('created_at'),
 
   /** Kept by triggers, never written: the cover's file and colour, the authors in credit order, their names, ... */
   coverFile: text('cover_file'),
@@ -156,7 +156,7 @@ export const coverReports = pgTable('cover_reports', {
   note: text('note'),
   /** The reader wants no cover until the report is closed. */
   plain: boolean('plain').notNull(),
-  createdAt: now('created_at'),
+  createdAt: defaultNow('created_at'),
   /** Set by the operator, by hand. */
   closedAt: instant('closed_at'),
 }, table => [
@@ -169,5 +169,5 @@ export const authorFollows = pgTable('author_follows', {
   authorId: uuid('author_id').notNull().references(() => authors.id, { onDelete: 'cascade' }),
   notify: boolean('notify').notNull(),
   /** From when on new books are news. */
-  notifySince: now('notify_since'),
+  notifySince: defaultNow('notify_since'),
 }, table => [primaryKey({ columns: [table.userId, table.authorId] }), index('author_follows_author').on(table.authorId)])

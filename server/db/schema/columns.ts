@@ -5,7 +5,7 @@ import * as clock from '../../clock'
 export const instant = (name: string) => timestamp(name, { withTimezone: true, precision: 3 })
 
 /** The moment of the insert by the server's clock. The database's own would pass by the one that tests set. */
-export const now = (name: string) => instant(name).notNull().$defaultFn(() => clock.now())
+export const defaultNow = (name: string) => instant(name).notNull().$defaultFn(() => clock.now())
 
 /** A calendar day of the reader, never a moment. */
 export const day = (name: string) => date(name, { mode: 'string' })

@@ -8,7 +8,7 @@ import type {
 import type { ReviewWarning } from '@contract/records'
 import { users } from './account'
 import { works } from './books'
-import { day, id, instant, now } from './columns'
+import { day, id, instant, defaultNow } from './columns'
 
 /** One reading of one work; a re-reading is a row of its own. */
 export const userBooks = pgTable('user_books', {
@@ -47,8 +47,8 @@ export const userBooks = pgTable('user_books', {
   gaveUpAt: instant('gave_up_at'),
   /** When it was marked as read, whatever day that gave; null also when it came into the library as one read. */
   markedReadAt: instant('marked_read_at'),
-  createdAt: now('created_at'),
-  updatedAt: now('updated_at'),
+  createdAt: defaultNow('created_at'),
+  updatedAt: defaultNow('updated_at'),
 
   /** Kept by triggers, never written: the strictest level of the shelves it stands on, the reading time, ... */
   level: text('level').$type<Visibility>().notNull().default('private'),
@@ -87,8 +87,8 @@ export const reviews = pgTable('reviews', {
   drivenBy: text('driven_by').$type<DrivenBy>(),
   visibility: text('visibility').$type<Visibility>().notNull(),
   warnings: jsonb('warnings').$type<ReviewWarning[]>().notNull().default([]),
-  createdAt: now('created_at'),
-  updatedAt: now('updated_at'),
+  createdAt: defaultNow('created_at'),
+  updatedAt: defaultNow('updated_at'),
   /** Kept by a trigger, never written: the work, where the review warns of something. */
   warnedWork: uuid('warned_work'),
 }, table => [
@@ -120,7 +120,7 @@ export const readingLog = pgTable('reading_log', {
   savedAs: integer('saved_as'),
   /** Since when the book stands there. Null when it stayed where it was. */
   placedAt: instant('placed_at'),
-  createdAt: now('created_at'),
+  createdAt: defaultNow('created_at'),
 
   /** Kept by triggers, never written: the page that it came to, with all that has been put right since, ... */
   endPage: integer('end_page'),
@@ -139,7 +139,7 @@ export const readingLog = pgTable('reading_log', {
 export const stamps = pgTable('stamps', {
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   day: day('day').notNull(),
-  earnedAt: now('earned_at'),
+  earnedAt: defaultNow('earned_at'),
 }, table => [primaryKey({ columns: [table.userId, table.day] })])
 
 /** The book that the reader chose for a day. */
@@ -154,7 +154,7 @@ export const badgeLevels = pgTable('badge_levels', {
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   key: text('key').notNull(),
   family: text('family').notNull(),
-  earnedAt: now('earned_at'),
+  earnedAt: defaultNow('earned_at'),
   fromImport: boolean('from_import').notNull().default(false),
   /** A book or a review that only the reader sees earned it: friends don't hear of it. */
   fromPrivate: boolean('from_private').notNull().default(false),
@@ -184,7 +184,7 @@ export const customShelves = pgTable('custom_shelves', {
   name: text('name').notNull(),
   /** Null follows the bookcase. */
   level: text('level').$type<Visibility>(),
-  createdAt: now('created_at'),
+  createdAt: defaultNow('created_at'),
 }, table => [index('custom_shelves_user').on(table.userId)])
 
 export const shelfBooks = pgTable('shelf_books', {
@@ -205,7 +205,7 @@ export const shelfPlaces = pgTable('shelf_places', {
 export const shareLinks = pgTable('share_links', {
   userId: uuid('user_id').primaryKey().references(() => users.id, { onDelete: 'cascade' }),
   token: text('token').notNull(),
-  createdAt: now('created_at'),
+  createdAt: defaultNow('created_at'),
 }, table => [uniqueIndex('share_links_token').on(table.token)])
 
 export const challenges = pgTable('challenges', {
@@ -218,7 +218,7 @@ export const challenges = pgTable('challenges', {
   custom: text('custom').array(),
   skipArticles: boolean('skip_articles').notNull().default(true),
   archivedAt: instant('archived_at'),
-  createdAt: now('created_at'),
+  createdAt: defaultNow('created_at'),
 }, table => [index('challenges_user').on(table.userId, table.year)])
 
 /** Places filled by hand; everything else on a board follows from the finished books. */
@@ -232,7 +232,7 @@ export const challengePicks = pgTable('challenge_picks', {
 export const top5Years = pgTable('top5_years', {
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   year: integer('year').notNull(),
-  savedAt: now('saved_at'),
+  savedAt: defaultNow('saved_at'),
 }, table => [primaryKey({ columns: [table.userId, table.year] })])
 
 export const top5Books = pgTable('top5_books', {
@@ -275,7 +275,7 @@ export const importJobs = pgTable('import_jobs', {
   committedAt: instant('committed_at'),
   /** While its books are put onto the shelves; an old one means that the server died. */
   committingAt: instant('committing_at'),
-  createdAt: now('created_at'),
+  createdAt: defaultNow('created_at'),
 }, table => [index('import_jobs_user').on(table.userId)])
 
 export const importRows = pgTable('import_rows', {

@@ -6,25 +6,25 @@ import type { DismissKind, Genre } from '@contract/keys'
 import type { MemberRole, ReadKind } from '@contract/records'
 import { users } from './account'
 import { works } from './books'
-import { day, id, instant, now } from './columns'
+import { day, id, instant, defaultNow } from './columns'
 
 /** Two rows a friendship, one for each side, so that every query asks one column. */
 export const friendships = pgTable('friendships', {
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   friendId: uuid('friend_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
-  since: now('since'),
+  since: defaultNow('since'),
 }, table => [primaryKey({ columns: [table.userId, table.friendId] })])
 
 export const friendRequests = pgTable('friend_requests', {
   fromId: uuid('from_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   toId: uuid('to_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
-  createdAt: now('created_at'),
+  createdAt: defaultNow('created_at'),
 }, table => [primaryKey({ columns: [table.fromId, table.toId] }), index('friend_requests_to').on(table.toId)])
 
 export const blocks = pgTable('blocks', {
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   blockedId: uuid('blocked_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
-  createdAt: now('created_at'),
+  createdAt: defaultNow('created_at'),
 }, table => [primaryKey({ columns: [table.userId, table.blockedId] }), index('blocks_blocked').on(table.blockedId)])
 
 /** Only matches are kept; a digest that matched nobody is never stored. */
@@ -40,7 +40,7 @@ export const recommendations = pgTable('recommendations', {
   workId: uuid('work_id').notNull().references(() => works.id),
   message: text('message').notNull(),
   suggestBuddy: boolean('suggest_buddy').notNull(),
-  createdAt: now('created_at'),
+  createdAt: defaultNow('created_at'),
   /** Stays as a fact after that: a bingo square asks for it. */
   dismissedAt: instant('dismissed_at'),
 }, table => [
@@ -52,7 +52,7 @@ export const clubs = pgTable('clubs', {
   id: id(),
   name: text('name').notNull(),
   visibility: text('visibility').$type<'private' | 'public'>().notNull(),
-  createdAt: now('created_at'),
+  createdAt: defaultNow('created_at'),
   closedAt: instant('closed_at'),
 })
 
@@ -62,7 +62,7 @@ export const clubMembers = pgTable('club_members', {
   status: text('status').$type<'invited' | 'joined'>().notNull(),
   role: text('role').$type<MemberRole>().notNull().default('member'),
   invitedBy: uuid('invited_by').references(() => users.id, { onDelete: 'set null' }),
-  invitedAt: now('invited_at'),
+  invitedAt: defaultNow('invited_at'),
   joinedAt: instant('joined_at'),
 }, table => [primaryKey({ columns: [table.clubId, table.userId] }), index('club_members_user').on(table.userId)])
 
@@ -77,7 +77,7 @@ export const groupReads = pgTable('group_reads', {
   paceEnabled: boolean('pace_enabled').notNull(),
   lockChapters: boolean('lock_chapters').notNull(),
   startsOn: day('starts_on').notNull(),
-  createdAt: now('created_at'),
+  createdAt: defaultNow('created_at'),
   endedAt: instant('ended_at'),
   /** Up to when somebody was in it whose account has been erased. */
   fellowUntil: instant('fellow_until'),
@@ -92,7 +92,7 @@ export const readMembers = pgTable('read_members', {
   status: text('status').$type<'invited' | 'joined' | 'left'>().notNull(),
   role: text('role').$type<MemberRole>().notNull().default('member'),
   invitedBy: uuid('invited_by').references(() => users.id, { onDelete: 'set null' }),
-  invitedAt: now('invited_at'),
+  invitedAt: defaultNow('invited_at'),
   joinedAt: instant('joined_at'),
   leftAt: instant('left_at'),
   /** When a reader finished it who has since left, removed the book or begun anew; for all others their books tell. */
@@ -109,7 +109,7 @@ export const messages = pgTable('messages', {
   topic: integer('topic').notNull(),
   authorId: uuid('author_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   body: text('body').notNull(),
-  createdAt: now('created_at'),
+  createdAt: defaultNow('created_at'),
 }, table => [index('messages_topic').on(table.readId, table.topic, table.number), index('messages_author').on(table.authorId)])
 
 /** How far a reader has seen a conversation. */
@@ -123,7 +123,7 @@ export const messageMarks = pgTable('message_marks', {
 export const polls = pgTable('polls', {
   id: id(),
   clubId: uuid('club_id').notNull().references(() => clubs.id, { onDelete: 'cascade' }),
-  createdAt: now('created_at'),
+  createdAt: defaultNow('created_at'),
   closedAt: instant('closed_at'),
 }, table => [uniqueIndex('polls_open').on(table.clubId).where(sql`${table.closedAt} is null`)])
 
@@ -144,14 +144,14 @@ export const quickRatings = pgTable('quick_ratings', {
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   workId: uuid('work_id').notNull().references(() => works.id, { onDelete: 'cascade' }),
   rating: real('rating').notNull(),
-  createdAt: now('created_at'),
+  createdAt: defaultNow('created_at'),
 }, table => [primaryKey({ columns: [table.userId, table.workId] }), index('quick_ratings_work').on(table.workId)])
 
 export const dismissals = pgTable('dismissals', {
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   workId: uuid('work_id').notNull().references(() => works.id, { onDelete: 'cascade' }),
   kind: text('kind').$type<DismissKind>().notNull(),
-  createdAt: now('created_at'),
+  createdAt: defaultNow('created_at'),
 }, table => [primaryKey({ columns: [table.userId, table.workId] })])
 
 /** The lists of the last seven days; `genre` null is the general list. */

@@ -36,13 +36,13 @@ const texts: Record<Locale, Texts> = { en, nl, de, fr, es, pt, pl }
 
 export const textsIn = (locale: Locale | null): Texts => texts[locale ?? 'en']
 
-export function inNumber(forms: Forms, n: number, locale: Locale | null): string {
+export function pluralize(forms: Forms, n: number, locale: Locale | null): string {
   const plural = new Intl.PluralRules(locale ?? 'en').select(n)
   const place = plural === 'one' ? 0 : plural === 'few' ? 1 : forms.length - 1
-  return fill(forms[place] ?? forms[0], { n })
+  return interpolate(forms[place] ?? forms[0], { n })
 }
 
 /** Puts values into a text. Whoever wrote them, they add no line to it. */
-export function fill(text: string, values: Record<string, string | number>): string {
+export function interpolate(text: string, values: Record<string, string | number>): string {
   return text.replace(/\{(\w+)\}/g, (placeholder, name: string) => oneLine(String(values[name] ?? placeholder)))
 }

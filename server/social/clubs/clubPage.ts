@@ -2,14 +2,14 @@ import { sql } from 'drizzle-orm'
 import type { Club, Day, Id, MemberRole, MemberStatus, Person, TalkTopic } from '@contract/records'
 import { firstRow, rows, type Db } from '../../db'
 import { users } from '../../db/schema'
-import { ApiError, found } from '../../http/errors'
+import { ApiError, requireFound } from '../../http/errors'
 import { personRecord } from '../../records/personRecord'
 import { seesPerson } from '../../visibility'
-import { readCard } from '../reads/readCard'
-import { readMember } from '../reads/readPage'
 import { timeline } from '../reads/schedule'
-import { memberOf, sharedReads } from '../reads/sharedReads'
-import { talkOf, talkTopics } from '../reads/talk'
+import { sharedReadCard } from '../reads/sharedReadCard'
+import { sharedReadMember } from '../reads/sharedReadPage'
+import { findMember, loadSharedReads } from '../reads/sharedReads'
+import { talkByTopic, talkTopics } from '../reads/talk'
 import { clubPolls } from './polls'
 
 interface ClubMember {
@@ -30,16 +30,16 @@ function clubPeople(db: Db, reader: Id, clubId: Id): Promise<ClubMember[]> {
 
 /** A public club is open to every reader, but for what its members say. */
 export async function clubPage(db: Db, reader: Id, clubId: Id, today: Day): Promise<Club> {
-  const club = found(await firstRow<Pick<Club, 'id' | 'name' | 'visibility'>>(db, sql`
+  const club = requireFound(await firstRow<Pick<Club, 'id' | 'name' | 'visibility'>>(db, sql`
     select id, name, visibility from clubs where id = ${clubId} and closed_at is null`))
   const people = await clubPeople(db, reader, clubId)
   const own = people.find(({ person }) => person.id === reader)
   if (club.visibility === 'private' && !own) throw new ApiError('not_found')
 
-  const [read] = await sharedReads(db, reader, sql`group_reads.club_id = ${clubId} and group_reads.ended_at is null`)
-  const along = read && memberOf(read, reader)
+  const [read] = await loadSharedReads(db, reader, sql`group_reads.club_id = ${clubId} and group_reads.ended_at is null`)
+  const along = read && findMember(read, reader)
   const isReading = along?.status === 'joined'
-  const topics = read ? talkTopics(read, isReading ? along : undefined, await talkOf(db, reader, read.id)) : []
+  const topics = read ? talkTopics(read, isReading ? along : undefined, await talkByTopic(db, reader, read.id)) : []
   const [general, ...weeks] = isReading ? topics : topics.map(withoutWords)
 
   return {
@@ -50,11 +50,11 @@ export async function clubPage(db: Db, reader: Id, clubId: Id, today: Day): Prom
     myChapter: isReading ? along.chapter : null,
     membersCount: people.filter(({ status }) => status === 'joined').length,
     members: people.filter(({ hidden }) => !hidden).map(({ person, status, role }) => {
-      const reading = read && memberOf(read, person.id)
-      const progress = reading ? readMember(reading, read, today) : notReading
+      const reading = read && findMember(read, person.id)
+      const progress = reading ? sharedReadMember(reading, read, today) : notReading
       return { ...progress, person, status, role }
     }),
-    current: read ? readCard(read, reader, today) : null,
+    current: read ? sharedReadCard(read, reader, today) : null,
     general: general ?? null,
     weeks,
     schedule: read ? timeline(read, today, along?.chapter ?? 0) : [],

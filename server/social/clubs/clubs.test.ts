@@ -63,12 +63,12 @@ test.each([
   const { current } = await pageOf(ada, path)
   await ada.post(`/social/reads/${current?.id}/messages`, { topic: 0, body: 'Only for readers' })
   if (code) {
-    expect(await eve.refusal('GET', `${path}?today=${today}`)).toBe(code)
-    expect(await eve.refusal('POST', `${path}/join?today=${today}`)).toBe(code)
+    expect(await eve.errorCode('GET', `${path}?today=${today}`)).toBe(code)
+    expect(await eve.errorCode('POST', `${path}/join?today=${today}`)).toBe(code)
     return
   }
   expect(await pageOf(eve, path)).toMatchObject({ myStatus: null, general: { count: 1, unread: 0, last: null } })
-  expect(await eve.refusal('POST', `/social/reads/${current?.id}/accept?today=${today}`)).toBe('not_found')
+  expect(await eve.errorCode('POST', `/social/reads/${current?.id}/accept?today=${today}`)).toBe('not_found')
   await eve.post(`${path}/join?today=${today}`)
   await eve.post(`/social/reads/${current?.id}/accept?today=${today}`)
   expect((await pageOf(eve, path)).general?.last?.body).toBe('Only for readers')
@@ -77,17 +77,17 @@ test.each([
 test('a poll needs two to four different books, an invitation somebody to invite', async () => {
   const path = await found('public')
   for (const bookIds of [[], [works[0]], [works[0], works[0]]]) {
-    expect(await ada.refusal('POST', `${path}/polls`, { bookIds })).toBe('invalid_options')
+    expect(await ada.errorCode('POST', `${path}/polls`, { bookIds })).toBe('invalid_options')
   }
-  expect(await ada.refusal('POST', `${path}/invite`, { userIds: [] })).toBe('invalid_members')
-  expect(await ada.refusal('POST', `${path}/invite`, { userIds: [bo.id, eve.id] })).toBe('not_friends')
+  expect(await ada.errorCode('POST', `${path}/invite`, { userIds: [] })).toBe('invalid_members')
+  expect(await ada.errorCode('POST', `${path}/invite`, { userIds: [bo.id, eve.id] })).toBe('not_friends')
 })
 
 test('the founder asks, members vote once, and the next book closes the poll', async () => {
   const path = await found('private', bo)
   const poll = { bookIds: [works[1], works[2]] }
   await bo.post(`${path}/join?today=${today}`)
-  expect(await bo.refusal('POST', `${path}/polls`, poll)).toBe('not_owner')
+  expect(await bo.errorCode('POST', `${path}/polls`, poll)).toBe('not_owner')
   await ada.post(`${path}/polls`, poll)
   await ada.post(`${path}/polls`, { bookIds: poll.bookIds.toReversed() })
   const [open, ...others] = (await pageOf(bo, path)).polls
@@ -105,7 +105,7 @@ test('the founder asks, members vote once, and the next book closes the poll', a
 
   const { current: former } = await pageOf(ada, path)
   const next = { bookId: works[2], chaptersPerWeek: 4, startsOn: '2025-03-10', today }
-  expect(await bo.refusal('POST', `${path}/books`, next)).toBe('not_owner')
+  expect(await bo.errorCode('POST', `${path}/books`, next)).toBe('not_owner')
   await ada.post(`${path}/books`, next)
   await ada.post(`${path}/books`, next)
   const page = await pageOf(bo, path)
@@ -114,8 +114,8 @@ test('the founder asks, members vote once, and the next book closes the poll', a
     polls: [{ closed: true }],
   })
   expect((await hubOf(bo)).invitations).toMatchObject([{ kind: 'club', groupReadId: page.current?.id, clubId: null }])
-  expect(await ada.refusal('POST', `/social/reads/${former?.id}/messages`, { topic: 0, body: 'Into the void' })).toBe('not_found')
-  expect(await bo.refusal('POST', `/social/polls/${open?.id}/vote`, { optionId: open?.options[0]?.id })).toBe('poll_closed')
+  expect(await ada.errorCode('POST', `/social/reads/${former?.id}/messages`, { topic: 0, body: 'Into the void' })).toBe('not_found')
+  expect(await bo.errorCode('POST', `/social/polls/${open?.id}/vote`, { optionId: open?.options[0]?.id })).toBe('poll_closed')
 
   await bo.post('/me/delete', { password })
   expect((await pageOf(ada, path)).polls, 'a reader who has gone').toMatchObject([{ total: 1, options: [{ percent: 100 }, {}] }])
@@ -134,7 +134,7 @@ test.each([
   if (inviter === 'ada') await go(alone)
   expect((await pageOf(eve, path)).members.map(({ person, role }) => [person.username, role]))
     .toEqual([['eve', 'owner'], ['bo', 'member']])
-  expect(await eve.refusal('GET', `${alone}?today=${today}`)).toBe('not_found')
+  expect(await eve.errorCode('GET', `${alone}?today=${today}`)).toBe('not_found')
   expect((await hubOf(bo)).invitations).toMatchObject([{ from: { username: inviter } }])
 })
 
@@ -144,7 +144,7 @@ test('a founder who comes back finds the club again, though the one who followed
   await ada.post('/me/delete', { password })
   setClock('2025-03-06T12:00:00Z')
   await bo.post(`${path}/leave`)
-  expect(await bo.refusal('GET', `${path}?today=${today}`)).toBe('not_found')
+  expect(await bo.errorCode('GET', `${path}?today=${today}`)).toBe('not_found')
   await server.guest.send('POST', '/auth/login', { login: 'ada', password })
   const page = await eve.get<Club>(`${path}?today=${today}`)
   expect(page).toMatchObject({ members: [{ person: { username: 'ada' }, role: 'owner' }], current: { book: { title: 'Emma' } } })

@@ -7,34 +7,34 @@ import { awardBadges } from '../../badges/award'
 import { now } from '../../clock'
 import type { Db } from '../../db'
 import { clubMembers, clubs, groupReads, polls, pollVotes, works } from '../../db/schema'
-import { ApiError, found } from '../../http/errors'
+import { ApiError, requireFound } from '../../http/errors'
 import { requireFriends } from '../people/friends'
-import { addRead } from '../reads/buddyReads'
-import { invitations, inviteToRead, joinClub, joinRead, leaveRead } from '../reads/joining'
-import { tellClub } from '../updates'
-import { passOnClub } from './succession'
+import { addSharedRead } from '../reads/buddyReads'
+import { invitations, inviteToSharedRead, acceptClubInvitation, joinSharedRead, leaveSharedRead } from '../reads/joining'
+import { notifyClub } from '../updates'
+import { transferClub } from './ownership'
 
 /** Every book of a club has its weeks, and conversations that open with them. */
 const clubPlan = { kind: 'club', paceEnabled: true, lockChapters: true } as const
 
-export function foundClub(db: Db, reader: Id, input: ClubInput): Promise<Created> {
+export function createClub(db: Db, reader: Id, input: ClubInput): Promise<Created> {
   const { id: ownId, name, visibility, memberIds, bookId, today, ...plan } = input
   return db.transaction(async tx => {
     const moment = now()
     const [club] = await tx.insert(clubs).values({ id: ownId, name, visibility, createdAt: moment })
       .onConflictDoNothing().returning({ id: clubs.id })
-    if (!club) return { id: (await membership(tx, reader, ownId ?? '')).clubId }
+    if (!club) return { id: (await requireClubMember(tx, reader, ownId ?? '')).clubId }
     await requireFriends(tx, reader, memberIds)
     const clubId = club.id
     await tx.insert(clubMembers).values([
       { clubId, userId: reader, status: 'joined', role: 'owner', joinedAt: moment },
       ...invitations(memberIds, reader).map(each => ({ clubId, ...each })),
     ])
-    const read = await addRead(tx, { ...clubPlan, ...plan, clubId, workId: bookId }, today)
-    await joinRead(tx, reader, read, today, 'owner')
-    await inviteToRead(tx, read.id, memberIds, reader)
+    const read = await addSharedRead(tx, { ...clubPlan, ...plan, clubId, workId: bookId }, today)
+    await joinSharedRead(tx, reader, read, today, 'owner')
+    await inviteToSharedRead(tx, read.id, memberIds, reader)
     await awardBadges(tx, reader, { today })
-    await tellClub(tx, clubId)
+    await notifyClub(tx, clubId)
     return { id: clubId }
   })
 }
@@ -42,18 +42,18 @@ export function foundClub(db: Db, reader: Id, input: ClubInput): Promise<Created
 /** Holds a club until the transaction ends; a closed one is gone. */
 export async function lockClub(tx: Db, clubId: Id) {
   const [club] = await tx.select().from(clubs).where(and(eq(clubs.id, clubId), isNull(clubs.closedAt))).for('update')
-  return found(club)
+  return requireFound(club)
 }
 
 /** The reader's place in a club they have joined; `not_found` for all others. */
-export async function membership(db: Db, reader: Id, clubId: Id) {
+export async function requireClubMember(db: Db, reader: Id, clubId: Id) {
   const [own] = await db.select().from(clubMembers)
     .where(and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, reader), eq(clubMembers.status, 'joined')))
-  return found(own)
+  return requireFound(own)
 }
 
 export async function requireOwner(db: Db, reader: Id, clubId: Id) {
-  if ((await membership(db, reader, clubId)).role !== 'owner') throw new ApiError('not_owner')
+  if ((await requireClubMember(db, reader, clubId)).role !== 'owner') throw new ApiError('not_owner')
 }
 
 async function currentRead(tx: Db, clubId: Id) {
@@ -63,13 +63,13 @@ async function currentRead(tx: Db, clubId: Id) {
 }
 
 /** Makes a member; the club's book is joined on its own. */
-export function enterClub(db: Db, reader: Id, clubId: Id): Promise<void> {
+export function joinClub(db: Db, reader: Id, clubId: Id): Promise<void> {
   return db.transaction(async tx => {
     const { visibility } = await lockClub(tx, clubId)
-    if (await joinClub(tx, reader, clubId)) return
+    if (await acceptClubInvitation(tx, reader, clubId)) return
     if (visibility === 'private') throw new ApiError('not_found')
     await tx.insert(clubMembers).values({ clubId, userId: reader, status: 'joined', joinedAt: now() })
-    await tellClub(tx, clubId)
+    await notifyClub(tx, clubId)
   })
 }
 
@@ -79,14 +79,14 @@ export function leaveClub(db: Db, reader: Id, clubId: Id): Promise<void> {
     // Two who leave at once go one after the other, so that the club doesn't pass to somebody who has just left.
     await tx.select({ id: clubs.id }).from(clubs).where(eq(clubs.id, clubId)).for('update')
     const read = await currentRead(tx, clubId)
-    if (read) await leaveRead(tx, reader, read.id)
+    if (read) await leaveSharedRead(tx, reader, read.id)
     const [left] = await tx.delete(clubMembers)
       .where(and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, reader))).returning()
     if (!left) return
     await tx.delete(pollVotes)
       .where(and(eq(pollVotes.userId, reader), inArray(pollVotes.pollId, openPolls(tx, clubId))))
-    if (left.role === 'owner') await passOnClub(tx, clubId, reader)
-    await tellClub(tx, clubId, [reader])
+    if (left.role === 'owner') await transferClub(tx, clubId, reader)
+    await notifyClub(tx, clubId, [reader])
   })
 }
 
@@ -97,13 +97,13 @@ const openPolls = (tx: Db, clubId: Id) => tx.select({ id: polls.id }).from(polls
 export function inviteToClub(db: Db, reader: Id, clubId: Id, people: Id[]): Promise<void> {
   return db.transaction(async tx => {
     await lockClub(tx, clubId)
-    await membership(tx, reader, clubId)
+    await requireClubMember(tx, reader, clubId)
     await requireFriends(tx, reader, people)
     const invited = await tx.insert(clubMembers).values(invitations(people, reader).map(each => ({ clubId, ...each })))
       .onConflictDoNothing().returning({ id: clubMembers.userId })
     const read = await currentRead(tx, clubId)
-    if (read) await inviteToRead(tx, read.id, invited.map(({ id }) => id), reader)
-    if (invited.length) await tellClub(tx, clubId)
+    if (read) await inviteToSharedRead(tx, read.id, invited.map(({ id }) => id), reader)
+    if (invited.length) await notifyClub(tx, clubId)
   })
 }
 
@@ -120,19 +120,19 @@ export function startNextBook(db: Db, reader: Id, clubId: Id, input: NextBookInp
 
     const chapterCount = await chaptersOfWork(tx, bookId)
     const plan = { ...clubPlan, clubId, workId: bookId, chapterCount, chaptersPerWeek, startsOn }
-    const read = await addRead(tx, plan, today)
-    await joinRead(tx, reader, read, today, 'owner')
+    const read = await addSharedRead(tx, plan, today)
+    await joinSharedRead(tx, reader, read, today, 'owner')
     const others = await tx.select({ id: clubMembers.userId }).from(clubMembers)
       .where(sql`club_members.club_id = ${clubId} and club_members.user_id <> ${reader}`)
       .orderBy(clubMembers.joinedAt, clubMembers.invitedAt)
-    await inviteToRead(tx, read.id, others.map(({ id }) => id), reader)
-    await tellClub(tx, clubId)
+    await inviteToSharedRead(tx, read.id, others.map(({ id }) => id), reader)
+    await notifyClub(tx, clubId)
   })
 }
 
 async function chaptersOfWork(tx: Db, workId: Id): Promise<number> {
   const [work] = await tx.select({ pages: works.pages }).from(works).where(eq(works.id, workId))
-  return defaultChapterCount(found(work).pages)
+  return defaultChapterCount(requireFound(work).pages)
 }
 
 export async function closePoll(tx: Db, clubId: Id) {

@@ -1,13 +1,13 @@
 import { eq, inArray, sql, type SQL } from 'drizzle-orm'
 import type { Id, Poll } from '@contract/records'
 import type { PollInput } from '@contract/requests/social'
-import { firstRow, jsonList, list, type Db, type JsonText } from '../../db'
+import { firstRow, queryJsonList, sqlArray, type Db, type JsonText } from '../../db'
 import { pollOptions, polls, pollVotes, works } from '../../db/schema'
-import { ApiError, found } from '../../http/errors'
-import { bookOf } from '../../records/bookRecords'
-import { record } from '../../records/record'
-import { tellClub } from '../updates'
-import { closePoll, lockClub, membership, requireOwner } from './clubs'
+import { ApiError, requireFound } from '../../http/errors'
+import { bookById } from '../../records/bookRecords'
+import { jsonObject } from '../../records/jsonObject'
+import { notifyClub } from '../updates'
+import { closePoll, lockClub, requireClubMember, requireOwner } from './clubs'
 
 type Option = Poll['options'][number]
 
@@ -18,16 +18,16 @@ const votes = countVotes(sql`poll_id = polls.id`)
 
 /** The polls of a club, newest first; at most one is open. */
 export function clubPolls(db: Db, reader: Id, clubId: Id): Promise<JsonText<Poll[]>> {
-  return jsonList<Poll>(db, sql`
-    select ${record<Poll>({
+  return queryJsonList<Poll>(db, sql`
+    select ${jsonObject<Poll>({
       id: polls.id,
       closed: sql`polls.closed_at is not null`,
       total: votes,
       myVote: sql`(select option_id from poll_votes where poll_id = polls.id and user_id = ${reader})`,
       options: sql`(
-        select json_agg(${record<Option>({
+        select json_agg(${jsonObject<Option>({
           id: pollOptions.id,
-          book: bookOf(pollOptions.workId, reader),
+          book: bookById(pollOptions.workId, reader),
           percent: sql`coalesce(round(
             100.0 * ${countVotes(sql`option_id = poll_options.id`)} / nullif(${votes}, 0)), 0)::int`,
         })} order by poll_options.place)
@@ -48,15 +48,15 @@ export function startPoll(
       select id from polls where club_id = ${clubId} and (id = ${ownId ?? null} or closed_at is null
         and id not in (select poll_id from poll_votes)
         and array(select work_id from poll_options where poll_id = polls.id order by work_id)
-          = array(select unnest(${list(workIds, 'uuid')}) order by 1))`)
+          = array(select unnest(${sqlArray(workIds, 'uuid')}) order by 1))`)
     if (same) return
 
     await closePoll(tx, clubId)
     const [poll] = await tx.insert(polls).values({ id: ownId, clubId })
       .onConflictDoNothing().returning({ id: polls.id })
-    const { id: pollId } = found(poll)
+    const { id: pollId } = requireFound(poll)
     await tx.insert(pollOptions).values(workIds.map((workId, place) => ({ pollId, workId, place })))
-    await tellClub(tx, clubId)
+    await notifyClub(tx, clubId)
   })
 }
 
@@ -64,14 +64,14 @@ export function startPoll(
 export function vote(db: Db, reader: Id, pollId: Id, optionId: Id): Promise<void> {
   return db.transaction(async tx => {
     const [poll] = await tx.select().from(polls).where(eq(polls.id, pollId)).for('update')
-    const { clubId, closedAt } = found(poll)
-    await membership(tx, reader, clubId)
+    const { clubId, closedAt } = requireFound(poll)
+    await requireClubMember(tx, reader, clubId)
     if (closedAt) throw new ApiError('poll_closed')
     const [option] = await tx.select({ pollId: pollOptions.pollId }).from(pollOptions)
       .where(eq(pollOptions.id, optionId))
     if (option?.pollId !== pollId) throw new ApiError('invalid_options', 'optionId')
     await tx.insert(pollVotes).values({ pollId, userId: reader, optionId })
       .onConflictDoUpdate({ target: [pollVotes.pollId, pollVotes.userId], set: { optionId } })
-    await tellClub(tx, clubId)
+    await notifyClub(tx, clubId)
   })
 }

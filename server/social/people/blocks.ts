@@ -1,18 +1,18 @@
 import { and, eq, inArray, sql } from 'drizzle-orm'
 import type { BlockedUser, Id } from '@contract/records'
-import { jsonList, rows, type Db, type JsonText } from '../../db'
+import { queryJsonList, rows, type Db, type JsonText } from '../../db'
 import { blocks, clubMembers, readMembers, recommendations, users } from '../../db/schema'
-import { ApiError, found } from '../../http/errors'
-import { lockReaders } from '../../library/readings'
+import { ApiError, requireFound } from '../../http/errors'
+import { lockLibraries } from '../../library/readings'
+import { jsonObject } from '../../records/jsonObject'
 import { avatarUrl } from '../../records/personRecord'
-import { record } from '../../records/record'
-import { leaveRead } from '../reads/joining'
-import { tellPeople } from '../updates'
-import { partFriends } from './friends'
+import { leaveSharedRead } from '../reads/joining'
+import { notifyReaders } from '../updates'
+import { endFriendship } from './friends'
 
 export function blockedReaders(db: Db, reader: Id): Promise<JsonText<BlockedUser[]>> {
-  return jsonList<BlockedUser>(db, sql`
-    select ${record<BlockedUser>({
+  return queryJsonList<BlockedUser>(db, sql`
+    select ${jsonObject<BlockedUser>({
       userId: users.id, displayName: users.displayName, username: users.username, avatarUrl,
     })} as record
     from blocks join users on users.id = blocks.blocked_id
@@ -26,16 +26,16 @@ export function blockReader(db: Db, reader: Id, person: Id): Promise<void> {
   return db.transaction(async tx => {
     const [known] = await tx.select({ id: users.id }).from(users)
       .where(and(eq(users.id, person), sql`users.erasure_at is null`))
-    found(known)
-    for (const { id } of await readsOfJustTwo(tx, reader, person)) await leaveRead(tx, reader, id)
+    requireFound(known)
+    for (const { id } of await readsOfJustTwo(tx, reader, person)) await leaveSharedRead(tx, reader, id)
     // Invitations before people, the order in which they are accepted too: neither then waits for the other for ever.
     await withdraw(tx, reader, person)
-    await lockReaders(tx, [reader, person])
+    await lockLibraries(tx, [reader, person])
     const added = await tx.insert(blocks).values({ userId: reader, blockedId: person })
       .onConflictDoNothing().returning()
     if (!added.length) return
-    await partFriends(tx, reader, person)
-    await tellPeople(tx, [reader, person])
+    await endFriendship(tx, reader, person)
+    await notifyReaders(tx, [reader, person])
   })
 }
 
@@ -62,6 +62,6 @@ export async function unblockReader(db: Db, reader: Id, person: Id) {
   await db.transaction(async tx => {
     const ended = await tx.delete(blocks)
       .where(and(eq(blocks.userId, reader), eq(blocks.blockedId, person))).returning()
-    if (ended.length) await tellPeople(tx, [reader, person])
+    if (ended.length) await notifyReaders(tx, [reader, person])
   })
 }

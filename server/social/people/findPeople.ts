@@ -1,10 +1,10 @@
 import { sql } from 'drizzle-orm'
 import type { FindFriends, Id, PersonMatch } from '@contract/records'
-import { firstRow, jsonList, jsonOf, list, type Db, type JsonText } from '../../db'
+import { firstRow, queryJsonList, queryJson, sqlArray, type Db, type JsonText } from '../../db'
 import { users } from '../../db/schema'
-import { found } from '../../http/errors'
+import { requireFound } from '../../http/errors'
+import { jsonObject } from '../../records/jsonObject'
 import { personRecord } from '../../records/personRecord'
-import { record } from '../../records/record'
 import { seesPerson, seesBook } from '../../visibility'
 import { readingNow, relationTo } from './friends'
 
@@ -16,8 +16,8 @@ export function findPeople(db: Db, reader: Id, text: string): Promise<JsonText<P
   const place = (name: ReturnType<typeof sql>) => sql`strpos(${name}, ${words})`
   const username = sql`users.username`
   const displayName = sql`lower(users.display_name)`
-  return jsonList<PersonMatch>(db, sql`
-    select ${record<PersonMatch>({ person: personRecord, relation: relationTo(reader, users.id) })} as record
+  return queryJsonList<PersonMatch>(db, sql`
+    select ${jsonObject<PersonMatch>({ person: personRecord, relation: relationTo(reader, users.id) })} as record
     from users where (${place(username)} > 0 or ${place(displayName)} > 0) and ${seesPerson(reader, users.id)}
     order by case when ${username} = ${words} then 0 when ${place(username)} = 1 then 1 when ${place(username)} > 1 then 2
       when ${place(displayName)} = 1 then 3 else 4 end, ${username}
@@ -25,7 +25,7 @@ export function findPeople(db: Db, reader: Id, text: string): Promise<JsonText<P
 }
 
 /** Readers who let themselves be found by those who have their address, as a condition on `users`. */
-export const isFindable = (reader: Id) => sql`users.id <> ${reader} and ${seesPerson(reader, users.id)}
+export const isFindableByContacts = (reader: Id) => sql`users.id <> ${reader} and ${seesPerson(reader, users.id)}
   and users.id in (select user_id from reader_settings where discoverable_by_contacts)`
 
 type Contact = FindFriends['contacts'][number]
@@ -36,22 +36,22 @@ export async function findFriends(db: Db, reader: Id): Promise<JsonText<FindFrie
     select count(distinct user_books.work_id)::int from user_books
     where user_books.user_id = users.id and ${seesBook(reader)}
       and user_books.work_id in (select work_id from user_books where user_id = ${reader}))`
-  return found(await jsonOf<FindFriends>(db, sql`select ${record<FindFriends>({
+  return requireFound(await queryJson<FindFriends>(db, sql`select ${jsonObject<FindFriends>({
     inviteUsername: sql`(select username from users where id = ${reader})`,
     requests: sql`(
-      select coalesce(json_agg(${record<Request>({ person: personRecord })}
+      select coalesce(json_agg(${jsonObject<Request>({ person: personRecord })}
         order by friend_requests.created_at desc, users.id), '[]')
       from friend_requests join users on users.id = from_id
       where to_id = ${reader} and ${seesPerson(reader, users.id)})`,
     contacts: sql`(
-      select coalesce(json_agg(${record<Contact>({
+      select coalesce(json_agg(${jsonObject<Contact>({
         person: personRecord,
         relation: relationTo(reader, users.id),
         reading: sql`${readingNow(reader, users.id)} ->> 'title'`,
         sharedBooks,
       })} order by lower(users.display_name), users.id), '[]')
       from contact_matches join users on users.id = contact_id
-      where user_id = ${reader} and ${isFindable(reader)})`,
+      where user_id = ${reader} and ${isFindableByContacts(reader)})`,
   })}`))
 }
 
@@ -60,8 +60,8 @@ export async function matchContacts(db: Db, reader: Id, hashes: string[]): Promi
   const matches = await firstRow<{ matched: number }>(db, sql`
     with matches as (
       select id from users
-      where ${isFindable(reader)}
-        and encode(sha256(convert_to(users.email, 'UTF8')), 'hex') = any(${list(hashes, 'text')})
+      where ${isFindableByContacts(reader)}
+        and encode(sha256(convert_to(users.email, 'UTF8')), 'hex') = any(${sqlArray(hashes, 'text')})
     ), kept as (
       insert into contact_matches (user_id, contact_id) select ${reader}, id from matches on conflict do nothing
     )

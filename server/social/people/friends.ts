@@ -1,15 +1,15 @@
 import { and, eq, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Relation } from '@contract/keys'
 import type { Book, Friend, Id } from '@contract/records'
-import { firstRow, jsonList, list, type Db, type JsonText } from '../../db'
+import { firstRow, queryJsonList, sqlArray, type Db, type JsonText } from '../../db'
 import { friendRequests, friendships, users } from '../../db/schema'
-import { ApiError, found } from '../../http/errors'
-import { lockReaders } from '../../library/readings'
-import { bookRecord, seenBy } from '../../records/bookRecords'
+import { ApiError, requireFound } from '../../http/errors'
+import { lockLibraries } from '../../library/readings'
+import { bookRecord, viewerJoins } from '../../records/bookRecords'
+import { jsonObject } from '../../records/jsonObject'
 import { personRecord } from '../../records/personRecord'
-import { record } from '../../records/record'
 import { isFriend, seesPerson, seesBook } from '../../visibility'
-import { tellPeople } from '../updates'
+import { notifyReaders } from '../updates'
 
 /** What another person is to a reader. */
 export function relationTo(reader: Id, person: SQLWrapper): SQL<Relation> {
@@ -27,14 +27,14 @@ export const latestFirst = sql`greatest(user_books.last_read_at, user_books.crea
 /** The book that a person reads now, latest activity first, as far as the reader may see it. */
 export function readingNow(reader: Id, person: SQLWrapper): SQL<Book> {
   return sql`(
-    select ${bookRecord} from user_books join works on works.id = user_books.work_id ${seenBy(reader)}
+    select ${bookRecord} from user_books join works on works.id = user_books.work_id ${viewerJoins(reader)}
     where user_books.user_id = ${person} and user_books.status = 'reading' and ${seesBook(reader)}
     order by ${latestFirst} limit 1)`
 }
 
 export function friendList(db: Db, reader: Id): Promise<JsonText<Friend[]>> {
-  return jsonList<Friend>(db, sql`
-    select ${record<Friend>({ person: personRecord, reading: readingNow(reader, users.id) })} as record
+  return queryJsonList<Friend>(db, sql`
+    select ${jsonObject<Friend>({ person: personRecord, reading: readingNow(reader, users.id) })} as record
     from users where ${isFriend(reader, users.id)} and ${seesPerson(reader, users.id)}
     order by lower(users.display_name), users.id`)
 }
@@ -43,7 +43,7 @@ export function friendList(db: Db, reader: Id): Promise<JsonText<Friend[]>> {
 export async function requireFriends(db: Db, reader: Id, ids: readonly Id[]) {
   const friends = await firstRow<{ count: number }>(db, sql`
     select count(*)::int as count from users
-    where users.id = any(${list(ids, 'uuid')}) and ${isFriend(reader, users.id)} and ${seesPerson(reader, users.id)}`)
+    where users.id = any(${sqlArray(ids, 'uuid')}) and ${isFriend(reader, users.id)} and ${seesPerson(reader, users.id)}`)
   if (friends?.count !== new Set(ids).size) throw new ApiError('not_friends')
 }
 
@@ -53,14 +53,14 @@ const between = (a: Id, b: Id) => or(requestFrom(a, b), requestFrom(b, a))
 export function requestFriend(db: Db, reader: Id, person: Id): Promise<{ relation: Relation }> {
   if (person === reader) throw new ApiError('self_friend', 'userId')
   return db.transaction(async tx => {
-    await lockReaders(tx, [reader, person])
-    const { relation } = found(await firstRow<{ relation: Relation }>(tx, sql`
+    await lockLibraries(tx, [reader, person])
+    const { relation } = requireFound(await firstRow<{ relation: Relation }>(tx, sql`
       select ${relationTo(reader, users.id)} as relation from users
       where users.id = ${person} and ${seesPerson(reader, users.id)}`))
     if (relation === 'requestReceived') await makeFriends(tx, reader, person)
     if (relation === 'none') {
       await tx.insert(friendRequests).values({ fromId: reader, toId: person })
-      await tellPeople(tx, [reader, person])
+      await notifyReaders(tx, [reader, person])
     }
     return { relation: relation === 'requestReceived' || relation === 'friend' ? 'friend' : 'requestSent' }
   })
@@ -69,14 +69,14 @@ export function requestFriend(db: Db, reader: Id, person: Id): Promise<{ relatio
 async function makeFriends(tx: Db, a: Id, b: Id) {
   await tx.delete(friendRequests).where(between(a, b))
   await tx.insert(friendships).values([{ userId: a, friendId: b }, { userId: b, friendId: a }]).onConflictDoNothing()
-  await tellPeople(tx, [a, b])
+  await notifyReaders(tx, [a, b])
 }
 
 /** Only the person who was asked can accept. */
 export function acceptFriend(db: Db, reader: Id, person: Id): Promise<void> {
   return db.transaction(async tx => {
-    await lockReaders(tx, [reader, person])
-    const { relation } = found(await firstRow<{ relation: Relation }>(tx, sql`
+    await lockLibraries(tx, [reader, person])
+    const { relation } = requireFound(await firstRow<{ relation: Relation }>(tx, sql`
       select ${relationTo(reader, users.id)} as relation from users
       where users.id = ${person} and ${seesPerson(reader, users.id)}`))
     if (relation === 'friend') return
@@ -88,13 +88,13 @@ export function acceptFriend(db: Db, reader: Id, person: Id): Promise<void> {
 /** Declines, withdraws or ends what there is between two people. Shared reads go on. */
 export function removeFriend(db: Db, reader: Id, person: Id): Promise<void> {
   return db.transaction(async tx => {
-    await lockReaders(tx, [reader, person])
-    if (await partFriends(tx, reader, person)) await tellPeople(tx, [reader, person])
+    await lockLibraries(tx, [reader, person])
+    if (await endFriendship(tx, reader, person)) await notifyReaders(tx, [reader, person])
   })
 }
 
 /** Ends friendship and requests between two people, and tells whether there were any. */
-export async function partFriends(tx: Db, a: Id, b: Id): Promise<boolean> {
+export async function endFriendship(tx: Db, a: Id, b: Id): Promise<boolean> {
   const requests = await tx.delete(friendRequests).where(between(a, b)).returning({ id: friendRequests.fromId })
   const ended = await tx.delete(friendships).where(or(
     and(eq(friendships.userId, a), eq(friendships.friendId, b)),

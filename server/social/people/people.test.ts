@@ -24,7 +24,7 @@ test('friends are made by asking and accepting, or by asking each other', async 
   expect(await ada.post('/social/friends', { userId: bo.id })).toEqual({ relation: 'requestSent' })
   expect((await hubOf(bo)).requests).toBe(1)
   expect((await bo.get<FindFriends>('/social/find')).requests).toMatchObject([{ person: { username: 'ada' } }])
-  expect(await ada.refusal('POST', `/social/friends/${bo.id}/accept`)).toBe('not_found')
+  expect(await ada.errorCode('POST', `/social/friends/${bo.id}/accept`)).toBe('not_found')
   await bo.post(`/social/friends/${ada.id}/accept`)
   await bo.post(`/social/friends/${ada.id}/accept`)
   expect(await profile(ada, 'BO')).toMatchObject({ relation: 'friend', friendsSince: '2025-03-05T12:00:00.000Z' })
@@ -34,7 +34,7 @@ test('friends are made by asking and accepting, or by asking each other', async 
   expect((await ada.get<Friend[]>('/social/friends')).map(({ person }) => person.username)).toEqual(['bo', 'cy'])
   await ada.delete(`/social/friends/${bo.id}`)
   expect(await profile(bo, 'ada')).toMatchObject({ relation: 'none', friendsSince: null })
-  expect(await ada.refusal('POST', '/social/friends', { userId: ada.id })).toBe('self_friend')
+  expect(await ada.errorCode('POST', '/social/friends', { userId: ada.id })).toBe('self_friend')
 })
 
 test.each([
@@ -62,7 +62,7 @@ test('contacts match only who wants to be found, for as long as they want it', a
     .toMatchObject([{ person: { username: 'bo' }, relation: 'none', reading: 'Emma', sharedBooks: 1 }])
   await bo.patch('/me/privacy', { discoverableByContacts: false })
   expect((await ada.get<FindFriends>('/social/find')).contacts).toEqual([])
-  expect(await ada.refusal('POST', '/social/contacts', { hashes: Array(2001).fill(digest('x')) })).toBe('too_many')
+  expect(await ada.errorCode('POST', '/social/contacts', { hashes: Array(2001).fill(digest('x')) })).toBe('too_many')
 })
 
 test('a profile tells what its owner lets each reader see', async () => {
@@ -94,20 +94,20 @@ test('a streak is judged by the day where its reader lives', async () => {
 test('recommendations go to friends, replace an open one, and never come back', async () => {
   const bookId = await addWork(server.db, 'Emma')
   const tip = { bookId, to: [bo.id], message: ' Read this ', suggestBuddy: false }
-  expect(await ada.refusal('POST', '/social/recommendations', tip)).toBe('not_friends')
+  expect(await ada.errorCode('POST', '/social/recommendations', tip)).toBe('not_friends')
   await befriend(server.db, ada, bo)
   await ada.post('/social/recommendations', tip)
   await ada.post('/social/recommendations', { ...tip, suggestBuddy: true })
   const [open, ...others] = (await hubOf(bo)).recommendations
   expect(open).toMatchObject({ from: { username: 'ada' }, message: 'Read this', suggestBuddy: true, book: { id: bookId } })
   expect(others).toEqual([])
-  expect(await ada.refusal('POST', `/social/recommendations/${open?.id}/dismiss`)).toBe('not_found')
+  expect(await ada.errorCode('POST', `/social/recommendations/${open?.id}/dismiss`)).toBe('not_found')
   await bo.post(`/social/recommendations/${open?.id}/dismiss`)
   await bo.post(`/social/recommendations/${open?.id}/dismiss`)
   expect((await hubOf(bo)).recommendations).toEqual([])
   for (const [change, code] of [
     [{ to: [] }, 'invalid_recipients'], [{ message: 'x'.repeat(501) }, 'too_long'],
-  ] as const) expect(await ada.refusal('POST', '/social/recommendations', { ...tip, ...change })).toBe(code)
+  ] as const) expect(await ada.errorCode('POST', '/social/recommendations', { ...tip, ...change })).toBe(code)
 })
 
 test('a block ends what is between two readers and hides them from each other, but for larger reads', async () => {
@@ -131,11 +131,11 @@ test('a block ends what is between two readers and hides them from each other, b
   expect(await bo.get('/me/blocks')).toEqual([{ userId: ada.id, displayName: 'Ada', username: 'ada', avatarUrl: null }])
   expect(await ada.get('/me/blocks')).toEqual([])
   for (const [reader, other] of [[ada, bo], [bo, ada]] as const) {
-    expect(await reader.refusal('GET', `/social/users/${other.username}?today=${today}`)).toBe('not_found')
-    expect(await reader.refusal('POST', '/social/friends', { userId: other.id })).toBe('not_found')
+    expect(await reader.errorCode('GET', `/social/users/${other.username}?today=${today}`)).toBe('not_found')
+    expect(await reader.errorCode('POST', '/social/friends', { userId: other.id })).toBe('not_found')
     expect(await reader.get(`/social/people?q=${other.username}`)).toEqual([])
   }
-  expect(await bo.refusal('GET', `${two}?today=${today}`)).toBe('not_found')
+  expect(await bo.errorCode('GET', `${two}?today=${today}`)).toBe('not_found')
   const page = await bo.get<GroupRead>(`${three}?today=${today}`)
   expect(page.members.map(({ person }) => person.username)).toEqual(['bo', 'cy'])
   expect(page.conversations).toMatchObject([{ topic: 0, count: 0, unread: 0, last: null }])
@@ -144,5 +144,5 @@ test('a block ends what is between two readers and hides them from each other, b
 
   await bo.delete(`/me/blocks/${ada.id}`)
   expect(await profile(bo, 'ada')).toMatchObject({ relation: 'none' })
-  expect(await bo.refusal('POST', '/me/blocks', { userId: bo.id })).toBe('cannot_block_self')
+  expect(await bo.errorCode('POST', '/me/blocks', { userId: bo.id })).toBe('cannot_block_self')
 })

@@ -1,17 +1,17 @@
 import { sql } from 'drizzle-orm'
 import type { Book, Day, Id, PersonProfile, ProfileShareData, ReadingLine } from '@contract/records'
-import { dayIn } from '../../clock'
-import { firstRow, jsonList, jsonOf, type Db, type JsonText } from '../../db'
+import { todayIn } from '../../clock'
+import { firstRow, queryJsonList, queryJson, type Db, type JsonText } from '../../db'
 import { friendships, userBooks, users } from '../../db/schema'
-import { countFinished, duringYear } from '../../figures'
-import { found } from '../../http/errors'
-import { bookRecord, seenBy } from '../../records/bookRecords'
+import { countFinished, limitToYear } from '../../figures'
+import { requireFound } from '../../http/errors'
+import { bookRecord, viewerJoins } from '../../records/bookRecords'
+import { instant, jsonObject } from '../../records/jsonObject'
 import { personRecord } from '../../records/personRecord'
-import { instant, record } from '../../records/record'
 import { readingDays } from '../../streak'
 import { seesPerson, seesBook, seesProgress, seesShelf, shownToEverybody } from '../../visibility'
-import { isFinished, memberOf, type SharedRead } from '../reads/sharedReads'
-import { finishedTogether, readsOfBoth } from '../reads/together'
+import { isFinishedByAll, findMember, type SharedRead } from '../reads/sharedReads'
+import { finishedTogether, sharedReadsOfBoth } from '../reads/together'
 import { latestFirst, relationTo } from './friends'
 
 type Facts = Pick<PersonProfile, 'person' | 'relation' | 'friendsSince' | 'bio' | 'instagram' | 'goodreads'>
@@ -19,7 +19,7 @@ type Facts = Pick<PersonProfile, 'person' | 'relation' | 'friendsSince' | 'bio' 
 
 /** Another reader's page, as far as they let this reader see. */
 export async function personProfile(db: Db, reader: Id, username: string, today: Day): Promise<PersonProfile> {
-  const { timeZone, showsRead, showsReading, showsProgress, ...facts } = found(await firstRow<Facts>(db, sql`
+  const { timeZone, showsRead, showsReading, showsProgress, ...facts } = requireFound(await firstRow<Facts>(db, sql`
     select ${personRecord} as person, ${relationTo(reader, users.id)} as relation, (
         select ${instant(friendships.since)} from friendships
         where friendships.user_id = ${reader} and friendships.friend_id = users.id) as "friendsSince",
@@ -31,13 +31,13 @@ export async function personProfile(db: Db, reader: Id, username: string, today:
   const { id } = facts.person
   const year = Number(today.slice(0, 4))
   // Where the viewer lives it may be tomorrow already, and the streak would seem to be over.
-  const ownDay = id === reader ? today : dayIn(timeZone)
-  const reads = id === reader ? [] : await readsOfBoth(db, reader, id)
+  const ownDay = id === reader ? today : todayIn(timeZone)
+  const reads = id === reader ? [] : await sharedReadsOfBoth(db, reader, id)
   const together = finishedTogether(reads, reader, id)
   return {
     ...facts,
     year,
-    booksThisYear: showsRead ? await countFinished(db, { reader: id, viewer: reader }, duringYear({}, year)) : null,
+    booksThisYear: showsRead ? await countFinished(db, { reader: id, viewer: reader }, limitToYear({}, year)) : null,
     streak: showsProgress ? (await readingDays(db, id)).streak(ownDay) : null,
     reading: showsReading ? await booksInHand(db, reader, id, showsProgress, reads) : null,
     togetherCount: together.length,
@@ -48,21 +48,21 @@ export async function personProfile(db: Db, reader: Id, username: string, today:
 async function booksInHand(
   db: Db, reader: Id, person: Id, showsProgress: boolean, reads: SharedRead[],
 ): Promise<ReadingLine[]> {
-  const books = await jsonList<{ book: Book, percent: number }>(db, sql`
+  const books = await queryJsonList<{ book: Book, percent: number }>(db, sql`
     select json_build_object('book', ${bookRecord}, 'percent', user_books.percent) as record
-    from user_books join works on works.id = user_books.work_id ${seenBy(reader)}
+    from user_books join works on works.id = user_books.work_id ${viewerJoins(reader)}
     where user_books.user_id = ${person} and user_books.status = 'reading' and ${seesBook(reader)}
     order by ${latestFirst}`)
-  const isIn = (read: SharedRead, member: Id) => memberOf(read, member)?.status === 'joined'
+  const isIn = (read: SharedRead, member: Id) => findMember(read, member)?.status === 'joined'
   const running = reads.filter(read => isIn(read, reader) && isIn(read, person)
-    && !read.ended && !(read.kind === 'buddy' && isFinished(read)))
+    && !read.ended && !(read.kind === 'buddy' && isFinishedByAll(read)))
   return books.parse().map(({ book, percent }) => {
     const read = running.find(read => read.book.id === book.id)
     return {
       book,
       groupReadId: read?.id ?? null,
       groupKind: read?.kind ?? null,
-      chapter: (read && memberOf(read, person)?.chapter) ?? null,
+      chapter: (read && findMember(read, person)?.chapter) ?? null,
       percent: showsProgress ? percent : null,
     }
   })
@@ -77,13 +77,13 @@ export async function profileShare(db: Db, reader: Id): Promise<JsonText<Profile
   const isLatest = sql`not exists (
     select from user_books later where later.user_id = ${reader} and later.work_id = user_books.work_id
       and later.status = 'read' and later.reread_index > user_books.reread_index)`
-  return found(await jsonOf<ProfileShareData>(db, sql`select ${record<ProfileShareData>({
+  return requireFound(await queryJson<ProfileShareData>(db, sql`select ${jsonObject<ProfileShareData>({
     books: sql`(select count(*) from user_books where ${shown})`,
     pages: sql`(select coalesce(sum(user_books.total_pages), 0) from user_books where ${shown})`,
     covers: sql`(
       select coalesce(json_agg(book order by finished_on desc nulls last, id), '[]') from (
         select ${bookRecord} as book, user_books.finished_on, user_books.id
-        from user_books join works on works.id = user_books.work_id ${seenBy(reader)}
+        from user_books join works on works.id = user_books.work_id ${viewerJoins(reader)}
         where ${shown} and ${isLatest}
         order by user_books.finished_on desc nulls last, user_books.id limit ${coversShown}
       ) latest)`,

@@ -5,20 +5,20 @@ import { requireWork } from '../../books/works'
 import { now } from '../../clock'
 import type { Db } from '../../db'
 import { recommendations, users } from '../../db/schema'
-import { found } from '../../http/errors'
-import { bookOf } from '../../records/bookRecords'
+import { requireFound } from '../../http/errors'
+import { bookById } from '../../records/bookRecords'
+import { jsonObject } from '../../records/jsonObject'
 import { personRecord } from '../../records/personRecord'
-import { record } from '../../records/record'
 import { seesPerson } from '../../visibility'
-import { tellPeople } from '../updates'
+import { notifyReaders } from '../updates'
 import { requireFriends } from './friends'
 
 /** The open recommendations to a reader as one list, newest first. */
 export const openRecommendations = (reader: Id) => sql<Recommendation[]>`(
-  select coalesce(json_agg(${record<Recommendation>({
+  select coalesce(json_agg(${jsonObject<Recommendation>({
     id: recommendations.id,
     from: personRecord,
-    book: bookOf(recommendations.workId, reader),
+    book: bookById(recommendations.workId, reader),
     message: recommendations.message,
     suggestBuddy: recommendations.suggestBuddy,
   })} order by recommendations.created_at desc, recommendations.id), '[]')
@@ -38,7 +38,7 @@ export function recommend(db: Db, reader: Id, input: RecommendationInput): Promi
         targetWhere: isNull(recommendations.dismissedAt),
         set: content,
       })
-    await tellPeople(tx, to)
+    await notifyReaders(tx, to)
   })
 }
 
@@ -47,5 +47,5 @@ export async function dismissRecommendation(db: Db, reader: Id, id: Id) {
   const dismissed = await db.update(recommendations)
     .set({ dismissedAt: sql`coalesce(recommendations.dismissed_at, ${now().toISOString()})` })
     .where(and(eq(recommendations.id, id), eq(recommendations.toId, reader))).returning({ id: recommendations.id })
-  found(dismissed[0])
+  requireFound(dismissed[0])
 }

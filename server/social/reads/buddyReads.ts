@@ -3,34 +3,34 @@ import type { Created } from '@contract/errors'
 import type { Id } from '@contract/records'
 import type { BuddyReadInput, PaceInput } from '@contract/requests/social'
 import { requireWork } from '../../books/works'
-import { firstRow, list, type Db } from '../../db'
+import { firstRow, sqlArray, type Db } from '../../db'
 import { groupReads, readMembers } from '../../db/schema'
-import { ApiError, found } from '../../http/errors'
-import { lockReaders } from '../../library/readings'
+import { ApiError, requireFound } from '../../http/errors'
+import { lockLibraries } from '../../library/readings'
 import { requireFriends } from '../people/friends'
-import { tellPeople, tellRead } from '../updates'
-import { inviteToRead, joinRead, lockRead } from './joining'
+import { notifyReaders, notifySharedRead } from '../updates'
+import { inviteToSharedRead, joinSharedRead, lockSharedRead } from './joining'
 
 type NewRead = Omit<typeof groupReads.$inferInsert, 'id' | 'createdAt'>
 
-export async function addRead(tx: Db, read: NewRead, today: string) {
+export async function addSharedRead(tx: Db, read: NewRead, today: string) {
   if (read.startsOn < today) throw new ApiError('invalid_body', 'startsOn')
   await requireWork(tx, read.workId)
   const [added] = await tx.insert(groupReads).values(read).returning()
-  return found(added)
+  return requireFound(added)
 }
 
 export function startBuddyRead(db: Db, reader: Id, input: BuddyReadInput): Promise<Created> {
   const { bookId, friendIds, today, ...plan } = input
   return db.transaction(async tx => {
-    await lockReaders(tx, [reader])
+    await lockLibraries(tx, [reader])
     await requireFriends(tx, reader, friendIds)
     const same = await sameRead(tx, reader, input)
     if (same) return same
-    const read = await addRead(tx, { kind: 'buddy', workId: bookId, ...plan }, today)
-    await joinRead(tx, reader, read, today, 'owner')
-    await inviteToRead(tx, read.id, friendIds, reader)
-    await tellPeople(tx, [reader, ...friendIds])
+    const read = await addSharedRead(tx, { kind: 'buddy', workId: bookId, ...plan }, today)
+    await joinSharedRead(tx, reader, read, today, 'owner')
+    await inviteToSharedRead(tx, read.id, friendIds, reader)
+    await notifyReaders(tx, [reader, ...friendIds])
     return { id: read.id }
   })
 }
@@ -40,18 +40,18 @@ const sameRead = (tx: Db, reader: Id, { bookId, startsOn, friendIds }: BuddyRead
   select id from group_reads
   where kind = 'buddy' and work_id = ${bookId} and starts_on = ${startsOn} and ended_at is null
     and array(select user_id from read_members where read_id = id and status <> 'left' order by user_id)
-      = array(select unnest(${list([reader, ...friendIds], 'uuid')}) order by 1)
+      = array(select unnest(${sqlArray([reader, ...friendIds], 'uuid')}) order by 1)
     and exists (select from read_members where read_id = id and user_id = ${reader} and role = 'owner')
   limit 1`)
 
 /** Any reader may change the pace, for all. A club keeps its weeks and its locks. */
 export function changePace(db: Db, reader: Id, readId: Id, input: PaceInput): Promise<void> {
   return db.transaction(async tx => {
-    const read = found(await lockRead(tx, readId))
+    const read = requireFound(await lockSharedRead(tx, readId))
     const own = and(eq(readMembers.readId, readId), eq(readMembers.userId, reader), eq(readMembers.status, 'joined'))
     if (!await tx.$count(readMembers, own)) throw new ApiError('not_found')
     const change = read.kind === 'club' ? { chaptersPerWeek: input.chaptersPerWeek } : input
     await tx.update(groupReads).set(change).where(eq(groupReads.id, readId))
-    await tellRead(tx, readId)
+    await notifySharedRead(tx, readId)
   })
 }

@@ -1,10 +1,10 @@
 import { describe, expect, it, test } from 'vitest'
 import {
-  countingReading, daysLeftOn, progressOf, targetOn, timeline, topicsOf, weekOn, type Plan, type Reading,
+  findCountedReading, daysLeftOn, progressOf, targetOn, timeline, topicsOf, weekOn, type SharedReadPlan, type Reading,
 } from './schedule'
 
 /** 30 chapters, 6 a week, from a Monday on: five weeks, the last day is 6 April. */
-const plan: Plan = {
+const plan: SharedReadPlan = {
   kind: 'buddy', startsOn: '2025-03-03', chapterCount: 30, chaptersPerWeek: 6, paceEnabled: true, lockChapters: true,
 }
 const reading: Reading = {
@@ -57,7 +57,7 @@ describe('the reading that counts', () => {
     ['a re-reading of a book known before', [{ ...whenInvited, newest: false }, again], again],
     ['the one finished together, whatever follows', [again, together], together],
   ])('%s', (_, readings, expected) => {
-    expect(countingReading(readings)).toEqual(expected)
+    expect(findCountedReading(readings)).toEqual(expected)
   })
 })
 
@@ -82,7 +82,7 @@ test('weeks run over the ends of months, and stay told long after a short book',
   expect([weekOn(short, '2024-04-15'), daysLeftOn(short, '2024-04-15')]).toEqual([3, null])
 })
 
-test.each<[string, Partial<Plan>, number, number[]]>([
+test.each<[string, Partial<SharedReadPlan>, number, number[]]>([
   ['chapter by chapter', {}, 30, [1, 2, 3, 4, 5, 6, 7, 8, 9]],
   ['all of them without a lock', { lockChapters: false }, 30, Array.from({ length: 30 }, (_, index) => index + 1)],
   ['week by week in a club', { kind: 'club', lockChapters: false }, 5, [1]],

@@ -5,7 +5,7 @@ import type { Day, Id, ReadKind, ScheduleWeek } from '@contract/records'
 // The rules of reading together, over plain facts: whole numbers only, so that the page that is asked for always lies
 // in the chapter that is asked for.
 
-export interface Plan {
+export interface SharedReadPlan {
   kind: ReadKind
   startsOn: Day
   chapterCount: number
@@ -35,7 +35,7 @@ export interface Reading {
  * nothing, else the newest. One that was finished before the invitation counts for nothing until the member begins
  * anew.
  */
-export function countingReading<R extends Reading>(readings: readonly R[]): R | null {
+export function findCountedReading<R extends Reading>(readings: readonly R[]): R | null {
   const [finished] = readings.filter(reading => reading.finishedSinceJoined)
     .sort((a, b) => String(a.finishedOn).localeCompare(String(b.finishedOn)))
   return finished
@@ -62,21 +62,21 @@ export function progressOf(reading: Reading | null, chapterCount: number): Progr
   }
 }
 
-export const weeksOf = ({ chapterCount, chaptersPerWeek }: Plan) => planWeeks(chapterCount, chaptersPerWeek)
+export const weeksOf = ({ chapterCount, chaptersPerWeek }: SharedReadPlan) => planWeeks(chapterCount, chaptersPerWeek)
 
 /** From 1; 0 before the start. After the schedule it stays at the last week. */
-export function weekOn(plan: Plan, today: Day): number {
+export function weekOn(plan: SharedReadPlan, today: Day): number {
   if (today < plan.startsOn) return 0
   return Math.min(weeksOf(plan), Math.floor(daysBetween(plan.startsOn, today) / 7) + 1)
 }
 
 /** Days left in the running week, today counted; null before the first and after the last. */
-export function daysLeftOn(plan: Plan, today: Day): number | null {
+export function daysLeftOn(plan: SharedReadPlan, today: Day): number | null {
   const day = daysBetween(plan.startsOn, today)
   return day >= 0 && day < 7 * weeksOf(plan) ? 7 - day % 7 : null
 }
 
-export function chaptersOf(plan: Plan, week: number): { from: number, to: number } {
+export function chaptersOfWeek(plan: SharedReadPlan, week: number): { from: number, to: number } {
   return {
     from: (week - 1) * plan.chaptersPerWeek + 1,
     to: Math.min(week * plan.chaptersPerWeek, plan.chapterCount),
@@ -90,9 +90,9 @@ export interface Target {
 }
 
 /** Where readers should be by the end of this week, or of the first. `pages` are those of the reader's own copy. */
-export function targetOn(plan: Plan, today: Day, pages: number | null): Target {
+export function targetOn(plan: SharedReadPlan, today: Day, pages: number | null): Target {
   if (!plan.paceEnabled) return { targetChapter: null, targetPage: null, targetFraction: null }
-  const { to } = chaptersOf(plan, Math.max(1, weekOn(plan, today)))
+  const { to } = chaptersOfWeek(plan, Math.max(1, weekOn(plan, today)))
   return {
     targetChapter: to,
     targetPage: pages ? Math.ceil(pages * to / plan.chapterCount) : null,
@@ -100,12 +100,12 @@ export function targetOn(plan: Plan, today: Day, pages: number | null): Target {
   }
 }
 
-export function timeline(plan: Plan, today: Day, chapter: number): ScheduleWeek[] {
+export function timeline(plan: SharedReadPlan, today: Day, chapter: number): ScheduleWeek[] {
   if (!plan.paceEnabled) return []
   return Array.from({ length: weeksOf(plan) }, (_, index) => {
     const week = index + 1
     const startsOn = addDays(plan.startsOn, 7 * index)
-    const { from, to } = chaptersOf(plan, week)
+    const { from, to } = chaptersOfWeek(plan, week)
     const isOver = today >= addDays(startsOn, 7)
     const state = isOver ? chapter >= to ? 'done' : 'missed' : today >= startsOn ? 'current' : 'future'
     return { week, state, daysLeft: state === 'current' ? daysLeftOn(plan, today) : null, startsOn, from, to }
@@ -119,10 +119,10 @@ export interface Topic {
 }
 
 /** The conversations of a read in order: one a chapter, in a club one a week. The general one, 0, comes before them. */
-export function topicsOf(plan: Plan): Topic[] {
+export function topicsOf(plan: SharedReadPlan): Topic[] {
   const count = plan.kind === 'club' ? weeksOf(plan) : plan.chapterCount
   return Array.from({ length: count }, (_, index) => {
     const topic = index + 1
-    return { topic, opensAt: plan.kind === 'club' ? chaptersOf(plan, topic).to : plan.lockChapters ? topic : 0 }
+    return { topic, opensAt: plan.kind === 'club' ? chaptersOfWeek(plan, topic).to : plan.lockChapters ? topic : 0 }
   })
 }

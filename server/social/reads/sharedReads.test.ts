@@ -54,13 +54,13 @@ test.each<[object, string]>([
   [{ today: '2025-03-08', startsOn: '2025-03-08' }, 'invalid_body'],
 ])('a buddy read with %o: %s', async (change, code) => {
   const body = { ...plan, bookId, friendIds: [bo.id], ...change }
-  expect(await ada.refusal('POST', '/social/buddy-reads', body)).toBe(code)
+  expect(await ada.errorCode('POST', '/social/buddy-reads', body)).toBe(code)
 })
 
 test('only friends can be invited, all or none', async () => {
   const eve = await server.reader('eve')
   const body = { ...plan, bookId, friendIds: [bo.id, eve.id] }
-  expect(await ada.refusal('POST', '/social/buddy-reads', body)).toBe('not_friends')
+  expect(await ada.errorCode('POST', '/social/buddy-reads', body)).toBe('not_friends')
   expect((await hubOf(bo)).invitations).toEqual([])
 })
 
@@ -75,7 +75,7 @@ test('an invitation tells who, what and when, and joining brings the book along'
   expect(invited).toMatchObject({ myStatus: 'invited', conversations: [], topics: [], lockedFrom: null })
   expect(invited.members.map(({ person, status }) => [person.username, status]))
     .toEqual([['ada', 'joined'], ['cy', 'invited'], ['bo', 'invited']])
-  expect(await bo.refusal('GET', `${path}/messages?topic=0`)).toBe('not_found')
+  expect(await bo.errorCode('GET', `${path}/messages?topic=0`)).toBe('not_found')
 
   await bo.post(`${path}/accept?today=2025-03-03`)
   await bo.post(`${path}/accept?today=2025-03-03`)
@@ -84,8 +84,8 @@ test('an invitation tells who, what and when, and joining brings the book along'
 
   await cy.post(`${path}/decline`)
   await cy.post(`${path}/decline`)
-  expect(await cy.refusal('GET', `${path}?today=2025-03-03`)).toBe('not_found')
-  expect(await cy.refusal('POST', `${path}/accept?today=2025-03-03`)).toBe('not_found')
+  expect(await cy.errorCode('GET', `${path}?today=2025-03-03`)).toBe('not_found')
+  expect(await cy.errorCode('POST', `${path}/accept?today=2025-03-03`)).toBe('not_found')
 })
 
 test('a book joined before its start waits on the pile', async () => {
@@ -121,12 +121,12 @@ test('the partner who stops is named, and the last to leave ends the read', asyn
   const path = await startRead(bo, cy)
   await bo.post(`${path}/accept?today=2025-03-03`)
   await bo.post(`${path}/decline`)
-  expect(await bo.refusal('GET', `${path}?today=2025-03-08`)).toBe('not_found')
+  expect(await bo.errorCode('GET', `${path}?today=2025-03-08`)).toBe('not_found')
   expect(await bo.get('/library')).toHaveLength(1)
   expect((await pageOf(ada, path)).card).toMatchObject({ partners: [], stopped: [{ username: 'bo' }], finished: false })
   await ada.post(`${path}/decline`)
   expect((await hubOf(ada)).reads).toEqual([])
-  expect(await cy.refusal('GET', `${path}?today=2025-03-08`)).toBe('not_found')
+  expect(await cy.errorCode('GET', `${path}?today=2025-03-08`)).toBe('not_found')
 })
 
 describe('conversations', () => {
@@ -143,7 +143,7 @@ describe('conversations', () => {
     expect(before.conversations.map(({ topic, unread }) => [topic, unread])).toEqual([[0, 1]])
     for (const call of ['GET', 'POST']) {
       const path9 = call === 'GET' ? `${path}/messages?topic=9` : `${path}/messages`
-      expect(await bo.refusal(call, path9, call === 'GET' ? undefined : { topic: 9, body: 'x' })).toBe('topic_locked')
+      expect(await bo.errorCode(call, path9, call === 'GET' ? undefined : { topic: 9, body: 'x' })).toBe('topic_locked')
     }
     await turnTo(bo, 90)
     const after = await pageOf(bo, path)
@@ -158,7 +158,7 @@ describe('conversations', () => {
     ['a chapter that the book does not have', 31, 'x', 'invalid_topic'],
     ['a chapter to come', 30, 'x', 'topic_locked'],
   ])('refuse %s', async (_, topic, body, code) => {
-    expect(await ada.refusal('POST', `${await readTogether()}/messages`, { topic, body })).toBe(code)
+    expect(await ada.errorCode('POST', `${await readTogether()}/messages`, { topic, body })).toBe(code)
   })
 
   it('store a message once, however often it is sent', async () => {
@@ -166,7 +166,7 @@ describe('conversations', () => {
     const id = '0b7c3f7e-9a41-4a56-b57d-d48e98af84df'
     const sent = await ada.post<ChatMessage>(`${path}/messages`, { id, topic: 0, body: 'Hello' })
     expect(await ada.post(`${path}/messages`, { id, topic: 0, body: 'Hello' })).toEqual(sent)
-    expect(await bo.refusal('POST', `${path}/messages`, { id, topic: 0, body: 'Mine' })).toBe('not_found')
+    expect(await bo.errorCode('POST', `${path}/messages`, { id, topic: 0, body: 'Mine' })).toBe('not_found')
     expect(await bo.get(`${path}/messages?topic=0`)).toMatchObject([{ id, body: 'Hello' }])
   })
 
@@ -194,7 +194,7 @@ describe('conversations', () => {
 test('finished by both, a read can be shared, and a later re-reading takes nothing back', async () => {
   const path = await readTogether()
   await bo.post(`${path}/messages`, { topic: 0, body: 'Started!' })
-  expect(await ada.refusal('GET', `${path}/share`)).toBe('not_finished')
+  expect(await ada.errorCode('GET', `${path}/share`)).toBe('not_finished')
   await finish(bo, '2025-03-03')
   setClock('2025-03-09T12:00:00Z')
   await finish(ada, '2025-03-09')

@@ -1,12 +1,12 @@
 import { sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { Book, Day, Id, Instant, MemberRole, Person } from '@contract/records'
-import { jsonList, type Db } from '../../db'
+import { queryJsonList, type Db } from '../../db'
 import { clubs, groupReads, readMembers, userBooks, users } from '../../db/schema'
-import { bookRecord, isShareable, seenBy } from '../../records/bookRecords'
+import { bookRecord, isShareable, viewerJoins } from '../../records/bookRecords'
+import { instant, jsonObject } from '../../records/jsonObject'
 import { personRecord } from '../../records/personRecord'
-import { instant, record } from '../../records/record'
-import { seesPerson, seesBook, starsSeenBy } from '../../visibility'
-import { countingReading, progressOf, type Plan, type Progress, type Reading } from './schedule'
+import { seesPerson, seesBook, visibleRating } from '../../visibility'
+import { findCountedReading, progressOf, type SharedReadPlan, type Progress, type Reading } from './schedule'
 
 interface OwnReading extends Reading {
   /** Given up since its reader joined. */
@@ -37,7 +37,7 @@ export interface Member extends Omit<StoredMember, 'readings'>, Progress {
   knownChapter: number
 }
 
-interface StoredRead extends Plan {
+interface StoredRead extends SharedReadPlan {
   id: Id
   clubId: Id | null
   clubName: string | null
@@ -61,32 +61,32 @@ export interface SharedRead extends Omit<StoredRead, 'members'> {
  * Whether a reading (`user_books`, with its reader as `users`) was finished at a moment or later: by its day, and on
  * that very day by when it was marked as read.
  */
-export const finishedSince = (moment: SQLWrapper) => sql`(user_books.status = 'read' and coalesce(
+export const isFinishedSince = (moment: SQLWrapper) => sql`(user_books.status = 'read' and coalesce(
   (user_books.finished_on, coalesce(user_books.marked_read_at, user_books.created_at))
     >= ((${moment} at time zone users.time_zone)::date, ${moment}), false))`
 
 const readings = (viewer: Id) => sql`(
-  select coalesce(json_agg(${record<OwnReading>({
+  select coalesce(json_agg(${jsonObject<OwnReading>({
     id: userBooks.id,
     page: userBooks.progressPage,
     percent: userBooks.percent,
     pages: userBooks.totalPages,
     finished: sql`user_books.status = 'read'`,
-    finishedSinceInvited: finishedSince(sql`least(read_members.invited_at, read_members.joined_at)`),
-    finishedSinceJoined: finishedSince(readMembers.joinedAt),
+    finishedSinceInvited: isFinishedSince(sql`least(read_members.invited_at, read_members.joined_at)`),
+    finishedSinceJoined: isFinishedSince(readMembers.joinedAt),
     startedOn: userBooks.startedOn,
     finishedOn: userBooks.finishedOn,
     newest: userBooks.newest,
     gaveUp: sql`user_books.status = 'dnf'
       and coalesce(user_books.gave_up_at, user_books.created_at) > read_members.joined_at`,
-    rating: sql`case when ${seesBook(viewer)} then ${starsSeenBy(viewer)} end`,
+    rating: sql`case when ${seesBook(viewer)} then ${visibleRating(viewer)} end`,
     shareable: isShareable,
     lastReadAt: instant(userBooks.lastReadAt),
   })}), '[]')
   from user_books where user_books.user_id = users.id and user_books.work_id = works.id)`
 
 const members = (viewer: Id) => sql`(
-  select coalesce(json_agg(${record<StoredMember>({
+  select coalesce(json_agg(${jsonObject<StoredMember>({
     person: personRecord,
     status: readMembers.status,
     role: sql`coalesce(club_members.role, read_members.role)`,
@@ -100,9 +100,9 @@ const members = (viewer: Id) => sql`(
   where read_members.read_id = group_reads.id and users.erasure_at is null)`
 
 /** The reads that a condition on `group_reads` names. Whether the viewer may see them is the condition's business. */
-export async function sharedReads(db: Db, viewer: Id, condition: SQL): Promise<SharedRead[]> {
-  const stored = await jsonList<StoredRead>(db, sql`
-    select ${record<StoredRead>({
+export async function loadSharedReads(db: Db, viewer: Id, condition: SQL): Promise<SharedRead[]> {
+  const stored = await queryJsonList<StoredRead>(db, sql`
+    select ${jsonObject<StoredRead>({
       id: groupReads.id,
       kind: groupReads.kind,
       clubId: groupReads.clubId,
@@ -119,7 +119,7 @@ export async function sharedReads(db: Db, viewer: Id, condition: SQL): Promise<S
       ended: sql`group_reads.ended_at is not null`,
       members: members(viewer),
     })} as record
-    from group_reads join works on works.id = group_reads.work_id ${seenBy(viewer)}
+    from group_reads join works on works.id = group_reads.work_id ${viewerJoins(viewer)}
       left join clubs on clubs.id = group_reads.club_id
     where ${condition}
     order by group_reads.created_at desc, group_reads.id`)
@@ -130,7 +130,7 @@ function withProgress(read: StoredRead): SharedRead {
   const members = read.members.map(({ readings, ...member }): Member => {
     const { status, joinedOn, keptFinish } = member
     const kept = keptFinish && readings.find(({ finished, finishedOn }) => finished && finishedOn === keptFinish)
-    const reading = joinedOn === null ? null : kept || countingReading(readings)
+    const reading = joinedOn === null ? null : kept || findCountedReading(readings)
     const counts = status === 'joined' && !keptFinish
     const progress = counts ? progressOf(reading, read.chapterCount) : progressAfter(keptFinish, read.chapterCount)
     const knownChapter = readings.some(({ finished }) => finished) ? read.chapterCount : progress.chapter
@@ -146,20 +146,20 @@ const progressAfter = (finishedOn: Day | null, chapterCount: number): Progress =
   : progressOf(null, chapterCount)
 
 /** Who finishes stays a reader of the book, also after leaving; who gives it up is none until taking it up again. */
-export const isReader = ({ status, finished, reading }: Member) => finished || (status === 'joined' && !reading?.gaveUp)
+export const isParticipant = ({ status, finished, reading }: Member) => finished || (status === 'joined' && !reading?.gaveUp)
 
 /** Those who read it or have finished it, whoever the viewer may see. */
-export const readersOf = (read: SharedRead) => read.members.filter(isReader)
+export const participantsOf = (read: SharedRead) => read.members.filter(isParticipant)
 
-export const memberOf = (read: SharedRead, reader: Id) => read.members.find(({ person }) => person.id === reader)
+export const findMember = (read: SharedRead, reader: Id) => read.members.find(({ person }) => person.id === reader)
 
 /** Whether all readers have finished. */
-export function isFinished(read: SharedRead): boolean {
-  const readers = readersOf(read)
+export function isFinishedByAll(read: SharedRead): boolean {
+  const readers = participantsOf(read)
   return readers.length > 0 && readers.every(({ finished }) => finished)
 }
 
 /** The day on which the last of them finished. */
-export function finishedOn(read: SharedRead): Day {
-  return readersOf(read).map(reader => reader.finishedOn ?? '').sort().at(-1) ?? ''
+export function lastFinishDay(read: SharedRead): Day {
+  return participantsOf(read).map(reader => reader.finishedOn ?? '').sort().at(-1) ?? ''
 }

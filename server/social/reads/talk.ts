@@ -1,17 +1,17 @@
 import { sql } from 'drizzle-orm'
 import type { ChatMessage, Id, TalkTopic } from '@contract/records'
 import type { MessageInput, MessagesQuery } from '@contract/requests/social'
-import { firstRow, jsonList, list, rows, type Db, type JsonText } from '../../db'
+import { firstRow, queryJsonList, sqlArray, rows, type Db, type JsonText } from '../../db'
 import { messages, users } from '../../db/schema'
-import { ApiError, found } from '../../http/errors'
-import { announce } from '../../live'
+import { ApiError, requireFound } from '../../http/errors'
+import { publishEvent } from '../../live'
 import { messageFor, messageRecord } from '../../live/messages'
+import { jsonObject } from '../../records/jsonObject'
 import { personRecord } from '../../records/personRecord'
-import { record } from '../../records/record'
 import { seesPerson } from '../../visibility'
-import { lockRead } from './joining'
+import { lockSharedRead } from './joining'
 import { topicsOf } from './schedule'
-import { memberOf, sharedReads, type Member, type SharedRead } from './sharedReads'
+import { findMember, loadSharedReads, type Member, type SharedRead } from './sharedReads'
 
 type Talk = Pick<TalkTopic, 'topic' | 'count' | 'unread' | 'last'>
 
@@ -21,9 +21,9 @@ const isUnread = (reader: Id) => sql`(said.author_id <> ${reader} and said.numbe
   where seen.user_id = ${reader} and seen.read_id = said.read_id and seen.topic = said.topic), 0))`
 
 /** What was said in each conversation of a read, as far as the reader knows who said it. */
-export async function talkOf(db: Db, reader: Id, readId: Id): Promise<Map<number, Talk>> {
+export async function talkByTopic(db: Db, reader: Id, readId: Id): Promise<Map<number, Talk>> {
   const talk = await rows<Talk>(db, sql`
-    select counted.topic, counted.count, counted.unread, ${record<NonNullable<TalkTopic['last']>>({
+    select counted.topic, counted.count, counted.unread, ${jsonObject<NonNullable<TalkTopic['last']>>({
       mine: sql`users.id = ${reader}`, author: personRecord, body: messages.body,
     })} as last
     from (
@@ -37,10 +37,10 @@ export async function talkOf(db: Db, reader: Id, readId: Id): Promise<Map<number
 }
 
 /** Those of some reads in which something unread waits, for a reader to whom all of their conversations are open. */
-export async function unreadIn(db: Db, reader: Id, readIds: readonly Id[]): Promise<Set<Id>> {
+export async function sharedReadsWithUnread(db: Db, reader: Id, readIds: readonly Id[]): Promise<Set<Id>> {
   const unread = await rows<{ id: Id }>(db, sql`
     select distinct read_id as id from messages said
-    where read_id = any(${list(readIds, 'uuid')}) and ${isUnread(reader)} and ${seesPerson(reader, sql`author_id`)}`)
+    where read_id = any(${sqlArray(readIds, 'uuid')}) and ${isUnread(reader)} and ${seesPerson(reader, sql`author_id`)}`)
   return new Set(unread.map(({ id }) => id))
 }
 
@@ -64,8 +64,8 @@ export function talkTopics(read: SharedRead, member: Member | undefined, talk: M
 
 /** The conversation of a read that its reader may enter: the read, and who else may. */
 async function enter(db: Db, reader: Id, readId: Id, topic: number): Promise<Id[]> {
-  const read = found((await sharedReads(db, reader, sql`group_reads.id = ${readId}`))[0])
-  const own = found(memberOf(read, reader))
+  const read = requireFound((await loadSharedReads(db, reader, sql`group_reads.id = ${readId}`))[0])
+  const own = requireFound(findMember(read, reader))
   if (own.status !== 'joined') throw new ApiError('not_found')
   const opensAt = topic === 0 ? 0 : topicsOf(read)[topic - 1]?.opensAt
   if (opensAt === undefined) throw new ApiError('invalid_topic', 'topic')
@@ -86,7 +86,7 @@ export async function readMessages(
   // The last message that a client has may be gone with its author's account: then the newest page helps it.
   const [part, length] = !edge ? [sql`true`, sql`${pageLength}`]
     : before ? [sql`number < ${edge}`, sql`${pageLength}`] : [sql`number > ${edge}`, sql`all`]
-  const page = await jsonList<ChatMessage>(db, sql`
+  const page = await queryJsonList<ChatMessage>(db, sql`
     select record from (
       select number, ${messageRecord(reader)} as record from messages join users on users.id = messages.author_id
       where read_id = ${readId} and topic = ${topic} and ${part} and ${seesPerson(reader, users.id)}
@@ -114,26 +114,26 @@ export async function markSeen(db: Db, reader: Id, readId: Id, topic: number, me
       set seen_number = greatest(message_marks.seen_number, excluded.seen_number)`)
 }
 
-export async function see(db: Db, reader: Id, readId: Id, topic: number, messageId: Id) {
+export async function markMessagesSeen(db: Db, reader: Id, readId: Id, topic: number, messageId: Id) {
   await enter(db, reader, readId, topic)
   await markSeen(db, reader, readId, topic, messageId)
 }
 
-export function say(
+export function sendMessage(
   db: Db, reader: Id, readId: Id, { id: ownId, topic, body }: MessageInput,
 ): Promise<JsonText<ChatMessage>> {
   return db.transaction(async tx => {
     // One after another: whoever has seen a message has seen all with a lower number.
-    const read = await lockRead(tx, readId)
+    const read = await lockSharedRead(tx, readId)
     // A club has gone on to its next book: no page leads to the talk about this one any more.
     if (read?.endedAt) throw new ApiError('not_found')
     const to = await enter(tx, reader, readId, topic)
     const place = { id: ownId, readId, topic, authorId: reader }
     const [message] = await tx.insert(messages).values({ ...place, body })
       .onConflictDoNothing().returning({ id: messages.id })
-    if (message) await announce(tx, { kind: 'message', to, messageId: message.id })
-    const { id } = message ?? found(await sentBefore(tx, place))
-    return found(await messageFor(tx, reader, id))
+    if (message) await publishEvent(tx, { kind: 'message', to, messageId: message.id })
+    const { id } = message ?? requireFound(await sentBefore(tx, place))
+    return requireFound(await messageFor(tx, reader, id))
   })
 }
 

@@ -1,21 +1,22 @@
 import { sql } from 'drizzle-orm'
 import { daysBetween } from '@contract/days'
 import type { Book, Day, Id, Person, ReadShare, YearTogether } from '@contract/records'
-import { firstRow, list, rows, type Db } from '../../db'
+import { firstRow, sqlArray, rows, type Db } from '../../db'
 import { readerSettings, reviews, users } from '../../db/schema'
-import { ApiError, found } from '../../http/errors'
+import { ApiError, requireFound } from '../../http/errors'
 import { personRecord } from '../../records/personRecord'
-import { seesPerson, seesReview, shownToOthers, stricter } from '../../visibility'
+import { seesPerson, seesReview, shownToOthers, stricterLevel } from '../../visibility'
 import { weeksOf } from './schedule'
 import {
-  finishedOn, isFinished, isReader, memberOf, readersOf, sharedReads, type Member, type SharedRead,
+  lastFinishDay, isFinishedByAll, isParticipant, findMember, participantsOf, loadSharedReads, type Member,
+  type SharedRead,
 } from './sharedReads'
 
 /** The shared reads that both people are in or have finished, running or over. */
-export function readsOfBoth(db: Db, reader: Id, other: Id): Promise<SharedRead[]> {
+export function sharedReadsOfBoth(db: Db, reader: Id, other: Id): Promise<SharedRead[]> {
   const readBy = (person: Id) => sql`(
     select read_id from read_members where user_id = ${person} and (status = 'joined' or finished_on is not null))`
-  return sharedReads(db, reader, sql`group_reads.id in ${readBy(reader)} and group_reads.id in ${readBy(other)}`)
+  return loadSharedReads(db, reader, sql`group_reads.id in ${readBy(reader)} and group_reads.id in ${readBy(other)}`)
 }
 
 interface Shared {
@@ -30,7 +31,7 @@ interface Shared {
 /** The works that both finished in a shared read, latest first: ever, or in one year. */
 export function finishedTogether(reads: SharedRead[], reader: Id, person: Id, year?: number): Shared[] {
   const shared = reads.flatMap((read): Shared[] => {
-    const [own, other] = [memberOf(read, reader), memberOf(read, person)]
+    const [own, other] = [findMember(read, reader), findMember(read, person)]
     if (!own?.finishedOn || !other?.finishedOn) return []
     const day = own.finishedOn > other.finishedOn ? own.finishedOn : other.finishedOn
     return [{ read, book: read.book, own, other, day }]
@@ -40,18 +41,18 @@ export function finishedTogether(reads: SharedRead[], reader: Id, person: Id, ye
 }
 
 const countMessages = async (db: Db, readIds: Id[]) => (await firstRow<{ count: number }>(db, sql`
-  select count(*)::int as count from messages where read_id = any(${list(readIds, 'uuid')})`))?.count ?? 0
+  select count(*)::int as count from messages where read_id = any(${sqlArray(readIds, 'uuid')})`))?.count ?? 0
 
 /** What is told of a read that everybody has finished. */
-export async function readShare(db: Db, reader: Id, readId: Id): Promise<ReadShare> {
-  const read = found((await sharedReads(db, reader, sql`group_reads.id = ${readId}`))[0])
-  const own = found(memberOf(read, reader))
-  if (own.status !== 'joined' && !isReader(own)) throw new ApiError('not_found')
-  if (!isFinished(read)) throw new ApiError('not_finished')
+export async function sharedReadSummary(db: Db, reader: Id, readId: Id): Promise<ReadShare> {
+  const read = requireFound((await loadSharedReads(db, reader, sql`group_reads.id = ${readId}`))[0])
+  const own = requireFound(findMember(read, reader))
+  if (own.status !== 'joined' && !isParticipant(own)) throw new ApiError('not_found')
+  if (!isFinishedByAll(read)) throw new ApiError('not_finished')
 
-  const readers = readersOf(read).filter(member => member === own || (!member.hidden && isShown(member)))
+  const readers = participantsOf(read).filter(member => member === own || (!member.hidden && isShown(member)))
   const quotes = await quotesFrom(db, reader, readers.flatMap(({ reading }) => reading?.id ?? []))
-  const lastDay = finishedOn(read)
+  const lastDay = lastFinishDay(read)
   const firstDay = [read.startsOn, ...readers.flatMap(({ reading }) => reading?.startedOn ?? [])].sort()[0] ?? lastDay
   const told = readers.map(({ person, reading }) => ({
     me: person.id === reader,
@@ -80,8 +81,8 @@ async function quotesFrom(db: Db, reader: Id, readings: Id[]): Promise<Map<Id, s
     select user_books.id as id, reviews.text as text
     from reviews join user_books on user_books.id = reviews.user_book_id
       join reader_settings on reader_settings.user_id = user_books.user_id
-    where user_books.id = any(${list(readings, 'uuid')}) and not reviews.spoiler and reviews.text <> ''
-      and ${seesReview(reader)} and ${shownToOthers(stricter(reviews.visibility, readerSettings.reviewsVisibility))}`)
+    where user_books.id = any(${sqlArray(readings, 'uuid')}) and not reviews.spoiler and reviews.text <> ''
+      and ${seesReview(reader)} and ${shownToOthers(stricterLevel(reviews.visibility, readerSettings.reviewsVisibility))}`)
   return new Map(quotes.map(({ id, text }) => [id, text]))
 }
 
@@ -89,17 +90,17 @@ const coversShown = 5
 
 /** A year of reading with one other person. */
 export async function yearTogether(db: Db, reader: Id, partnerId: Id, year: number): Promise<YearTogether> {
-  const { partner } = found(await firstRow<{ partner: Person }>(db, sql`
+  const { partner } = requireFound(await firstRow<{ partner: Person }>(db, sql`
     select ${personRecord} as partner from users
     where users.id = ${partnerId} and users.id <> ${reader} and ${seesPerson(reader, users.id)}`))
-  const reads = await readsOfBoth(db, reader, partnerId)
+  const reads = await sharedReadsOfBoth(db, reader, partnerId)
   const shared = finishedTogether(reads, reader, partnerId, year)
 
   const shown = shared.filter(({ own, other }) => isShown(own) && isShown(other))
   const rated = shown.flatMap(({ book, own, other }) => own.reading?.rating && other.reading?.rating
     ? [{ book, rating: Math.round(own.reading.rating + other.reading.rating) / 2 }] : [])
   const planned = shown.map(({ book, read }) => ({ book, weeks: weeksOf(read) }))
-  const shareable = shown.find(({ read }) => read.kind === 'buddy' && isFinished(read))
+  const shareable = shown.find(({ read }) => read.kind === 'buddy' && isFinishedByAll(read))
   return {
     year,
     partner,

@@ -22,7 +22,7 @@ const articles = /^(the|a|an|de|het|een|der|die|das|le|la|les|el)\s+/i
 export const titleLetter = (title: string): string => (title.replace(articles, '')[0] ?? '').toLowerCase()
 
 /** A single letter asks for the titles that begin with it. */
-export function offeredBooks(books: readonly OwnBook[], query: string, statuses?: readonly Status[]): OwnBook[] {
+export function filterOwnBooks(books: readonly OwnBook[], query: string, statuses?: readonly Status[]): OwnBook[] {
   const fitting = statuses ? books.filter(({ _status }) => statuses.includes(_status)) : books
   const letter = query.trim().toLowerCase()
   return letter.length === 1

@@ -7,7 +7,7 @@ import type { UserBook } from '@contract/records'
 import { loadFallbackTexts } from '@/i18n'
 import { fakeServer } from '@/testing/fakeServer'
 import BookPickerSheet from './BookPickerSheet.vue'
-import { offeredBooks, ownBooksOf, titleLetter } from './ownBooks'
+import { filterOwnBooks, ownBooksOf, titleLetter } from './ownBooks'
 
 enableAutoUnmount(afterEach)
 beforeAll(loadFallbackTexts)
@@ -28,8 +28,8 @@ test('of the reader\'s own books, a letter finds all and nothing finds the first
   const many = Array.from({ length: 40 }, (_, i) => userBook(`The H${i}`, 'tbr'))
   const books = ownBooksOf([userBook('Hail', 'read'), userBook('Hail', 'tbr'), ...many, userBook('Garden', 'tbr')])
   expect(books).toHaveLength(42)
-  expect(offeredBooks(books, ' H ', ['tbr'])).toHaveLength(40)
-  expect(offeredBooks(books, '')).toHaveLength(30)
+  expect(filterOwnBooks(books, ' H ', ['tbr'])).toHaveLength(40)
+  expect(filterOwnBooks(books, '')).toHaveLength(30)
 })
 
 test('the answer to an older text never takes the place of what is offered', async () => {
@@ -68,7 +68,7 @@ test('the answer to an older text never takes the place of what is offered', asy
   await flushPromises()
   expect(sheet.text()).toContain('No books found.')
   await type('emma')
-  server.call('GET /books/search?q=emma').cut()
+  server.call('GET /books/search?q=emma').dropConnection()
   await flushPromises()
   expect(offered(), 'a search that failed has not found nothing').toEqual(['Own'])
 

@@ -7,7 +7,7 @@ import { ignoreApiError } from '@/core/faults'
 import { latestOnly } from '@/core/latest'
 import { useLibraryStore } from '@/stores/library'
 import { useSocialStore } from '@/stores/social'
-import { offeredBooks, ownBooksOf, type OwnBook } from './ownBooks'
+import { filterOwnBooks, ownBooksOf, type OwnBook } from './ownBooks'
 
 interface BookPickerOptions {
   open: boolean
@@ -27,7 +27,7 @@ export function useBookPicker(options: BookPickerOptions) {
   const searching = ref(false)
   const loadingOwn = ref(false)
   const waiting = computed(() => !found.value && (searching.value || loadingOwn.value))
-  const books = computed<Book[]>(() => found.value ?? offeredBooks(own.value, query.value, options.statuses))
+  const books = computed<Book[]>(() => found.value ?? filterOwnBooks(own.value, query.value, options.statuses))
 
   const startCall = latestOnly()
   const { start: searchSoon, stop: wait } = useTimeoutFn(search, 300, { immediate: false })

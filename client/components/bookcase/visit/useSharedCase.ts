@@ -6,7 +6,7 @@ import { useTranslate } from '@/i18n'
 import { splitIntoCases } from '@/utils/bookcase/bookcaseCases'
 import { shelfKey } from '@/utils/bookcase/sharedBookcase'
 import { sortShelfBooks } from '@/utils/bookcase/shelfSorting'
-import { platesOf } from '../plates'
+import { plateTexts } from '../plateTexts'
 
 /** The bookcase of another reader, its books made into ones that a case can hold. */
 export interface SharedCaseSource {
@@ -44,7 +44,7 @@ export function useSharedCase(source: MaybeRefOrGetter<SharedCaseSource | null |
     const sorted = sortShelfBooks(books.value, 'date', tab.value, skin.value, locale.value)
     return splitIntoCases(sorted, skin.value, true, 'newest', 'date')
   })
-  const plates = computed(() => platesOf(pages.value, { tab: tab.value, sort: 'date', locale: locale.value, t }))
+  const plates = computed(() => plateTexts(pages.value, { tab: tab.value, sort: 'date', locale: locale.value, t }))
 
   return { tab, caseIndex, skin, pages, plates, label: (shelf: ShelfEntry) => shelfLabel(shelf, t) }
 }

@@ -3,7 +3,7 @@ import type { Id } from '@contract/records'
 const wantedKey = 'ruvo.wantedBook'
 
 /** A guest is promised a book of a shared bookcase for signing up. */
-export function rememberWanted(bookId: Id) {
+export function rememberWantedBook(bookId: Id) {
   try {
     sessionStorage.setItem(wantedKey, bookId)
   } catch {
@@ -12,7 +12,7 @@ export function rememberWanted(bookId: Id) {
 }
 
 /** The book that the reader wanted as a guest, given once. */
-export function takeWanted(): Id | null {
+export function takeWantedBook(): Id | null {
   try {
     const bookId = sessionStorage.getItem(wantedKey)
     sessionStorage.removeItem(wantedKey)

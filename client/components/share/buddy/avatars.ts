@@ -2,7 +2,7 @@ import { initialOf } from '@contract/characters'
 import { avatarColors } from '@/utils/social/avatarColors'
 import { fillDisc, type Context } from '../engine/canvas'
 import { textFont } from '../engine/fonts'
-import { writeText } from '../engine/text'
+import { drawStyledText } from '../engine/text'
 
 export interface CardPerson {
   name: string
@@ -27,5 +27,5 @@ export function drawInitialAvatar(
   fillDisc(ctx, x, y, size / 2, bg)
   ctx.textAlign = 'center'
   ctx.textBaseline = 'middle'
-  writeText(ctx, initialOf(name), x, y + 0.03 * size, { font: textFont(0.42 * size, 600), colour: ink })
+  drawStyledText(ctx, initialOf(name), x, y + 0.03 * size, { font: textFont(0.42 * size, 600), colour: ink })
 }

@@ -3,7 +3,7 @@ import { createShareCanvas, type Context } from '../engine/canvas'
 import { displayFont, loadFonts, textFont } from '../engine/fonts'
 import { shareFormats, type ShareFormat } from '../engine/formats'
 import { drawLogo } from '../engine/logo'
-import { fittingSize, shortenNames, writeFitting, writeText } from '../engine/text'
+import { fittingSize, shortenNames, drawEllipsizedText, drawStyledText } from '../engine/text'
 import { textRecordingContext } from '../engine/textRecording'
 import { creamText, defaultSharePalette, type SharePalette } from '../engine/themes'
 import { drawAvatarRow, type CardPerson } from './avatars'
@@ -83,19 +83,19 @@ async function drawBuddyHeader(
   const room = end - 4 - labelX
   // Beside three faces long labels are set smaller before anything is cut.
   const size = Math.max(leastLabelSize, fittingSize(ctx, [label], room, fontSize, to => textFont(to, 600)))
-  writeFitting(ctx, label, labelX, line, room, { font: textFont(size, 600), colour: creamText })
+  drawEllipsizedText(ctx, label, labelX, line, room, { font: textFont(size, 600), colour: creamText })
   return margin + Math.max(logo, avatarSize)
 }
 
 /** Whoever has read together finds a place above the title, and so do long names. */
-export function writeKicker(
+export function drawKicker(
   { ctx, width, palette: { accent } }: BuddyCard, { kicker, people }: BuddyCardModel, y: number,
   { margin, size }: { margin: number, size: number },
 ) {
   const font = textFont(size, 600)
   ctx.font = font
   const text = shortenNames(ctx, kicker, people.map(({ name }) => name), width - 2 * margin)
-  writeText(ctx, text, margin, y, { font, colour: accent })
+  drawStyledText(ctx, text, margin, y, { font, colour: accent })
 }
 
 export function drawDivider(ctx: Context, y: number, width: number, margin: number) {

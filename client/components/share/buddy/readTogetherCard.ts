@@ -1,9 +1,9 @@
 import { drawStarRow } from '../cards/stars'
 import { displayFont, textFont } from '../engine/fonts'
-import { fitTextLines, writeFitting, writeText } from '../engine/text'
+import { fitTextLines, drawEllipsizedText, drawStyledText } from '../engine/text'
 import { creamText } from '../engine/themes'
 import { drawInitialAvatar, type CardPerson } from './avatars'
-import { buddyCardLayout, drawDivider, renderBuddyCard, writeKicker, type BuddyCard, type BuddyCardModel } from './buddyCard'
+import { buddyCardLayout, drawDivider, renderBuddyCard, drawKicker, type BuddyCard, type BuddyCardModel } from './buddyCard'
 import { drawRichText, fittingTextSize, shortenQuote } from './richText'
 import { drawTiltedCover, type CardCover } from './tiltedCover'
 
@@ -39,7 +39,7 @@ async function draw(card: BuddyCard, model: ReadTogetherCardModel) {
   let y = card.top + 16
   ctx.textAlign = 'left'
   ctx.textBaseline = 'top'
-  writeKicker(card, model, y, { margin, size: 9 })
+  drawKicker(card, model, y, { margin, size: 9 })
   y += 19
 
   let size = 38
@@ -49,7 +49,7 @@ async function draw(card: BuddyCard, model: ReadTogetherCardModel) {
   }
   while (titleWidth() > contentWidth && size > 22) size--
   for (const part of fitTextLines(ctx, title, 2, contentWidth)) {
-    writeText(ctx, part, margin, y, { font: displayFont(size), colour: accent })
+    drawStyledText(ctx, part, margin, y, { font: displayFont(size), colour: accent })
     y += 0.95 * size
   }
   y += 8
@@ -84,7 +84,7 @@ function drawQuote(
 ) {
   drawInitialAvatar(ctx, person, x + 9, top + 9, 18)
   ctx.textAlign = 'left'
-  writeFitting(ctx, person.name, x + 23, top + 9, width - 23, { font: textFont(10, 600), colour: creamText })
+  drawEllipsizedText(ctx, person.name, x + 23, top + 9, width - 23, { font: textFont(10, 600), colour: creamText })
   let y = top + 21
   if (rating !== null) {
     drawStarRow(ctx, rating, x, y, 8, accent)

@@ -1,6 +1,6 @@
 import type { Context } from '../engine/canvas'
 import { textFont } from '../engine/fonts'
-import { wordsAndSpaces, writeFitting } from '../engine/text'
+import { wordsAndSpaces, drawEllipsizedText } from '../engine/text'
 import { creamText } from '../engine/themes'
 
 /** A part of a line; figures are bold. */
@@ -98,7 +98,9 @@ export function drawRichText(
     const top = y + (i * lineHeight + (lineHeight - 1) / 2) * size
     let pen = x
     for (const piece of line) {
-      writeFitting(ctx, piece.text, pen, top, width, { font: piece.font, colour: piece.bold ? boldColour : creamText })
+      drawEllipsizedText(ctx, piece.text, pen, top, width, {
+        font: piece.font, colour: piece.bold ? boldColour : creamText,
+      })
       pen += piece.width
     }
   })

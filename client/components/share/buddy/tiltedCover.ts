@@ -2,7 +2,7 @@ import { titleCoverSvg } from '@/utils/covers/titleCover'
 import { castShadow, rotateAbout, roundedRectPath, svgToImage, type Context } from '../engine/canvas'
 import { loadCoverImage } from '../engine/covers'
 import { displayFont, textFont } from '../engine/fonts'
-import { wrapTextLines, writeText } from '../engine/text'
+import { wrapTextLines, drawStyledText } from '../engine/text'
 import { creamText, type SharePalette } from '../engine/themes'
 
 export interface CardCover {
@@ -64,9 +64,11 @@ function drawPlainCover(ctx: Context, { title, author }: CardCover, place: Place
   const lines = wrapTextLines(ctx, title, 0.72 * width).slice(0, 4)
   lines.forEach((line, i) => {
     const lineY = middleY - 0.12 * height + (i - (lines.length - 1) / 2) * 1.05 * size
-    writeText(ctx, line, middleX, lineY, { font: displayFont(size), colour: creamText })
+    drawStyledText(ctx, line, middleX, lineY, { font: displayFont(size), colour: creamText })
   })
   if (author) {
-    writeText(ctx, author, middleX, middleY + 0.32 * height, { font: textFont(0.07 * width, 600), colour: creamText })
+    drawStyledText(ctx, author, middleX, middleY + 0.32 * height, {
+      font: textFont(0.07 * width, 600), colour: creamText,
+    })
   }
 }

@@ -1,8 +1,8 @@
 import { drawStarRow } from '../cards/stars'
 import { displayFont, textFont } from '../engine/fonts'
-import { fittingSize, shortenNames, writeFigure, writeFitting, writeText } from '../engine/text'
+import { fittingSize, shortenNames, drawFittedFigure, drawEllipsizedText, drawStyledText } from '../engine/text'
 import { creamText } from '../engine/themes'
-import { buddyCardLayout, drawDivider, renderBuddyCard, writeKicker, type BuddyCard, type BuddyCardModel } from './buddyCard'
+import { buddyCardLayout, drawDivider, renderBuddyCard, drawKicker, type BuddyCard, type BuddyCardModel } from './buddyCard'
 import { drawRichText, fittingTextSize } from './richText'
 import { drawTiltedCover, type CardCover } from './tiltedCover'
 
@@ -43,14 +43,14 @@ async function draw(card: BuddyCard, model: YearTogetherCardModel) {
   let y = card.top + 18
   ctx.textAlign = 'left'
   ctx.textBaseline = 'top'
-  writeKicker(card, model, y, { margin, size: 8.5 })
+  drawKicker(card, model, y, { margin, size: 8.5 })
   y += 16
 
   ctx.textBaseline = 'alphabetic'
   // Large figures have air at their left.
-  writeFigure(ctx, count, margin - 2, y + 50, contentWidth, { size: 72, colour: accent })
+  drawFittedFigure(ctx, count, margin - 2, y + 50, contentWidth, { size: 72, colour: accent })
   y += 66
-  writeText(ctx, unit, margin, y + 21, { font: displayFont(26), colour: '#FFFFFF' })
+  drawStyledText(ctx, unit, margin, y + 21, { font: displayFont(26), colour: '#FFFFFF' })
   y += 32
 
   y += 6 + drawRichText(ctx, line, margin, y, {
@@ -98,7 +98,7 @@ function drawFoot(card: BuddyCard, { favourite, longest }: YearTogetherCardModel
   const font = fontOf(Math.max(footFont.least, fittingSize(ctx, [longest.text], room, footFont.size, fontOf)))
   ctx.font = font
   const text = shortenNames(ctx, longest.text, [longest.title], room)
-  writeText(ctx, text, margin, y, { font, colour: creamText, alpha: 0.85 })
+  drawStyledText(ctx, text, margin, y, { font, colour: creamText, alpha: 0.85 })
 }
 
 const footFont = { size: 9.5, least: 6.5 }
@@ -122,8 +122,8 @@ function drawFavourite({ ctx, width, palette: { accent } }: BuddyCard, { label, 
   }
   const titleX = margin + widths.label
   const titleRoom = contentWidth - widths.label - widths.stars
-  writeText(ctx, `${label} `, margin, y, { font: textFont(size, 500), colour: creamText })
-  writeFitting(ctx, title, titleX, y, titleRoom, { font: textFont(size, 600), colour: accent })
+  drawStyledText(ctx, `${label} `, margin, y, { font: textFont(size, 500), colour: creamText })
+  drawEllipsizedText(ctx, title, titleX, y, titleRoom, { font: textFont(size, 600), colour: accent })
   if (rating === null) return
   const starsX = titleX + Math.min(widths.title, titleRoom) + 4
   drawStarRow(ctx, rating, starsX, y + 1, size / footFont.size * 8, accent)

@@ -2,11 +2,11 @@ import { fillDisc, hexToRgba, svgToImage, type Context } from '../engine/canvas'
 import { displayFont, textFont } from '../engine/fonts'
 import { cardShape, type ShareFormat } from '../engine/formats'
 import { renderShareCard, type CardDrawContext } from '../engine/renderShareCard'
-import { fitTextLines, writeFitting, writeText } from '../engine/text'
+import { fitTextLines, drawEllipsizedText, drawStyledText } from '../engine/text'
 import type { ShareThemeColors, ShareThemeId } from '../engine/themes'
 import { drawBadgeLadder, ladderHeight, type BadgeLadderStep } from './badgeLadder'
 import { badgeDiscColor, badgeSvg, type BadgePicture } from './badgeSvg'
-import { centre, contentBottom, contentTop, drawRule, evenGap, writeCaptioned } from './layout'
+import { centre, contentBottom, contentTop, drawRule, evenGap, drawFigureWithCaption } from './layout'
 
 export interface BadgeCardModel {
   badge: BadgePicture
@@ -39,16 +39,16 @@ async function draw({ ctx, u, height, palette }: CardDrawContext, model: BadgeCa
   await drawDisc(ctx, model, y, disc, palette)
   y += disc + 12 + gap
   if (model.kicker) {
-    writeText(ctx, model.kicker, centre, y + 14, { font: textFont(16.5, 600), colour: palette.accent })
+    drawStyledText(ctx, model.kicker, centre, y + 14, { font: textFont(16.5, 600), colour: palette.accent })
     y += 22
   }
 
-  writeFitting(ctx, model.title, centre, y + 0.85 * titleSize, 320, {
+  drawEllipsizedText(ctx, model.title, centre, y + 0.85 * titleSize, 320, {
     font: displayFont(titleSize), colour: palette.light,
   })
   y += 1.05 * titleSize
   facts.forEach((line, i) => {
-    writeText(ctx, line, centre, y + 21 + 24 * i, { font: factFont, colour: palette.light, alpha: 0.85 })
+    drawStyledText(ctx, line, centre, y + 21 + 24 * i, { font: factFont, colour: palette.light, alpha: 0.85 })
   })
   y += factsHeight(facts)
 
@@ -94,5 +94,5 @@ async function drawDisc(
 
 function drawDate(ctx: Context, date: string, earned: string, top: number, palette: ShareThemeColors) {
   drawRule(ctx, top, palette)
-  writeCaptioned(ctx, palette, centre, { text: date, y: top + 32, size: 27 }, { text: earned, y: top + 54 })
+  drawFigureWithCaption(ctx, palette, centre, { text: date, y: top + 32, size: 27 }, { text: earned, y: top + 54 })
 }

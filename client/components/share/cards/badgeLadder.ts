@@ -1,6 +1,6 @@
 import { fillDisc, hexToRgba, type Context } from '../engine/canvas'
 import { displayFont, textFont } from '../engine/fonts'
-import { fittingSize, writeFitting, writeText } from '../engine/text'
+import { fittingSize, drawEllipsizedText, drawStyledText } from '../engine/text'
 import type { ShareThemeColors } from '../engine/themes'
 import { ruleWidth } from './layout'
 
@@ -48,8 +48,10 @@ export function drawBadgeLadder(ctx: Context, steps: readonly BadgeLadderStep[],
       ctx.lineWidth = line
       ctx.stroke()
     }
-    writeFitting(ctx, namesFit ? step.name : step.short, x, y + 38, room, { font: nameFont, colour: palette.light })
-    if (step.date) writeText(ctx, step.date, x, y + 58, { font: dateFont, colour: palette.accent })
+    drawEllipsizedText(ctx, namesFit ? step.name : step.short, x, y + 38, room, {
+      font: nameFont, colour: palette.light,
+    })
+    if (step.date) drawStyledText(ctx, step.date, x, y + 58, { font: dateFont, colour: palette.accent })
     ctx.restore()
   })
 }

@@ -3,9 +3,9 @@ import { drawBookCover } from '../engine/covers'
 import { displayFont, textFont } from '../engine/fonts'
 import { cardShape, type ShareFormat } from '../engine/formats'
 import { renderShareCard, type CardDrawContext } from '../engine/renderShareCard'
-import { fittingSize, fitTextLines, writeFitting, writeText } from '../engine/text'
+import { fittingSize, fitTextLines, drawEllipsizedText, drawStyledText } from '../engine/text'
 import type { ShareThemeColors, ShareThemeId } from '../engine/themes'
-import { centre, contentBottom, contentTop, drawRule, evenGap, writeCaptioned } from './layout'
+import { centre, contentBottom, contentTop, drawRule, evenGap, drawFigureWithCaption } from './layout'
 import { drawStarRow } from './stars'
 
 export interface CardFigure {
@@ -60,11 +60,11 @@ async function draw({ ctx, u, height, palette }: CardDrawContext, { book, rating
   y += 1.5 * cover + gap
 
   titleLines.forEach((line, i) => {
-    writeText(ctx, line, centre, y + (0.85 + 1.05 * i) * titleSize, { font: titleFont, colour: palette.light })
+    drawStyledText(ctx, line, centre, y + (0.85 + 1.05 * i) * titleSize, { font: titleFont, colour: palette.light })
   })
   y += 1.05 * titleSize * titleLines.length + 6
 
-  writeFitting(ctx, book.author, centre, y + 14, 312, { font: textFont(18), colour: palette.accent })
+  drawEllipsizedText(ctx, book.author, centre, y + 14, 312, { font: textFont(18), colour: palette.accent })
   y += 18
   if (rating !== null) {
     drawStarRow(ctx, rating, centre - 66, y + 8, 22, palette.accent)
@@ -73,7 +73,7 @@ async function draw({ ctx, u, height, palette }: CardDrawContext, { book, rating
 
   y += gap
   quoteLines.forEach((line, i) => {
-    writeText(ctx, line, centre, y + (0.95 + 1.2 * i) * quoteSize, { font: quoteFont, colour: palette.light })
+    drawStyledText(ctx, line, centre, y + (0.95 + 1.2 * i) * quoteSize, { font: quoteFont, colour: palette.light })
   })
   if (figures.length) drawFigures(ctx, figures, contentBottom(height) - figuresHeight, palette)
 }
@@ -84,6 +84,6 @@ function drawFigures(ctx: Context, figures: readonly CardFigure[], top: number, 
   const size = fittingSize(ctx, figures.map(({ value }) => value), column - 6, 33, displayFont)
   figures.forEach(({ value, label }, i) => {
     const x = 24 + column * (i + 0.5)
-    writeCaptioned(ctx, palette, x, { text: value, y: top + 38, size }, { text: label, y: top + 59 })
+    drawFigureWithCaption(ctx, palette, x, { text: value, y: top + 38, size }, { text: label, y: top + 59 })
   })
 }

@@ -1,11 +1,11 @@
 import type { Context } from '../engine/canvas'
 import { displayFont, textFont } from '../engine/fonts'
-import { unitsAcross } from '../engine/formats'
-import { writeText } from '../engine/text'
+import { designWidth } from '../engine/formats'
+import { drawStyledText } from '../engine/text'
 import type { ShareThemeColors } from '../engine/themes'
 
 /** In design units: where the line through the middle stands, and where a card's content begins and ends. */
-export const centre = unitsAcross / 2
+export const centre = designWidth / 2
 export const contentTop = 58
 export const contentBottom = (height: number) => height - 18
 
@@ -25,10 +25,10 @@ export function drawRule(ctx: Context, y: number, { to }: ShareThemeColors) {
 }
 
 /** A large figure with its caption, as they stand at the foot of a card. */
-export function writeCaptioned(
+export function drawFigureWithCaption(
   ctx: Context, { light, accent }: ShareThemeColors, x: number,
   value: { text: string, y: number, size: number }, caption: { text: string, y: number },
 ) {
-  writeText(ctx, value.text, x, value.y, { font: displayFont(value.size), colour: light })
-  writeText(ctx, caption.text, x, caption.y, { font: textFont(15), colour: accent })
+  drawStyledText(ctx, value.text, x, value.y, { font: displayFont(value.size), colour: light })
+  drawStyledText(ctx, caption.text, x, caption.y, { font: textFont(15), colour: accent })
 }

@@ -1,6 +1,6 @@
 import type { Colour } from '@contract/records'
 import { fillDisc, hexToRgba, roundedRectPath, type Context } from './canvas'
-import { unitsAcross } from './formats'
+import { designWidth } from './formats'
 import { creamText, defaultSharePalette, type SharePalette, type ShareThemeColors } from './themes'
 
 /** Where no decoration goes, in pixels of the picture. */
@@ -40,7 +40,7 @@ export function paintThemeBackground(
   ctx: Context, width: number, height: number, colours: ShareThemeColors, boxes: readonly ExclusionBox[] = [],
 ) {
   const { accent } = colours
-  const unit = width / unitsAcross
+  const unit = width / designWidth
   ctx.save()
   paintEveningSky(ctx, width, height, colours)
   paintSparkles(ctx, width, height, accent, boxes, { scale: ornamentScale * unit })
@@ -66,7 +66,7 @@ export function paintSparkles(
   for (const sparkle of shareSparkles) {
     const size = scale * sparkle.size
     const [x, y] = [sparkle.x / 100 * width + shift * size, sparkle.y / 100 * height + shift * size]
-    const clearance = size / 2 + 4 * width / unitsAcross
+    const clearance = size / 2 + 4 * width / designWidth
     if (isFree(boxes, x, y, clearance)) drawSparkle(ctx, x, y, size, hexToRgba(colour, sparkle.alpha))
   }
 }

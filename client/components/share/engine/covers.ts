@@ -1,5 +1,5 @@
 import { sizedCoverUrl } from '@/core/coverUrls'
-import { readerChanged } from '@/stores/channel'
+import { readerChanged } from '@/stores/events'
 import { titleCoverSvg } from '@/utils/covers/titleCover'
 import { castShadow, loadImage, rotateAbout, roundedRectPath, svgToImage, type Context } from './canvas'
 

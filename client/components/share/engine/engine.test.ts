@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { paintThemeBackground, type ExclusionBox } from './background'
 import type { Context } from './canvas'
-import { balanceTextLines, ellipsizeText, fitTextLines, fittingSize, shortenNames, wrapTextLines, writeFigure } from './text'
+import { balanceTextLines, ellipsizeText, fitTextLines, fittingSize, shortenNames, wrapTextLines, drawFittedFigure } from './text'
 import { splitFigureRuns, textRecordingContext } from './textRecording'
 import { shareThemes } from './themes'
 
@@ -91,7 +91,7 @@ test('stars and dots keep clear of the boxes', () => {
 test('a figure without room is written smaller, never as another one', () => {
   const { ctx, written } = fakeCanvas()
   Object.assign(ctx, { save: () => {}, restore: () => {} })
-  writeFigure(ctx, '128', 0, 0, 60, { size: 80, colour: 'gold' })
+  drawFittedFigure(ctx, '128', 0, 0, 60, { size: 80, colour: 'gold' })
   expect(written).toEqual([['128', expect.stringContaining(' 40px '), 0]])
 })
 

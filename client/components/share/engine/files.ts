@@ -1,4 +1,4 @@
-import { isSheetLeft, nativeShareFile } from '@/core/phone/sharing'
+import { isShareCancelled, nativeShareFile } from '@/core/phone/sharing'
 
 /** Hands a picture to the share sheet of the phone or browser. A browser without one downloads it. */
 export async function shareImageFile(
@@ -24,7 +24,7 @@ async function shareInBrowser(png: Blob, name: string, title: string): Promise<'
     await navigator.share({ files, title })
     return 'shared'
   } catch (fault) {
-    return isSheetLeft(fault) ? 'cancelled' : null
+    return isShareCancelled(fault) ? 'cancelled' : null
   }
 }
 

@@ -8,7 +8,7 @@ export const shareFormats = {
 export type ShareFormat = keyof typeof shareFormats
 
 /** Every picture is this many design units wide, at whatever size it is drawn. */
-export const unitsAcross = 360
+export const designWidth = 360
 
 /** A layout has three shapes, by its height in design units. */
 export function cardShape(height: number): 'tall' | 'middle' | 'short' {

@@ -1,9 +1,9 @@
 import { paintThemeBackground, type ExclusionBox } from './background'
 import { createShareCanvas, type Context } from './canvas'
 import { displayFont, loadShareFonts, textFont } from './fonts'
-import { shareFormats, unitsAcross, type ShareFormat } from './formats'
+import { shareFormats, designWidth, type ShareFormat } from './formats'
 import { cardWordmark, drawCardLogo } from './logo'
-import { writeText } from './text'
+import { drawStyledText } from './text'
 import { boxOnSurface, textRecordingContext } from './textRecording'
 import { shareThemes, type ShareThemeColors, type ShareThemeId } from './themes'
 
@@ -40,7 +40,7 @@ export async function renderShareCard(
 ): Promise<HTMLCanvasElement> {
   const w = Math.round(shareFormats[format].width * scale)
   const h = Math.round(shareFormats[format].height * scale)
-  const unit = w / unitsAcross
+  const unit = w / designWidth
   const palette = shareThemes[theme]
   const output = createShareCanvas(w, h)
   const layer = createShareCanvas(w, h)
@@ -69,7 +69,7 @@ async function drawTopLogo({ ctx, w, u, palette }: CardDrawContext, label?: stri
   if (label) {
     ctx.textAlign = 'right'
     ctx.textBaseline = 'middle'
-    writeText(ctx, label, w - margin, u(29), { font: textFont(u(11), 600), colour: palette.accent })
+    drawStyledText(ctx, label, w - margin, u(29), { font: textFont(u(11), 600), colour: palette.accent })
   }
   return { x: margin, y: margin, w: side, h: side }
 }

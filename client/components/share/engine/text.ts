@@ -1,9 +1,9 @@
 import { charactersOf } from '@contract/characters'
-import { isolateBidi } from '@/utils/texts/setApart'
+import { isolateBidi } from '@/utils/texts/isolateBidi'
 import type { Context } from './canvas'
 import { displayFont } from './fonts'
 
-export function widthOf(ctx: Context, text: string, font: string): number {
+export function measureTextWidth(ctx: Context, text: string, font: string): number {
   ctx.font = font
   return ctx.measureText(text).width
 }
@@ -63,7 +63,7 @@ export function fitTextLines(ctx: Context, text: string, count: number, width: n
 export function fittingSize(
   ctx: Context, texts: readonly string[], width: number, largest: number, fontOf: (size: number) => string,
 ): number {
-  const widestAt = (size: number) => Math.max(...texts.map(text => widthOf(ctx, text, fontOf(size))))
+  const widestAt = (size: number) => Math.max(...texts.map(text => measureTextWidth(ctx, text, fontOf(size))))
   const widest = widestAt(largest)
   if (widest <= width) return largest
   let size = largest * width / widest
@@ -72,13 +72,15 @@ export function fittingSize(
   return size
 }
 
-export interface Ink {
+export interface TextStyle {
   font: string
   colour: string
   alpha?: number
 }
 
-export function writeText(ctx: Context, text: string, x: number, y: number, { font, colour, alpha = 1 }: Ink) {
+export function drawStyledText(
+  ctx: Context, text: string, x: number, y: number, { font, colour, alpha = 1 }: TextStyle,
+) {
   ctx.save()
   ctx.font = font
   ctx.fillStyle = colour
@@ -88,14 +90,14 @@ export function writeText(ctx: Context, text: string, x: number, y: number, { fo
 }
 
 /** The same, shortened to a width. */
-export function writeFitting(ctx: Context, text: string, x: number, y: number, width: number, ink: Ink) {
+export function drawEllipsizedText(ctx: Context, text: string, x: number, y: number, width: number, ink: TextStyle) {
   ctx.font = ink.font
-  writeText(ctx, ellipsizeText(ctx, text, width), x, y, ink)
+  drawStyledText(ctx, ellipsizeText(ctx, text, width), x, y, ink)
 }
 
 /** A large figure, smaller where it finds no room: shortened, it would be another one. */
-export function writeFigure(
+export function drawFittedFigure(
   ctx: Context, figure: string, x: number, y: number, width: number, { size, colour }: { size: number, colour: string },
 ) {
-  writeText(ctx, figure, x, y, { font: displayFont(fittingSize(ctx, [figure], width, size, displayFont)), colour })
+  drawStyledText(ctx, figure, x, y, { font: displayFont(fittingSize(ctx, [figure], width, size, displayFont)), colour })
 }

@@ -11,12 +11,12 @@ const fontSize = (font: string) => Number(/([\d.]+)px/.exec(font)?.[1] ?? 16)
 /** Both at once, as cards want it. */
 export function textRecordingContext(ctx: Context, boxes: ExclusionBox[]): Context {
   setFiguresInTextFace(ctx)
-  recordTexts(ctx, boxes)
+  recordTextBoxes(ctx, boxes)
   return ctx
 }
 
 /** From now on the context notes where text goes, so that decoration can keep clear of it. */
-export function recordTexts(ctx: Context, boxes: ExclusionBox[]) {
+export function recordTextBoxes(ctx: Context, boxes: ExclusionBox[]) {
   const fill = ctx.fillText.bind(ctx)
   ctx.fillText = (text, x, y, ...maxWidth) => {
     const { width } = ctx.measureText(text)

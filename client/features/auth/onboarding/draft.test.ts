@@ -38,13 +38,13 @@ test('answers stay on the device until the account has the last of them', async 
   const onboarding = draftFrom('{"genres": ["crime"], "booksPerYear": 30}')
   signIn({})
   const server = fakeServer({ 'PATCH /me/settings': {}, 'GET /me': { id: 'mara', settings: {} }, [plan]: { booksPerYear: null } })
-  const lost = onboarding.handIn()
-  server.call('PUT /me/goals').cut()
+  const lost = onboarding.sendAnswers()
+  server.call('PUT /me/goals').dropConnection()
   await expect(lost).rejects.toMatchObject({ code: 'offline' })
   expect(storedAnswers()).toMatchObject({ booksPerYear: 30, readerId: 'mara' })
 
   for (const left of [{ booksPerYear: 31 }, null]) {
-    const sent = onboarding.handIn()
+    const sent = onboarding.sendAnswers()
     await settled()
     if (left) onboarding.update(left)
     server.call('PUT /me/goals').answer()
@@ -59,7 +59,7 @@ test('answers that are refused are not sent for ever', async () => {
   const onboarding = draftFrom('{"booksPerYear": 30}')
   signIn({})
   const server = fakeServer()
-  const refused = onboarding.handIn()
+  const refused = onboarding.sendAnswers()
   server.call('PUT /me/goals').refuse('invalid_goal')
   await expect(refused).rejects.toMatchObject({ code: 'invalid_goal' })
   expect(storedAnswers()).toBeNull()
@@ -67,11 +67,11 @@ test('answers that are refused are not sent for ever', async () => {
 
 test('answers that got lost are for the account that they were given for', async () => {
   const onboarding = draftFrom('{"booksPerYear": 30, "readerId": "mara"}')
-  expect([onboarding.draft, onboarding.isDue]).toEqual([usual, false])
+  expect([onboarding.draft, onboarding.hasUnsentAnswers]).toEqual([usual, false])
   signIn({}, 'jonas')
-  expect([onboarding.draft, onboarding.isDue]).toEqual([usual, false])
+  expect([onboarding.draft, onboarding.hasUnsentAnswers]).toEqual([usual, false])
   signIn({})
-  expect(onboarding.isDue).toBe(true)
+  expect(onboarding.hasUnsentAnswers).toBe(true)
 })
 
 test('answers that got lost wait for their reader when the session has ended', async () => {
@@ -79,7 +79,7 @@ test('answers that got lost wait for their reader when the session has ended', a
   const onboarding = draftFrom(JSON.stringify(lost))
   signIn({})
   const server = fakeServer({ [plan]: { booksPerYear: null } })
-  const sent = onboarding.handIn()
+  const sent = onboarding.sendAnswers()
   await settled()
   server.call('GET /me').refuse('unauthorized', 401)
   await sent
@@ -89,12 +89,12 @@ test('answers that got lost wait for their reader when the session has ended', a
 test('an account keeps what it has, but for what its reader changes', async () => {
   const onboarding = draftFrom('{"genres": ["horror"], "booksPerYear": 24}')
   signIn({ favouriteGenres: ['crime', 'poetry'], dailyGoalMinutes: 45 })
-  onboarding.giveWay()
+  onboarding.discardGuestAnswers()
   expect(onboarding.draft).toMatchObject({ genres: ['crime', 'poetry'], dailyMinutes: 45 })
 
   const server = fakeServer({ 'PATCH /me/settings': {} })
   onboarding.update({ reminderEnabled: false })
-  await onboarding.handIn()
+  await onboarding.sendAnswers()
   expect(server.names(), 'its goal is not known here').toEqual(['PATCH /me/settings'])
   expect(server.calls[0]?.body).toMatchObject({ favouriteGenres: ['crime', 'poetry'], reminderEnabled: false })
 })
@@ -103,7 +103,7 @@ test('signing in to an existing account discards what a guest answered in anothe
   const onboarding = draftFrom('null')
   localStorage.setItem('ruvo.onboarding', '{"genres": ["horror"]}')
   signIn({ onboarded: true })
-  onboarding.giveWay()
+  onboarding.discardGuestAnswers()
   expect(storedAnswers()).toBeNull()
 })
 
@@ -116,10 +116,10 @@ test('answers that got lost don\'t undo what the account was given since, though
     [plan]: { booksPerYear: 24 }, 'GET /me': { id: 'mara', settings: { favouriteGenres: ['horror'] } },
     'PATCH /me/settings': {}, 'PUT /me/goals': {},
   })
-  await onboarding.recallGoal()
+  await onboarding.loadGoal()
   server.rules[plan] = { booksPerYear: 12 }
   onboarding.update({ reminderEnabled: false })
-  await onboarding.handIn()
+  await onboarding.sendAnswers()
   expect(server.calls.filter(({ body }) => body)).toMatchObject([
     { name: 'PATCH /me/settings', body: { favouriteGenres: ['horror'], reminderEnabled: false } },
   ])

@@ -6,8 +6,8 @@ import type { Id, UserSettings } from '@contract/records'
 import { call } from '@/core/call'
 import { willBeRetried } from '@/core/outbox'
 import { useAuthStore } from '@/stores/auth'
-import { readerChanged } from '@/stores/channel'
-import { readStored, writeStored } from '@/utils/browser/storage'
+import { readerChanged } from '@/stores/events'
+import { readStoredJson, writeStoredJson } from '@/utils/browser/storage'
 import { dayKey } from '@/utils/dates/days'
 import { clampBooksPerYear, goalYear, stepDailyMinutes } from '@/utils/reading/goals'
 
@@ -34,16 +34,16 @@ interface KeptAnswers extends HeldAnswers {
 const storageKey = 'ruvo.onboarding'
 const settingNames = ['genres', 'dailyMinutes', 'reminderEnabled', 'reminderTime'] as const
 
-export const usualReminderTime = '20:30'
+export const defaultReminderTime = '20:30'
 
 /** Keeps the answers on the device until an account has them: a guest has no other place. */
 export const useOnboardingStore = defineStore('onboarding', () => {
   const auth = useAuthStore()
-  const stored = shallowRef(readStored<KeptAnswers>(storageKey))
+  const stored = shallowRef(readStoredJson<KeptAnswers>(storageKey))
   /** What no account has yet. */
   const kept = computed(() => [undefined, auth.me?.id].includes(stored.value?.readerId) ? stored.value : null)
   /** Whether there is an account that lacks them. */
-  const isDue = computed(() => kept.value?.readerId !== undefined)
+  const hasUnsentAnswers = computed(() => kept.value?.readerId !== undefined)
   /** The settings of an account hold all answers but this one. */
   const accountGoal = ref<number | null>(null)
   let handing: Promise<void> | null = null
@@ -55,7 +55,7 @@ export const useOnboardingStore = defineStore('onboarding', () => {
   const held = (): HeldAnswers => ({ ...answersIn(auth.settings), booksPerYear: accountGoal.value })
   const draft = computed(() => soundDraft({ ...held(), ...kept.value }))
 
-  async function recallGoal() {
+  async function loadGoal() {
     if (!auth.signedIn || accountGoal.value) return
     const plan = await call('GET /goals/plan', { query: { year: goalYear(), today: dayKey() } })
     accountGoal.value ??= plan.booksPerYear
@@ -70,15 +70,15 @@ export const useOnboardingStore = defineStore('onboarding', () => {
 
   function keep(answers: KeptAnswers | null) {
     stored.value = answers
-    writeStored(storageKey, answers)
+    writeStoredJson(storageKey, answers)
   }
 
   /** Gives the account what it doesn't have yet. */
-  const handIn = () => handing ??= sendKept().finally(() => { handing = null })
+  const sendAnswers = () => handing ??= sendKept().finally(() => { handing = null })
 
   async function sendKept() {
     // Another window may have done so.
-    stored.value = readStored(storageKey)
+    stored.value = readStoredJson(storageKey)
     if (kept.value?.before) await dropOutdated()
     const readerId = auth.me?.id
     if (!kept.value || !readerId) return
@@ -104,7 +104,7 @@ export const useOnboardingStore = defineStore('onboarding', () => {
   /** What the account was given since they got lost, in the settings or on another device, is newer. */
   async function dropOutdated() {
     accountGoal.value = null
-    await Promise.all([auth.load(true), recallGoal()])
+    await Promise.all([auth.load(true), loadGoal()])
     const now = held()
     const before = { ...now, ...kept.value?.before }
     keepOnly(([name]) => String(now[name]) === String(before[name]))
@@ -121,12 +121,12 @@ export const useOnboardingStore = defineStore('onboarding', () => {
   /** Whoever has answered before keeps that: the answers of a guest on this device may be somebody else's. */
   function discardGuestAnswers() {
     // A guest may have answered in another tab since this one was opened.
-    stored.value = readStored(storageKey)
-    const isGuests = kept.value && !isDue.value
+    stored.value = readStoredJson(storageKey)
+    const isGuests = kept.value && !hasUnsentAnswers.value
     if (isGuests && (auth.settings?.onboarded || auth.settings?.favouriteGenres.length)) keep(null)
   }
 
-  return { draft, isDue, recallGoal, update, handIn, giveWay: discardGuestAnswers }
+  return { draft, hasUnsentAnswers, loadGoal, update, sendAnswers, discardGuestAnswers }
 })
 
 const answersIn = (settings: UserSettings | null): Partial<OnboardingDraft> | null => settings && {
@@ -144,7 +144,7 @@ function soundDraft(held: HeldAnswers): OnboardingDraft {
     booksPerYear: isNumber(booksPerYear) ? clampBooksPerYear(booksPerYear) : 24,
     dailyMinutes: isNumber(dailyMinutes) ? stepDailyMinutes(Math.round(dailyMinutes / 5) * 5, 0) : 20,
     reminderEnabled: typeof reminderEnabled === 'boolean' ? reminderEnabled : true,
-    reminderTime: isTime(reminderTime) ? reminderTime : usualReminderTime,
+    reminderTime: isTime(reminderTime) ? reminderTime : defaultReminderTime,
   }
 }
 

@@ -24,10 +24,10 @@ test('an account whose answer got lost is taken as made, at once or with the nex
   for (const again of [false, true]) {
     const { server, router, account } = openPage()
     void account.create()
-    server.call('POST /auth/register').cut()
+    server.call('POST /auth/register').dropConnection()
     await settled()
     if (again) {
-      server.call('POST /auth/login').cut()
+      server.call('POST /auth/login').dropConnection()
       await settled()
       void account.create()
       server.call('POST /auth/register').refuse('username_taken', 409)

@@ -42,7 +42,7 @@ export function useNewAccount() {
       // The account may be there since the last press, and only the next page have been missing.
       if (!auth.signedIn) await register()
       // The account is there whether or not they arrive: what got lost is sent again from the next page on.
-      await onboarding.handIn().catch(ui.apiError)
+      await onboarding.sendAnswers().catch(ui.apiError)
       await router.replace('/onboarding/import')
     } catch (fault) {
       showError(fault)
@@ -66,7 +66,7 @@ export function useNewAccount() {
       mayBeMade ||= isNetworkError(fault)
       if (!mayBeMade) throw fault
       await auth.login(email, password).catch(() => { throw fault })
-      onboarding.giveWay()
+      onboarding.discardGuestAnswers()
     }
   }
 

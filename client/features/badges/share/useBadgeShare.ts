@@ -3,7 +3,7 @@ import { computed, onMounted, ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { Achievement, AchievementLevel, Instant } from '@contract/records'
 import { drawBadgeCard, type BadgeCardModel } from '@/components/share/cards/badgeCard'
-import { sharedCard } from '@/components/share/sharedCard'
+import { composerProps } from '@/components/share/composerProps'
 import { call } from '@/core/call'
 import { useTranslate } from '@/i18n'
 import { serverRecord } from '@/stores/serverRecord'
@@ -20,7 +20,7 @@ export function useBadgeShare() {
   const ui = useUiStore()
   const router = useRouter()
   const key = String(useRoute().params.key)
-  const allLevels = ref(true)
+  const showsAllLevels = ref(true)
 
   const { value: list, load } = serverRecord(() => call('GET /achievements', { query: { today: dayKey() } }))
   const badge = computed(() => list.value?.items.find(item => item.key === key && item.earned))
@@ -37,7 +37,7 @@ export function useBadgeShare() {
     return {
       ...badgeShareTexts(t, te, locale.value, badge),
       badge: { icon, level, levels: levels.length, season },
-      all: allLevels.value,
+      all: showsAllLevels.value,
       ladder: levels.map(each => ({
         name: translateSeasonLabel(t, badgeTitle(each)),
         short: formatCount(each.target, locale.value),
@@ -51,9 +51,9 @@ export function useBadgeShare() {
   }
 
   const card = computed(() => badge.value?.shareable ? cardOf(badge.value) : null)
-  const picture = computed(() => sharedCard(card.value, (model, format, theme, scale) =>
+  const picture = computed(() => composerProps(card.value, (model, format, theme, scale) =>
     drawBadgeCard(model, format, theme, scale, t('challenges.share.label'))))
   const title = computed(() => card.value?.title ?? '')
 
-  return { t, key, badge, picture, title, allLevels }
+  return { t, key, badge, picture, title, showsAllLevels }
 }

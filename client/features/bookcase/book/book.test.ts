@@ -7,13 +7,13 @@ import { useShelfStore } from '@/stores/bookcase'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
-import { useKastBook } from './useKastBook'
+import { useBookPanel } from './useBookPanel'
 
 beforeAll(loadFallbackTexts)
 
 test('the day on which a book was read has its year, unless it is this one', () => {
   setActivePinia(createPinia())
-  const about = (finishedOn: string) => useKastBook({
+  const about = (finishedOn: string) => useBookPanel({
     id: 'a', status: 'read', finishedOn, book: { title: 'A', authors: [{ name: 'Ada Vale' }] },
   } as UserBook).about.value
   expect(about('2006-11-09')).toBe('Ada Vale · read 9 November 2006')
@@ -24,7 +24,7 @@ test('a book is begun only if it still stands where its reader sees it, and only
   setActivePinia(createPinia())
   const book = { id: 'a', status: 'tbr', startedOn: null, book: { id: 'work', title: 'A', authors: [] } }
   const server = fakeServer({ 'GET /library/a': { ...book, status: 'read', finishedOn: '2024-03-01' } })
-  const { startReading } = useKastBook(book as unknown as UserBook)
+  const { startReading } = useBookPanel(book as unknown as UserBook)
   await startReading()
   expect([server.names(), useUiStore().toasts]).toEqual([['GET /library/a'], []])
 
@@ -42,7 +42,7 @@ test('a book that is made private stays so while its shelf is loaded again, and 
   const server = fakeServer({ 'GET /shelf/books?tab=tbr': { items: [book], counts: {} } })
   const shelf = useShelfStore()
   await shelf.loadTab('tbr')
-  const { isPrivate } = useKastBook(() => shelf.tabs.tbr?.[0] as UserBook)
+  const { isPrivate } = useBookPanel(() => shelf.tabs.tbr?.[0] as UserBook)
   isPrivate.value = true
   await shelf.loadTab('tbr')
   expect(isPrivate.value).toBe(true)

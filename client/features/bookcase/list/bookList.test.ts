@@ -17,10 +17,10 @@ const titles = (books: UserBook[]) => books.map(({ book }) => book.title)
 test.each<[Partial<ListFilters>, string[]]>([
   [{}, ['a', 'b', 'c', 'd']],
   [{ genres: ['horror', 'poetry'] }, ['a', 'b']],
-  [{ minStars: 4.5 }, ['b', 'd']],
+  [{ minRating: 4.5 }, ['b', 'd']],
   [{ year: 2025 }, ['c']],
   [{ format: 'audio' }, ['d']],
-  [{ genres: ['horror'], minStars: 3, year: 2026 }, ['b']],
+  [{ genres: ['horror'], minRating: 3, year: 2026 }, ['b']],
 ])('the filters %o let through %o', (filters, expected) => {
   const books = [
     sample({ title: 'a', genres: ['poetry'], rating: 2 }),
@@ -33,7 +33,7 @@ test.each<[Partial<ListFilters>, string[]]>([
 
 test('each genre counts as a filter, and so does each other choice', () => {
   expect(countFilters(noFilters())).toBe(0)
-  expect(countFilters({ genres: ['horror', 'poetry'], minStars: 3, year: 2026, format: null })).toBe(4)
+  expect(countFilters({ genres: ['horror', 'poetry'], minRating: 3, year: 2026, format: null })).toBe(4)
 })
 
 test.each<[ListSort, string[]]>([

@@ -11,14 +11,14 @@ export type ListSort = typeof listSorts[number]
 /** Whatever is empty lets every book through. */
 export interface ListFilters {
   genres: Genre[]
-  minStars: number
+  minRating: number
   year: number | null
   format: Format | null
 }
 
-export const noFilters = (): ListFilters => ({ genres: [], minStars: 0, year: null, format: null })
+export const noFilters = (): ListFilters => ({ genres: [], minRating: 0, year: null, format: null })
 
-export const countFilters = ({ genres, minStars, year, format }: ListFilters): number =>
+export const countFilters = ({ genres, minRating: minStars, year, format }: ListFilters): number =>
   genres.length + [minStars, year, format].filter(Boolean).length
 
 /** The year of the day by which the tab goes; null for a book without one. */
@@ -26,7 +26,7 @@ const yearOf = (book: UserBook, tab: Tab): number | null => Number(shelfDateKey(
 
 /** Thousands of books are read, not watched: the list follows which books there are. */
 export function filterBooks(
-  books: readonly UserBook[], { genres, minStars, year, format }: ListFilters, tab: Tab,
+  books: readonly UserBook[], { genres, minRating: minStars, year, format }: ListFilters, tab: Tab,
 ): UserBook[] {
   const passes = (book: UserBook) =>
     (!genres.length || genres.some(genre => book.genres.includes(genre)))

@@ -88,7 +88,7 @@ test('each shelf has its own failure', async () => {
   const { vm } = mount({ setup: () => useShelfLoads(tab), render: () => null })
   const state = () => [vm.loading, vm.loadFailed]
   expect(state()).toEqual([true, false])
-  server.call('GET /shelf/books?tab=tbr').cut()
+  server.call('GET /shelf/books?tab=tbr').dropConnection()
   await settled()
   expect([state(), useUiStore().toasts.length]).toEqual([[false, true], 1])
 
@@ -96,7 +96,7 @@ test('each shelf has its own failure', async () => {
   expect(state()).toEqual([true, false])
   tab.value = 'read'
   await settled()
-  server.calls.find(({ name }) => name.endsWith('=reading'))?.cut()
+  server.calls.find(({ name }) => name.endsWith('=reading'))?.dropConnection()
   await settled()
   expect([state(), useUiStore().toasts.length]).toEqual([[false, false], 1])
 })
@@ -122,7 +122,7 @@ test('books for a new shelf that got lost on the way come with the connection, a
   const { open, name, candidates } = useShelfSheet(() => {})
   void open(null)
   name.value = 'Winter'
-  server.call('GET /shelf/books?tab=read').cut()
+  server.call('GET /shelf/books?tab=read').dropConnection()
   useUiStore().online = false
   await settled()
   server.rules['GET /shelf/books?tab=read'] = shelfOf(book('a', null, '2026-01-01'))
@@ -153,7 +153,7 @@ test('a shelf that was deleted meanwhile can be made anew, without a book that h
   const server = fakeServer({ ...rules, 'GET /shelf/books?tab=read': shelfOf(a, b), 'GET /shelves': [old] })
   await useShelfStore().loadCustom()
   server.rules['GET /shelves'] = []
-  const { open, toggle, save, isOpen, edited } = useShelfSheet(() => {})
+  const { open, toggle, save, isOpen, editedShelf } = useShelfSheet(() => {})
   await open(old)
   toggle('a')
   toggle('b')
@@ -161,7 +161,7 @@ test('a shelf that was deleted meanwhile can be made anew, without a book that h
   await settled()
   server.call('PUT /shelves/old/books').refuse('not_found', 404)
   await settled()
-  expect([isOpen.value, edited.value, useShelfStore().custom]).toEqual([true, null, []])
+  expect([isOpen.value, editedShelf.value, useShelfStore().custom]).toEqual([true, null, []])
 
   server.rules['GET /shelf/books?tab=read'] = shelfOf(a)
   void save()

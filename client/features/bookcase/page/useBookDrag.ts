@@ -5,7 +5,7 @@ import { swapIntoSlot, type FlatLayout } from '@contract/shelfLayout'
 import { hapticTap } from '@/core/phone/haptics'
 import { useShelfStore } from '@/stores/bookcase'
 import type { CasePage, PlacedBook } from '@/utils/bookcase/bookcaseCases'
-import { layoutIndex, nearestSlot } from '@/utils/bookcase/bookcasePlaces'
+import { layoutIndex, nearestSlot } from '@/utils/bookcase/bookcaseSlots'
 import { classifyPress, createEdgePager, edgeZone, type EdgeSide } from '@/utils/bookcase/bookLifting'
 import { prefersReducedMotion } from '@/utils/browser/motion'
 import type { ShownCaseView } from './useShownCase'
@@ -92,18 +92,18 @@ export function useBookDrag({ caseIndex, pages, layout, preview, view, isBusy, p
     window.addEventListener('pointerup', drop, { signal })
     window.addEventListener('pointercancel', drop, { signal })
     // The book may leave its case while the finger that took it still holds it: only its element hears of it then.
-    event.target?.addEventListener('touchmove', holdPage, { signal, passive: false })
+    event.target?.addEventListener('touchmove', preventScroll, { signal, passive: false })
   }
 
   /** While a book is lifted, a finger doesn't scroll. */
-  function holdPage(event: Event) {
+  function preventScroll(event: Event) {
     if (liftedId.value && event.cancelable) event.preventDefault()
   }
 
   function lift() {
     if (!press) return
     const { placed: { book }, x, y } = press
-    const from = view.placeOf(book.id)
+    const from = view.bookRect(book.id)
     const page = view.pageRect()
     const isThere = layout.value.some(other => other?.id === book.id)
     if (!from || !page || !isThere || classifyPress(liftDelay, last.x - x, last.y - y) !== 'lift') return endPress()
@@ -176,7 +176,7 @@ export function useBookDrag({ caseIndex, pages, layout, preview, view, isBusy, p
   function land(id: Id) {
     const landing = copy.value
     if (!landing) return
-    const place = view.placeOf(id)
+    const place = view.bookRect(id)
     const page = view.pageRect()
     if (place && page) {
       Object.assign(landing, {
@@ -202,7 +202,7 @@ export function useBookDrag({ caseIndex, pages, layout, preview, view, isBusy, p
   })
 
   return {
-    start, holdPage, copy, liftedId, edge,
+    start, preventScroll, copy, liftedId, edge,
     /** Whether a click on a book means that book. */
     mayPick: () => !liftedId.value && performance.now() >= quietUntil,
   }

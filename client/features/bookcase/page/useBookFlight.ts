@@ -38,7 +38,7 @@ export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseV
   const flight = ref<Flight | null>(null)
   const sheetOpen = ref(false)
   /** Where the sheet stands under the flown cover, on tablets with room for both. */
-  const dockTop = ref<number | null>(null)
+  const sheetTop = ref<number | null>(null)
   let sheetTimer: ReturnType<typeof setTimeout> | undefined
 
   function closeSheet() {
@@ -59,7 +59,7 @@ export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseV
     const isTablet = screenClass.value === 'tablet'
     const size = sizes[screenClass.value]
     const top = isTablet ? Math.max(24, Math.round(page.height / 2 - 330)) : 120
-    dockTop.value = isTablet && page.height >= 720 ? Math.round(page.top + top + size.height + 24) : null
+    sheetTop.value = isTablet && page.height >= 720 ? Math.round(page.top + top + size.height + 24) : null
 
     picked.value = book
     flight.value = { ...size, top, from: '', out: false }
@@ -73,7 +73,7 @@ export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseV
 
   /** From where the flown cover rests to a book's place in the shown case. */
   function transformTo(id: Id): string {
-    const [page, place] = [view.pageRect(), view.placeOf(id)]
+    const [page, place] = [view.pageRect(), view.bookRect(id)]
     if (!page || !place || !flight.value) return ''
     const { width, height, top } = flight.value
     const x = place.x - page.x - (page.width - width) / 2
@@ -85,7 +85,7 @@ export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseV
     // A press that comes before the sheet is the second of a double tap on the book.
     if (!sheetOpen.value || !picked.value || !flight.value) return
     // Moved to another case, it is no longer the element that opened the sheet.
-    view.focusOn(picked.value.id)
+    view.focusBook(picked.value.id)
     closeSheet()
     const from = transformTo(picked.value.id)
     if (!from || prefersReducedMotion()) return drop()
@@ -106,5 +106,5 @@ export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseV
   })
   onBeforeUnmount(() => clearTimeout(sheetTimer))
 
-  return { picked, flight, sheetOpen, dockTop, flyOut, close, drop }
+  return { picked, flight, sheetOpen, sheetTop, flyOut, close, drop }
 }

@@ -6,7 +6,7 @@ import { useTranslate } from '@/i18n'
 import { useShelfStore } from '@/stores/bookcase'
 import { useUiStore } from '@/stores/ui'
 import { casesToLayout, manualCaseCount } from '@/utils/bookcase/bookcaseCases'
-import { caseSlots, slotNeighbour, slotPosition, type Direction } from '@/utils/bookcase/bookcasePlaces'
+import { caseSlots, slotNeighbour, slotPosition, type Direction } from '@/utils/bookcase/bookcaseSlots'
 import type { useShelfCases } from './useShelfCases'
 
 type Layout = FlatLayout<UserBook>
@@ -94,7 +94,7 @@ export function usePlacing(
     const cases = manualCaseCount(layout.value, placesPerCase.value)
     return index < 0 ? null : slotNeighbour(skin.value, showDecor.value, index, direction, cases)
   }
-  const stepsOf = (book: UserBook): Record<Direction, boolean> => ({
+  const possibleMoves = (book: UserBook): Record<Direction, boolean> => ({
     left: targetOf(book, 'left') !== null,
     right: targetOf(book, 'right') !== null,
     up: targetOf(book, 'up') !== null,
@@ -115,5 +115,5 @@ export function usePlacing(
     })
   }
 
-  return { layout, placing, place, stepsOf, step, moveStatus }
+  return { layout, placing, place, possibleMoves, step, moveStatus }
 }

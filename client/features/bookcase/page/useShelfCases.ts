@@ -1,7 +1,7 @@
 import { storeToRefs } from 'pinia'
 import { computed, toRaw, type Ref } from 'vue'
 import type { Id } from '@contract/records'
-import { platesOf } from '@/components/bookcase/plates'
+import { plateTexts } from '@/components/bookcase/plateTexts'
 import { useTranslate } from '@/i18n'
 import { useShelfStore } from '@/stores/bookcase'
 import { buildCases, shelfTotals } from '@/utils/bookcase/bookcaseCases'
@@ -32,7 +32,7 @@ export function useShelfCases(tab: Readonly<Ref<string>>, period: Readonly<Ref<S
   const pages = computed(() =>
     buildCases(all.value, visible.value, skin.value, showDecor.value, caseOrder.value, sort.value))
   const plates = computed(() =>
-    platesOf(pages.value, { tab: tab.value, sort: sort.value, locale: locale.value, t, dim: dim.value }))
+    plateTexts(pages.value, { tab: tab.value, sort: sort.value, locale: locale.value, t, dim: dim.value }))
   const sum = computed(() => shelfTotals(visible.value.map(toRaw)))
 
   return { all, sorted, visible, dim, pages, plates, sum }

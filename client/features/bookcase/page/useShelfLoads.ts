@@ -1,6 +1,6 @@
 import { computed, onMounted, ref, watch, type Ref } from 'vue'
+import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useShelfStore } from '@/stores/bookcase'
-import { useAutoRefetch } from '@/stores/keptFresh'
 import { useUiStore } from '@/stores/ui'
 
 /** Loads what the page shows. A tab that was loaded before shows its books meanwhile. */

@@ -5,7 +5,7 @@ import type { CustomShelf, Id } from '@contract/records'
 import { isNotFound } from '@/core/api'
 import { latestOnly } from '@/core/latest'
 import { useShelfStore } from '@/stores/bookcase'
-import { useReconnectStore } from '@/stores/returns'
+import { useReconnectStore } from '@/stores/reconnect'
 import { useUiStore } from '@/stores/ui'
 
 /** Makes an own shelf, or changes which books stand on one. */
@@ -16,7 +16,7 @@ export function useShelfSheet(show: (tab: string) => void) {
 
   const isOpen = ref(false)
   /** Null for a new one. */
-  const edited = ref<CustomShelf | null>(null)
+  const editedShelf = ref<CustomShelf | null>(null)
   const name = ref('')
   const chosen = ref(new Set<Id>())
   /** What stood on the shelf when the sheet was opened. */
@@ -34,7 +34,7 @@ export function useShelfSheet(show: (tab: string) => void) {
   function open(custom: CustomShelf | null): Promise<void> {
     isNewest = startCall()
     busy.value = false
-    edited.value = custom
+    editedShelf.value = custom
     name.value = custom?.name ?? ''
     chosen.value = new Set()
     ready.value = false
@@ -65,8 +65,8 @@ export function useShelfSheet(show: (tab: string) => void) {
   }
 
   // Books that got lost on the way come as soon as there is a connection.
-  whenever(() => returns.isBack, () => {
-    if (isOpen.value && !ready.value && !loading.value) void load(edited.value)
+  whenever(() => returns.mayRefetch, () => {
+    if (isOpen.value && !ready.value && !loading.value) void load(editedShelf.value)
   })
 
   function toggle(id: Id) {
@@ -109,30 +109,30 @@ export function useShelfSheet(show: (tab: string) => void) {
     const now = (await shelf.loadTab(id)).map(book => book.id)
     const kept = now.filter(book => books.has(book) || !before.has(book))
     const added = stillThere(books).filter(book => !before.has(book))
-    await shelf.fillCustom(id, [...new Set([...kept, ...added])])
+    await shelf.replaceCustomBooks(id, [...new Set([...kept, ...added])])
   }
 
   const save = () => attempt(async () => {
     // While the answers are on their way, the sheet may already show another shelf.
     const books = new Set(chosen.value)
-    if (!edited.value) {
+    if (!editedShelf.value) {
       const { id } = await make(name.value.trim(), books)
       ui.toast('kast.custom.created', 'info')
       return show(id)
     }
-    const { id } = edited.value
+    const { id } = editedShelf.value
     await fill(id, found, books).catch(error => {
       // Deleted on another device. Saved once more, it is a new one with the same books.
-      if (edited.value?.id === id && !shelf.custom.some(custom => custom.id === id)) edited.value = null
+      if (editedShelf.value?.id === id && !shelf.custom.some(custom => custom.id === id)) editedShelf.value = null
       throw error
     })
   })
 
   const remove = () => attempt(async () => {
-    if (!edited.value) return
-    await shelf.deleteCustom(edited.value.id)
+    if (!editedShelf.value) return
+    await shelf.deleteCustom(editedShelf.value.id)
     ui.toast('kast.custom.deleted', 'info')
   })
 
-  return { isOpen, edited, name, chosen, candidates, loading, ready, busy, open, toggle, close, save, remove }
+  return { isOpen, editedShelf, name, chosen, candidates, loading, ready, busy, open, toggle, close, save, remove }
 }

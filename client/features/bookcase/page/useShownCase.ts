@@ -2,7 +2,7 @@ import { unrefElement, type MaybeComputedElementRef } from '@vueuse/core'
 import { nextTick, type Ref } from 'vue'
 import { bookcaseSkins, type SkinId } from '@contract/bookcases'
 import type { Id } from '@contract/records'
-import { focusIfLost } from '@/components/layout/lostFocus'
+import { focusIfLost } from '@/components/layout/focus'
 import type { CasePage } from '@/utils/bookcase/bookcaseCases'
 
 interface ShownCase {
@@ -24,7 +24,7 @@ export function useShownCase({ page, pages, caseIndex, skin }: ShownCase) {
     pages.value.find(({ index }) => index === caseIndex.value)?.books.find(({ book }) => book.id === id)?.slot ?? null
 
   /** The place of a book in the shown case, where it comes to rest when the case is still gliding in. */
-  function placeOf(id: Id): DOMRect | null {
+  function bookRect(id: Id): DOMRect | null {
     const slot = slotOf(id)
     const box = slot === null ? undefined : bookcaseSkins[skin.value].slots[slot]
     const around = caseRect()
@@ -34,18 +34,18 @@ export function useShownCase({ page, pages, caseIndex, skin }: ShownCase) {
   }
 
   /** The keyboard goes on from a book, or from the case when the book isn't in it. */
-  function focusOn(id: Id) {
+  function focusBook(id: Id) {
     const book = pager()?.querySelector<HTMLElement>(`[aria-hidden="false"] [data-id="${id}"]`)
     ;(book ?? pager())?.focus({ preventScroll: true })
   }
 
   /** The keyboard goes on from the case when what it was at is gone. */
-  async function goOnAtCase() {
+  async function focusCaseIfLost() {
     await nextTick()
     focusIfLost(pager())
   }
 
-  return { pageRect, caseRect, slotOf, placeOf, focusOn, goOnAtCase }
+  return { pageRect, caseRect, slotOf, bookRect, focusBook, focusCaseIfLost }
 }
 
 export type ShownCaseView = ReturnType<typeof useShownCase>

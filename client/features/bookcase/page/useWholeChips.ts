@@ -2,7 +2,7 @@ import { useEventListener, useResizeObserver } from '@vueuse/core'
 import { nextTick, ref, shallowRef, watch, type Ref } from 'vue'
 
 /** Around the chips, inside the row: rings of focused ones need it. */
-export const room = 6
+export const rowPadding = 6
 /** As far from a chip as its ring goes. The next chip may begin there, and be drawn half a pixel nearer. */
 const ring = 4 - 0.5
 
@@ -21,13 +21,13 @@ const pixels = Number.parseFloat
 function layoutOf(row: HTMLElement) {
   const style = getComputedStyle(row)
   const [width, gap] = [pixels(style.width), pixels(style.columnGap)]
-  let end = room - row.scrollLeft - gap
+  let end = rowPadding - row.scrollLeft - gap
   const chips = [...row.children].map(chip => {
     const left = end + gap
     end = left + pixels(getComputedStyle(chip).width)
     return { left, right: end }
   })
-  const isWhole = ({ left, right }: typeof chips[number]) => left >= room - 1 && right <= width - room + 1
+  const isWhole = ({ left, right }: typeof chips[number]) => left >= rowPadding - 1 && right <= width - rowPadding + 1
   return { width, chips, first: chips.findIndex(isWhole), last: chips.findLastIndex(isWhole) }
 }
 
@@ -52,17 +52,17 @@ export function useWholeChips(strip: Readonly<Ref<HTMLElement | null>>, chips: (
   /** The row always begins with a whole chip: from any other place the browser would move it on to the next one. */
   function beginWith(row: HTMLElement, index: number) {
     const chip = layoutOf(row).chips[index]
-    if (chip) row.scrollTo(row.scrollLeft + chip.left - room, 0)
+    if (chip) row.scrollTo(row.scrollLeft + chip.left - rowPadding, 0)
   }
 
   function endWith(row: HTMLElement, index: number) {
     const { width, chips: all } = layoutOf(row)
     const end = all[index]?.right ?? 0
-    beginWith(row, Math.min(index, all.findIndex(({ left }) => end - left <= width - 2 * room + 1)))
+    beginWith(row, Math.min(index, all.findIndex(({ left }) => end - left <= width - 2 * rowPadding + 1)))
   }
 
   /** Only the row scrolls: the browser's own way would move the whole page while it is being turned. */
-  function bringIntoRow(element: Element) {
+  function scrollToChip(element: Element) {
     if (!strip.value) return
     const index = [...strip.value.children].indexOf(element)
     const { first, last } = layoutOf(strip.value)
@@ -85,5 +85,5 @@ export function useWholeChips(strip: Readonly<Ref<HTMLElement | null>>, chips: (
     requestAnimationFrame(measure)
   }, { immediate: true })
 
-  return { clipPath, ends, bringIntoRow, turn }
+  return { clipPath, ends, scrollToChip, turn }
 }

@@ -1,5 +1,5 @@
 import type { UserBook } from '@contract/records'
-import { readStored, writeStored } from '@/utils/browser/storage'
+import { readStoredJson, writeStoredJson } from '@/utils/browser/storage'
 import { colourCard, letterCard, tarotCardId, tarotDeckCards, type TarotCard, type TarotDeck } from './cards'
 import { bookTarotColour, tarotColourKeys } from './colours'
 import { randomIndex, type RandomIndex } from './randomIndex'
@@ -11,7 +11,7 @@ const storageKey = 'ruvo.tarotRecent'
 
 /** The ids of the latest cards of each deck, the oldest first. */
 function storedDraws(): Partial<Record<TarotDeck, unknown>> {
-  const stored = readStored<object>(storageKey)
+  const stored = readStoredJson<object>(storageKey)
   return stored && typeof stored === 'object' && !Array.isArray(stored) ? stored : {}
 }
 
@@ -21,7 +21,7 @@ export function readTarotRecent(deck: TarotDeck): string[] {
 }
 
 export function writeTarotRecent(deck: TarotDeck, ids: readonly string[]) {
-  writeStored(storageKey, { ...storedDraws(), [deck]: ids })
+  writeStoredJson(storageKey, { ...storedDraws(), [deck]: ids })
 }
 
 export const rememberTarotDraw = (recent: readonly string[], card: TarotCard): string[] =>

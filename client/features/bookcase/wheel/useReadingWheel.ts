@@ -8,7 +8,7 @@ import { matchTarotCard } from '../tarot/match'
 import { tarotCardPrompt } from '../tarot/prompt'
 import { randomIndex } from '../tarot/randomIndex'
 import { rotationTo } from './spin'
-import { useToBeRead } from './useToBeRead'
+import { useTbrBooks } from './useTbrBooks'
 
 export const wheelModes = ['books', 'tarot'] as const
 export type WheelMode = typeof wheelModes[number]
@@ -24,7 +24,7 @@ const timeoutMs = 6_500
 
 /** What do I read next? The wheel or a card says it, out of the books that are still to be read. */
 export function useReadingWheel() {
-  const { books, putDown, loadPutDown, ...list } = useToBeRead()
+  const { books, putDownBooks, loadPutDown, ...list } = useTbrBooks()
   const motion = useMotion()
 
   const mode = ref<WheelMode>('books')
@@ -42,11 +42,11 @@ export function useReadingWheel() {
   const card = shallowRef<TarotCard | null>(null)
   const choosingSelf = ref(false)
   const match = computed(() =>
-    card.value && matchTarotCard(card.value, books.value, putDown.value, new Date().getFullYear()))
+    card.value && matchTarotCard(card.value, books.value, putDownBooks.value, new Date().getFullYear()))
   watch(card, () => { choosingSelf.value = false })
 
   // An animation that is taken from the screen never reports its end.
-  const lost = useTimeoutFn(() => mode.value === 'books' ? landed() : shuffled(), timeoutMs, { immediate: false })
+  const lost = useTimeoutFn(() => mode.value === 'books' ? finishSpin() : finishShuffle(), timeoutMs, { immediate: false })
 
   function begin() {
     phase.value = 'spinning'
@@ -66,7 +66,7 @@ export function useReadingWheel() {
     begin()
   }
 
-  function landed() {
+  function finishSpin() {
     if (!spinning.value) return
     end('idle')
     const userBook = spun.value?.books[spun.value.index]
@@ -83,7 +83,7 @@ export function useReadingWheel() {
     begin()
   }
 
-  function shuffled() {
+  function finishShuffle() {
     if (spinning.value) end('card')
   }
 
@@ -100,19 +100,19 @@ export function useReadingWheel() {
   }
 
   /** Back to the wheel as it stands, or to the card. */
-  function unchoose() {
+  function closeChosenBook() {
     chosen.value = null
     spun.value = null
   }
 
   function again() {
-    unchoose()
+    closeChosenBook()
     reset()
     if (mode.value === 'tarot') draw()
   }
 
   return {
     ...list, books, motion, mode, deck, phase, spinning, chosen, rotation, wheelBooks, card, match, choosingSelf,
-    spin, landed, draw, shuffled, reset, choose, unchoose, again,
+    spin, finishSpin, draw, finishShuffle, reset, choose, closeChosenBook, again,
   }
 }

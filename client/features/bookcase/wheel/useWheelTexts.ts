@@ -31,7 +31,7 @@ export function useWheelTexts({ mode, deck, spinning, books }: WheelState) {
     caption,
     intro: byMode('kast.wheel.intro', 'kast.wheel.tarot.intro'),
     sub: byMode('kast.wheel.sub', 'kast.wheel.tarot.sub'),
-    go: byMode('kast.wheel.spin', 'kast.wheel.tarot.draw'),
+    startLabel: byMode('kast.wheel.spin', 'kast.wheel.tarot.draw'),
     again: byMode('kast.wheel.again', 'kast.wheel.tarot.again'),
   })
 }

@@ -52,9 +52,9 @@ test('a list that changes during a spin moves no book from under the pin', async
   wheel.spin()
   await loadPile('new', 'a', 'b', 'c')
   expect(wheel.wheelBooks.value.map(({ id }) => id)).toEqual(['a', 'b', 'c'])
-  wheel.landed()
+  wheel.finishSpin()
   expect(wheel.chosen.value?.userBook.id).toBe('b')
-  wheel.unchoose()
+  wheel.closeChosenBook()
   expect(wheel.wheelBooks.value).toHaveLength(4)
 })
 
@@ -64,7 +64,7 @@ test('a spin or a shuffle whose end the screen never reports ends all the same',
   wheel.spin()
   vi.advanceTimersByTime(10_000)
   expect([wheel.phase.value, wheel.chosen.value?.userBook.id]).toEqual(['idle', 'a'])
-  wheel.unchoose()
+  wheel.closeChosenBook()
   wheel.mode.value = 'tarot'
   await nextTick()
   wheel.draw()

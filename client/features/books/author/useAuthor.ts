@@ -1,6 +1,6 @@
 import type { Author, Id } from '@contract/records'
 import { call } from '@/core/call'
-import { booksChanged, workStatusChanged } from '@/stores/channel'
+import { booksChanged, workStatusChanged } from '@/stores/events'
 import { useLibraryStore } from '@/stores/library'
 import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
@@ -21,7 +21,7 @@ export function useAuthor(id: Id) {
     author.value = { ...author.value, books }
   })
 
-  const ask = (): Promise<void> => record.load().then(library.markMovesUnderWay)
+  const ask = (): Promise<void> => record.load().then(library.reapplyPendingStatuses)
   const load = () => ask().catch(ui.apiError)
 
   async function follow(wanted: Pick<Author, 'following' | 'notify'>) {

@@ -5,9 +5,9 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { Locale } from '@contract/keys'
 import type { Book, BookDetail } from '@contract/records'
 import { loadFallbackTexts, translator } from '@/i18n'
-import { changedElsewhere } from '@/stores/channel'
+import { changedElsewhere } from '@/stores/events'
 import { useLibraryStore } from '@/stores/library'
-import { noteSettings } from '@/stores/settingsSummary'
+import { updateSettingsSummary } from '@/stores/settingsSummary'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer } from '@/testing/fakeServer'
 import { useAddToShelf } from '../sheets/useAddToShelf'
@@ -19,7 +19,7 @@ import { useBook } from './useBook'
 beforeAll(loadFallbackTexts)
 beforeEach(() => {
   setActivePinia(createPinia())
-  noteSettings({ warnDisplay: 'tap' })
+  updateSettingsSummary({ warnDisplay: 'tap' })
 })
 
 test.for([
@@ -60,7 +60,7 @@ test('three moods, the pace and the warnings', async () => {
 
   expect(show({}).find('.chips').exists()).toBe(false)
 
-  noteSettings({ warnDisplay: 'always' })
+  updateSettingsSummary({ warnDisplay: 'always' })
   const open = show({ warningsCount: 2, commonWarnings: ['war', 'future' as 'war'] })
   expect(open.get('[data-testid="warning-topics"]').text()).toBe('Trigger warningsWarfuture')
   expect(open.find('.warnings').exists()).toBe(false)
@@ -98,7 +98,7 @@ test('without the latest reading, an earlier one is the reader\'s again, and wit
   const loaded = (myBook: unknown) => ({ ...emma, coverUrl: null, myBook, latestReviews: myBook ? [review] : [] })
   const server = fakeServer({ 'GET /books/w1': loaded(reading('second', 1)), 'GET /library/second': reading('second', 1) })
   const library = useLibraryStore()
-  const { book, detail, ownBook, load } = useBook('w1')
+  const { book, detail, userBook, load } = useBook('w1')
   await library.get('second')
   expect(book.value?.title, 'known from the shelf').toBe('Emma')
   await load()
@@ -107,12 +107,12 @@ test('without the latest reading, an earlier one is the reader\'s again, and wit
     'GET /books/w1': loaded(reading('first', 0)), 'DELETE /library/second': undefined, 'DELETE /library/first': undefined,
   })
   await library.remove('second')
-  expect(ownBook.value).toBeNull()
-  await vi.waitFor(() => expect(ownBook.value?.id).toBe('first'))
+  expect(userBook.value).toBeNull()
+  await vi.waitFor(() => expect(userBook.value?.id).toBe('first'))
   server.rules['GET /books/w1'] = loaded(null)
   await library.remove('first')
   await vi.waitFor(() => expect(detail.value?.latestReviews).toEqual([]))
-  expect(ownBook.value).toBeNull()
+  expect(userBook.value).toBeNull()
 })
 
 test('what could not load says so once, however often it asks again by itself', async () => {

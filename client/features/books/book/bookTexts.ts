@@ -1,8 +1,8 @@
 import type { Locale } from '@contract/keys'
 import type { BookDetail, Colour } from '@contract/records'
-import { yearText } from '@/utils/dates/dateTexts'
+import { formatYear } from '@/utils/dates/dateTexts'
 import { pickByHash } from '@/utils/social/avatarColors'
-import { formatCount, oneDecimal } from '@/utils/texts/numbers'
+import { formatCount, formatOneDecimal } from '@/utils/texts/numbers'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
 const pastels: Colour[] = ['#F4E1D8', '#E9DCC3', '#CFD8CF', '#F9D1AD', '#EFE2EA']
@@ -21,9 +21,9 @@ export function bookMetaLine(
   locale: Locale,
 ): string {
   return [
-    averageRating && translate('book.meta', { rating: oneDecimal(averageRating, locale) }),
+    averageRating && translate('book.meta', { rating: formatOneDecimal(averageRating, locale) }),
     pages && translate('book.pages', { n: formatCount(pages, locale) }),
-    yearText(firstPublished, locale),
+    formatYear(firstPublished, locale),
   ].filter(Boolean).join(' · ')
 }
 

@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import type { Id } from '@contract/records'
-import { bookRemoved } from '@/stores/channel'
-import { useAutoRefetch } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/autoRefetch'
+import { bookRemoved } from '@/stores/events'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { useBookDetail } from '@/stores/useBookDetail'
@@ -27,14 +27,14 @@ export function useBook(id: Id) {
 
   useAutoRefetch(() => detail.value ? loadDetail(id) : load(ui.refreshError))
 
-  const ownBook = computed(() => detail.value ? detail.value.myBook : library.readingsOf(id)[0] ?? null)
-  const book = computed(() => detail.value ?? ownBook.value?.book ?? null)
-  const colour = computed(() => book.value && pageColour(book.value.title, ownBook.value?.coverColor))
+  const userBook = computed(() => detail.value ? detail.value.myBook : library.readingsOf(id)[0] ?? null)
+  const book = computed(() => detail.value ?? userBook.value?.book ?? null)
+  const colour = computed(() => book.value && pageColour(book.value.title, userBook.value?.coverColor))
 
   bookRemoved.on(({ userBookId }) => {
     // Its review has gone with it, and of a book read more than once, the reading before this one is still there.
     if (detail.value?.myBook?.id === userBookId) loadDetail(id).catch(ui.refreshError)
   })
 
-  return { detail, failed, load, ownBook, book, colour, showCover }
+  return { detail, failed, load, userBook, book, colour, showCover }
 }

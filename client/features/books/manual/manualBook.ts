@@ -2,9 +2,9 @@ import { isValidIsbn, normalizeIsbn } from '@contract/isbn'
 import type { Format } from '@contract/keys'
 import type { MessageKey } from '@/i18n'
 import { dayKey } from '@/utils/dates/days'
-import { typedNumber } from '@/utils/texts/numbers'
+import { parseTypedNumber } from '@/utils/texts/numbers'
 
-export const manualPlaces = ['tbr', 'reading', 'read'] as const
+export const manualStatuses = ['tbr', 'reading', 'read'] as const
 
 /** A book as the reader types it. */
 export interface ManualBookForm {
@@ -14,12 +14,12 @@ export interface ManualBookForm {
   year: string
   isbn: string
   format: Format
-  status: typeof manualPlaces[number]
+  status: typeof manualStatuses[number]
   /** A JPEG as base64. */
   cover: string | null
 }
 
-const numberOf = (text: string) => text.trim() ? typedNumber(text) : null
+const numberOf = (text: string) => text.trim() ? parseTypedNumber(text) : null
 
 const isWithin = (text: string, min: number, max: number) => {
   const number = numberOf(text)

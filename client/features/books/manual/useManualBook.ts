@@ -3,12 +3,12 @@ import { useRoute, useRouter } from 'vue-router'
 import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
 import type { MessageKey } from '@/i18n'
-import { booksChanged } from '@/stores/channel'
-import { restoreAfterSignIn } from '@/stores/inputKeeper'
+import { booksChanged } from '@/stores/events'
 import { useLibraryStore } from '@/stores/library'
-import { withIdempotencyKey } from '@/stores/sendOnce'
+import { restoreAfterSignIn } from '@/stores/restoreAfterSignIn'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
+import { withIdempotencyKey } from '@/stores/withIdempotencyKey'
 import { encodePhotoJpeg } from '@/utils/browser/encodeImage'
 import { firstQueryValue } from '@/utils/browser/query'
 import { manualBookErrors, manualBookRequest, type ManualBookForm } from './manualBook'
@@ -47,7 +47,7 @@ export function useManualBook() {
   const tried = ref(false)
   const errors = computed(() => tried.value ? manualBookErrors(form) : {})
 
-  async function takePhoto(photo: File) {
+  async function setCoverPhoto(photo: File) {
     try {
       form.cover = await encodePhotoJpeg(photo, longestSideOfCover)
     } catch {
@@ -65,8 +65,8 @@ export function useManualBook() {
     ui.toast('find.manual.saved', 'info', { title: added.book.title })
     return added
   }, {
-    done: ({ book }) => router.replace(`/book/${book.id}`),
-    explain(error) {
+    onSuccess: ({ book }) => router.replace(`/book/${book.id}`),
+    handleError(error) {
       const key = error instanceof ApiError && errorKeys[error.code]
       if (key) ui.toast(key)
       return !!key
@@ -81,5 +81,5 @@ export function useManualBook() {
     return true
   }
 
-  return { form, errors, saving, takePhoto, save }
+  return { form, errors, saving, setCoverPhoto, save }
 }

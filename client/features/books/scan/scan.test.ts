@@ -41,10 +41,10 @@ test.for([
 
 test('a lookup that failed says so, and is made again', async () => {
   const server = fakeServer()
-  const { typed, lookUpTyped, phase, error, lookUp } = await openScanner()
-  typed.value = '0-8044-2957-x'
+  const { typedIsbn, lookUpTyped, phase, error, lookUp } = await openScanner()
+  typedIsbn.value = '0-8044-2957-x'
   lookUpTyped()
-  server.call('GET /books/search?q=080442957X&limit=1').cut()
+  server.call('GET /books/search?q=080442957X&limit=1').dropConnection()
   await flushPromises()
   expect([phase.value, error.value]).toEqual(['failed', 'offline'])
 

@@ -41,7 +41,7 @@ export function useCamera(video: Readonly<Ref<HTMLVideoElement | null>>) {
     torchOn.value = false
   }
 
-  async function switchTorch() {
+  async function toggleTorch() {
     const torch: Lit<MediaTrackConstraintSet> = { torch: !torchOn.value }
     try {
       await stream?.getVideoTracks()[0]?.applyConstraints({ advanced: [torch] })
@@ -56,5 +56,5 @@ export function useCamera(video: Readonly<Ref<HTMLVideoElement | null>>) {
     stopCamera()
   })
 
-  return { camera, hasTorch, torchOn, startCamera, stopCamera, switchTorch }
+  return { camera, hasTorch, torchOn, startCamera, stopCamera, toggleTorch }
 }

@@ -3,7 +3,7 @@ import { normalizeIsbn } from '@contract/isbn'
 import type { Book } from '@contract/records'
 import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
-import { reportFault } from '@/core/faults'
+import { logUnexpectedError } from '@/core/faults'
 
 /** Finds the book of an ISBN in the catalogue. */
 export function useIsbnLookup() {
@@ -22,7 +22,7 @@ export function useIsbnLookup() {
       book.value = results[0] ?? null
       phase.value = book.value ? 'found' : 'missing'
     } catch (fault) {
-      reportFault(fault)
+      logUnexpectedError(fault)
       error.value = fault instanceof ApiError ? fault.code : 'unknown'
       phase.value = 'failed'
     }

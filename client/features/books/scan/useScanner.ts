@@ -15,9 +15,9 @@ export function useScanner(video: Readonly<Ref<HTMLVideoElement | null>>) {
   const { phase, lookUp, ...lookup } = useIsbnLookup()
   /** The phone's own scanner was there, and can be opened again. */
   const hasScanner = ref(false)
-  const typed = ref('')
+  const typedIsbn = ref('')
   const invalid = ref(false)
-  watch(typed, () => { invalid.value = false })
+  watch(typedIsbn, () => { invalid.value = false })
 
   onMounted(() => isNative() ? openScanner() : watchCamera())
 
@@ -48,17 +48,17 @@ export function useScanner(video: Readonly<Ref<HTMLVideoElement | null>>) {
   }
 
   function lookUpTyped() {
-    invalid.value = !isValidIsbn(typed.value)
-    if (!invalid.value) void lookUp(typed.value)
+    invalid.value = !isValidIsbn(typedIsbn.value)
+    if (!invalid.value) void lookUp(typedIsbn.value)
   }
 
   async function scanAgain() {
     phase.value = 'scan'
-    typed.value = ''
+    typedIsbn.value = ''
     invalid.value = false
     if (camera.value === 'on') await watchVideo()
     else if (hasScanner.value) await openScanner()
   }
 
-  return { camera, ...torch, phase, ...lookup, lookUp, hasScanner, typed, invalid, lookUpTyped, scanAgain }
+  return { camera, ...torch, phase, ...lookup, lookUp, hasScanner, typedIsbn, invalid, lookUpTyped, scanAgain }
 }

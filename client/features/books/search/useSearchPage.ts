@@ -3,8 +3,8 @@ import { storeToRefs } from 'pinia'
 import { computed, onBeforeUnmount, watch } from 'vue'
 import { onBeforeRouteLeave, useRoute, useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
-import { useAutoRefetch } from '@/stores/keptFresh'
-import { useReconnectStore } from '@/stores/returns'
+import { useAutoRefetch } from '@/stores/autoRefetch'
+import { useReconnectStore } from '@/stores/reconnect'
 import { useSearchStore } from '@/stores/search'
 import { searchRouteQuery } from '@/utils/books/searchTexts'
 import { firstQueryValue } from '@/utils/browser/query'
@@ -25,7 +25,7 @@ export function useSearchPage() {
 
   const searchNow = () => { if (text.value) void store.run(text.value) }
   // What failed for want of a connection is searched for as soon as there is one.
-  whenever(() => returns.isBack, () => { if (error.value === 'offline') searchNow() })
+  whenever(() => returns.mayRefetch, () => { if (error.value === 'offline') searchNow() })
 
   useAutoRefetch(store.refreshStatus)
 
@@ -77,11 +77,11 @@ export function useSearchPage() {
   onBeforeUnmount(leave)
 
   /** The book beside the results of a wide screen. */
-  const opened = computed(() => {
+  const openedBook = computed(() => {
     if (screenClass.value !== 'wide' || view.value !== 'results') return
     return results.value.find(({ id }) => id === route.query.book) ?? results.value[0]
   })
-  const openBeside = (book: Id) => ({ query: { q: searched.value, ...route.query, book } })
+  const sidePanelRoute = (book: Id) => ({ query: { q: searched.value, ...route.query, book } })
 
-  return { view, opened, openBeside, searchNow }
+  return { view, openedBook, sidePanelRoute, searchNow }
 }

@@ -4,14 +4,14 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { Book } from '@contract/records'
 import { loadFallbackTexts } from '@/i18n'
-import { noteSettings } from '@/stores/settingsSummary'
+import { updateSettingsSummary } from '@/stores/settingsSummary'
 import AddToShelfSheet from './AddToShelfSheet.vue'
 
 enableAutoUnmount(afterEach)
 beforeAll(loadFallbackTexts)
 beforeEach(() => {
   setActivePinia(createPinia())
-  noteSettings({ warnDisplay: 'tap' })
+  updateSettingsSummary({ warnDisplay: 'tap' })
   vi.useFakeTimers({ now: new Date(2025, 2, 14), toFake: ['Date', 'setTimeout', 'clearTimeout'] })
   return () => vi.useRealTimers()
 })
@@ -49,7 +49,7 @@ test('a book goes on the shelf with its format, and a read one with its dates', 
 test('before a book is added, the sheet names what its reader would rather avoid', async () => {
   const sheet = mount(AddToShelfSheet, { props: { book: emma } })
   expect(sheet.get('[data-testid="warning-topics"]').text()).toBe('Trigger warningsWarIllness')
-  noteSettings({ warnOnAdd: false })
+  updateSettingsSummary({ warnOnAdd: false })
   await sheet.setProps({ book: { ...emma } })
   expect(sheet.find('[data-testid="warning-topics"]').exists()).toBe(false)
 })

@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Book } from '@contract/records'
-import { workStatusChanged } from '@/stores/channel'
+import { workStatusChanged } from '@/stores/events'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { useAddToShelf } from './useAddToShelf'

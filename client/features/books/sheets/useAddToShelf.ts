@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import type { Status } from '@contract/keys'
 import type { Book } from '@contract/records'
-import { workStatusChanged } from '@/stores/channel'
+import { workStatusChanged } from '@/stores/events'
 import { useLibraryStore, type NewBookDetails } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 

@@ -4,8 +4,8 @@ import { roundedRectPath, rotateAbout, svgToImage, type Context } from '@/compon
 import { textFont } from '@/components/share/engine/fonts'
 import { fittingSize, wrapTextLines } from '@/components/share/engine/text'
 import { stampSvg } from '@/utils/stamps/stampSvg'
+import { left, width, wordsOf, drawText, type BlockContext, type CardBlock } from './blockContext'
 import type { BingoBody } from './cardBody'
-import { left, width, wordsOf, write, type BodySheet, type CardBlock } from './sheet'
 
 const gap = 6
 const w = (width - 4 * gap) / 5
@@ -16,7 +16,7 @@ const prints = [0, 1, 2, 3]
 export const stampTurn = (cell: number) => 37 * cell % 30 - 18
 
 /** A card of paper squares. Those that are done are stamped over their words. */
-export function bingoGrid({ cells, stamp }: BingoBody, { ctx, factor, keepFree }: BodySheet): CardBlock {
+export function bingoGrid({ cells, stamp }: BingoBody, { ctx, factor, keepFree }: BlockContext): CardBlock {
   const h = 60 * factor
   const height = 5 * h + 4 * gap
   return {
@@ -66,7 +66,7 @@ function writePrompt(ctx: Context, text: string, x: number, middle: number, fact
   const together = linesOf(text.split(' ').flatMap(word => ctx.measureText(word).width <= room ? word : wordsOf(word)))
   const lines = together.length <= most ? together : linesOf(wordsOf(text)).slice(0, most)
   lines.forEach((line, i) => {
-    write(ctx, line, x, middle + (i - (lines.length - 1) / 2) * lineHeight, {
+    drawText(ctx, line, x, middle + (i - (lines.length - 1) / 2) * lineHeight, {
       font, colour: promptInk, align: 'center', middle: true,
     })
   })

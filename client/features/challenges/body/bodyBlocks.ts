@@ -3,13 +3,13 @@ import { hexToRgba } from '@/components/share/engine/canvas'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import { fittingSize } from '@/components/share/engine/text'
 import { bingoGrid } from './bingoGrid'
+import { left, right, strokeRing, width, drawText, type BlockContext, type CardBlock } from './blockContext'
 import type { CardBody, RingBody } from './cardBody'
 import { seasonHeader, taskList } from './seasonBlocks'
-import { left, right, strokeRing, width, write, type BodySheet, type CardBlock } from './sheet'
 import { letterGrid, swatches } from './tiles'
 
 /** The progress of an unfinished challenge as blocks of a share picture, from top to bottom. */
-export function challengeBodyBlocks(body: CardBody, sheet: BodySheet): CardBlock[] {
+export function challengeBodyBlocks(body: CardBody, sheet: BlockContext): CardBlock[] {
   switch (body.kind) {
     case 'ring': return [ring(body, sheet), status(body.status, sheet)]
     case 'letters': return [countHeader(body, sheet), letterGrid(body.tiles, sheet), footer(body.footer, sheet)]
@@ -19,7 +19,7 @@ export function challengeBodyBlocks(body: CardBody, sheet: BodySheet): CardBlock
   }
 }
 
-function ring({ value, big, sub }: RingBody, { ctx, palette: { light, accent }, factor }: BodySheet): CardBlock {
+function ring({ value, big, sub }: RingBody, { ctx, palette: { light, accent }, factor }: BlockContext): CardBlock {
   const radius = 93 * factor
   const line = 15 * factor
   return {
@@ -29,29 +29,29 @@ function ring({ value, big, sub }: RingBody, { ctx, palette: { light, accent }, 
       const arc = { line, round: true }
       strokeRing(ctx, centre, middle, radius - line / 2, 1, { ...arc, colour: hexToRgba(light, 0.16) })
       if (value) strokeRing(ctx, centre, middle, radius - line / 2, value, { ...arc, colour: accent })
-      write(ctx, big, centre, middle + 8 * factor, { font: displayFont(66 * factor), colour: light, align: 'center' })
+      drawText(ctx, big, centre, middle + 8 * factor, { font: displayFont(66 * factor), colour: light, align: 'center' })
       // So wide is the ring there.
       const subFont = textFont(fittingSize(ctx, [sub], 134 * factor, 18 * factor, textFont))
-      write(ctx, sub, centre, middle + 34 * factor, { font: subFont, colour: accent, align: 'center' })
+      drawText(ctx, sub, centre, middle + 34 * factor, { font: subFont, colour: accent, align: 'center' })
     },
   }
 }
 
-const status = (text: string, { ctx, palette, factor }: BodySheet): CardBlock => ({
+const status = (text: string, { ctx, palette, factor }: BlockContext): CardBlock => ({
   height: 20 * factor,
-  paint: top => write(ctx, text, centre, top + 16 * factor, {
+  paint: top => drawText(ctx, text, centre, top + 16 * factor, {
     font: textFont(19.5 * factor), colour: palette.accent, align: 'center',
   }),
 })
 
-const footer = (text: string, { ctx, palette, factor }: BodySheet): CardBlock => ({
+const footer = (text: string, { ctx, palette, factor }: BlockContext): CardBlock => ({
   height: 18 * factor,
-  paint: top => write(ctx, text, left, top + 15 * factor, { font: textFont(18 * factor), colour: palette.accent }),
+  paint: top => drawText(ctx, text, left, top + 15 * factor, { font: textFont(18 * factor), colour: palette.accent }),
 })
 
 /** A long note makes the count smaller. */
 function countHeader(
-  { count, note }: { count: string, note: string }, { ctx, palette, factor }: BodySheet,
+  { count, note }: { count: string, note: string }, { ctx, palette, factor }: BlockContext,
 ): CardBlock {
   return {
     height: 60 * factor,
@@ -60,12 +60,12 @@ function countHeader(
       const noteFont = textFont(18 * factor)
       ctx.font = noteFont
       const room = width - ctx.measureText(note).width - 12
-      write(ctx, note, right, line, { font: noteFont, colour: palette.accent, align: 'right' })
+      drawText(ctx, note, right, line, { font: noteFont, colour: palette.accent, align: 'right' })
 
       const size = 60 * factor
       ctx.font = displayFont(size)
       const fitting = Math.min(1, room / ctx.measureText(count).width)
-      write(ctx, count, left, line, { font: displayFont(size * fitting), colour: palette.light })
+      drawText(ctx, count, left, line, { font: displayFont(size * fitting), colour: palette.light })
     },
   }
 }

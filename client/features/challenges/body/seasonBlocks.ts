@@ -5,12 +5,12 @@ import { displayFont, textFont } from '@/components/share/engine/fonts'
 import { ellipsizeText } from '@/components/share/engine/text'
 import { iconPaths } from '@/components/shell/iconPaths'
 import { stampSvg } from '@/utils/stamps/stampSvg'
+import { left, strokeRing, width, drawText, type BlockContext, type CardBlock } from './blockContext'
 import type { SeasonBody } from './cardBody'
-import { left, strokeRing, width, write, type BodySheet, type CardBlock } from './sheet'
 
 /** The season's stamp, faint until it is earned, with the count beside it. */
 export function seasonHeader(
-  { count, note, stamp, earned }: SeasonBody, { ctx, palette: { accent, light }, factor }: BodySheet,
+  { count, note, stamp, earned }: SeasonBody, { ctx, palette: { accent, light }, factor }: BlockContext,
 ): CardBlock {
   const radius = 48 * factor
   return {
@@ -29,14 +29,14 @@ export function seasonHeader(
       ctx.restore()
 
       const beside = left + 2 * radius + 18 * factor
-      write(ctx, count, beside, y + 6 * factor, { font: displayFont(51 * factor), colour: light })
-      write(ctx, note, beside, y + 30 * factor, { font: textFont(16.5 * factor), colour: accent })
+      drawText(ctx, count, beside, y + 6 * factor, { font: displayFont(51 * factor), colour: light })
+      drawText(ctx, note, beside, y + 30 * factor, { font: textFont(16.5 * factor), colour: accent })
     },
   }
 }
 
 export function taskList(
-  tasks: SeasonBody['tasks'], { ctx, palette: { from, accent, light }, factor, keepFree }: BodySheet,
+  tasks: SeasonBody['tasks'], { ctx, palette: { from, accent, light }, factor, keepFree }: BlockContext,
 ): CardBlock {
   const [row, gap] = [30 * factor, 12 * factor]
   const indent = 42 * factor
@@ -58,7 +58,7 @@ export function taskList(
         }
         const font = textFont(17.25 * factor)
         ctx.font = font
-        write(ctx, ellipsizeText(ctx, text, width - indent), left + indent, y, {
+        drawText(ctx, ellipsizeText(ctx, text, width - indent), left + indent, y, {
           font, colour: light, alpha: done ? 1 : 0.8, middle: true,
         })
       })

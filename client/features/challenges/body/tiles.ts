@@ -2,12 +2,12 @@ import { ruleWidth } from '@/components/share/cards/layout'
 import { fillDisc, hexToRgba, roundedRectPath } from '@/components/share/engine/canvas'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import { fittingSize, wrapTextLines } from '@/components/share/engine/text'
+import { left, width, wordsOf, drawText, type BlockContext, type CardBlock } from './blockContext'
 import type { LettersBody, SwatchesBody } from './cardBody'
-import { left, width, wordsOf, write, type BodySheet, type CardBlock } from './sheet'
 
 const gap = 6
 
-export function letterGrid(tiles: LettersBody['tiles'], { ctx, palette, factor, keepFree }: BodySheet): CardBlock {
+export function letterGrid(tiles: LettersBody['tiles'], { ctx, palette, factor, keepFree }: BlockContext): CardBlock {
   const columns = 6
   const [w, h] = [(width - gap * (columns - 1)) / columns, 45 * factor]
   const rows = Math.ceil(tiles.length / columns)
@@ -27,7 +27,7 @@ export function letterGrid(tiles: LettersBody['tiles'], { ctx, palette, factor, 
           ctx.lineWidth = ruleWidth(ctx)
           ctx.stroke()
         }
-        write(ctx, text, x + w / 2, y + h / 2 + 1, {
+        drawText(ctx, text, x + w / 2, y + h / 2 + 1, {
           font: displayFont(30 * factor), align: 'center', middle: true,
           ...(done ? { colour: palette.from } : { colour: palette.light, alpha: 0.55 }),
         })
@@ -37,7 +37,7 @@ export function letterGrid(tiles: LettersBody['tiles'], { ctx, palette, factor, 
 }
 
 /** Colours have their names below; genres, which have no colour of their own, carry them inside. */
-export function swatches(tiles: SwatchesBody['tiles'], { ctx, palette, factor, keepFree }: BodySheet): CardBlock {
+export function swatches(tiles: SwatchesBody['tiles'], { ctx, palette, factor, keepFree }: BlockContext): CardBlock {
   const columns = tiles.length <= 10 ? 5 : 4
   const w = (width - gap * (columns - 1)) / columns
   const named = tiles.some(({ hex }) => !hex)
@@ -64,7 +64,7 @@ export function swatches(tiles: SwatchesBody['tiles'], { ctx, palette, factor, k
       ctx.stroke()
     }
     if (!named) {
-      write(ctx, name, centre, y + h + 16 * factor, {
+      drawText(ctx, name, centre, y + h + 16 * factor, {
         font: textFont(captionSize), colour: palette.light, align: 'center',
       })
       return
@@ -74,7 +74,7 @@ export function swatches(tiles: SwatchesBody['tiles'], { ctx, palette, factor, k
     ctx.font = font
     const lines = wrapTextLines(ctx, name, w - 8).slice(0, 2)
     lines.forEach((line, i) => {
-      write(ctx, line, centre, middle + (i - (lines.length - 1) / 2) * 14 * factor, {
+      drawText(ctx, line, centre, middle + (i - (lines.length - 1) / 2) * 14 * factor, {
         font, colour: done ? palette.from : palette.light, align: 'center', middle: true,
       })
     })

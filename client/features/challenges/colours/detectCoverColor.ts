@@ -1,4 +1,4 @@
-import { dominantColor, drawnBackground } from '@contract/colours'
+import { dominantColor, generatedCoverColour } from '@contract/colours'
 import type { Book, Colour } from '@contract/records'
 import { loadCoverImage } from '@/components/share/engine/covers'
 
@@ -7,7 +7,7 @@ const [width, height] = [40, 60]
 /** The colour that most of a book's cover has; where no picture can be read, that of the cover drawn for its title. */
 export async function detectCoverColor({ title, coverUrl }: Pick<Book, 'title' | 'coverUrl'>): Promise<Colour> {
   const picture = coverUrl && await loadCoverImage(coverUrl)
-  return (picture && colourOf(picture)) || drawnBackground(title)
+  return (picture && colourOf(picture)) || generatedCoverColour(title)
 }
 
 function colourOf(picture: HTMLImageElement): Colour | null {

@@ -1,17 +1,17 @@
 import { computed, ref, type Ref } from 'vue'
-import { readText, writeText } from '@/utils/browser/storage'
+import { readStoredText, writeStoredText } from '@/utils/browser/storage'
 
 const storageKey = 'ruvo.colorDetect'
 let shared: Ref<boolean> | undefined
 
 /** Whether Ruvo suggests the colour of a cover: one answer for the whole app, kept on this device. */
 export function useColorDetect() {
-  const on = shared ??= ref(readText(storageKey) !== '0')
+  const on = shared ??= ref(readStoredText(storageKey) !== '0')
   return computed({
     get: () => on.value,
     set(value) {
       on.value = value
-      writeText(storageKey, value ? '1' : '0')
+      writeStoredText(storageKey, value ? '1' : '0')
     },
   })
 }

@@ -4,7 +4,7 @@ import { colourHex, type CoverColour } from '@contract/keys'
 import type { Id, UserBook } from '@contract/records'
 import { isNotFound } from '@/core/api'
 import { latestOnly } from '@/core/latest'
-import { useAutoRefetch } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
@@ -56,7 +56,7 @@ export function useColourSheet({ book: id, saved }: Options) {
     if (!book || !colour) return null
     return library.patch(book, { coverColor: colourHex[colour] })
   }, {
-    done: book => {
+    onSuccess: book => {
       if (!book) return
       ui.toast('slots.colorPick.saved', 'info')
       saved(book)

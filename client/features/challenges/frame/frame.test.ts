@@ -46,7 +46,7 @@ test('a challenge stays on the screen until the next one has come, and keeps wha
   id.value = 'c'
   void load()
   id.value = 'a'
-  server.call(`GET /challenges/c?today=${today}`).cut()
+  server.call(`GET /challenges/c?today=${today}`).dropConnection()
   await settled()
   expect([failed.value, useUiStore().toasts]).toEqual([false, []])
   scope.stop()
@@ -61,7 +61,7 @@ test('a choice whose answer gets lost is sent again, so that the board shows whe
   await loading
 
   const writing = setSlot('A', 'book')
-  server.call('PUT /challenges/a/slots/A').cut()
+  server.call('PUT /challenges/a/slots/A').dropConnection()
   await settled()
   server.call('PUT /challenges/a/slots/A').answer({ id: 'a', done: 1 })
   expect([await writing, detail.value, useUiStore().toasts]).toEqual([true, { id: 'a', done: 1 }, []])

@@ -2,10 +2,10 @@ import { computed, ref, toValue, watch, type MaybeRefOrGetter, type Ref } from '
 import type { Challenge, Id } from '@contract/records'
 import { call } from '@/core/call'
 import { ignoreApiError } from '@/core/faults'
-import { booksChanged } from '@/stores/channel'
-import { retryOnce } from '@/stores/sendOnce'
+import { booksChanged } from '@/stores/events'
 import { serverRecords } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
+import { retryOnce } from '@/stores/withIdempotencyKey'
 import { dayKey } from '@/utils/dates/days'
 
 export interface ChallengeChange {

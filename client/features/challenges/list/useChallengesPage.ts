@@ -4,8 +4,8 @@ import { useRouter } from 'vue-router'
 import type { ChallengeSummary, Id } from '@contract/records'
 import { useScreenFlags } from '@/components/composables/useScreenFlags'
 import { useTranslate } from '@/i18n'
+import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useChallengesStore } from '@/stores/challenges'
-import { useAutoRefetch } from '@/stores/keptFresh'
 import { startableChallenges, type StartableChallenge } from '@/utils/challenges/startableChallenges'
 import { dayKey } from '@/utils/dates/days'
 import { seasonOfMonth } from '@/utils/dates/seasons'
@@ -27,23 +27,23 @@ export function useChallengesPage() {
 
   const season = computed(() => overview.value?.season.season ?? seasonOfMonth(dayKey()))
   const active = computed(() => overview.value?.active ?? [])
-  const over = computed(() => overview.value?.completed ?? [])
+  const endedChallenges = computed(() => overview.value?.completed ?? [])
   const isExpanded = ref(false)
   const running = computed(() => isExpanded.value ? active.value : active.value.slice(0, shownAtFirst))
   /** The completed ones, and what the others came to, year by year. */
-  const former = computed(() => {
+  const endedGroups = computed(() => {
     const isCompleted = ({ status }: ChallengeSummary) => status === 'completed'
-    const ended = over.value.filter(challenge => !isCompleted(challenge))
+    const ended = endedChallenges.value.filter(challenge => !isCompleted(challenge))
     const years = [...new Set(ended.map(({ year }) => year))]
     return [
-      { title: t('challenges.completed'), challenges: over.value.filter(isCompleted) },
+      { title: t('challenges.completed'), challenges: endedChallenges.value.filter(isCompleted) },
       ...years.map(year => ({ title: String(year), challenges: ended.filter(challenge => challenge.year === year) })),
     ]
   })
 
   const picked = ref<Id | null>(null)
   const selected = computed(() => {
-    const known = [...active.value, ...over.value]
+    const known = [...active.value, ...endedChallenges.value]
     return (known.find(({ id }) => id === picked.value) ?? active.value[0])?.id ?? null
   })
   const isSplit = computed(() => wide.value && selected.value !== null)
@@ -63,7 +63,7 @@ export function useChallengesPage() {
 
   const startable = computed(() =>
     overview.value ? startableChallenges(overview.value.available, overview.value.active) : [])
-  const isChoosing = ref(false)
+  const isStartSheetOpen = ref(false)
 
   /** A reading goal is set where all goals are, and becomes a challenge there. */
   async function start({ kind, template }: StartableChallenge) {
@@ -74,12 +74,12 @@ export function useChallengesPage() {
       path = id && challengePath(id)
     }
     if (!path || !page?.active) return
-    isChoosing.value = false
+    isStartSheetOpen.value = false
     await router.push(path)
   }
 
   return {
-    overview, failed, season, active, over, running, former, isExpanded, picked, selected, isSplit, ch,
-    startable, starting, isChoosing, start,
+    overview, failed, season, active, endedChallenges, running, endedGroups, isExpanded, picked, selected, isSplit, ch,
+    startable, starting, isStartSheetOpen, start,
   }
 }

@@ -4,7 +4,7 @@ import { fillDisc, hexToRgba, rotateAbout, svgToImage } from '@/components/share
 import { drawBookCover, type ShareCoverBook } from '@/components/share/engine/covers'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import { fittingSize, fitTextLines } from '@/components/share/engine/text'
-import { left, width, wordsOf, write, type BodySheet, type CardBlock } from '../body/sheet'
+import { left, width, wordsOf, drawText, type BlockContext, type CardBlock } from '../body/blockContext'
 
 /** What the picture of a finished challenge shows in place of its progress. */
 export interface CardFinish {
@@ -20,7 +20,7 @@ export interface CardFinish {
 
 /** At most two lines. */
 export function titleBlock(
-  title: string, { ctx, palette: { light }, factor }: BodySheet, align: 'left' | 'center' = 'left',
+  title: string, { ctx, palette: { light }, factor }: BlockContext, align: 'left' | 'center' = 'left',
 ): CardBlock {
   const size = fittingSize(ctx, wordsOf(title), width, 48 * factor, displayFont)
   const font = displayFont(size)
@@ -31,13 +31,13 @@ export function titleBlock(
     paint(top) {
       lines.forEach((line, i) => {
         const y = top + (0.82 + i * 1.05) * size
-        write(ctx, line, align === 'left' ? left : centre, y, { font, colour: light, align })
+        drawText(ctx, line, align === 'left' ? left : centre, y, { font, colour: light, align })
       })
     },
   }
 }
 
-export function titleWithDate(title: string, date: string, sheet: BodySheet): CardBlock {
+export function titleWithDate(title: string, date: string, sheet: BlockContext): CardBlock {
   const { ctx, palette: { accent }, factor } = sheet
   const words = titleBlock(title, sheet, 'center')
   const size = 18 * factor
@@ -45,12 +45,12 @@ export function titleWithDate(title: string, date: string, sheet: BodySheet): Ca
     height: words.height + 6 + size,
     async paint(top) {
       await words.paint(top)
-      write(ctx, date, centre, top + words.height + 6 + 0.85 * size, { font: textFont(size), colour: accent, align: 'center' })
+      drawText(ctx, date, centre, top + words.height + 6 + 0.85 * size, { font: textFont(size), colour: accent, align: 'center' })
     },
   }
 }
 
-export function medallion({ svg, stamp }: CardFinish, { ctx, palette: { accent }, factor }: BodySheet): CardBlock {
+export function medallion({ svg, stamp }: CardFinish, { ctx, palette: { accent }, factor }: BlockContext): CardBlock {
   const size = 168 * factor
   return {
     height: size + 12,
@@ -86,7 +86,7 @@ const fans: Place[][] = [
   [{ book: 1, x: 12, y: 12, turn: -9 }, { book: 2, x: 141, y: 12, turn: 9 }, { book: 0, x: 76.5, y: 0, turn: 0 }],
 ]
 
-export function coverFan(covers: readonly ShareCoverBook[], { ctx, factor }: BodySheet): CardBlock {
+export function coverFan(covers: readonly ShareCoverBook[], { ctx, factor }: BlockContext): CardBlock {
   const start = centre - 112.5 * factor
   return {
     height: 126 * factor,
@@ -103,7 +103,7 @@ export function coverFan(covers: readonly ShareCoverBook[], { ctx, factor }: Bod
 }
 
 /** Four covers span the page; fewer keep their places. */
-export function coverRow(covers: readonly ShareCoverBook[], { ctx, palette, factor }: BodySheet): CardBlock {
+export function coverRow(covers: readonly ShareCoverBook[], { ctx, palette, factor }: BlockContext): CardBlock {
   const size = 69 * factor
   return {
     height: 12 + 1.5 * size,
@@ -116,7 +116,7 @@ export function coverRow(covers: readonly ShareCoverBook[], { ctx, palette, fact
   }
 }
 
-export function figureRow({ figures }: CardFinish, { ctx, palette: { light }, factor }: BodySheet): CardBlock {
+export function figureRow({ figures }: CardFinish, { ctx, palette: { light }, factor }: BlockContext): CardBlock {
   const [valueSize, labelSize] = [36 * factor, 18 * factor]
   const [valueFont, labelFont] = [displayFont(valueSize), textFont(labelSize)]
   const widthOf = (text: string, font: string) => {
@@ -131,8 +131,8 @@ export function figureRow({ figures }: CardFinish, { ctx, palette: { light }, fa
       const alone = figures.length === 1
       let x = alone ? left + free / 2 : left
       figures.forEach(({ value, label }, i) => {
-        write(ctx, value, x, top + 0.85 * valueSize, { font: valueFont, colour: light })
-        write(ctx, label, x, top + valueSize + 2 + 0.85 * labelSize, { font: labelFont, colour: light })
+        drawText(ctx, value, x, top + 0.85 * valueSize, { font: valueFont, colour: light })
+        drawText(ctx, label, x, top + valueSize + 2 + 0.85 * labelSize, { font: labelFont, colour: light })
         x += (widths[i] ?? 0) + free / Math.max(1, figures.length - 1)
       })
     },

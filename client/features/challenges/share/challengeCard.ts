@@ -3,9 +3,9 @@ import type { ShareCoverBook } from '@/components/share/engine/covers'
 import { cardShape, type ShareFormat } from '@/components/share/engine/formats'
 import { renderShareCard, type CardDrawContext } from '@/components/share/engine/renderShareCard'
 import type { ShareThemeId } from '@/components/share/engine/themes'
+import type { BlockContext, CardBlock } from '../body/blockContext'
 import { challengeBodyBlocks } from '../body/bodyBlocks'
 import type { CardBody } from '../body/cardBody'
-import type { BodySheet, CardBlock } from '../body/sheet'
 import { coverFan, coverRow, figureRow, medallion, titleBlock, titleWithDate, type CardFinish } from './cardBlocks'
 
 export interface ChallengeCardData {
@@ -44,7 +44,7 @@ const heightOf = (blocks: readonly CardBlock[]) => blocks.reduce((sum, { height 
 const spaceFor = (blocks: readonly CardBlock[]) => heightOf(blocks) + smallestGap * (blocks.length - 1)
 
 /** Covers are left out where there is no room for them; a progress that is still too high becomes smaller. */
-function arrange(card: ChallengeCardData, sheet: BodySheet, room: number): CardBlock[] {
+function arrange(card: ChallengeCardData, sheet: BlockContext, room: number): CardBlock[] {
   const whole = blocksOf(card, sheet)
   if (spaceFor(whole) <= room) return whole
   const bare = { ...card, covers: [] }
@@ -58,7 +58,7 @@ function arrange(card: ChallengeCardData, sheet: BodySheet, room: number): CardB
 }
 
 function blocksOf(
-  { title, finished, body, covers }: ChallengeCardData, sheet: BodySheet, bodyFactor = sheet.factor,
+  { title, finished, body, covers }: ChallengeCardData, sheet: BlockContext, bodyFactor = sheet.factor,
 ): CardBlock[] {
   if (finished) {
     return [

@@ -1,7 +1,7 @@
 import { computed, onMounted, ref, watch } from 'vue'
 import { useRoute } from 'vue-router'
 import type { Id } from '@contract/records'
-import { sharedCard } from '@/components/share/sharedCard'
+import { composerProps } from '@/components/share/composerProps'
 import { call } from '@/core/call'
 import { useChallengesStore } from '@/stores/challenges'
 import { serverRecord } from '@/stores/serverRecord'
@@ -45,7 +45,7 @@ export function useChallengeShare() {
   const { overview } = useChallengesStore()
   const listed = overview && [...overview.active, ...overview.completed].find(challenge => challenge.id === id)
   /** Their choice is on its way, as far as one can tell. */
-  const awaitsBooks = computed(() => !share.value && !isSeason
+  const isLoadingBooks = computed(() => !share.value && !isSeason
     && (!listed || listed.kind === 'count' || listed.status === 'completed'))
   const books = computed(() => resolveShareBooks(share.value?.books ?? [], chosen.value, max.value))
 
@@ -55,10 +55,10 @@ export function useChallengeShare() {
       ? books.value.map(({ title, author, coverUrl }) => ({ title, author, coverUrl }))
       : [],
   })
-  const picture = computed(() => sharedCard(card.value, drawChallengeCard))
+  const picture = computed(() => composerProps(card.value, drawChallengeCard))
 
   return {
-    t, failed, share, covers, chosen, max, showsBooks, awaitsBooks, books, picture,
+    t, failed, share, covers, chosen, max, showsBooks, isLoadingBooks, books, picture,
     back: isSeason ? '/challenges/season' : challengePath(id),
     filename: computed(() => `ruvo-uitdaging-${share.value?.kind ?? id}`),
     title: computed(() => texts.value?.title ?? ''),

@@ -3,10 +3,10 @@ import { useRoute, useRouter } from 'vue-router'
 import type { Book, DiscoverTip } from '@contract/records'
 import { useSeason } from '@/components/composables/useSeason'
 import { ignoreApiError } from '@/core/faults'
+import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useDiscoverStore, type MoodChoice } from '@/stores/discover'
-import { useAutoRefetch } from '@/stores/keptFresh'
 import { useUiStore } from '@/stores/ui'
-import { queryOf, type RouteQuery } from '@/utils/browser/query'
+import { buildQuery, type RouteQuery } from '@/utils/browser/query'
 import { useDiscoverMood } from '../useDiscoverMood'
 
 /** The feed of the mood in the address, without what the reader has waved away. */
@@ -25,7 +25,7 @@ export function useDiscoverPage() {
   watch(mood, load)
   useAutoRefetch(() => discover.fetch(mood.value, season.value))
 
-  const visible = (tips: readonly DiscoverTip[] = []) => tips.filter(({ book }) => discover.isOpen(book.id))
+  const visible = (tips: readonly DiscoverTip[] = []) => tips.filter(({ book }) => discover.canSuggest(book.id))
   const tips = computed(() => ({
     forYou: visible(page.value?.forYou),
     fromShelf: visible(page.value?.fromShelf).slice(0, 10),
@@ -43,7 +43,7 @@ export function useDiscoverPage() {
 
   const replaceQuery = (changes: RouteQuery) =>
     router.replace({ query: { ...route.query, ...changes } })
-  const setMood = (mood: MoodChoice) => replaceQuery({ mood: queryOf({ mood }).mood })
+  const setMood = (mood: MoodChoice) => replaceQuery({ mood: buildQuery({ mood }).mood })
 
   /** The book whose reasons are being told; an address may ask for them, too. */
   const whyBook = ref<Book | null>(null)

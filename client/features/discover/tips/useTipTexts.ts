@@ -1,11 +1,11 @@
 import type { Genre, Season } from '@contract/keys'
 import type { BestsellerTip, Book, FriendEntry, Reason } from '@contract/records'
 import { useTranslate } from '@/i18n'
-import { authorNames } from '@/utils/books/shownBook'
-import { yearText } from '@/utils/dates/dateTexts'
+import { authorNames } from '@/utils/books/bookDisplay'
+import { formatYear } from '@/utils/dates/dateTexts'
 import { capitalizeFirst } from '@/utils/texts/capitals'
 import { joinNames } from '@/utils/texts/joinNames'
-import { formatCount, oneDecimal } from '@/utils/texts/numbers'
+import { formatCount, formatOneDecimal } from '@/utils/texts/numbers'
 
 /** What a tip says for itself: why it is here, who reads it, and what kind of book it is. */
 export function useTipTexts() {
@@ -22,12 +22,12 @@ export function useTipTexts() {
     const key = `discover.numbers.${n}`
     return te(key) ? t(key) : String(n)
   }
-  const startWithNumber = (n: number) => capitalizeFirst(numberWord(n), locale.value)
+  const capitalizedNumberWord = (n: number) => capitalizeFirst(numberWord(n), locale.value)
 
   /** Stars that somebody gave, with the count that picks the plural case. */
   function stars(rating: number | null): [values: { n: string }, count: number] {
     const given = rating ?? 0
-    const n = given && Number.isInteger(given) ? String(given) : oneDecimal(given, locale.value)
+    const n = given && Number.isInteger(given) ? String(given) : formatOneDecimal(given, locale.value)
     return [{ n }, given === 1 ? 1 : 2]
   }
 
@@ -40,7 +40,7 @@ export function useTipTexts() {
       case 'because_read':
       case 'like_tbr': return t(`discover.reason.${reason.kind}`, { title: reason.work?.title ?? '' })
       case 'readers_like_you':
-        return t('discover.reason.readers_like_you', { rating: oneDecimal(reason.rating ?? 0, locale.value) })
+        return t('discover.reason.readers_like_you', { rating: formatOneDecimal(reason.rating ?? 0, locale.value) })
       case 'season': return t('discover.reason.season', { season: t(`discover.reason.seasonName.${season}`) })
       default: return ''
     }
@@ -69,9 +69,9 @@ export function useTipTexts() {
   const authorPagesLine = (book: Book) => [authorNames(book), pagesText(book.pages)].filter(Boolean).join(' · ')
 
   const ratingFactsLine = ({ averageRating, pages, firstPublished }: Book) => [
-    averageRating && `★ ${oneDecimal(averageRating, locale.value)}`,
+    averageRating && `★ ${formatOneDecimal(averageRating, locale.value)}`,
     pagesText(pages),
-    yearText(firstPublished, locale.value),
+    formatYear(firstPublished, locale.value),
   ].filter(Boolean).join(' · ')
 
   /** What is worth telling of a book in a list of bestsellers. */
@@ -91,7 +91,7 @@ export function useTipTexts() {
   }
 
   return {
-    t, locale, genreName, list, numberWord, startWithNumber, stars, pagesText,
+    t, locale, genreName, list, numberWord, capitalizedNumberWord, stars, pagesText,
     reasonText, friendActivityText, authorPagesLine, ratingFactsLine, bestsellerNote,
   }
 }

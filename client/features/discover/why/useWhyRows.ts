@@ -1,18 +1,18 @@
 import { computed } from 'vue'
 import type { DiscoverWhy, FriendEntry } from '@contract/records'
 import { nounInSentence } from '@/utils/texts/capitals'
-import { oneDecimal } from '@/utils/texts/numbers'
+import { formatOneDecimal } from '@/utils/texts/numbers'
 import { useTipTexts } from '../tips/useTipTexts'
 
 /** The reasons for a tip, each as a title and a line below it. */
 export function useWhyRows(why: () => DiscoverWhy | null) {
-  const { t, locale, genreName, list, startWithNumber, stars } = useTipTexts()
+  const { t, locale, genreName, list, capitalizedNumberWord, stars } = useTipTexts()
 
   const genres = computed(() => {
     const chosen = why()?.genres ?? []
     return chosen.length ? {
       title: list(chosen.map(genreName)),
-      sub: t('discover.why.genresSub', { word: startWithNumber(chosen.length) }, Math.min(2, chosen.length)),
+      sub: t('discover.why.genresSub', { word: capitalizedNumberWord(chosen.length) }, Math.min(2, chosen.length)),
     } : null
   })
 
@@ -66,7 +66,7 @@ export function useWhyRows(why: () => DiscoverWhy | null) {
   const readers = computed(() => {
     const alike = why()?.readersLikeYou
     return alike ? {
-      mean: oneDecimal(alike.rating, locale.value),
+      mean: formatOneDecimal(alike.rating, locale.value),
       title: t('discover.why.readers'),
       sub: t('discover.why.readersSub', alike.readers),
     } : null

@@ -58,14 +58,14 @@ test('what was read without a connection counts at once', async () => {
   await settled()
   today.minutes = 20
   await nextTick()
-  server.call(address()).cut()
+  server.call(address()).dropConnection()
   await settled()
   expect(recap.value?.minutes).toBe(20)
 })
 
 test('a day without any recap has no card', async () => {
   const { server, today, hidden } = openCard()
-  server.call(address()).cut()
+  server.call(address()).dropConnection()
   await settled()
   expect(hidden.value).toBe(true)
   today.minutes = 6

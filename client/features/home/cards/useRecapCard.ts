@@ -1,8 +1,8 @@
 import { computed, ref, watch } from 'vue'
 import type { RecapDay, TodayStatus } from '@contract/records'
-import { reportFault } from '@/core/faults'
+import { logUnexpectedError } from '@/core/faults'
 import { latestOnly } from '@/core/latest'
-import { useAutoRefetch } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useRecapStore } from '@/stores/recap'
 import { recapPeriodKey, recapPeriodStart, type RecapKind } from '@/utils/recaps/recap'
 
@@ -28,7 +28,7 @@ export function useRecapCard(today: () => TodayStatus) {
       await recaps.load(date.value, date.value, from.value)
       if (isNewest()) hidden.value = false
     } catch (fault) {
-      reportFault(fault)
+      logUnexpectedError(fault)
       // The reader may look at another period by now, and what is known of this one stays.
       if (!isNewest() || recap.value) return
       period.value = 'today'

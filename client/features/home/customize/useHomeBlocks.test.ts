@@ -29,14 +29,14 @@ const usual = 'continue goals stamps recap buddy readalong'
 const withoutRecap = 'continue goals stamps (recap) buddy readalong'
 
 test('a hidden recap comes back only with a word, unless the server refuses to know it', async () => {
-  const { show, patch, server, sent, shown, toasts } = openPage()
-  void show('recap', false)
+  const { setVisible, patch, server, sent, shown, toasts } = openPage()
+  void setVisible('recap', false)
   expect([shown(), sent()]).toEqual([withoutRecap, `${withoutRecap} date`])
   patch().refuse('unavailable', 503)
   await settled()
   expect([shown(), toasts(), server.calls.length]).toEqual([usual, ['errors.unavailable'], 1])
 
-  void show('recap', false)
+  void setVisible('recap', false)
   patch().refuse('invalid', 400)
   await settled()
   expect([sent(), server.calls.length]).toEqual(['continue goals stamps buddy readalong date', 3])
@@ -46,7 +46,7 @@ test('a hidden recap comes back only with a word, unless the server refuses to k
 })
 
 test('a refused list is not sent again over a newer one', async () => {
-  const { show, move, dateVisible, patch, server, sent, shown } = openPage()
+  const { setVisible: show, move, dateVisible, patch, server, sent, shown } = openPage()
   void show('recap', false)
   const first = patch()
   dateVisible.value = false

@@ -45,7 +45,7 @@ export function useHomeBlocks() {
     void save(moveListItem(blocks.value, from, to))
   }
 
-  const show = (key: Block['key'], visible: boolean) =>
+  const setVisible = (key: Block['key'], visible: boolean) =>
     save(blocks.value.map(block => block.key === key ? { key, visible } : block))
 
   const dateVisible = computed({
@@ -60,7 +60,7 @@ export function useHomeBlocks() {
 
   const reset = () => save(defaultHomeBlocks, true)
 
-  return { blocks, drag, move, show, dateVisible, motion, reset }
+  return { blocks, drag, move, setVisible, dateVisible, motion, reset }
 }
 
 /** The server has understood the request and doesn't like what is in it. */

@@ -2,9 +2,9 @@ import { initialOf } from '@contract/characters'
 import { fillDisc, loadImage, type Context } from '@/components/share/engine/canvas'
 import { drawBookCover } from '@/components/share/engine/covers'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
-import { unitsAcross, type ShareFormat } from '@/components/share/engine/formats'
+import { designWidth, type ShareFormat } from '@/components/share/engine/formats'
 import { renderShareCard, type CardDrawContext } from '@/components/share/engine/renderShareCard'
-import { fittingSize, writeFitting, writeText } from '@/components/share/engine/text'
+import { fittingSize, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
 import type { ShareThemeId } from '@/components/share/engine/themes'
 import { apiAssetUrl } from '@/core/api'
 
@@ -45,8 +45,8 @@ async function draw(
 ) {
   ctx.scale(u(1), u(1))
   ctx.textAlign = 'center'
-  const centre = unitsAcross / 2
-  const width = unitsAcross - 2 * margin
+  const centre = designWidth / 2
+  const width = designWidth - 2 * margin
   const { k, gap } = profileLayout(height, covers.length > 0)
   /** Where a text of this size has its line when it hangs from `top`. */
   const lineOf = (top: number, size: number) => top + 0.85 * size
@@ -55,10 +55,10 @@ async function draw(
   await drawPortrait(ctx, { name, avatarUrl }, centre, y + 48 * k, 48 * k)
   y += 106 * k
 
-  writeFitting(ctx, name, centre, lineOf(y, 48 * k), width, { font: displayFont(48 * k), colour: palette.light })
+  drawEllipsizedText(ctx, name, centre, lineOf(y, 48 * k), width, { font: displayFont(48 * k), colour: palette.light })
   y += 58 * k
   const quiet = { font: textFont(18 * k, 400), colour: palette.light, alpha: 0.85 }
-  writeFitting(ctx, handle, centre, lineOf(y, 18 * k), width, quiet)
+  drawEllipsizedText(ctx, handle, centre, lineOf(y, 18 * k), width, quiet)
   y += 18 * k + gap
 
   if (covers.length) {
@@ -82,9 +82,9 @@ async function draw(
   const size = fittingSize(ctx, figures.map(({ n }) => n), column - 10, 36 * k, displayFont)
   figures.forEach(({ n, label }, index) => {
     const x = margin + column * (index + 0.5)
-    writeText(ctx, n, x, lineOf(y, 36 * k), { font: displayFont(size), colour: palette.light })
+    drawStyledText(ctx, n, x, lineOf(y, 36 * k), { font: displayFont(size), colour: palette.light })
     const ink = { font: textFont(15 * k), colour: palette.accent }
-    writeFitting(ctx, label, x, lineOf(y + 40 * k, 15 * k), column - 4, ink)
+    drawEllipsizedText(ctx, label, x, lineOf(y + 40 * k, 15 * k), column - 4, ink)
   })
 }
 
@@ -98,7 +98,7 @@ async function drawPortrait(
     const size = 39 / 48 * radius
     ctx.save()
     ctx.textBaseline = 'middle'
-    writeText(ctx, initialOf(name), x, y + radius / 48, { font: textFont(size, 600), colour: '#46233F' })
+    drawStyledText(ctx, initialOf(name), x, y + radius / 48, { font: textFont(size, 600), colour: '#46233F' })
     ctx.restore()
     return
   }

@@ -6,7 +6,7 @@ import { useAuthStore } from '@/stores/auth'
 import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
 import { formatCount } from '@/utils/texts/numbers'
-import { useHandle, useHomeData } from '../useProfile'
+import { useHandle, useHomeData } from '../profileData'
 import type { ProfileCard } from './profileCard'
 
 /** The reader's profile as a picture, with what everybody may see of their books. */

@@ -1,44 +1,44 @@
 import { getCurrentScope, ref, shallowRef } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id, UserBook } from '@contract/records'
-import { useWayBack } from '@/components/layout/useWayBack'
+import { useGoBack } from '@/components/layout/useGoBack'
 import { isNetworkError } from '@/core/api'
 import { ignoreApiError } from '@/core/faults'
 import { willBeRetried } from '@/core/outbox'
-import { useAutoRefetch } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useLibraryStore, type BookChanges } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 import { setProgressUnit } from '@/utils/reading/progress'
-import { useBookFault } from '../sheet/useBookFault'
-import { usePlaceInBook, type GivenPlace } from './usePlaceInBook'
+import { useBookErrorHandler } from '../sheet/useBookErrorHandler'
+import { usePositionInBook, type EnteredPosition } from './usePositionInBook'
 
 /** What was typed and not saved. */
-interface Typed { place: GivenPlace, minutes: number }
+interface Typed { place: EnteredPosition, minutes: number }
 
 /** How far a book has been read, without a clock. */
 export function useProgress(userBookId: Id) {
   const page = getCurrentScope()
   const router = useRouter()
-  const leave = useWayBack()
+  const leave = useGoBack()
   const ui = useUiStore()
-  const explain = useBookFault()
+  const explain = useBookErrorHandler()
   const library = useLibraryStore()
 
   /** As the server knows it: what depends on the format or the page count changes when it has agreed. */
   const book = shallowRef<UserBook | undefined>(library.books.get(userBookId))
-  const place = usePlaceInBook(() => book.value)
+  const place = usePositionInBook(() => book.value)
   const minutes = ref(0)
   const busy = ref(false)
 
   /** Whoever looks at more options finds what they have typed when they come back, and only then. */
-  const keepTyped = () => noteTyped({ place: { ...place.given.value }, minutes: minutes.value })
+  const saveDraft = () => noteTyped({ place: { ...place.enteredPosition.value }, minutes: minutes.value })
   const noteTyped = (typed: Typed | null) => history.replaceState({ ...history.state, typed }, '')
   const typed = (history.state as { typed?: Typed | null } | null)?.typed
   if (typed) {
     minutes.value = typed.minutes
     // Meanwhile it may have been finished.
-    if (book.value?.status !== 'read') place.given.value = typed.place
+    if (book.value?.status !== 'read') place.enteredPosition.value = typed.place
     noteTyped(null)
   }
 
@@ -66,7 +66,7 @@ export function useProgress(userBookId: Id) {
   const changeUnit = () => setProgressUnit(userBookId, place.inPercent.value ? 'page' : 'percent')
 
   function send() {
-    const { page, percent } = place.turned.value
+    const { page, percent } = place.changedPosition.value
     return library.progress(userBookId, page, minutes.value, percent)
   }
 
@@ -106,12 +106,12 @@ export function useProgress(userBookId: Id) {
   }
 
   /** A finished book has no place to change. Its next reading has. */
-  const { run: readAgain } = useAction(() => library.reread(userBookId), {
-    done: next => router.replace(`/reading/${next.id}/progress`),
+  const { run: startReread } = useAction(() => library.reread(userBookId), {
+    onSuccess: next => router.replace(`/reading/${next.id}/progress`),
   })
 
   return {
-    book, ...place, minutes, busy, hasSeenMore: Boolean(typed),
-    open, close, change, changeUnit, keepTyped, save, finish, readAgain,
+    book, ...place, minutes, busy, isBackFromOptions: Boolean(typed),
+    open, close, change, changeUnit, saveDraft, save, finish, startReread,
   }
 }

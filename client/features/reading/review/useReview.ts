@@ -4,7 +4,7 @@ import type { Id } from '@contract/records'
 import { stricterOf } from '@contract/visibility'
 import { call } from '@/core/call'
 import { ignoreApiError } from '@/core/faults'
-import { useAutoRefetch } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useLibraryStore } from '@/stores/library'
 import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
@@ -48,7 +48,7 @@ export function useReview(userBookId: Id) {
     if (book.value) library.remember({ ...book.value, hasReview: true, rating: saved.rating })
     ui.toast('review.posted', 'info')
     return saved
-  }, { done: saved => saved && router.push('/home') })
+  }, { onSuccess: saved => saved && router.push('/home') })
 
   return { review, draft, waiting, book, visibleTo, atMax, opening, failed, open, post }
 }

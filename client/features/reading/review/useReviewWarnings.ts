@@ -3,13 +3,13 @@ import { warningTopics, type WarningTopic } from '@contract/keys'
 import type { Id } from '@contract/records'
 import { call } from '@/core/call'
 import { useTranslate } from '@/i18n'
-import { useAutoRefetch } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useLibraryStore } from '@/stores/library'
 import { useReviewDraft } from './useReviewDraft'
 import { findTopics, firstTopics } from './warningTopics'
 
 /** Names what a book may hurt with: first what others named, then whatever the reader looks for. */
-export function useWarnings(userBookId: Id) {
+export function useReviewWarnings(userBookId: Id) {
   const { t } = useTranslate()
   const library = useLibraryStore()
   const { review, draft, waiting } = useReviewDraft(userBookId)

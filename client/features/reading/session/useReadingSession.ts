@@ -2,16 +2,16 @@ import { whenever } from '@vueuse/core'
 import { computed, getCurrentScope, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
-import { useWayBack } from '@/components/layout/useWayBack'
+import { useGoBack } from '@/components/layout/useGoBack'
 import { isNotFound } from '@/core/api'
 import { ignoreApiError } from '@/core/faults'
 import { requestNotificationPermission } from '@/core/phone/reminders'
 import { useAuthStore } from '@/stores/auth'
-import { useAutoRefetch } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { dayKey } from '@/utils/dates/days'
-import { isDoubtful, isStopped, sessionCounts, sessionGoalFraction } from '@/utils/reading/readingSession'
+import { isImplausiblyLong, isStopped, isLongEnoughToSave, sessionGoalFraction } from '@/utils/reading/readingSession'
 import { rollOverToday } from '@/utils/reading/today'
 import { useSessionTimer } from './useSessionTimer'
 
@@ -22,7 +22,7 @@ const worthAsking = 5000
 /** An evening with one book: the clock, how far it brings the day's goal, and the ways it ends. */
 export function useReadingSession(userBookId: Id) {
   const router = useRouter()
-  const leave = useWayBack()
+  const leave = useGoBack()
   const ui = useUiStore()
   const auth = useAuthStore()
   const library = useLibraryStore()
@@ -73,7 +73,7 @@ export function useReadingSession(userBookId: Id) {
     const sum = `/reading/${userBookId}/session-done`
     router.options.history.replace(sum)
     // Without an answer the device keeps the session, and the summary sends it again.
-    const isCertain = session && sessionCounts(session) && !isDoubtful(session)
+    const isCertain = session && isLongEnoughToSave(session) && !isImplausiblyLong(session)
     if (isCertain) await library.saveSession(session).catch(ignoreApiError)
     if (!page?.active) return
     // Without a connection its code may be missing: the reader is told, and can try again. And where another window has
@@ -87,19 +87,20 @@ export function useReadingSession(userBookId: Id) {
     if (!session && !stopping.value) leave('/home')
   })
 
-  const asking = ref(false)
+  const isConfirmingDiscard = ref(false)
   function discard() {
-    asking.value = false
+    isConfirmingDiscard.value = false
     beginNoMore()
     if (state.value) clear()
     else leave('/home')
   }
-  function mayDiscard() {
+  function requestDiscard() {
     if (elapsed.value < worthAsking) discard()
-    else asking.value = true
+    else isConfirmingDiscard.value = true
   }
 
   return {
-    book, startPage, goal, reached, elapsed, running, open, toggle, stopping, stopAndSave, asking, discard, mayDiscard,
+    book, startPage, goal, reached, elapsed, running, open, toggle, stopping, stopAndSave,
+    isConfirmingDiscard, discard, requestDiscard,
   }
 }

@@ -3,7 +3,7 @@ import { computed, ref } from 'vue'
 import type { Id } from '@contract/records'
 import { useScreenAwake } from '@/core/screenAwake'
 import { loadSessionState, saveSessionState, sessionStateKey } from '@/core/sessionTimerStorage'
-import { lastReader } from '@/core/signIn'
+import { lastReaderId } from '@/core/signIn'
 import { useAuthStore } from '@/stores/auth'
 import {
   isRunning, isStopped, newSessionState, pauseSession, resumeSession, sessionElapsedMs, stopSession, withElapsed,
@@ -17,7 +17,7 @@ const clockPlay = 2000
 /** The clock of a reading session. The device keeps it, so that it runs on while the app is closed. */
 export function useSessionTimer(userBookId: Id) {
   // Beneath the launch screen nobody is known yet. The clock of whoever was here last runs on there.
-  const readerId = useAuthStore().me?.id ?? lastReader() ?? ''
+  const readerId = useAuthStore().me?.id ?? lastReaderId() ?? ''
   const state = ref<SessionTimerState | null>(loadSessionState(userBookId, readerId))
   const now = ref(Date.now())
 

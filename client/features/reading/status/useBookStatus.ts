@@ -1,10 +1,10 @@
 import { computed, getCurrentScope, onScopeDispose, ref } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Id, UserBook } from '@contract/records'
-import { useAutoRefetch } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useLibraryStore, type BookChanges } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
-import { useBookFault } from '../sheet/useBookFault'
+import { useBookErrorHandler } from '../sheet/useBookErrorHandler'
 
 /** Where a book stands in its reader's life: being read, finished or put aside, since when and until when. */
 export function useBookStatus(userBookId: Id) {
@@ -15,10 +15,10 @@ export function useBookStatus(userBookId: Id) {
 
   /** Changes show at once, and the library takes back those that fail. */
   const book = computed(() => library.books.get(userBookId))
-  const readAgain = ref(false)
+  const wantsReread = ref(false)
   const leaving = ref(false)
 
-  const explain = useBookFault()
+  const explain = useBookErrorHandler()
   const ask = () => library.get(userBookId, true)
   const open = () => ask().catch(explain)
   useAutoRefetch(ask)
@@ -36,7 +36,7 @@ export function useBookStatus(userBookId: Id) {
     if (leaving.value) return
     leaving.value = true
     try {
-      if (readAgain.value && book.value) {
+      if (wantsReread.value && book.value) {
         // Only a book that is finished can be begun again, and it may have been finished just now.
         await changed
         next = await library.reread(userBookId)
@@ -59,10 +59,10 @@ export function useBookStatus(userBookId: Id) {
     }
     // A link, such as that to the cover's colour, begins nothing. Who turns back stands at the other entry already.
     const isEntered = router.options.history.location === to.fullPath
-    if (next || !isEntered || !readAgain.value || !book.value) return true
+    if (next || !isEntered || !wantsReread.value || !book.value) return true
     void leave()
     return false
   }))
 
-  return { book, readAgain, leaving, open, change, leave }
+  return { book, wantsReread, leaving, open, change, leave }
 }

@@ -1,10 +1,10 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { useRouter } from 'vue-router'
 import type { Day, Id, TodayStatus } from '@contract/records'
-import { useWayBack } from '@/components/layout/useWayBack'
+import { useGoBack } from '@/components/layout/useGoBack'
 import { isNotFound, isNetworkError } from '@/core/api'
 import { call } from '@/core/call'
-import { willBeRetried, unsentSession } from '@/core/outbox'
+import { willBeRetried, findUnsentSession } from '@/core/outbox'
 import { loadSessionState, saveSessionState } from '@/core/sessionTimerStorage'
 import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
@@ -13,10 +13,10 @@ import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 import { addDays, dayKey } from '@/utils/dates/days'
 import {
-  daysRead, isDoubtful, isStopped, ranOvernight, sessionCounts, sessionElapsedMs, withMinutesRead,
+  daysRead, isImplausiblyLong, isStopped, ranOvernight, isLongEnoughToSave, sessionElapsedMs, withMinutesRead,
 } from '@/utils/reading/readingSession'
-import { rollOverToday, withSession } from '@/utils/reading/today'
-import { usePlaceInBook } from '../progress/usePlaceInBook'
+import { rollOverToday, addSessionDays } from '@/utils/reading/today'
+import { usePositionInBook } from '../progress/usePositionInBook'
 
 /** What counts while nothing is known of the day. */
 const unknownDay: TodayStatus = {
@@ -26,7 +26,7 @@ const unknownDay: TodayStatus = {
 /** What a session was worth, and where in the book it ended. */
 export function useSessionSummary(userBookId: Id) {
   const router = useRouter()
-  const leave = useWayBack()
+  const leave = useGoBack()
   const ui = useUiStore()
   const library = useLibraryStore()
 
@@ -38,13 +38,13 @@ export function useSessionSummary(userBookId: Id) {
   const clockMinutes = session ? Math.round(sessionElapsedMs(session) / 60_000) : 0
 
   /** Of a forgotten clock the server hears nothing until the reader has said how long they read. */
-  const asksMinutes = session !== null && isDoubtful(session)
+  const mustConfirmMinutes = session !== null && isImplausiblyLong(session)
   /** The session as the reader has confirmed it, if the page was reloaded before that had arrived. */
-  const unsent = session && unsentSession(readerId, session.sessionId)
+  const unsent = session && findUnsentSession(readerId, session.sessionId)
   const suggestsGoal = session !== null && !unsent && ranOvernight(session)
   const minutesRead = ref(suggestsGoal ? auth.settings?.dailyGoalMinutes ?? 20 : clockMinutes)
-  const read = computed(() => session && asksMinutes ? withMinutesRead(session, minutesRead.value) : session)
-  const counted = computed(() => read.value && sessionCounts(read.value) ? read.value : null)
+  const read = computed(() => session && mustConfirmMinutes ? withMinutesRead(session, minutesRead.value) : session)
+  const counted = computed(() => read.value && isLongEnoughToSave(read.value) ? read.value : null)
 
   /** The server's answer, also when the device has sent the session by itself as soon as it was online again. */
   const saved = computed(() => {
@@ -54,13 +54,13 @@ export function useSessionSummary(userBookId: Id) {
   onScopeDispose(() => { delete library.stopped[userBookId] })
 
   const book = computed(() => library.books.get(userBookId))
-  const place = usePlaceInBook(
+  const place = usePositionInBook(
     () => book.value, () => saved.value?.session.endPage ?? unsent?.endPage ?? session?.startPage,
   )
 
   const minutes = computed(() => {
     if (saved.value) return Math.round(saved.value.session.durationS / 60)
-    return asksMinutes ? minutesRead.value : clockMinutes
+    return mustConfirmMinutes ? minutesRead.value : clockMinutes
   })
   /** The days to which the session belongs. With a forgotten clock they may be long ago, and follow the minutes. */
   const days = computed<ReturnType<typeof daysRead>>(() =>
@@ -68,7 +68,7 @@ export function useSessionSummary(userBookId: Id) {
   const lastDay = computed(() => days.value[0].localDate)
   const firstDay = computed(() => days.value.at(-1)?.localDate ?? lastDay.value)
   /** What of it belongs to the evening before midnight, and counts there. Who pauses for days has read earlier, too. */
-  const minutesBefore = computed(() => {
+  const minutesBeforeMidnight = computed(() => {
     const evening = days.value.find(({ localDate }) => localDate === addDays(lastDay.value, -1))
     return Math.round((evening?.durationS ?? 0) / 60)
   })
@@ -77,8 +77,8 @@ export function useSessionSummary(userBookId: Id) {
   /** With this session, be it saved or not. */
   const today = computed(() => {
     if (saved.value) return saved.value.today
-    const known = (asksMinutes && homes.values.value[firstDay.value]) || library.home
-    if (asksMinutes || !known) return withSession(known?.today ?? unknownDay, days.value)
+    const known = (mustConfirmMinutes && homes.values.value[firstDay.value]) || library.home
+    if (mustConfirmMinutes || !known) return addSessionDays(known?.today ?? unknownDay, days.value)
     return rollOverToday(known.today, lastDay.value)
   })
 
@@ -88,7 +88,7 @@ export function useSessionSummary(userBookId: Id) {
     try {
       // The session is kept even if nothing else can be had.
       await Promise.all([
-        asksMinutes ? homes.load(firstDay.value) : saveAtOnce(),
+        mustConfirmMinutes ? homes.load(firstDay.value) : saveAtOnce(),
         library.get(userBookId),
         library.home?.today.date !== dayKey() && library.loadHome(),
       ])
@@ -111,13 +111,13 @@ export function useSessionSummary(userBookId: Id) {
   }
 
   async function savePlace() {
-    const { page, percent } = place.turned.value
+    const { page, percent } = place.changedPosition.value
     // Another window may have been told how long it was: that holds.
-    const isAnswered = asksMinutes && !saved.value && !isOnDevice()
+    const isAnswered = mustConfirmMinutes && !saved.value && !isOnDevice()
     if (counted.value && !isAnswered) {
       const endPage = place.page.value
       // Now that its minutes are known, it is a session like any other.
-      if (asksMinutes && isOnDevice()) saveSessionState(counted.value, userBookId)
+      if (mustConfirmMinutes && isOnDevice()) saveSessionState(counted.value, userBookId)
       const isSaved = saved.value?.session.endPage === endPage
         && (percent === undefined || percent === saved.value.userBook.percent)
       if (!isSaved) await library.saveSession(counted.value, endPage, percent)
@@ -144,8 +144,8 @@ export function useSessionSummary(userBookId: Id) {
     // Not sooner: loaded anew meanwhile, this page would know of no minutes.
     forget()
   }, {
-    done: (_, bookFinished) => bookFinished ? router.replace(`/reading/${userBookId}/finished`) : leave('/home'),
-    explain: error => {
+    onSuccess: (_, bookFinished) => bookFinished ? router.replace(`/reading/${userBookId}/finished`) : leave('/home'),
+    handleError: error => {
       if (!isNotFound(error)) return false
       giveUp()
       return true
@@ -155,7 +155,8 @@ export function useSessionSummary(userBookId: Id) {
   const setPageCount = (pageCount: number) => library.patch(userBookId, { pageCount }).catch(ui.apiError)
 
   return {
-    book, minutes, minutesBefore, saved, today, ...place, asksMinutes, minutesRead, open, busy, setPageCount,
-    done: () => run(false), finish: () => run(true),
+    book, minutes, minutesBeforeMidnight, saved, today, ...place, mustConfirmMinutes, minutesRead, open, busy,
+    setPageCount,
+    done: () => run(false), saveAndFinishBook: () => run(true),
   }
 }

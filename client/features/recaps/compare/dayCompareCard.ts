@@ -3,7 +3,7 @@ import { hexToRgba } from '@/components/share/engine/canvas'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import { cardShape, type ShareFormat } from '@/components/share/engine/formats'
 import { renderShareCard, type CardDrawContext } from '@/components/share/engine/renderShareCard'
-import { fittingSize, writeFitting, writeText } from '@/components/share/engine/text'
+import { fittingSize, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
 import type { ShareThemeId } from '@/components/share/engine/themes'
 
 export interface DayCompareRow {
@@ -44,13 +44,13 @@ function draw({ ctx, u, height, palette }: CardDrawContext, { title, names, rows
 
   const free = height - 20 - 58 - (titleSize + 34) - size.row * rows.length
   let y = 58 + Math.max(4, free / 2)
-  writeFitting(ctx, title, centre, y + 0.82 * titleSize, 320, { font: displayFont(titleSize), colour: light })
+  drawEllipsizedText(ctx, title, centre, y + 0.82 * titleSize, 320, { font: displayFont(titleSize), colour: light })
   y += titleSize + 12
 
   const sides = [centre - size.aside, centre + size.aside] as const
   const heading = textFont(13.5, 600)
-  writeText(ctx, names[0], sides[0], y + 14, { font: heading, colour: accent })
-  writeText(ctx, names[1], sides[1], y + 14, { font: heading, colour: accent, alpha: 0.75 })
+  drawStyledText(ctx, names[0], sides[0], y + 14, { font: heading, colour: accent })
+  drawStyledText(ctx, names[1], sides[1], y + 14, { font: heading, colour: accent, alpha: 0.75 })
   y += 22
 
   const figures = rows.flatMap(({ now, then }) => [now, then])
@@ -59,12 +59,12 @@ function draw({ ctx, u, height, palette }: CardDrawContext, { title, names, rows
     ctx.fillStyle = hexToRgba(accent, 0.3)
     ctx.fillRect(24, y, 312, Math.max(1, 1 / u(1)))
     const line = y + (size.row - size.foot) / 2 + 0.36 * size.figure
-    writeText(ctx, now, sides[0], line, { font: figure, colour: light })
-    writeText(ctx, then, sides[1], line, { font: figure, colour: light, alpha: 0.6 })
+    drawStyledText(ctx, now, sides[0], line, { font: figure, colour: light })
+    drawStyledText(ctx, then, sides[1], line, { font: figure, colour: light, alpha: 0.6 })
 
     const middle = line - 0.36 * size.figure
-    writeText(ctx, name, centre, middle, { font: textFont(size.name, 600), colour: accent })
-    writeText(ctx, change, centre, middle + size.step, {
+    drawStyledText(ctx, name, centre, middle, { font: textFont(size.name, 600), colour: accent })
+    drawStyledText(ctx, change, centre, middle + size.step, {
       font: textFont(size.change, more ? 600 : 400), colour: light, alpha: more ? 1 : 0.75,
     })
     y += size.row

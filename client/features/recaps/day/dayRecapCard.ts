@@ -1,10 +1,10 @@
 import type { RecapDay } from '@contract/records'
 import type { useTranslate } from '@/i18n'
-import { isShareable } from '@/utils/books/shownBook'
+import { isShareable } from '@/utils/books/bookDisplay'
 import { formatDate, formatMonth, formatShortDay } from '@/utils/dates/dateTexts'
 import { recapHeadline, type RecapFigure, type RecapKind } from '@/utils/recaps/recap'
 import { stampKind } from '@/utils/stamps/stampDays'
-import { formatCount, upToOneDecimal } from '@/utils/texts/numbers'
+import { formatCount, formatUpToOneDecimal } from '@/utils/texts/numbers'
 
 export interface DayRecapCard {
   kind: string
@@ -45,7 +45,7 @@ export function dayRecapCard(recap: RecapDay, period: Period, showBooks: boolean
   const isToday = period.kind === 'today'
   const hasStamp = recap.state === 'stamp' || recap.state === 'freeze'
   const figure = ({ key, value }: RecapFigure): Figure =>
-    ({ value: upToOneDecimal(value, locale.value), name: t(`recap.${key}`, value) })
+    ({ value: formatUpToOneDecimal(value, locale.value), name: t(`recap.${key}`, value) })
   const [first, ...others] = recapHeadline(recap)
 
   function goal() {

@@ -5,7 +5,7 @@ import { drawBookCover } from '@/components/share/engine/covers'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import { cardShape, type ShareFormat } from '@/components/share/engine/formats'
 import { renderShareCard, type CardDrawContext } from '@/components/share/engine/renderShareCard'
-import { writeFitting, writeText } from '@/components/share/engine/text'
+import { drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
 import type { ShareThemeColors, ShareThemeId } from '@/components/share/engine/themes'
 import { stampSvg } from '@/utils/stamps/stampSvg'
 import type { DayRecapCard } from './dayRecapCard'
@@ -42,15 +42,15 @@ async function draw({ ctx, u, height, palette }: CardDrawContext, card: DayRecap
   y += disc + 12 + gap
 
   ctx.textAlign = 'center'
-  writeText(ctx, card.kicker, centre, y + 14, { font: textFont(15, 600), colour: accent })
+  drawStyledText(ctx, card.kicker, centre, y + 14, { font: textFont(15, 600), colour: accent })
   y += 20
-  writeText(ctx, card.headline.value, centre, y + 0.78 * headline, { font: displayFont(headline), colour: light })
-  writeText(ctx, card.headline.name, centre, y + headline + 14, { font: textFont(17), colour: light, alpha: 0.85 })
+  drawStyledText(ctx, card.headline.value, centre, y + 0.78 * headline, { font: displayFont(headline), colour: light })
+  drawStyledText(ctx, card.headline.name, centre, y + headline + 14, { font: textFont(17), colour: light, alpha: 0.85 })
   y += headline + 22 + gap
 
   drawFigures(ctx, card.figures.slice(0, 2), y, palette)
   y += 50 + gap
-  writeFitting(ctx, card.goal, centre, y + 16, 312, { font: textFont(15.5, 600), colour: light, alpha: 0.9 })
+  drawEllipsizedText(ctx, card.goal, centre, y + 16, 312, { font: textFont(15.5, 600), colour: light, alpha: 0.9 })
   ctx.textAlign = 'left'
   if (shownBooks) await drawBooks(ctx, card.books.slice(0, shownBooks), y + 22 + gap, palette)
 }
@@ -74,8 +74,8 @@ function drawFigures(
 ) {
   figures.forEach(({ value, name }, i) => {
     const x = figures.length === 1 ? centre : centre + (i ? 75 : -75)
-    writeText(ctx, value, x, top + 26, { font: displayFont(32), colour: light })
-    writeFitting(ctx, name, x, top + 46, 138, { font: textFont(13.5), colour: accent })
+    drawStyledText(ctx, value, x, top + 26, { font: displayFont(32), colour: light })
+    drawEllipsizedText(ctx, name, x, top + 46, 138, { font: textFont(13.5), colour: accent })
   })
   if (figures.length < 2) return
   const width = ruleWidth(ctx)
@@ -91,7 +91,7 @@ async function drawBooks(
   for (const [row, book] of books.entries()) {
     const y = top + 14 + row * bookHeight
     await drawBookCover(ctx, book, 24, y, 32, { shadow: true })
-    writeFitting(ctx, book.title, 68, y + 22, 264, { font: displayFont(23), colour: light })
-    writeFitting(ctx, book.line, 68, y + 41, 264, { font: textFont(13.5), colour: accent })
+    drawEllipsizedText(ctx, book.title, 68, y + 22, 264, { font: displayFont(23), colour: light })
+    drawEllipsizedText(ctx, book.line, 68, y + 41, 264, { font: textFont(13.5), colour: accent })
   }
 }

@@ -2,7 +2,7 @@ import { badgeDiscColor, badgeSvg } from '@/components/share/cards/badgeSvg'
 import { fillDisc, svgToImage } from '@/components/share/engine/canvas'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
-import { fittingSize, writeFigure, writeFitting, writeText } from '@/components/share/engine/text'
+import { fittingSize, drawFittedFigure, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
 import type { RecapSlide } from '@/utils/recaps/yearReview'
 
 const side = 68
@@ -10,10 +10,10 @@ const nameWidth = 100
 const smallestName = 11.5
 
 export async function drawBadges({ ctx, u, palette: { accent, light } }: CardDrawContext, slide: RecapSlide<'badges'>) {
-  writeText(ctx, slide.kicker, 24, 112, { font: textFont(14, 600), colour: accent })
-  writeFigure(ctx, slide.number, 18, 232, 320, { size: 140, colour: accent })
-  writeFitting(ctx, slide.unit, 24, 276, 320, { font: displayFont(40), colour: light })
-  if (slide.levels) writeFitting(ctx, slide.levels, 24, 308, 320, { font: textFont(15.5), colour: light })
+  drawStyledText(ctx, slide.kicker, 24, 112, { font: textFont(14, 600), colour: accent })
+  drawFittedFigure(ctx, slide.number, 18, 232, 320, { size: 140, colour: accent })
+  drawEllipsizedText(ctx, slide.unit, 24, 276, 320, { font: displayFont(40), colour: light })
+  if (slide.levels) drawEllipsizedText(ctx, slide.levels, 24, 308, 320, { font: textFont(15.5), colour: light })
 
   const nameFont = (size: number) => textFont(size, 600)
   const names = slide.items.map(({ name }) => name)
@@ -23,8 +23,8 @@ export async function drawBadges({ ctx, u, palette: { accent, light } }: CardDra
     const [x, y] = [76 + 104 * (i % 3), 348 + 136 * Math.floor(i / 3)]
     fillDisc(ctx, x, y + 40, 40, badgeDiscColor)
     ctx.drawImage(await svgToImage(badgeSvg(badge, 2 * Math.round(u(side)))), x - side / 2, y + 6, side, side)
-    writeFitting(ctx, name, x, y + 102, nameWidth, { font: nameFont(nameSize), colour: light })
-    if (level) writeFitting(ctx, level, x, y + 120, nameWidth, { font: textFont(13), colour: light })
+    drawEllipsizedText(ctx, name, x, y + 102, nameWidth, { font: nameFont(nameSize), colour: light })
+    if (level) drawEllipsizedText(ctx, level, x, y + 120, nameWidth, { font: textFont(13), colour: light })
   }
   ctx.textAlign = 'left'
 }

@@ -1,23 +1,23 @@
 import { roundedRectPath, type Context } from '@/components/share/engine/canvas'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
-import { fittingSize, fitTextLines, writeFitting, writeText } from '@/components/share/engine/text'
+import { fittingSize, fitTextLines, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
 import type { RecapSlide } from '@/utils/recaps/yearReview'
 
 const titleSize = 40
 
 export function drawIntro({ ctx, palette: { accent, light } }: CardDrawContext, slide: RecapSlide<'intro'>) {
-  writeText(ctx, slide.kicker, 24, 150, { font: textFont(13, 600), colour: accent })
-  writeFitting(ctx, slide.year, 20, 300, 320, { font: displayFont(150), colour: accent })
+  drawStyledText(ctx, slide.kicker, 24, 150, { font: textFont(13, 600), colour: accent })
+  drawEllipsizedText(ctx, slide.year, 20, 300, 320, { font: displayFont(150), colour: accent })
 
   // Some languages need more room to begin with.
   ctx.font = displayFont(titleSize)
   const fitting = Math.max(0.7, Math.min(1, 318 / ctx.measureText(slide.title).width))
-  writeFitting(ctx, slide.title, 24, 360, 320, { font: displayFont(titleSize * fitting), colour: light })
+  drawEllipsizedText(ctx, slide.title, 24, 360, 320, { font: displayFont(titleSize * fitting), colour: light })
   const font = textFont(15.5)
   ctx.font = font
   fitTextLines(ctx, slide.text, 3, 320).forEach((line, i) => {
-    writeText(ctx, line, 24, 398 + 23 * i, { font, colour: light })
+    drawStyledText(ctx, line, 24, 398 + 23 * i, { font, colour: light })
   })
 }
 
@@ -27,13 +27,13 @@ const [nameSize, nameStep] = [52, 50]
 
 /** What stands out, in up to two lines. Yields how far a second line moves all that follows. */
 function drawHead({ ctx, palette: { accent, light } }: CardDrawContext, { kicker, name, sub }: Chapter): number {
-  writeText(ctx, kicker, 24, 112, { font: textFont(14, 600), colour: accent })
+  drawStyledText(ctx, kicker, 24, 112, { font: textFont(14, 600), colour: accent })
   const font = displayFont(nameSize)
   ctx.font = font
   const lines = fitTextLines(ctx, name, 2, 312)
-  lines.forEach((line, i) => writeText(ctx, line, 24, 176 + i * nameStep, { font, colour: accent }))
+  lines.forEach((line, i) => drawStyledText(ctx, line, 24, 176 + i * nameStep, { font, colour: accent }))
   const moved = (lines.length - 1) * nameStep
-  writeFitting(ctx, sub, 24, 208 + moved, 320, { font: textFont(16), colour: light })
+  drawEllipsizedText(ctx, sub, 24, 208 + moved, 320, { font: textFont(16), colour: light })
   return moved
 }
 
@@ -50,9 +50,9 @@ export function drawGenres(card: CardDrawContext, slide: RecapSlide<'genres'>) {
   const font = textFont(15, 600)
   slide.rows.slice(0, 5).forEach(({ label, percent, share }, row) => {
     const y = top + 54 * row
-    writeFitting(ctx, label, 24, y, 240, { font, colour: light })
+    drawEllipsizedText(ctx, label, 24, y, 240, { font, colour: light })
     ctx.textAlign = 'right'
-    writeText(ctx, share, 336, y, { font, colour: accent })
+    drawStyledText(ctx, share, 336, y, { font, colour: accent })
     ctx.textAlign = 'left'
     keepFree(24, y + 10, 312, 8)
     fillBar(ctx, 24, y + 10, 312, 8, 'rgba(255,255,255,0.14)')
@@ -74,11 +74,11 @@ export function drawMonths(card: CardDrawContext, slide: RecapSlide<'months'>) {
     const height = Math.max(count ? 6 : 2, chartHeight * count / most)
     const colour = slide.highlight.includes(month + 1) ? accent : 'rgba(255,255,255,0.28)'
     fillBar(ctx, x + 3, foot - height, 20, height, colour)
-    writeText(ctx, slide.letters[month] ?? '', x + 13, foot + 20, { font: textFont(12, 600), colour: light })
+    drawStyledText(ctx, slide.letters[month] ?? '', x + 13, foot + 20, { font: textFont(12, 600), colour: light })
   })
   ctx.textAlign = 'left'
   if (!slide.streak) return
-  writeText(ctx, slide.streakKicker, 24, 500 + moved, { font: textFont(13, 600), colour: accent })
+  drawStyledText(ctx, slide.streakKicker, 24, 500 + moved, { font: textFont(13, 600), colour: accent })
   const streak = displayFont(fittingSize(ctx, [slide.streak], 312, 40, displayFont))
-  writeText(ctx, slide.streak, 24, 542 + moved, { font: streak, colour: light })
+  drawStyledText(ctx, slide.streak, 24, 542 + moved, { font: streak, colour: light })
 }

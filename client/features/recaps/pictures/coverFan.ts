@@ -12,7 +12,7 @@ const places = [
 const overlap = 17
 
 /** Where one of so many covers lies. Fewer than five spread over the same fan; a single one stands upright. */
-export const fanPlace = (index: number, count: number) =>
+export const fanPosition = (index: number, count: number) =>
   (count > 1 && places[Math.round(index * (places.length - 1) / (count - 1))]) || { rotate: 0, drop: 0 }
 
 /** Up to five covers like a hand of cards, in the middle of the picture. */
@@ -21,7 +21,7 @@ export async function drawCoverFan(ctx: Context, covers: readonly ShareCoverBook
   const step = width - overlap
   const left = centre - ((held.length - 1) * step + width) / 2
   for (const [index, cover] of held.entries()) {
-    const { rotate, drop } = fanPlace(index, held.length)
+    const { rotate, drop } = fanPosition(index, held.length)
     await drawBookCover(ctx, cover, left + index * step, top + drop, width, { rotate, shadow: true })
   }
 }

@@ -2,7 +2,7 @@ import { centre } from '@/components/share/cards/layout'
 import { drawBookCover } from '@/components/share/engine/covers'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
-import { writeFitting, writeText } from '@/components/share/engine/text'
+import { drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
 import type { RankedBook } from '@/utils/recaps/top5'
 
 export type DrawnBook = Pick<RankedBook, 'place' | 'title' | 'author' | 'coverUrl'>
@@ -22,15 +22,17 @@ export async function drawRanking(
   if (!best) return
   await drawBookCover(ctx, best, centre - 60, cover, 120, { shadow: true })
   ctx.textAlign = 'center'
-  writeFitting(ctx, `${best.place}. ${best.title}`, centre, title, 312, { font: displayFont(28), colour: light })
+  drawEllipsizedText(ctx, `${best.place}. ${best.title}`, centre, title, 312, { font: displayFont(28), colour: light })
 
   for (const [row, book] of others.entries()) {
     const y = rows.top + rows.step * row
     ctx.textAlign = 'center'
-    writeText(ctx, String(book.place), 72 - rows.cover, y + rows.number, { font: displayFont(30), colour: light })
+    drawStyledText(ctx, String(book.place), 72 - rows.cover, y + rows.number, { font: displayFont(30), colour: light })
     ctx.textAlign = 'left'
     await drawBookCover(ctx, book, 56, y, rows.cover)
-    writeFitting(ctx, book.title, 70 + rows.cover, y + rows.title, 230, { font: textFont(15, 600), colour: light })
+    drawEllipsizedText(ctx, book.title, 70 + rows.cover, y + rows.title, 230, {
+      font: textFont(15, 600), colour: light,
+    })
   }
   ctx.textAlign = 'left'
 }

@@ -1,14 +1,14 @@
 import { drawBookCover } from '@/components/share/engine/covers'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
-import { writeFigure, writeFitting, writeText } from '@/components/share/engine/text'
+import { drawFittedFigure, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
 import type { RecapSlide } from '@/utils/recaps/yearReview'
 
 const rowHeight = 148
 
 /** Up to three records, around the same middle. */
 export async function drawRecords({ ctx, palette: { accent, light } }: CardDrawContext, slide: RecapSlide<'records'>) {
-  writeText(ctx, slide.kicker, 24, 112, { font: textFont(14, 600), colour: accent })
+  drawStyledText(ctx, slide.kicker, 24, 112, { font: textFont(14, 600), colour: accent })
   const top = 144 + (3 - slide.items.length) * rowHeight / 2
   for (const [row, { label, title, value, book, figure = '' }] of slide.items.entries()) {
     const y = top + row * rowHeight
@@ -16,11 +16,11 @@ export async function drawRecords({ ctx, palette: { accent, light } }: CardDrawC
       await drawBookCover(ctx, book, 24, y, 72, { shadow: true })
     } else {
       ctx.textAlign = 'center'
-      writeFigure(ctx, figure, 60, y + 80, 80, { size: 88, colour: accent })
+      drawFittedFigure(ctx, figure, 60, y + 80, 80, { size: 88, colour: accent })
       ctx.textAlign = 'left'
     }
-    writeFitting(ctx, label, 116, y + 30, 220, { font: textFont(14, 600), colour: accent })
-    writeFitting(ctx, title, 116, y + 66, 220, { font: displayFont(32), colour: light })
-    writeFitting(ctx, value, 116, y + 92, 220, { font: textFont(16), colour: light })
+    drawEllipsizedText(ctx, label, 116, y + 30, 220, { font: textFont(14, 600), colour: accent })
+    drawEllipsizedText(ctx, title, 116, y + 66, 220, { font: displayFont(32), colour: light })
+    drawEllipsizedText(ctx, value, 116, y + 92, 220, { font: textFont(16), colour: light })
   }
 }

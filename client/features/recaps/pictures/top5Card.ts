@@ -4,7 +4,7 @@ import { drawBookCover } from '@/components/share/engine/covers'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { ShareFormat } from '@/components/share/engine/formats'
 import { renderShareCard, type CardDrawContext } from '@/components/share/engine/renderShareCard'
-import { fitTextLines, wrapTextLines, writeFitting, writeText } from '@/components/share/engine/text'
+import { fitTextLines, wrapTextLines, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
 import type { ShareThemeColors, ShareThemeId } from '@/components/share/engine/themes'
 import { drawRanking, type DrawnBook } from './ranking'
 
@@ -27,7 +27,7 @@ export const drawTop5Card = (
 function drawBelowOneAnother(card: CardDrawContext, { title, books }: Top5CardModel) {
   const { ctx, palette } = card
   ctx.textAlign = 'center'
-  writeFitting(ctx, title, centre, 58, 320, { font: displayFont(36), colour: palette.accent })
+  drawEllipsizedText(ctx, title, centre, 58, 320, { font: displayFont(36), colour: palette.accent })
   return drawRanking(card, books, {
     cover: 76, title: 290, rows: { top: 308, step: 62, cover: 36, number: 37, title: 32 },
   })
@@ -49,7 +49,9 @@ async function drawSideBySide({ ctx, palette }: CardDrawContext, { title, books 
   const { top, cover, grid } = sizes
   const [first] = books
   ctx.textAlign = 'center'
-  writeFitting(ctx, title, centre, sizes.title.y, 320, { font: displayFont(sizes.title.size), colour: palette.accent })
+  drawEllipsizedText(ctx, title, centre, sizes.title.y, 320, {
+    font: displayFont(sizes.title.size), colour: palette.accent,
+  })
   if (!first) return
   await drawBookCover(ctx, first, 28, top, cover, { shadow: true })
   writeFirst(ctx, first, sizes, palette)
@@ -58,7 +60,7 @@ async function drawSideBySide({ ctx, palette }: CardDrawContext, { title, books 
     const x = 22 + 164 * (index % 2)
     const y = top + 1.5 * cover + grid.gap + grid.row * Math.floor(index / 2)
     ctx.textAlign = 'center'
-    writeText(ctx, String(book.place), x + 9, y + 0.95 * grid.cover, {
+    drawStyledText(ctx, String(book.place), x + 9, y + 0.95 * grid.cover, {
       font: displayFont(grid.place), colour: palette.light,
     })
     await drawBookCover(ctx, book, x + 22, y, grid.cover)
@@ -72,7 +74,7 @@ function writeSmallTitle(ctx: Context, title: string, x: number, y: number, widt
   const font = textFont(13, 600)
   ctx.font = font
   const lines = fitTextLines(ctx, title, 2, width)
-  lines.forEach((line, row) => writeText(ctx, line, x, y + 16 * (row - (lines.length - 1) / 2), { font, colour }))
+  lines.forEach((line, row) => drawStyledText(ctx, line, x, y + 16 * (row - (lines.length - 1) / 2), { font, colour }))
 }
 
 /** Title and author of the best place, beside the middle of its cover. */
@@ -86,7 +88,10 @@ function writeFirst(
   ctx.font = font
   const lines = wrapTextLines(ctx, `${place}. ${title}`, width).slice(0, 3)
   const y = top + 0.75 * cover - (lines.length - 1) * words.line / 2 + 8
-  lines.forEach((line, row) => writeFitting(ctx, line, left, y + words.line * row, width, { font, colour: light }))
+  lines.forEach((line, row) =>
+    drawEllipsizedText(ctx, line, left, y + words.line * row, width, { font, colour: light }))
   if (!author) return
-  writeFitting(ctx, author, left, y + words.line * lines.length - 4, width, { font: textFont(13, 600), colour: accent })
+  drawEllipsizedText(ctx, author, left, y + words.line * lines.length - 4, width, {
+    font: textFont(13, 600), colour: accent,
+  })
 }

@@ -1,21 +1,21 @@
 import { wrapRichText } from '@/components/share/buddy/richText'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
-import { writeFigure, writeFitting, writeText } from '@/components/share/engine/text'
+import { drawFittedFigure, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
 import type { RecapSlide } from '@/utils/recaps/yearReview'
 import { drawCoverFan } from './coverFan'
 
 /** What a year came to, on a tall picture. The context is in design units. */
 export async function drawTotals({ ctx, palette }: CardDrawContext, slide: RecapSlide<'totals'>) {
   const { accent, light } = palette
-  writeText(ctx, slide.kicker, 24, 112, { font: textFont(14, 600), colour: accent })
-  writeFigure(ctx, slide.number, 18, 262, 320, { size: 176, colour: accent })
-  writeFitting(ctx, slide.unit, 24, 306, 320, { font: displayFont(44), colour: light })
+  drawStyledText(ctx, slide.kicker, 24, 112, { font: textFont(14, 600), colour: accent })
+  drawFittedFigure(ctx, slide.number, 18, 262, 320, { size: 176, colour: accent })
+  drawEllipsizedText(ctx, slide.unit, 24, 306, 320, { font: displayFont(44), colour: light })
 
   wrapRichText(ctx, slide.sentence, 312, 15.5, 400).forEach((line, row) => {
     let x = 24
     for (const { text, font, width } of line) {
-      writeText(ctx, text, x, 340 + 23 * row, { font, colour: light })
+      drawStyledText(ctx, text, x, 340 + 23 * row, { font, colour: light })
       x += width
     }
   })

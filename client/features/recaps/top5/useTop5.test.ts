@@ -21,7 +21,7 @@ test('what another device has chosen is not lost by the next choice here, nor a 
   expect(top5?.books.value, 'at once').toHaveLength(1)
   await settled()
   void top5?.place(listOf('c').books[0] as BookBrief, null)
-  server.call('PUT /top5/2025').cut()
+  server.call('PUT /top5/2025').dropConnection()
   await settled()
   const sentAgain = server.call('PUT /top5/2025')
   expect(sentAgain.body).toEqual({ userBookIds: ['a', 'b', 'c'] })

@@ -2,7 +2,7 @@ import { computed, ref, watch } from 'vue'
 import type { BookBrief, Id } from '@contract/records'
 import { ignoreApiError } from '@/core/faults'
 import { useTranslate } from '@/i18n'
-import { useAutoRefetch } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useTop5Store } from '@/stores/top5'
 import { useUiStore } from '@/stores/ui'
 import { excludeListed, moveListItem, placeInTop5 } from '@/utils/recaps/top5'
@@ -30,13 +30,13 @@ export function useTop5(year: () => number) {
   useAutoRefetch(load)
 
   /** What has just changed, for those who can't see it. */
-  const news = ref('')
+  const announcement = ref('')
 
   async function save(books: BookBrief[], moved?: BookBrief) {
-    news.value = ''
+    announcement.value = ''
     try {
       await top5.save(year(), books)
-      if (moved) news.value = t('wrapped.list.moved', { title: moved.title, n: books.indexOf(moved) + 1 })
+      if (moved) announcement.value = t('wrapped.list.moved', { title: moved.title, n: books.indexOf(moved) + 1 })
     } catch (error) {
       ui.apiError(error)
       // The book may have left the year on another device.
@@ -55,5 +55,5 @@ export function useTop5(year: () => number) {
   const place = (book: BookBrief, index: number | null) => save(placeInTop5(books.value, book, index), book)
   const remove = (id: Id) => save(books.value.filter(({ userBookId }) => userBookId !== id))
 
-  return { list, books, others, openPlaces, news, move, place, remove }
+  return { list, books, others, openPlaces, announcement, move, place, remove }
 }

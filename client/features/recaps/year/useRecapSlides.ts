@@ -3,9 +3,9 @@ import type { EarnedBadge, YearReview } from '@contract/records'
 import { useTranslate } from '@/i18n'
 import { topLevelPerFamily } from '@/utils/badges/badges'
 import { badgeFamilyTitle, badgeTitle } from '@/utils/badges/badgeTexts'
-import { isShareable } from '@/utils/books/shownBook'
+import { isShareable } from '@/utils/books/bookDisplay'
 import { monthNames } from '@/utils/dates/dateTexts'
-import { ranked } from '@/utils/recaps/top5'
+import { withRanks } from '@/utils/recaps/top5'
 import {
   boldMark, hasContent, peakMonths, recapSlideKeys, splitBold, yearOverYear, type RecapBadge, type RecapRecord,
   type RecapSlide, type RecapSlideKey, type RecapSlideView,
@@ -137,7 +137,7 @@ export function useRecapSlides(
   }
 
   const top5 = ({ top5 }: YearReview): RecapSlide<'top5'> =>
-    ({ key: 'top5', kicker: t('wrapped.top5.kicker'), books: told(ranked(top5)) })
+    ({ key: 'top5', kicker: t('wrapped.top5.kicker'), books: told(withRanks(top5)) })
 
   const builders: Record<RecapSlideKey, (review: YearReview) => RecapSlideView> = {
     intro, totals, genres, months, records, badges, top5,

@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { useAutoRefetch } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useTop5Store } from '@/stores/top5'
 import { useUiStore } from '@/stores/ui'
 

@@ -26,18 +26,18 @@ export function useAccount() {
   watch(() => auth.me?.email, (now = '', before) => { if (email.value === before) email.value = now })
   const password = ref('')
   const newPassword = ref('')
-  const mistake = shallowRef<{ code: string, text: MessageKey }>()
+  const inputError = shallowRef<{ code: string, text: MessageKey }>()
 
   const sheet = ref<AccountSheet | null>(null)
-  const leaving = shallowRef<LoginSession>()
+  const sessionToRevoke = shallowRef<LoginSession>()
   const { value: security, load: loadSecurity } = serverRecord(() => call('GET /me/security'))
   const { value: sessions, load: loadSessions } = serverRecord(() => call('GET /me/sessions'))
   const load = () => Promise.all([loadSecurity(), loadSessions()]).catch(ui.apiError)
 
   function open(chosen: AccountSheet, session?: LoginSession) {
     password.value = newPassword.value = ''
-    mistake.value = undefined
-    leaving.value = session
+    inputError.value = undefined
+    sessionToRevoke.value = session
     sheet.value = chosen
   }
   const close = () => { sheet.value = null }
@@ -46,24 +46,24 @@ export function useAccount() {
   let acting: AccountSheet | null = null
   const { busy, run } = useAction(async (send: () => Promise<MessageKey>) => {
     acting = sheet.value
-    mistake.value = undefined
+    inputError.value = undefined
     return send()
   }, {
-    done: async said => {
+    onSuccess: async said => {
       if (sheet.value === acting) close()
       ui.toast(said, 'info')
       await (auth.signedIn ? load() : router.push('/welcome'))
     },
-    explain(error) {
+    handleError(error) {
       if (sheet.value !== acting || !(error instanceof ApiError) || !mistakes.includes(error.code)) return false
-      mistake.value = { code: error.code, text: dynamicKey(`errors.${error.code}`) }
+      inputError.value = { code: error.code, text: dynamicKey(`errors.${error.code}`) }
       return true
     },
   })
 
   const changeEmail = () => run(async () => {
     const body = { email: email.value.trim(), password: password.value }
-    const me = await auth.changeMe(call('POST /me/email', { body }))
+    const me = await auth.updateMeFrom(call('POST /me/email', { body }))
     email.value = me.email
     return 'account.emailChanged'
   })
@@ -86,7 +86,7 @@ export function useAccount() {
   }
 
   const revoke = () => run(async () => {
-    if (leaving.value) await call('DELETE /me/sessions/:id', { params: { id: leaving.value.id } })
+    if (sessionToRevoke.value) await call('DELETE /me/sessions/:id', { params: { id: sessionToRevoke.value.id } })
     return 'account.revoked'
   })
   const revokeOthers = () => run(async () => {
@@ -99,7 +99,7 @@ export function useAccount() {
   })
 
   return {
-    email, password, newPassword, mistake, sheet, leaving, security, sessions, busy,
+    email, password, newPassword, inputError, sheet, sessionToRevoke, security, sessions, busy,
     load, open, close, changeEmail, changePassword, revoke, revokeOthers, deleteAccount,
   }
 }

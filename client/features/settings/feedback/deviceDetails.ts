@@ -1,4 +1,4 @@
-import { browserOf } from '../labels'
+import { parseBrowser } from '../labels'
 
 export interface DeviceDetails {
   appVersion: string
@@ -17,7 +17,7 @@ function systemOf(userAgent: string): string {
 
 /** What helps to find a fault that others don't see. */
 export function deviceDetails(userAgent: string, build: string): DeviceDetails {
-  const browser = browserOf(userAgent)
+  const browser = parseBrowser(userAgent)
   return {
     appVersion: `Ruvo ${build}`,
     os: systemOf(userAgent),

@@ -3,7 +3,7 @@ import { useRouter } from 'vue-router'
 import type { FeedbackKind } from '@contract/keys'
 import { call } from '@/core/call'
 import { runtimeConfig } from '@/core/runtimeConfig'
-import { restoreAfterSignIn } from '@/stores/inputKeeper'
+import { restoreAfterSignIn } from '@/stores/restoreAfterSignIn'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 import { useScreenClass } from '@/utils/browser/screenClass'
@@ -37,7 +37,7 @@ export function useFeedback() {
     })
     ui.toast('feedback.thanks', 'info')
   }, {
-    done(_, typed, attached) {
+    onSuccess(_, typed, attached) {
       if (screenClass.value !== 'wide') return router.push('/settings')
       // What was written or attached meanwhile belongs to the next report.
       if (text.value === typed) text.value = ''

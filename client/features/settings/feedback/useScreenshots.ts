@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { reportFault } from '@/core/faults'
+import { logUnexpectedError } from '@/core/faults'
 import { useUiStore } from '@/stores/ui'
 import { encodePhotoJpeg } from '@/utils/browser/encodeImage'
 
@@ -10,24 +10,24 @@ export function useScreenshots() {
   const ui = useUiStore()
   const shots = ref<string[]>([])
   /** Those that are still being made smaller hold their places already. */
-  const awaited = ref(0)
-  const free = computed(() => most - shots.value.length - awaited.value)
+  const pendingCount = ref(0)
+  const free = computed(() => most - shots.value.length - pendingCount.value)
 
   async function add(files: File[]) {
     const taken = files.slice(0, Math.max(0, free.value))
-    awaited.value += taken.length
+    pendingCount.value += taken.length
     for (const file of taken) {
       try {
         shots.value.push(await encodePhotoJpeg(file))
       } catch (error) {
-        if (error instanceof Error && error.message !== 'not a picture') reportFault(error)
+        if (error instanceof Error && error.message !== 'not a picture') logUnexpectedError(error)
         ui.toast('feedback.imageError')
       } finally {
-        awaited.value--
+        pendingCount.value--
       }
     }
   }
   const remove = (index: number) => { shots.value.splice(index, 1) }
 
-  return { shots, awaited, free, add, remove }
+  return { shots, pendingCount, free, add, remove }
 }

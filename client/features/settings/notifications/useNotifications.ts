@@ -3,7 +3,7 @@ import { call } from '@/core/call'
 import { ignoreApiError } from '@/core/faults'
 import { useAuthStore } from '@/stores/auth'
 import { serverRecord } from '@/stores/serverRecord'
-import { countEnabledNotifications, noteSettings } from '@/stores/settingsSummary'
+import { countEnabledNotifications, updateSettingsSummary } from '@/stores/settingsSummary'
 import { useUiStore } from '@/stores/ui'
 
 /** What Ruvo may write about, and when. */
@@ -16,7 +16,7 @@ export function useNotifications() {
 
   const change = (choice: Partial<NotificationPrefs>) => prefs.change(choice, async () => {
     const saved = await call('PATCH /me/notifications', { body: choice })
-    noteSettings({ notifCount: countEnabledNotifications(saved) })
+    updateSettingsSummary({ notifCount: countEnabledNotifications(saved) })
     // The reader's settings hold the reminder as well.
     if ('reminderEnabled' in choice || 'reminderTime' in choice) auth.load(true).catch(ignoreApiError)
     return saved

@@ -3,9 +3,9 @@ import type { Visibility } from '@contract/keys'
 import type { PrivacySettings } from '@contract/records'
 import { usePublicCaseLink } from '@/components/share/usePublicCaseLink'
 import { call } from '@/core/call'
-import { useAutoRefetch } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/autoRefetch'
 import { serverRecord } from '@/stores/serverRecord'
-import { noteSettings } from '@/stores/settingsSummary'
+import { updateSettingsSummary } from '@/stores/settingsSummary'
 import { useUiStore } from '@/stores/ui'
 
 /** Who sees what of the reader, and the link to their public shelves. */
@@ -23,7 +23,7 @@ export function usePrivacy() {
    * been changed elsewhere: any answer may be the first to tell.
    */
   function follow(told: PrivacySettings) {
-    noteSettings({ shelvesLevel: told.shelvesVisibility })
+    updateSettingsSummary({ shelvesLevel: told.shelvesVisibility })
     if (level && level !== told.shelvesVisibility) Promise.all([shelves.load(), link.load()]).catch(ui.apiError)
     level = told.shelvesVisibility
     return told

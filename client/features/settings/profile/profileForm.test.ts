@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { CurrentUser } from '@contract/records'
-import { profileChange, profileForm } from './profileForm'
+import { changedProfileFields, profileForm } from './profileForm'
 
 const stored = {
   displayName: 'Mara', username: 'mara', bio: null, instagram: 'mara.leest', goodreads: 'user/show/12',
@@ -8,7 +8,7 @@ const stored = {
 
 test('only what differs from before is sent, and an emptied link clears it', () => {
   const before = { ...profileForm(stored), username: 'mara' }
-  expect(profileChange({ ...before, displayName: 'Mara ' }, before)).toEqual({})
-  expect(profileChange({ ...before, displayName: ' Mara L. ', bio: '  ', instagram: '', username: 'maral' }, before))
+  expect(changedProfileFields({ ...before, displayName: 'Mara ' }, before)).toEqual({})
+  expect(changedProfileFields({ ...before, displayName: ' Mara L. ', bio: '  ', instagram: '', username: 'maral' }, before))
     .toEqual({ displayName: 'Mara L.', instagram: '', username: 'maral' })
 })

@@ -21,7 +21,7 @@ export const profileForm = ({ displayName, bio, instagram, goodreads }: CurrentU
 })
 
 /** Only what differs from before. An emptied field clears it. */
-export function profileChange(form: NamedForm, before: NamedForm): ProfileChange {
+export function changedProfileFields(form: NamedForm, before: NamedForm): ProfileChange {
   const changes: ProfileChange = {}
   for (const key of ['displayName', 'bio', 'instagram', 'goodreads', 'username'] as const) {
     const text = form[key].trim()

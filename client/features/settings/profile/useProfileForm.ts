@@ -1,18 +1,18 @@
 import { watch, computed, ref } from 'vue'
 import type { Genre } from '@contract/keys'
 import { useAuthStore } from '@/stores/auth'
-import { restoreAfterSignIn } from '@/stores/inputKeeper'
+import { restoreAfterSignIn } from '@/stores/restoreAfterSignIn'
 import { useAction } from '@/stores/useAction'
-import { mergeEdits } from '@/utils/keepInput'
+import { mergeEdits } from '@/utils/mergeEdits'
 import { toggleGenre } from '@/utils/reading/goals'
 import { useAfterSaving } from '../frame/useAfterSaving'
-import { profileChange, profileForm, type ProfileForm } from './profileForm'
+import { changedProfileFields, profileForm, type ProfileForm } from './profileForm'
 import { useUsernameCheck } from './useUsernameCheck'
 
 const keepForm = restoreAfterSignIn<ProfileForm>()
 
 /** What others see of the reader. Nothing is kept before it is saved. */
-export function useProfile() {
+export function useProfileForm() {
   const auth = useAuthStore()
   const me = auth.me
   const form = ref(me ? profileForm(me) : { displayName: '', bio: '', instagram: '', goodreads: '' })
@@ -40,12 +40,12 @@ export function useProfile() {
 
   const { busy, run } = useAction(async () => {
     const [newTexts, newGenres] = [texts(), genres.value]
-    const changes = profileChange(newTexts, savedTexts)
+    const changes = changedProfileFields(newTexts, savedTexts)
     if (Object.keys(changes).length) await auth.patchProfile(changes)
     savedTexts = newTexts
     if (newGenres.join() !== savedGenres.join()) await auth.patchSettings({ favouriteGenres: newGenres })
     savedGenres = newGenres
-  }, { done: useAfterSaving() })
+  }, { onSuccess: useAfterSaving() })
 
   const canSave = computed(() =>
     form.value.displayName.trim() !== '' && ['idle', 'free'].includes(status.value) && !busy.value)

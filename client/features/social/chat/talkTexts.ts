@@ -3,8 +3,8 @@ import type { Locale } from '@contract/keys'
 import type { GroupRead, Instant, ReadCard, ReadKind, TalkTopic } from '@contract/records'
 import { formatDayMonth } from '@/utils/dates/dateTexts'
 import { dayKey } from '@/utils/dates/days'
+import { isolateBidi } from '@/utils/texts/isolateBidi'
 import { joinNames } from '@/utils/texts/joinNames'
-import { isolateBidi } from '@/utils/texts/setApart'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
 /** The names of those who read along with the reader. */
@@ -16,25 +16,25 @@ export function topicName(t: TranslateText, kind: ReadKind, topic: number): stri
   return t(kind === 'club' ? 'social.chat.week' : 'social.chat.chapter', { n: topic })
 }
 
-export function topicChip(t: TranslateText, kind: ReadKind, { topic, open }: Pick<TalkTopic, 'topic' | 'open'>): string {
+export function topicChipLabel(t: TranslateText, kind: ReadKind, { topic, open }: Pick<TalkTopic, 'topic' | 'open'>): string {
   if (kind === 'club') return t('social.chat.weekChip', { n: topic })
   return open ? t('social.chat.chapterChip', { n: topic }) : String(topic)
 }
 
-export function writePrompt(t: TranslateText, kind: ReadKind, topic: number): string {
+export function composerPlaceholder(t: TranslateText, kind: ReadKind, topic: number): string {
   if (topic === 0) return t('social.chat.writeGeneral', {})
   return t(kind === 'club' ? 'social.chat.writeWeek' : 'social.chat.writeChapter', { n: topic })
 }
 
 /** What is talked about, and with whom. */
-export function talkLine(t: TranslateText, locale: Locale, card: ReadCard): string {
+export function conversationSubtitle(t: TranslateText, locale: Locale, card: ReadCard): string {
   const { kind, book: { title }, clubName, partners } = card
   if (kind === 'club') return `${isolateBidi(title)} · ${isolateBidi(clubName ?? '')}`
   return partners.length ? t('social.chat.withLine', { title, names: partnerNames({ partners }, locale) }) : title
 }
 
 /** Which conversations are still closed, and when they open; null when all are open. */
-export function lockNote(t: TranslateText, locale: Locale, read: GroupRead): string | null {
+export function lockedTopicsNote(t: TranslateText, locale: Locale, read: GroupRead): string | null {
   const { card, topics, lockedFrom, lockedTo } = read
   const locked = topics.filter(({ open }) => !open)
   const from = lockedFrom ?? locked[0]?.topic
@@ -48,7 +48,7 @@ export function lockNote(t: TranslateText, locale: Locale, read: GroupRead): str
 }
 
 /** A day of the last week by its name, an earlier one by its date. */
-export function talkDay(t: TranslateText, locale: Locale, moment: Instant, now = new Date()): string {
+export function messageDay(t: TranslateText, locale: Locale, moment: Instant, now = new Date()): string {
   const date = new Date(moment)
   const ago = daysBetween(dayKey(date), dayKey(now))
   if (ago <= 0) return t('social.chat.today', {})
@@ -57,5 +57,5 @@ export function talkDay(t: TranslateText, locale: Locale, moment: Instant, now =
   return isRecent ? date.toLocaleDateString(locale, { weekday: 'long' }) : formatDayMonth(dayKey(date), locale)
 }
 
-export const talkTime = (moment: Instant, locale: Locale): string =>
+export const messageTime = (moment: Instant, locale: Locale): string =>
   new Date(moment).toLocaleTimeString(locale === 'en' ? 'en-GB' : locale, { hour: '2-digit', minute: '2-digit' })

@@ -5,7 +5,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { ref } from 'vue'
 import type { ChatMessage, GroupRead } from '@contract/records'
 import { loadFallbackTexts } from '@/i18n'
-import { useGroupReadsStore } from '@/stores/sharedReads'
+import { useSharedReadsStore } from '@/stores/sharedReads'
 import { fakeServer } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
 import ReadThread from './ReadThread.vue'
@@ -67,7 +67,7 @@ test('a page put right closes the conversation that it had opened by mistake', a
   const { server, said, asked } = await openThread(read(3), 2, { [pageCall(2)]: page(2, 1) })
   expect(said()).toHaveLength(1)
   server.rules[readCall] = read(1)
-  await useGroupReadsStore().load('emma')
+  await useSharedReadsStore().load('emma')
   await flushPromises()
   expect([said(), asked()]).toEqual([[], [0]])
 })
@@ -209,7 +209,7 @@ test('words that come back leave the caret among those that are being written', 
   await field.setValue('world')
   field.element.focus()
   field.element.setSelectionRange(0, 0)
-  server.call('POST /social/reads/emma/messages').cut()
+  server.call('POST /social/reads/emma/messages').dropConnection()
   await flushPromises()
   expect([field.element.value, field.element.selectionStart]).toEqual(['One world', 4])
 })
@@ -224,7 +224,7 @@ test('who has left a talk and comes back to it hears that it is gone, and writes
 
 test('a talk that could not load says so, and loads at the second try', async () => {
   const { server, thread, said } = await openThread(read(3), 1)
-  server.call(pageCall(1)).cut()
+  server.call(pageCall(1)).dropConnection()
   await flushPromises()
   expect(thread.text()).toContain('This could not load.')
   await thread.get('.none button').trigger('click')
@@ -239,7 +239,7 @@ test.for([
 ] as const)('a talk that could not load comes by itself, with the way to what was said before, %s', async ([, isLive]) => {
   live.value = isLive
   const { server, thread, said } = await openThread(read(3), 1)
-  server.call(pageCall(1)).cut()
+  server.call(pageCall(1)).dropConnection()
   await flushPromises()
   server.rules[pageCall(1)] = page(1, 100)
   await vi.advanceTimersByTimeAsync(4000)

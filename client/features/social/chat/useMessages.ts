@@ -6,9 +6,9 @@ import { call } from '@/core/call'
 import { ignoreApiError } from '@/core/faults'
 import { latestOnly } from '@/core/latest'
 import { useLiveStream } from '@/core/liveStream'
-import { useGroupReadsStore } from '@/stores/sharedReads'
+import { useOutgoingMessagesStore } from '@/stores/outgoingMessages'
+import { useSharedReadsStore } from '@/stores/sharedReads'
 import { useSocialStore } from '@/stores/social'
-import { useTalkStore } from '@/stores/talk'
 
 const pageLength = 100
 /** How often the server is asked while live events don't tell all, in milliseconds. */
@@ -18,9 +18,9 @@ const timeoutMs = 10_000
 
 interface Place {
   /** Shows the end of the conversation, at once or by moving there. */
-  toEnd: (smooth: boolean) => Promise<void>
+  scrollToEnd: (smooth: boolean) => Promise<void>
   /** Lets the page grow above what the reader sees. */
-  keepWhile: (grow: () => void) => Promise<void>
+  keepScrollWhile: (grow: () => void) => Promise<void>
 }
 
 /** The messages of one conversation of a read, oldest first; none while no topic is chosen. */
@@ -28,8 +28,8 @@ export function useMessages(
   readId: Id, topic: Readonly<Ref<number | null | undefined>>, place: Place, isLeaving: () => boolean,
 ) {
   const social = useSocialStore()
-  const talk = useTalkStore()
-  const groupReads = useGroupReadsStore()
+  const talk = useOutgoingMessagesStore()
+  const groupReads = useSharedReadsStore()
   const refreshRead = () => groupReads.load(readId).catch(ignoreApiError)
 
   /** What the server has. */
@@ -42,7 +42,7 @@ export function useMessages(
   const gone = ref(false)
   const mayHaveOlder = ref(false)
   /** A page of what was said before has just come: read aloud, it would take minutes. */
-  const looksBack = refAutoReset(false, 1000)
+  const hasLoadedHistory = refAutoReset(false, 1000)
 
   const isKnown = ({ id }: ChatMessage) => stored.value.some(message => message.id === id)
   const isHere = (message: ChatMessage) => message.groupReadId === readId && message.topic === topic.value
@@ -69,11 +69,11 @@ export function useMessages(
     try {
       const page = await ask()
       if (!isNewest()) return
-      looksBack.value = page.length > 0
+      hasLoadedHistory.value = page.length > 0
       stored.value = page
       completeTo = page.at(-1)?.id
       behind.value = false
-      page.forEach(talk.arrived)
+      page.forEach(talk.confirmMessage)
       mayHaveOlder.value = page.length >= pageLength
     } catch (fault) {
       if (!isNewest()) return
@@ -86,7 +86,7 @@ export function useMessages(
       if (!gone.value) social.error(fault)
     }
     loading.value = false
-    await place.toEnd(false)
+    await place.scrollToEnd(false)
     if (missed) await catchUp()
     if (!groupReads.reads[readId] || wasUnread()) await refreshRead()
   }
@@ -100,8 +100,8 @@ export function useMessages(
     const news = next.filter(message => !isKnown(message))
     const isUnseen = news.some(({ id }) => unsent.value.every(own => own.id !== id))
     stored.value = next
-    news.forEach(talk.arrived)
-    if (isUnseen) void place.toEnd(true)
+    news.forEach(talk.confirmMessage)
+    if (isUnseen) void place.scrollToEnd(true)
   }
 
   /** Adds a single message, by whichever way it came. */
@@ -114,7 +114,7 @@ export function useMessages(
     // Two that were said at once may have come the wrong way round.
     if (last && last.createdAt > message.createdAt) void catchUp()
   }
-  talk.onStored(take)
+  talk.onMessageSaved(take)
 
   /** Asks for what was said since the last answer, and puts in its place what has come by itself meanwhile. */
   async function catchUp(): Promise<void> {
@@ -177,11 +177,11 @@ export function useMessages(
     // Another conversation may be open by now, or this one loaded anew.
     if (!older || topic.value !== asked || stored.value[0]?.id !== oldest.id) return
     mayHaveOlder.value = older.length >= pageLength
-    looksBack.value = true
-    await place.keepWhile(() => { stored.value = [...older, ...stored.value] })
+    hasLoadedHistory.value = true
+    await place.keepScrollWhile(() => { stored.value = [...older, ...stored.value] })
   }
 
-  return { messages, unsent, loading, failed, gone, mayHaveOlder, looksBack, load, loadOlder }
+  return { messages, unsent, loading, failed, gone, mayHaveOlder, hasLoadedHistory, load, loadOlder }
 }
 
 /** Whose words may stand here: also those of people who have finished the book or given it up, and left. */

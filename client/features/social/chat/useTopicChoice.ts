@@ -1,21 +1,21 @@
 import { computed, ref, watch } from 'vue'
 import type { GroupRead, Id, TalkTopic } from '@contract/records'
-import { useGroupReadsStore } from '@/stores/sharedReads'
+import { useSharedReadsStore } from '@/stores/sharedReads'
 import { useSocialStore } from '@/stores/social'
 
 interface TopicChoice {
   readId: Id
   /** The conversation that is asked for; null leaves it to the reader's chapter. */
-  asked: () => number | null
+  requestedTopic: () => number | null
   /** Nothing here leads from one kind of conversation to the other: where none is open, the general one is. */
-  alwaysOne?: boolean
+  fallBackToGeneral?: boolean
   /** Whoever asks hears which one it has become. */
-  tell: (topic: number) => void
+  onChange: (topic: number) => void
 }
 
 /** Which conversation of a read is shown: 0 is the general one; null none yet of those about a part of the book. */
-export function useTopicChoice({ readId, asked, alwaysOne, tell }: TopicChoice) {
-  const groupReads = useGroupReadsStore()
+export function useTopicChoice({ readId, requestedTopic, fallBackToGeneral, onChange }: TopicChoice) {
+  const groupReads = useSharedReadsStore()
   const social = useSocialStore()
   const read = computed(() => groupReads.reads[readId])
   /** Undefined until the read tells which ones are open. */
@@ -27,15 +27,15 @@ export function useTopicChoice({ readId, asked, alwaysOne, tell }: TopicChoice) 
   async function begin() {
     const loading = groupReads.load(readId).catch(social.error)
     // What is known from before says enough, unless it keeps closed what is asked for.
-    let wanted = asked()
+    let wanted = requestedTopic()
     if (!read.value || wanted === null || !isOpen(wanted)) await loading
-    wanted = asked() // The reader may have chosen another one meanwhile.
+    wanted = requestedTopic() // The reader may have chosen another one meanwhile.
     settle(wanted)
   }
 
   function settle(wanted: number | null) {
-    topic.value = firstTopic(wanted) ?? (alwaysOne ? 0 : null)
-    if ((topic.value ?? 0) !== wanted) tell(topic.value ?? 0)
+    topic.value = firstTopic(wanted) ?? (fallBackToGeneral ? 0 : null)
+    if ((topic.value ?? 0) !== wanted) onChange(topic.value ?? 0)
   }
 
   // A reader who puts a page right may stand before what is shown.
@@ -51,12 +51,12 @@ export function useTopicChoice({ readId, asked, alwaysOne, tell }: TopicChoice) 
   function select(chosen: number) {
     if (chosen === topic.value || known(chosen)?.open === false) return
     topic.value = chosen
-    tell(chosen)
+    onChange(chosen)
   }
 
   /** From the general conversation to those about parts of the book, or back. */
-  const byPart = computed({
-    get: () => (topic.value === undefined ? asked() : topic.value) !== 0,
+  const isAboutPart = computed({
+    get: () => (topic.value === undefined ? requestedTopic() : topic.value) !== 0,
     set(wanted) {
       if (!wanted) return select(0)
       const own = read.value ? ownTopic(read.value) : null
@@ -65,11 +65,11 @@ export function useTopicChoice({ readId, asked, alwaysOne, tell }: TopicChoice) 
     },
   })
 
-  watch(asked, wanted => {
+  watch(requestedTopic, wanted => {
     if (topic.value !== undefined && wanted !== null && wanted !== (topic.value ?? 0)) select(wanted)
   })
 
-  return { read, topic, byPart, begin, select }
+  return { read, topic, isAboutPart, begin, select }
 }
 
 /**

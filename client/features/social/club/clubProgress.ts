@@ -3,7 +3,7 @@ import type { ReaderBar } from '@/components/buddy/ReaderBars.vue'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
 /** Under which id the reader stands among the members: the book they read along tells it. */
-export const ownIdIn = ({ current }: Club): Id | undefined => current?.readers.find(({ me }) => me)?.person.id
+export const findOwnId = ({ current }: Club): Id | undefined => current?.readers.find(({ me }) => me)?.person.id
 
 /** Members who read along. */
 export const readingMembers = ({ members }: Club) =>
@@ -13,7 +13,7 @@ const shownAtFirst = 3
 
 /** The furthest of them; if the reader is one of these, their own bar comes first. */
 export function progressBars(t: TranslateText, club: Club, all: boolean): ReaderBar[] {
-  const ownId = ownIdIn(club)
+  const ownId = findOwnId(club)
   const furthest = readingMembers(club).sort((a, b) => (b.fraction ?? 0) - (a.fraction ?? 0))
     .slice(0, all ? undefined : shownAtFirst)
   const isOwn = ({ person }: { person: { id: Id } }) => person.id === ownId

@@ -2,7 +2,7 @@
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test, vi } from 'vitest'
-import { changedElsewhere } from '@/stores/channel'
+import { changedElsewhere } from '@/stores/events'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer, settled } from '@/testing/fakeServer'
 import { useClub, type ClubActions } from './useClub'

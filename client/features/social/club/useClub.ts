@@ -6,22 +6,22 @@ import { call } from '@/core/call'
 import { ignoreApiError } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
 import { serverRecord } from '@/stores/serverRecord'
-import { useGroupReadsStore } from '@/stores/sharedReads'
+import { useSharedReadsStore } from '@/stores/sharedReads'
 import { useSocialStore } from '@/stores/social'
 import { dayKey } from '@/utils/dates/days'
-import { useLoadFault } from '../useLoadFault'
+import { useLoadErrorHandler } from '../useLoadErrorHandler'
 import { useSocialAction } from '../useSocialAction'
 
 /** A club as its page shows it, and all that its members do there. */
 export function useClub(id: Id) {
   const router = useRouter()
   const social = useSocialStore()
-  const groupReads = useGroupReadsStore()
+  const groupReads = useSharedReadsStore()
   const params = { id }
 
   const { value: club, failed, load: ask, clear } = serverRecord(() =>
     call('GET /social/clubs/:id', { params, query: { today: dayKey() } }), { refresh: () => refresh() })
-  const loadFailed = useLoadFault(club)
+  const loadFailed = useLoadErrorHandler(club)
   /** On the way out, what others do no longer matters. */
   let leaving = false
   /** It has been closed, or left on another device. */

@@ -3,11 +3,11 @@ import { useRouter } from 'vue-router'
 import type { Calls } from '@contract/calls'
 import type { Book, Club } from '@contract/records'
 import { call } from '@/core/call'
-import { booksChanged } from '@/stores/channel'
-import { withIdempotencyKey } from '@/stores/sendOnce'
+import { booksChanged } from '@/stores/events'
+import { withIdempotencyKey } from '@/stores/withIdempotencyKey'
 import { dayKey, mondayOnOrAfter } from '@/utils/dates/days'
 import { defaultChapterCount } from '@/utils/social/sharedReads'
-import { useChosenFriends, useFriends } from '../useFriends'
+import { useChosenFriendIds, useFriends } from '../useFriends'
 import { useSocialAction } from '../useSocialAction'
 
 /** A club that is being thought up. */
@@ -20,13 +20,13 @@ export function useNewClub() {
   const chaptersPerWeek = ref(5)
   const visibility = ref<Club['visibility']>('private')
   /** Whom to invite. */
-  const chosen = useChosenFriends()
+  const chosen = useChosenFriendIds()
 
   const { friends, failed, load } = useFriends()
   const invited = computed(() => (friends.value ?? []).map(({ person }) => person)
     .filter(({ id }) => chosen.value.includes(id)))
 
-  function takeBook(picked: Book) {
+  function selectBook(picked: Book) {
     book.value = picked
     chapterCount.value = defaultChapterCount(picked.pages)
   }
@@ -51,7 +51,7 @@ export function useNewClub() {
   }, ({ id }) => router.replace(`/buddy/club/${id}`))
 
   return {
-    name, book, takeBook, chapterCount, chaptersPerWeek, visibility, friends, failed, load, chosen, invited, busy,
+    name, book, selectBook, chapterCount, chaptersPerWeek, visibility, friends, failed, load, chosen, invited, busy,
     create,
   }
 }

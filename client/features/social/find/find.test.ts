@@ -7,7 +7,7 @@ import type { Relation } from '@contract/keys'
 import type { FindFriends, Person } from '@contract/records'
 import { useUiStore } from '@/stores/ui'
 import { fakeServer, settled } from '@/testing/fakeServer'
-import { addressesIn, contactDigests } from '@/utils/social/contactDigests'
+import { parseEmailAddresses, hashContacts } from '@/utils/social/hashContacts'
 import FoundPerson from './FoundPerson.vue'
 import { useFindFriends } from './useFindFriends'
 import { usePeopleSearch } from './usePeopleSearch'
@@ -107,7 +107,7 @@ test('people are looked up when the typing pauses, and only for the text that st
 
   // A search that gets lost is made again with the connection.
   await type('bo', 250)
-  server.call('GET /social/people?q=bo').cut()
+  server.call('GET /social/people?q=bo').dropConnection()
   useUiStore().online = false
   await vi.advanceTimersByTimeAsync(10)
   useUiStore().online = true
@@ -119,9 +119,9 @@ test('people are looked up when the typing pauses, and only for the text that st
 })
 
 test('addresses are sent once each, as digests, and never more than two thousand', async () => {
-  expect(addressesIn('Ana@x.org; bo@x.org,cleo\n@x  d@x')).toEqual(['Ana@x.org', 'bo@x.org', '@x', 'd@x'])
-  expect(await contactDigests([' ABC@example.com', 'abc@example.com ', 'nobody'])).toEqual([
+  expect(parseEmailAddresses('Ana@x.org; bo@x.org,cleo\n@x  d@x')).toEqual(['Ana@x.org', 'bo@x.org', '@x', 'd@x'])
+  expect(await hashContacts([' ABC@example.com', 'abc@example.com ', 'nobody'])).toEqual([
     '9eceb13483d7f187ec014fd6d4854d1420cfc634328af85f51d0323ba8622e21',
   ])
-  expect(await contactDigests(Array.from({ length: 2500 }, (_, n) => `${n}@x.org`))).toHaveLength(2000)
+  expect(await hashContacts(Array.from({ length: 2500 }, (_, n) => `${n}@x.org`))).toHaveLength(2000)
 })

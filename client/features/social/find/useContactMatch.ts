@@ -2,23 +2,23 @@ import { computed, ref } from 'vue'
 import { call } from '@/core/call'
 import { canPickContacts, pickContacts } from '@/core/phone/contacts'
 import { useUiStore } from '@/stores/ui'
-import { addressesIn, canMakeDigests, contactDigests } from '@/utils/social/contactDigests'
+import { parseEmailAddresses, canHashContacts, hashContacts } from '@/utils/social/hashContacts'
 import { useSocialAction } from '../useSocialAction'
 
 /** Finds readers by the e-mail addresses of the reader's contacts, which never leave the device as they are. */
 export function useContactMatch(matched: () => unknown) {
   const ui = useUiStore()
   /** Where there is no address book to choose from, addresses are pasted. */
-  const pasting = ref(false)
+  const isPasting = ref(false)
   const text = ref('')
-  const pasted = computed(() => addressesIn(text.value))
+  const pastedAddresses = computed(() => parseEmailAddresses(text.value))
 
   const { busy, run: match } = useSocialAction(
     async (addresses: readonly string[]) =>
-      call('POST /social/contacts', { body: { hashes: await contactDigests(addresses) } }),
+      call('POST /social/contacts', { body: { hashes: await hashContacts(addresses) } }),
     ({ matched: count }) => {
       ui.toast('social.g2.matched', 'info', { n: count })
-      pasting.value = false
+      isPasting.value = false
       text.value = ''
       return matched()
     },
@@ -26,12 +26,13 @@ export function useContactMatch(matched: () => unknown) {
 
   async function link() {
     if (!canPickContacts()) {
-      pasting.value = true
+      isPasting.value = true
       return
     }
     const addresses = await pickContacts()
     if (addresses) await match(addresses)
   }
 
-  return { canMatch: canMakeDigests(), pasting, text, pasted, busy, link, findPasted: () => match(pasted.value) }
+  const matchPastedAddresses = () => match(pastedAddresses.value)
+  return { canMatch: canHashContacts(), isPasting, text, pastedAddresses, busy, link, matchPastedAddresses }
 }

@@ -4,14 +4,14 @@ import type { FindFriends, Person, PersonMatch } from '@contract/records'
 import { call } from '@/core/call'
 import { ignoreApiError } from '@/core/faults'
 import { useLiveStream } from '@/core/liveStream'
-import { optimisticRemoval } from '@/stores/dealtWith'
+import { optimisticRemoval } from '@/stores/optimisticRemoval'
 import { serverRecord } from '@/stores/serverRecord'
 import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
-import { useLoadFault } from '../useLoadFault'
+import { useLoadErrorHandler } from '../useLoadErrorHandler'
 
 /** Somebody found, by name or among the contacts. */
-export type Found = PersonMatch | FindFriends['contacts'][number]
+export type FoundReader = PersonMatch | FindFriends['contacts'][number]
 
 /** Who wants to be friends, whom the reader may know, and what can be said to them. */
 export function useFindFriends() {
@@ -19,9 +19,9 @@ export function useFindFriends() {
   const ui = useUiStore()
 
   const told = serverRecord(() => call('GET /social/find'))
-  const loadFailed = useLoadFault(told.value)
+  const loadFailed = useLoadErrorHandler(told.value)
   const answered = optimisticRemoval(told.invalidate)
-  watch(told.value, answered.told, { flush: 'sync' })
+  watch(told.value, answered.clearConfirmed, { flush: 'sync' })
   const requests = computed(() => told.value.value?.requests.filter(({ person }) => !answered.has(person.id)))
 
   const load = () => told.load().catch(loadFailed)
@@ -29,11 +29,11 @@ export function useFindFriends() {
   useLiveStream({ update: () => { told.load().catch(ignoreApiError) } })
 
   /** How people stand to the reader since they were found. */
-  const changed = shallowReactive(new Map<Found, Relation>())
-  const relationOf = (found: Found) => changed.get(found) ?? found.relation
+  const changed = shallowReactive(new Map<FoundReader, Relation>())
+  const relationOf = (found: FoundReader) => changed.get(found) ?? found.relation
 
   /** Asks for a friendship, or accepts one. */
-  async function add(found: Found) {
+  async function add(found: FoundReader) {
     changed.set(found, 'requestSent')
     const relation = await social.requestFriend(found.person.id)
     if (relation) changed.set(found, relation)
@@ -43,7 +43,7 @@ export function useFindFriends() {
 
   async function answer({ id }: Person, accept: boolean) {
     try {
-      await answered.answer(id, () => accept ? social.acceptFriend(id) : social.removeFriend(id))
+      await answered.hideAndSend(id, () => accept ? social.acceptFriend(id) : social.removeFriend(id))
       ui.toast(accept ? 'social.g2.accepted' : 'social.g2.declined', 'info')
     } catch (fault) {
       social.error(fault)

@@ -6,7 +6,7 @@ import { call } from '@/core/call'
 import { ignoreApiError } from '@/core/faults'
 import { latestOnly } from '@/core/latest'
 import { useLiveStream } from '@/core/liveStream'
-import { useReconnectStore } from '@/stores/returns'
+import { useReconnectStore } from '@/stores/reconnect'
 import { useSocialStore } from '@/stores/social'
 
 const pause = 250
@@ -36,7 +36,7 @@ export function usePeopleSearch() {
   const { start, stop, isPending } = useTimeoutFn(() => search(social.error), pause, { immediate: false })
 
   // What failed for want of a connection is searched for as soon as there is one.
-  whenever(() => returns.isBack, () => { if (isLost) void search(ignoreApiError) })
+  whenever(() => returns.mayRefetch, () => { if (isLost) void search(ignoreApiError) })
 
   // Somebody may have answered a request. While the reader types, the next search tells it.
   useLiveStream({ update: () => { if (people.value && !isPending.value) void search(ignoreApiError) } })

@@ -4,7 +4,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { ref } from 'vue'
 import type { Invitation, Recommendation, SocialOverview } from '@contract/records'
 import { loadFallbackTexts } from '@/i18n'
-import { useInbox } from './useLetters'
+import { useInbox } from './useInbox'
 
 beforeAll(async () => {
   await loadFallbackTexts()

@@ -8,7 +8,7 @@ import { serverRecord } from '@/stores/serverRecord'
 import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
 import { dayKey } from '@/utils/dates/days'
-import { useLoadFault } from '../useLoadFault'
+import { useLoadErrorHandler } from '../useLoadErrorHandler'
 import { useSocialAction } from '../useSocialAction'
 
 /** Another reader, as far as this one may see them, and what the two can do together. */
@@ -31,7 +31,7 @@ export function usePerson(username: string) {
       missing.value = true
     }
   }
-  const loadFailed = useLoadFault(person.value)
+  const loadFailed = useLoadErrorHandler(person.value)
   const load = () => ask().catch(loadFailed)
   void load()
   const refresh = () => {
@@ -60,11 +60,11 @@ export function usePerson(username: string) {
     if (person.value.value) await social.removeFriend(person.value.value.person.id)
   }, load)
 
-  function leaveBlocked() {
+  function leaveAfterBlocking() {
     missing.value = false // On the way out the page stays as it was.
     ui.toast('social.g3.blocked', 'info', { name: person.value.value?.person.displayName })
     void router.replace('/buddy')
   }
 
-  return { profile: person.value, missing, failed: person.failed, load, befriend, part, leaveBlocked }
+  return { profile: person.value, missing, failed: person.failed, load, befriend, part, leaveAfterBlocking }
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import type { GroupRead, ReadCard } from '@contract/records'
 import { loadFallbackTexts, translator } from '@/i18n'
-import { goalMeaning, lockedChapters, standing, weekTitle, whoAndWhen } from './readTexts'
+import { goalLineCaption, lockedChaptersText, leadOverPartner, weekTitle, readersAndWeek } from './readTexts'
 
 beforeAll(loadFallbackTexts)
 afterEach(() => translator.setLocale('en'))
@@ -20,13 +20,13 @@ test.for([
   [{ finished: true }, 'you and Sophie and Jonas', 'Progress', ''],
   [{ targetChapter: null, readers: [reader('Mara', 7)] }, 'you · week 2 of 7', 'Progress', 'You read freely.'],
 ] as const)('%o reads %j', ([fields, line, title, goal]) => {
-  expect([whoAndWhen(t, locale.value, card(fields)), weekTitle(t, card(fields)), goalMeaning(t, card(fields))])
+  expect([readersAndWeek(t, locale.value, card(fields)), weekTitle(t, card(fields)), goalLineCaption(t, card(fields))])
     .toEqual([line, title, goal])
 })
 
 test('a German date keeps its capitals inside a sentence', async () => {
   await translator.setLocale('de')
-  expect(whoAndWhen(t, locale.value, card({ week: 0 }))).toContain('Montag, 3. März 2025')
+  expect(readersAndWeek(t, locale.value, card({ week: 0 }))).toContain('Montag, 3. März 2025')
 })
 
 test.for([
@@ -34,12 +34,12 @@ test.for([
   [9, 'You and Sophie are at the same point.'],
   [7, 'Sophie is 2 chapters ahead.'],
 ] as const)('at chapter %i: %s', ([chapter, text]) => {
-  expect(standing(t, card({ readers: [reader('Mara', chapter), reader('Sophie', 9)] }))).toBe(text)
-  expect(standing(t, card({ readers: [reader('Mara', chapter)] }))).toBe('')
+  expect(leadOverPartner(t, card({ readers: [reader('Mara', chapter), reader('Sophie', 9)] }))).toBe(text)
+  expect(leadOverPartner(t, card({ readers: [reader('Mara', chapter)] }))).toBe('')
 })
 
 test.for([
   [null, null, null], [4, null, 'Chapter 4'], [4, 5, 'Chapters 4 and 5'], [4, 9, 'Chapters 4 to 9'],
 ] as const)('locked from %j to %j: %j', ([lockedFrom, lockedTo, text]) => {
-  expect(lockedChapters(t, { lockedFrom, lockedTo } as GroupRead)).toBe(text)
+  expect(lockedChaptersText(t, { lockedFrom, lockedTo } as GroupRead)).toBe(text)
 })

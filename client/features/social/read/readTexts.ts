@@ -6,7 +6,7 @@ import { joinNames } from '@/utils/texts/joinNames'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
 /** Who reads with the reader, and how far the schedule is until all have finished. */
-export function whoAndWhen(t: TranslateText, locale: Locale, card: ReadCard): string {
+export function readersAndWeek(t: TranslateText, locale: Locale, card: ReadCard): string {
   const { readers, week, weeks, startsOn } = card
   const others = readers.filter(({ me }) => !me).map(({ person }) => person.displayName)
   const who = others.length ? t('social.g6.youAnd', { names: joinNames(others, locale) }) : t('social.g6.justYou', {})
@@ -30,7 +30,7 @@ export function weekTitle(t: TranslateText, card: ReadCard): string {
 }
 
 /** What the line through the bars means; nothing before the start, and when all have finished. */
-export function goalMeaning(t: TranslateText, card: ReadCard): string {
+export function goalLineCaption(t: TranslateText, card: ReadCard): string {
   const { week, targetChapter } = card
   if (isFinishedTogether(card)) return ''
   if (targetChapter === null) return t('social.g6.freeReading', {})
@@ -38,7 +38,7 @@ export function goalMeaning(t: TranslateText, card: ReadCard): string {
 }
 
 /** How the reader stands to the first partner; nothing without one. */
-export function standing(t: TranslateText, { readers }: ReadCard): string {
+export function leadOverPartner(t: TranslateText, { readers }: ReadCard): string {
   const own = readers.find(({ me }) => me)
   const other = readers.find(({ me }) => !me)
   if (!own || !other) return ''
@@ -49,7 +49,7 @@ export function standing(t: TranslateText, { readers }: ReadCard): string {
 }
 
 /** The chapters that nobody tells of yet; null when all are open. */
-export function lockedChapters(t: TranslateText, { lockedFrom: from, lockedTo }: GroupRead): string | null {
+export function lockedChaptersText(t: TranslateText, { lockedFrom: from, lockedTo }: GroupRead): string | null {
   if (from === null) return null
   const to = lockedTo ?? from
   if (to === from) return t('social.g6.lockedOne', { n: from })

@@ -3,13 +3,13 @@ import { useRoute, useRouter } from 'vue-router'
 import type { Id } from '@contract/records'
 import { useScreenFlags } from '@/components/composables/useScreenFlags'
 import { useTranslate } from '@/i18n'
-import { writePrompt } from '../chat/talkTexts'
-import { topicInQuery } from '../chat/topicInQuery'
-import { useWriting } from '../chat/useWriting'
-import type { useReadPage } from './useReadPage'
+import { composerPlaceholder } from '../chat/talkTexts'
+import { topicFromQuery } from '../chat/topicFromQuery'
+import { useMessageDraft } from '../chat/useMessageDraft'
+import type { useSharedRead } from './useSharedRead'
 
 /** The way from the page of a read into its talk, which stands beside the page on wide screens. */
-export function useReadTalk(id: Id, { read, joined, failed }: ReturnType<typeof useReadPage>) {
+export function useReadTalk(id: Id, { read, joined, failed }: ReturnType<typeof useSharedRead>) {
   const { t } = useTranslate()
   const { wide } = useScreenFlags()
   const route = useRoute()
@@ -17,17 +17,17 @@ export function useReadTalk(id: Id, { read, joined, failed }: ReturnType<typeof 
   const { path } = route
 
   /** Its place is kept while the read is on its way. */
-  const beside = computed(() => wide.value && (read.value ? joined.value : !failed.value))
-  const topic = computed(() => topicInQuery(route.query))
+  const isThreadBeside = computed(() => wide.value && (read.value ? joined.value : !failed.value))
+  const topic = computed(() => topicFromQuery(route.query))
   const showTopic = (chosen: number) => { if (route.path === path) void router.replace({ query: { topic: chosen } }) }
 
   const ownTopic = () => read.value?.myChapter ?? 0
-  const prompt = computed(() => writePrompt(t, 'buddy', ownTopic()))
-  const { draft, send } = useWriting(id, ownTopic)
-  async function say(text: string) {
+  const prompt = computed(() => composerPlaceholder(t, 'buddy', ownTopic()))
+  const { draft, send } = useMessageDraft(id, ownTopic)
+  async function sendAndOpenThread(text: string) {
     const chapter = ownTopic()
     if (await send(text) && route.path === path) await router.push(`${path}/chat?topic=${chapter}`)
   }
 
-  return { beside, topic, showTopic, prompt, draft, say }
+  return { isThreadBeside, topic, showTopic, prompt, draft, sendAndOpenThread }
 }

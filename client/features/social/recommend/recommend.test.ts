@@ -29,13 +29,13 @@ test('when the book can\'t load, the friends are there all the same, and the oth
   const { page } = await openPage('/buddy/recommend?book=emma&to=bo')
   server.call('GET /books/emma').refuse('not_found', 404)
   await settled()
-  expect([page.friends.value?.length, page.names.value, page.book.value, page.picking.value]).toEqual([2, 'bo', null, false])
+  expect([page.friends.value?.length, page.names.value, page.book.value, page.isPickingBook.value]).toEqual([2, 'bo', null, false])
   expect(useUiStore().toasts).toHaveLength(1)
 
   setActivePinia(createPinia())
   const broken = fakeServer({ 'GET /books/emma': { id: 'emma' } })
   const { page: second } = await openPage('/buddy/recommend?book=emma')
-  broken.call('GET /social/friends').cut()
+  broken.call('GET /social/friends').dropConnection()
   await settled()
   expect([second.failed.value, second.book.value?.id]).toEqual([true, 'emma'])
   void second.load()
@@ -48,7 +48,7 @@ test('without a book the reader is asked for one, also when the friends are know
   fakeServer({ 'GET /social/friends': friends })
   for (const _ of ['first visit', 'second visit']) {
     const { page } = await openPage('/buddy/recommend')
-    expect(page.picking.value).toBe(true)
+    expect(page.isPickingBook.value).toBe(true)
   }
 })
 

@@ -5,12 +5,12 @@ import type { Book, BookDetail } from '@contract/records'
 import { call } from '@/core/call'
 import { latestOnly } from '@/core/latest'
 import { useTranslate } from '@/i18n'
-import { useAutoRefetch } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
 import { firstQueryValue } from '@/utils/browser/query'
 import { joinNames } from '@/utils/texts/joinNames'
-import { useChosenFriends, useFriends } from '../useFriends'
+import { useChosenFriendIds, useFriends } from '../useFriends'
 import { useSocialAction } from '../useSocialAction'
 
 /** A book, some friends, and why they should read it. */
@@ -23,9 +23,9 @@ export function useRecommendation() {
   const { friends, failed, load: loadFriends } = useFriends()
 
   const book = shallowRef<BookDetail | null>(null)
-  const picking = ref(false)
+  const isPickingBook = ref(false)
   const askedFriend = firstQueryValue(query.to)
-  const chosen = useChosenFriends(askedFriend ? [askedFriend] : [])
+  const chosen = useChosenFriendIds(askedFriend ? [askedFriend] : [])
   const message = ref('')
   const together = ref(true)
 
@@ -43,7 +43,7 @@ export function useRecommendation() {
   const chooseAsked = async () => { if (askedBook && !book.value) await choose({ id: askedBook }) }
   void chooseAsked()
   useAutoRefetch(chooseAsked)
-  if (!askedBook) void until(() => !!friends.value).toBe(true).then(() => { picking.value = true })
+  if (!askedBook) void until(() => !!friends.value).toBe(true).then(() => { isPickingBook.value = true })
 
   /** What could not load before. */
   const load = () => Promise.all([loadFriends(), chooseAsked()])
@@ -63,5 +63,5 @@ export function useRecommendation() {
     return router.replace('/buddy')
   })
 
-  return { friends, failed, load, book, picking, choose, chosen, message, together, names, busy, send }
+  return { friends, failed, load, book, isPickingBook, choose, chosen, message, together, names, busy, send }
 }

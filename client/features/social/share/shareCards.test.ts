@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest'
 import type { ReadShare, YearTogether } from '@contract/records'
 import { loadFallbackTexts, translator } from '@/i18n'
-import { fileSlug, readWords, yearWords } from './shareCards'
+import { fileSlug, readTogetherTexts, yearTogetherTexts } from './shareCards'
 
 beforeAll(loadFallbackTexts)
 
@@ -16,11 +16,11 @@ test('a read tells its days, chapters and messages, and what both thought of it'
     book, days: 1, chapters: 30, messages: 1200, finishedOn: '2025-03-09',
     readers: [{ me: false, person: sophie, rating: 4, quote: 'Oh!' }, { me: true, person: mara, rating: null, quote: null }],
   } as unknown as ReadShare
-  const words = readWords(teller(true), read)
+  const words = readTogetherTexts(teller(true), read)
   expect(written(words.line))
     .toBe('In 1 day, 30 chapters and 1,200 messages. Finished together on 9 March 2025.')
   expect([words.kicker, words.quotes?.map(({ person }) => person.name)]).toEqual(['Mara and Sophie read', ['Mara', 'Sophie']])
-  expect(readWords(teller(false), read).quotes).toBeNull()
+  expect(readTogetherTexts(teller(false), read).quotes).toBeNull()
 })
 
 test('a year tells all that was read with a friend, with stars or without', () => {
@@ -28,11 +28,11 @@ test('a year tells all that was read with a friend, with stars or without', () =
     year: 2025, partner: sophie, books: 1, pages: 300, buddyReads: 1, readAlongs: 0, messages: 2, covers: [book],
     favourite: { book, rating: 4.5 }, longest: { book, weeks: 1 },
   } as unknown as YearTogether
-  const words = yearWords(teller(false), together)
+  const words = yearTogetherTexts(teller(false), together)
   expect(`${words.count} ${words.unit}. ${written(words.line)}`)
     .toBe('1 book. That is 300 pages, 1 buddy read, 0 read-alongs and 2 messages.')
   expect([words.longest?.text, words.favourite?.rating]).toEqual(['Longest: Emma, 1 week', null])
-  expect(yearWords(teller(true), together).favourite?.rating).toBe(4.5)
+  expect(yearTogetherTexts(teller(true), together).favourite?.rating).toBe(4.5)
 })
 
 test.for([['The Quiet Harbour', 'the-quiet-harbour'], ['Été', '-t-'], ['samen-2025', 'samen-2025']])('%s becomes %s', ([title = '', slug]) => {

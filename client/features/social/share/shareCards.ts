@@ -36,7 +36,7 @@ function counted({ t, locale }: Teller, n: number, unit: MessageKey, after: stri
 }
 
 /** The card of one book that was read together. */
-export function readWords(teller: Teller, read: ReadShare): Words<ReadTogetherCardModel> {
+export function readTogetherTexts(teller: Teller, read: ReadShare): Words<ReadTogetherCardModel> {
   const { t, locale, me, extras } = teller
   const people = withMe(me, read.readers.map(({ person }) => person))
   const quotes = [...read.readers.filter(reader => reader.me), ...read.readers.filter(reader => !reader.me)]
@@ -62,7 +62,7 @@ export function readWords(teller: Teller, read: ReadShare): Words<ReadTogetherCa
 }
 
 /** The card of all that was read with one friend in a year. */
-export function yearWords(teller: Teller, together: YearTogether): Words<YearTogetherCardModel> {
+export function yearTogetherTexts(teller: Teller, together: YearTogether): Words<YearTogetherCardModel> {
   const { t, locale, me, extras } = teller
   const { year, partner, books, favourite, longest } = together
   const people = withMe(me, [partner])

@@ -1,9 +1,9 @@
 import { computed, onMounted, ref, shallowRef } from 'vue'
 import type { Id, ReadShare, YearTogether } from '@contract/records'
 import { call } from '@/core/call'
-import { ignoreApiError, reportFault } from '@/core/faults'
+import { ignoreApiError, logUnexpectedError } from '@/core/faults'
 import type { MessageKey } from '@/i18n'
-import { useAutoRefetch } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/autoRefetch'
 import { socialErrorKey } from '@/utils/social/socialTexts'
 
 interface Shared {
@@ -38,7 +38,7 @@ export function useBuddyShare({ readId, partnerId, year }: Shared) {
       const query = { year: year ?? read.value?.year ?? new Date().getFullYear() }
       if (userId) together.value = await call('GET /social/together/:userId', { params: { userId }, query })
     } catch (error) {
-      reportFault(error)
+      logUnexpectedError(error)
       fault.value = socialErrorKey(error)
       return
     }

@@ -4,16 +4,16 @@ import { useRoute, useRouter } from 'vue-router'
 import type { Book, Day, Id } from '@contract/records'
 import { call } from '@/core/call'
 import { useTranslate } from '@/i18n'
-import { useAutoRefetch } from '@/stores/keptFresh'
-import { useGroupReadsStore } from '@/stores/sharedReads'
+import { useAutoRefetch } from '@/stores/autoRefetch'
+import { useSharedReadsStore } from '@/stores/sharedReads'
 import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
 import { firstQueryValue } from '@/utils/browser/query'
 import { dayKey, mondayOnOrAfter } from '@/utils/dates/days'
-import { useDayTime } from '@/utils/dates/dayTime'
+import { useCurrentTime } from '@/utils/dates/useCurrentTime'
 import { defaultChapterCount } from '@/utils/social/sharedReads'
 import { joinNames } from '@/utils/texts/joinNames'
-import { useChosenFriends, useFriends } from '../useFriends'
+import { useChosenFriendIds, useFriends } from '../useFriends'
 import { useSocialAction } from '../useSocialAction'
 
 /** What the reader wants to read with whom, from when and how fast, until it is sent. */
@@ -23,29 +23,29 @@ export function useBuddyPlan() {
   const { locale } = useTranslate()
   const ui = useUiStore()
   const social = useSocialStore()
-  const groupReads = useGroupReadsStore()
+  const groupReads = useSharedReadsStore()
 
   const book = shallowRef<Book | null>(null)
   const startsOn = ref<Day>(mondayOnOrAfter(dayKey()))
   // No read begins yesterday, though its plan may lie open over midnight.
-  watch(useDayTime(), () => { if (startsOn.value < dayKey()) startsOn.value = dayKey() })
+  watch(useCurrentTime(), () => { if (startsOn.value < dayKey()) startsOn.value = dayKey() })
   const chapterCount = ref(20)
   const chaptersPerWeek = ref(6)
   const paceEnabled = ref(true)
   const lockChapters = ref(true)
 
-  function takeBook(chosen: Book) {
+  function selectBook(chosen: Book) {
     book.value = chosen
     chapterCount.value = defaultChapterCount(chosen.pages)
   }
 
   const askedFriend = firstQueryValue(query.with)
-  const chosen = useChosenFriends(askedFriend ? [askedFriend] : [])
+  const chosen = useChosenFriendIds(askedFriend ? [askedFriend] : [])
   const toggle = (id: Id) => {
     chosen.value = chosen.value.includes(id) ? chosen.value.filter(other => other !== id) : [...chosen.value, id]
   }
 
-  const pickingBook = ref(false)
+  const isPickingBook = ref(false)
   const { friends, failed, load: loadFriends } = useFriends()
   const names = computed(() => {
     const people = (friends.value ?? []).map(({ person }) => person).filter(({ id }) => chosen.value.includes(id))
@@ -57,14 +57,14 @@ export function useBuddyPlan() {
     if (!askedBook || book.value) return
     try {
       const found = await call('GET /books/:id', { params: { id: askedBook } })
-      if (!book.value) takeBook(found) // The reader may have been faster.
+      if (!book.value) selectBook(found) // The reader may have been faster.
     } catch (fault) {
       social.error(fault)
     }
   }
   void takeAskedBook()
   useAutoRefetch(takeAskedBook)
-  if (!askedBook) void until(() => !!friends.value).toBe(true).then(() => { pickingBook.value = !book.value })
+  if (!askedBook) void until(() => !!friends.value).toBe(true).then(() => { isPickingBook.value = !book.value })
 
   /** What could not load before. */
   const load = () => Promise.all([loadFriends(), takeAskedBook()])
@@ -84,7 +84,8 @@ export function useBuddyPlan() {
   })
 
   return {
-    book, takeBook, pickingBook, friends, failed, load, chosen, toggle, names, startsOn, chapterCount, chaptersPerWeek,
+    book, selectBook, isPickingBook, friends, failed, load, chosen, toggle, names, startsOn, chapterCount,
+    chaptersPerWeek,
     paceEnabled, lockChapters, busy, invite,
   }
 }

@@ -2,7 +2,7 @@ import { ref, watch } from 'vue'
 import type { Day, DayStamp } from '@contract/records'
 import { useMotion } from '@/components/composables/useMotion'
 import { useAuthStore } from '@/stores/auth'
-import { readStored, writeStored } from '@/utils/browser/storage'
+import { readStoredJson, writeStoredJson } from '@/utils/browser/storage'
 import { dayKey } from '@/utils/dates/days'
 import { previousDay } from '@/utils/recaps/recap'
 
@@ -20,9 +20,9 @@ export function useNewStamp(days: () => readonly DayStamp[]) {
     if (!days().some(({ date }) => date === newStamp.value)) newStamp.value = undefined
     const latest = days().findLast(({ state }) => state === 'stamp')?.date
     if (!latest || latest < previousDay(dayKey())) return
-    const seen = readStored<SeenStamp>(storageKey)
+    const seen = readStoredJson<SeenStamp>(storageKey)
     if (seen?.reader === reader && seen.day >= latest) return
-    writeStored(storageKey, { reader, day: latest } satisfies SeenStamp)
+    writeStoredJson(storageKey, { reader, day: latest } satisfies SeenStamp)
     if (motion.value) newStamp.value = latest
   }, { immediate: true })
 

@@ -1,18 +1,18 @@
 import { computed, watch } from 'vue'
 import type { Month } from '@contract/records'
-import { useAutoRefetch } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useLibraryStore } from '@/stores/library'
 import { useStampsStore } from '@/stores/stamps'
 import { useUiStore } from '@/stores/ui'
-import { withStampOf } from '@/utils/stamps/stampDays'
+import { addTodaysStamp } from '@/utils/stamps/stampDays'
 
 /** What is known of a month's card. A stamp that was earned without a connection is on it already. */
-export function useKnownCard(month: () => Month) {
+export function useCachedStampCard(month: () => Month) {
   const stamps = useStampsStore()
   const library = useLibraryStore()
   return computed(() => {
     const told = stamps.months[month()] ?? null
-    return told && library.home ? withStampOf(library.home.today, told) : told
+    return told && library.home ? addTodaysStamp(library.home.today, told) : told
   })
 }
 
@@ -20,7 +20,7 @@ export function useKnownCard(month: () => Month) {
 export function useStampMonth(month: () => Month) {
   const stamps = useStampsStore()
   const ui = useUiStore()
-  const card = useKnownCard(month)
+  const card = useCachedStampCard(month)
   const failed = computed(() => !card.value && !!stamps.monthsFailed[month()])
 
   async function load(report = ui.apiError) {

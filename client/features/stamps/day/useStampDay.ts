@@ -19,7 +19,7 @@ export function useStampDay(date: Day, leave: () => void) {
     ? day.value.kind !== null && day.value.kind !== 'freeze'
     : !onCard.value || onCard.value.state === 'stamp')
   /** How many books will be there to choose from, so that the sheet keeps room for them: those that lay open. */
-  const expected = computed(() => [...library.books.values()].filter(({ status, startedOn, finishedOn }) =>
+  const expectedBookCount = computed(() => [...library.books.values()].filter(({ status, startedOn, finishedOn }) =>
     startedOn && startedOn <= date && (status === 'reading' || (finishedOn ?? '') >= date)).length || 1)
   const chosen = ref<Id | null>(null)
 
@@ -37,10 +37,10 @@ export function useStampDay(date: Day, leave: () => void) {
     await stamps.setDayBook(date, chosen.value)
     ui.toast('stampDay.saved', 'info')
   }, {
-    done: leave,
+    onSuccess: leave,
     // The book has left the library on another device.
-    explain: error => { if (isNotFound(error)) void load() },
+    handleError: error => { if (isNotFound(error)) void load() },
   })
 
-  return { day, hasStamp, expected, chosen, busy, save }
+  return { day, hasStamp, expectedBookCount, chosen, busy, save }
 }

@@ -3,12 +3,12 @@ import { castShadow, createShareCanvas, roundedRectPath, type Context } from '@/
 import { displayFont, loadFonts, textFont } from '@/components/share/engine/fonts'
 import type { ShareFormat } from '@/components/share/engine/formats'
 import { drawLogoMark } from '@/components/share/engine/logo'
-import { fittingSize, writeText } from '@/components/share/engine/text'
-import { recordTexts } from '@/components/share/engine/textRecording'
+import { fittingSize, drawStyledText } from '@/components/share/engine/text'
+import { recordTextBoxes } from '@/components/share/engine/textRecording'
 import { creamText, type SharePalette } from '@/components/share/engine/themes'
 import { drawStampCardFace, type StampCardFace } from './stampCardFace'
-import { stampCardLayout, weeksOf, type StampCardLayout } from './stampCardLayout'
-import { paperInk } from './stampPaper'
+import { stampCardLayout, weekRowCount, type StampCardLayout } from './stampCardLayout'
+import { paperColours } from './stampPaper'
 
 export interface StampCardShareSpec extends StampCardFace {
   theme?: SharePalette
@@ -23,7 +23,7 @@ const gold = '#EBCB9C'
 
 /** A month's stamp card as a picture of its own. It is drawn first, so that the stars behind it keep clear of words. */
 export async function drawStampCard(spec: StampCardShareSpec): Promise<HTMLCanvasElement> {
-  const layout = stampCardLayout(spec.format, weeksOf(spec.month), spec.showStats)
+  const layout = stampCardLayout(spec.format, weekRowCount(spec.month), spec.showStats)
   const { width, height, logo, card, scale } = layout
   const output = createShareCanvas(width, height)
   const layer = createShareCanvas(width, height)
@@ -31,16 +31,18 @@ export async function drawStampCard(spec: StampCardShareSpec): Promise<HTMLCanva
 
   const { ctx } = layer
   const boxes: ExclusionBox[] = [{ x: logo.x, y: logo.y, w: logo.side, h: logo.side }, card]
-  recordTexts(ctx, boxes)
+  recordTextBoxes(ctx, boxes)
   await drawLogoMark(ctx, logo.x, logo.y, logo.side, gold)
   ctx.textAlign = 'right'
   ctx.textBaseline = 'middle'
-  writeText(ctx, spec.monthLabel, width - logo.x, logo.y + logo.side / 2, { font: textFont(30, 600), colour: gold })
+  drawStyledText(ctx, spec.monthLabel, width - logo.x, logo.y + logo.side / 2, {
+    font: textFont(30, 600), colour: gold,
+  })
 
   ctx.save()
   castShadow(ctx, 'rgba(0,0,0,0.25)', 30, 8)
   roundedRectPath(ctx, card.x, card.y, card.w, card.h, 8 * scale)
-  ctx.fillStyle = paperInk.paper
+  ctx.fillStyle = paperColours.paper
   ctx.fill()
   ctx.restore()
 
@@ -70,7 +72,7 @@ function writeFigures(
   ctx.textBaseline = 'alphabetic'
   stats.forEach(({ value, label }, index) => {
     const middle = x + column * (index + 0.5)
-    writeText(ctx, value, middle, y + 66, { font: figure, colour: creamText })
-    writeText(ctx, label, middle, y + 110, { font: caption, colour: creamText })
+    drawStyledText(ctx, value, middle, y + 66, { font: figure, colour: creamText })
+    drawStyledText(ctx, label, middle, y + 110, { font: caption, colour: creamText })
   })
 }

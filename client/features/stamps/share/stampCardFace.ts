@@ -1,11 +1,11 @@
 import type { DayStamp, Month } from '@contract/records'
 import { roundedRectPath, type Context } from '@/components/share/engine/canvas'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
-import { fittingSize, wrapTextLines, writeText } from '@/components/share/engine/text'
+import { fittingSize, wrapTextLines, drawStyledText } from '@/components/share/engine/text'
 import { dayStampKind, hasStamp, stampJitter, stampMonthGrid } from '@/utils/stamps/stampDays'
 import { drawStampImage } from './drawStamp'
-import { cardHeight, cardWidth, weeksOf } from './stampCardLayout'
-import { paintStampPaper, paperInk } from './stampPaper'
+import { cardHeight, cardWidth, weekRowCount } from './stampCardLayout'
+import { paintStampPaper, paperColours } from './stampPaper'
 
 export interface StampCardFace {
   month: Month
@@ -36,11 +36,11 @@ function placeOf(cell: number) {
 
 /** The paper card with the stamps of a month. The context is in the units of the card. */
 export async function drawStampCardFace(ctx: Context, face: StampCardFace) {
-  const height = cardHeight(weeksOf(face.month))
+  const height = cardHeight(weekRowCount(face.month))
   paintStampPaper(ctx, cardWidth, height)
   roundedRectPath(ctx, box.x, box.y, box.w, height - 2 * box.y, 4)
   ctx.lineWidth = 1.5
-  ctx.strokeStyle = paperInk.line
+  ctx.strokeStyle = paperColours.line
   ctx.stroke()
 
   writeHead(ctx, face)
@@ -53,23 +53,23 @@ export async function drawStampCardFace(ctx: Context, face: StampCardFace) {
 }
 
 function writeHead(ctx: Context, { monthTitle, labels }: StampCardFace) {
-  const colour = paperInk.text
+  const colour = paperColours.text
   const left = box.x + 12
   ctx.textAlign = 'left'
   ctx.textBaseline = 'top'
-  writeText(ctx, labels.paperTitle, left, box.y + 11, { font: textFont(11, 600), colour })
+  drawStyledText(ctx, labels.paperTitle, left, box.y + 11, { font: textFont(11, 600), colour })
   const titleSize = fittingSize(ctx, [monthTitle], 220, 30, displayFont) // Up to the large stamp.
-  writeText(ctx, monthTitle, left, box.y + 26, { font: displayFont(titleSize), colour })
+  drawStyledText(ctx, monthTitle, left, box.y + 26, { font: displayFont(titleSize), colour })
 
   const font = textFont(12, 600)
   ctx.font = font
   wrapTextLines(ctx, labels.paperSub, 200).forEach((line, row) => {
-    writeText(ctx, line, left, box.y + 58 + 16 * row, { font, colour })
+    drawStyledText(ctx, line, left, box.y + 58 + 16 * row, { font, colour })
   })
 
   ctx.textAlign = 'center'
   labels.weekdays.forEach((weekday, column) => {
-    writeText(ctx, weekday, placeOf(column).x, box.y + 96, { font: textFont(11, 600), colour })
+    drawStyledText(ctx, weekday, placeOf(column).x, box.y + 96, { font: textFont(11, 600), colour })
   })
 }
 
@@ -77,7 +77,7 @@ function drawDays(ctx: Context, { month }: StampCardFace) {
   ctx.save()
   ctx.textBaseline = 'middle'
   ctx.lineWidth = 1.5
-  ctx.strokeStyle = paperInk.line
+  ctx.strokeStyle = paperColours.line
   ctx.setLineDash([3, 2.5])
   stampMonthGrid(month).forEach(({ day }, cell) => {
     if (!day) return
@@ -85,7 +85,7 @@ function drawDays(ctx: Context, { month }: StampCardFace) {
     ctx.beginPath()
     ctx.arc(x, y, 19.25, 0, 2 * Math.PI)
     ctx.stroke()
-    writeText(ctx, String(day), x, y, { font: textFont(12, 600), colour: paperInk.day })
+    drawStyledText(ctx, String(day), x, y, { font: textFont(12, 600), colour: paperColours.day })
   })
   ctx.restore()
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ShareFormat } from '@/components/share/engine/formats'
-import { stampCardLayout, weeksOf } from './stampCardLayout'
+import { stampCardLayout, weekRowCount } from './stampCardLayout'
 
 const tenth = (n: number) => Math.round(n * 10) / 10
 
@@ -30,5 +30,5 @@ test.for<[ShareFormat, number, boolean, string]>([
 })
 
 test.for([['2021-02', 4], ['2025-03', 6], ['2026-12', 5]] as const)('%s has %i weeks', ([month, weeks]) => {
-  expect(weeksOf(month)).toBe(weeks)
+  expect(weekRowCount(month)).toBe(weeks)
 })

@@ -7,7 +7,7 @@ export const cardWidth = 358
 export const cardHeight = (weeks: number) => 148 + 46 * weeks
 
 /** How many rows a month takes on its card. */
-export const weeksOf = (month: Month) => Math.ceil(stampMonthGrid(month).length / 7)
+export const weekRowCount = (month: Month) => Math.ceil(stampMonthGrid(month).length / 7)
 
 interface Box { x: number, y: number, w: number, h: number }
 

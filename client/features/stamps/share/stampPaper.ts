@@ -1,6 +1,6 @@
 import { roundedRectPath, type Context } from '@/components/share/engine/canvas'
 
-export const paperInk = { paper: '#F4E8D2', edge: '#DCC9A6', line: '#BFA882', text: '#3A2A1E', day: '#8A7355' }
+export const paperColours = { paper: '#F4E8D2', edge: '#DCC9A6', line: '#BFA882', text: '#3A2A1E', day: '#8A7355' }
 
 const slope = (degrees: number) => Math.tan(degrees * Math.PI / 180)
 
@@ -9,7 +9,7 @@ export function paintStampPaper(ctx: Context, width: number, height: number) {
   ctx.save()
   roundedRectPath(ctx, 0, 0, width, height, 8)
   ctx.clip()
-  ctx.fillStyle = paperInk.paper
+  ctx.fillStyle = paperColours.paper
   ctx.fillRect(0, 0, width, height)
 
   const across = slope(7) * width
@@ -31,7 +31,7 @@ export function paintStampPaper(ctx: Context, width: number, height: number) {
 
   roundedRectPath(ctx, 0.5, 0.5, width - 1, height - 1, 8)
   ctx.lineWidth = 1
-  ctx.strokeStyle = paperInk.edge
+  ctx.strokeStyle = paperColours.edge
   ctx.stroke()
 }
 

@@ -1,9 +1,9 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { ref, watch } from 'vue'
-import type { Question } from '@/core/call'
-import { reportFault } from '@/core/faults'
+import type { RequestPath } from '@/core/call'
+import { logUnexpectedError } from '@/core/faults'
 import { latestOnly } from '@/core/latest'
-import { useAutoRefetch } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useStatsStore } from '@/stores/stats'
 import type { StatsFilter } from '@/utils/stats/filter'
 import { statsUrls } from '../statsUrls'
@@ -17,12 +17,12 @@ export function useFilterCount(filter: () => StatsFilter) {
   const startCall = latestOnly()
   const { start } = useTimeoutFn(ask, quietTime, { immediate: false })
 
-  async function ask(question: Question<{ books: number }>, isNewest: () => boolean) {
+  async function ask(question: RequestPath<{ books: number }>, isNewest: () => boolean) {
     try {
       const { books } = await stats.get(question, true)
       if (isNewest()) count.value = books
     } catch (error) {
-      reportFault(error)
+      logUnexpectedError(error)
       if (isNewest()) count.value = null
     }
   }

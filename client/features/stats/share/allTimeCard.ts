@@ -1,6 +1,6 @@
 import type { ShareFormat } from '@/components/share/engine/formats'
 import type { ShareThemeId } from '@/components/share/engine/themes'
-import { barsBlock, detailBlock, drawStack, figuresBlock, type DetailRow, type Figure } from './blocks'
+import { barsBlock, detailBlock, drawStackedCard, figuresBlock, type DetailRow, type Figure } from './blocks'
 
 export interface AllTimeShareModel {
   label?: string
@@ -22,7 +22,7 @@ const sizes = {
 
 export const drawAllTimeStatsCard = (
   model: AllTimeShareModel, format: ShareFormat, theme: ShareThemeId, scale: number,
-) => drawStack({ ...model, format, theme, scale }, titleSizes, sheet => {
+) => drawStackedCard({ ...model, format, theme, scale }, titleSizes, sheet => {
   const { figures, bars, barsAboveRows, row } = sizes[sheet.shape]
   const years = model.years.slice(-7).map(({ label, value }) =>
     ({ label, values: [value], top: value ? String(value) : '' }))

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { placeBlocks } from './blocks'
+import { blockOffsets } from './blocks'
 
 test.each([
   ['spare height widens the gaps', 640, [200, 200, 90], [70, 300, 530]],
@@ -7,5 +7,5 @@ test.each([
   ['crowded blocks begin at the top, 8 apart', 360, [150, 150], [62, 220]],
   ['one alone stands in the middle', 450, [68], [212]],
 ])('%s', (_, height, heights, places) => {
-  expect(placeBlocks(height, heights)).toEqual(places)
+  expect(blockOffsets(height, heights)).toEqual(places)
 })

@@ -4,7 +4,7 @@ import { drawBookCover, type ShareCoverBook } from '@/components/share/engine/co
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import { cardShape, type ShareFormat } from '@/components/share/engine/formats'
 import { renderShareCard, type CardDrawContext } from '@/components/share/engine/renderShareCard'
-import { balanceTextLines, ellipsizeText, widthOf, writeFitting, writeText } from '@/components/share/engine/text'
+import { balanceTextLines, ellipsizeText, measureTextWidth, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
 import type { ShareThemeColors, ShareThemeId } from '@/components/share/engine/themes'
 
 // Sizes are in design units, of which every picture is 360 wide.
@@ -40,7 +40,7 @@ export interface Bar {
 }
 
 /** What blocks are made with: where to draw, in which colours and at which height. */
-export interface Sheet extends Pick<CardDrawContext, 'ctx' | 'palette' | 'height' | 'keepFree'> {
+export interface BlockContext extends Pick<CardDrawContext, 'ctx' | 'palette' | 'height' | 'keepFree'> {
   shape: ReturnType<typeof cardShape>
 }
 
@@ -53,8 +53,8 @@ interface Card {
 }
 
 /** A picture that is a title with blocks below it. */
-export const drawStack = (
-  { title, ...card }: Card, titleSizes: Record<Sheet['shape'], number>, blocksOf: (sheet: Sheet) => ShareBlock[],
+export const drawStackedCard = (
+  { title, ...card }: Card, titleSizes: Record<BlockContext['shape'], number>, blocksOf: (sheet: BlockContext) => ShareBlock[],
 ) => renderShareCard({
   ...card,
   draw: async ({ ctx, u, height, palette, keepFree }) => {
@@ -72,7 +72,7 @@ const roomOf = (height: number) => {
 const leastGap = 8
 
 /** Spare height widens the gaps first; the rest is split above and below. */
-export function placeBlocks(height: number, heights: readonly number[]): number[] {
+export function blockOffsets(height: number, heights: readonly number[]): number[] {
   const { top, room } = roomOf(height)
   const spare = room - heights.reduce((sum, h) => sum + h, 0)
   const gaps = heights.length - 1
@@ -86,12 +86,12 @@ export function placeBlocks(height: number, heights: readonly number[]): number[
 }
 
 async function stackBlocks(height: number, blocks: readonly ShareBlock[]) {
-  const places = placeBlocks(height, blocks.map(({ h }) => h))
+  const places = blockOffsets(height, blocks.map(({ h }) => h))
   for (const [index, block] of blocks.entries()) await block.draw(places[index] ?? 0)
 }
 
 /** A long title is set smaller until neither it nor what stands below it runs off the picture. */
-function fittingTitle(sheet: Sheet, text: string, size: number, others: readonly ShareBlock[]): ShareBlock {
+function fittingTitle(sheet: BlockContext, text: string, size: number, others: readonly ShareBlock[]): ShareBlock {
   const taken = others.reduce((sum, { h }) => sum + h + leastGap, 0)
   for (let smaller = size; ; smaller--) {
     const { block, fits } = titleBlock(sheet, text, smaller)
@@ -99,23 +99,23 @@ function fittingTitle(sheet: Sheet, text: string, size: number, others: readonly
   }
 }
 
-function titleBlock({ ctx, palette }: Sheet, text: string, size: number) {
+function titleBlock({ ctx, palette }: BlockContext, text: string, size: number) {
   const font = displayFont(size)
   ctx.font = font
   const lines = balanceTextLines(ctx, text, width)
   const block: ShareBlock = {
     h: 1.05 * size * lines.length,
     draw: top => lines.forEach((line, i) => {
-      writeText(ctx, line, left, top + (0.82 + 1.05 * i) * size, { font, colour: palette.light })
+      drawStyledText(ctx, line, left, top + (0.82 + 1.05 * i) * size, { font, colour: palette.light })
     }),
   }
   return { block, fits: lines.every(line => ctx.measureText(line).width <= width) }
 }
 
 /** Figures side by side, from margin to margin: set smaller when they would touch. */
-export function figuresBlock({ ctx, palette }: Sheet, figures: readonly Figure[], size: number): ShareBlock {
+export function figuresBlock({ ctx, palette }: BlockContext, figures: readonly Figure[], size: number): ShareBlock {
   const widths = figures.map(({ value, label }) =>
-    Math.max(widthOf(ctx, value, displayFont(size)), widthOf(ctx, label, textFont(16))))
+    Math.max(measureTextWidth(ctx, value, displayFont(size)), measureTextWidth(ctx, label, textFont(16))))
   const taken = widths.reduce((sum, w) => sum + w, 0)
   const gaps = Math.max(1, figures.length - 1)
   const part = Math.min(1, (width - 12 * gaps) / taken)
@@ -126,15 +126,15 @@ export function figuresBlock({ ctx, palette }: Sheet, figures: readonly Figure[]
     draw: top => {
       let x = left
       figures.forEach(({ value, label }, i) => {
-        writeText(ctx, value, x, top + 0.8 * size, { font: displayFont(part * size), colour: palette.light })
-        writeText(ctx, label, x, top + size + 16, { font: textFont(part * 16), colour: palette.light })
+        drawStyledText(ctx, value, x, top + 0.8 * size, { font: displayFont(part * size), colour: palette.light })
+        drawStyledText(ctx, label, x, top + size + 16, { font: textFont(part * 16), colour: palette.light })
         x += part * (widths[i] ?? 0) + space
       })
     },
   }
 }
 
-export function detailBlock({ ctx, palette }: Sheet, row: DetailRow, size: number, rule = true): ShareBlock {
+export function detailBlock({ ctx, palette }: BlockContext, row: DetailRow, size: number, rule = true): ShareBlock {
   const height = row.cover ? 1.5 * size : size
   const above = rule ? 12 : 0
   return {
@@ -149,11 +149,11 @@ export function detailBlock({ ctx, palette }: Sheet, row: DetailRow, size: numbe
       else drawInitials(ctx, row.initials ?? '', left + size / 2, middle, size, palette)
 
       const [x, room] = [left + size + 16, 296 - size]
-      writeFitting(ctx, row.title, x, middle - 3, room, { font: textFont(16, 600), colour: palette.light })
+      drawEllipsizedText(ctx, row.title, x, middle - 3, room, { font: textFont(16, 600), colour: palette.light })
       const ink = { font: textFont(16), colour: palette.light }
-      const name = ellipsizeText(ctx, row.name, room - widthOf(ctx, row.rest, ink.font))
-      writeText(ctx, name, x, middle + 18, ink)
-      writeText(ctx, row.rest, x + widthOf(ctx, name, ink.font), middle + 18, ink)
+      const name = ellipsizeText(ctx, row.name, room - measureTextWidth(ctx, row.rest, ink.font))
+      drawStyledText(ctx, name, x, middle + 18, ink)
+      drawStyledText(ctx, row.rest, x + measureTextWidth(ctx, name, ink.font), middle + 18, ink)
     },
   }
 }
@@ -161,7 +161,7 @@ export function detailBlock({ ctx, palette }: Sheet, row: DetailRow, size: numbe
 function drawInitials(ctx: Context, text: string, x: number, y: number, size: number, palette: ShareThemeColors) {
   fillDisc(ctx, x, y, size / 2, palette.accent)
   ctx.textAlign = 'center'
-  writeText(ctx, text, x, y + 0.13 * size, { font: textFont(0.38 * size, 600), colour: palette.from })
+  drawStyledText(ctx, text, x, y + 0.13 * size, { font: textFont(0.38 * size, 600), colour: palette.from })
   ctx.textAlign = 'left'
 }
 
@@ -174,7 +174,7 @@ interface BarsLook {
 }
 
 export function barsBlock(
-  { ctx, palette, keepFree }: Sheet, bars: readonly Bar[], { size, colours = [], highlight }: BarsLook,
+  { ctx, palette, keepFree }: BlockContext, bars: readonly Bar[], { size, colours = [], highlight }: BarsLook,
 ): ShareBlock {
   const above = bars.some(({ top }) => top) ? 18 : 0
   const most = Math.max(1, ...bars.flatMap(({ values }) => values))
@@ -197,8 +197,10 @@ export function barsBlock(
           drawBar(ctx, x, base, barWidth, value && Math.max(2, value / most * size), colour, palette.light)
         })
         const height = Math.max(...values) / most * size
-        if (text) writeText(ctx, text, centre, base - height - 6, { font: textFont(14, 600), colour: palette.light })
-        writeText(ctx, label, centre, base + 16, { font: textFont(13, 500), colour: palette.light, alpha: 0.8 })
+        if (text) drawStyledText(ctx, text, centre, base - height - 6, {
+          font: textFont(14, 600), colour: palette.light,
+        })
+        drawStyledText(ctx, label, centre, base + 16, { font: textFont(13, 500), colour: palette.light, alpha: 0.8 })
       })
       ctx.textAlign = 'left'
     },

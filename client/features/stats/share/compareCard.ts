@@ -1,10 +1,10 @@
 import { hexToRgba, roundedRectPath } from '@/components/share/engine/canvas'
 import { displayFont, textFont } from '@/components/share/engine/fonts'
 import type { ShareFormat } from '@/components/share/engine/formats'
-import { ellipsizeText, fitTextLines, widthOf, writeText } from '@/components/share/engine/text'
+import { ellipsizeText, fitTextLines, measureTextWidth, drawStyledText } from '@/components/share/engine/text'
 import type { ShareThemeId } from '@/components/share/engine/themes'
 import type { CompareCard } from '../useStatsCompare'
-import { barsBlock, drawStack, left, right, width, type Sheet, type ShareBlock } from './blocks'
+import { barsBlock, drawStackedCard, left, right, width, type BlockContext, type ShareBlock } from './blocks'
 
 export interface CompareShareModel {
   title: string
@@ -25,7 +25,7 @@ const sizes = {
 
 export const drawCompareStatsCard = (
   model: CompareShareModel, format: ShareFormat, theme: ShareThemeId, scale: number,
-) => drawStack({ title: model.title, format, theme, scale }, titleSizes, sheet => {
+) => drawStackedCard({ title: model.title, format, theme, scale }, titleSizes, sheet => {
   const { card, bars } = sizes[sheet.shape]
   const colours = [sheet.palette.accent, hexToRgba(sheet.palette.light, 0.55)]
   const months = model.months?.map(({ label, a, b }) => ({ label, values: [a, b] }))
@@ -37,7 +37,7 @@ export const drawCompareStatsCard = (
   ]
 })
 
-function legendBlock({ ctx, palette }: Sheet, names: readonly string[], colours: readonly string[]): ShareBlock {
+function legendBlock({ ctx, palette }: BlockContext, names: readonly string[], colours: readonly string[]): ShareBlock {
   const ink = { font: textFont(15, 600), colour: palette.light }
   return {
     h: 18,
@@ -49,7 +49,7 @@ function legendBlock({ ctx, palette }: Sheet, names: readonly string[], colours:
         ctx.fill()
         ctx.font = ink.font
         const text = ellipsizeText(ctx, name, i ? right - x - 20 : 132)
-        writeText(ctx, text, x + 20, top + 14, ink)
+        drawStyledText(ctx, text, x + 20, top + 14, ink)
         x += 20 + ctx.measureText(text).width + 20
       })
     },
@@ -57,12 +57,12 @@ function legendBlock({ ctx, palette }: Sheet, names: readonly string[], colours:
 }
 
 function cardsBlock(
-  { ctx, palette, shape, keepFree }: Sheet, cards: readonly CompareCard[], height: number,
+  { ctx, palette, shape, keepFree }: BlockContext, cards: readonly CompareCard[], height: number,
 ): ShareBlock {
   const size = shape === 'short' ? 22 : 26
   // A figure that is cut short tells another one, so all are set smaller instead.
   const widest = Math.max(...cards.map(({ value, was }) =>
-    widthOf(ctx, value, displayFont(size)) + widthOf(ctx, was, textFont(13))))
+    measureTextWidth(ctx, value, displayFont(size)) + measureTextWidth(ctx, was, textFont(13))))
   const part = Math.min(1, 120 / widest)
   const figure = { font: displayFont(part * size), colour: palette.light }
   const small = { colour: palette.light, alpha: 0.8 }
@@ -75,28 +75,28 @@ function cardsBlock(
       roundedRectPath(ctx, x, y, 152, height, 8)
       ctx.fill()
 
-      writeText(ctx, name, x + 12, y + 18, { ...small, font: textFont(13, 500) })
+      drawStyledText(ctx, name, x + 12, y + 18, { ...small, font: textFont(13, 500) })
       const base = y + 18 + 0.95 * size
-      writeText(ctx, value, x + 12, base, figure)
-      const taken = widthOf(ctx, value, figure.font)
-      writeText(ctx, was, x + 12 + taken + 8, base, { ...small, font: textFont(part * 13) })
+      drawStyledText(ctx, value, x + 12, base, figure)
+      const taken = measureTextWidth(ctx, value, figure.font)
+      drawStyledText(ctx, was, x + 12 + taken + 8, base, { ...small, font: textFont(part * 13) })
       if (shape !== 'short') {
-        writeText(ctx, diff, x + 12, y + height - 10, { font: textFont(13, 600), colour: palette.accent })
+        drawStyledText(ctx, diff, x + 12, y + height - 10, { font: textFont(13, 600), colour: palette.accent })
       }
     }),
   }
 }
 
 /** In one line, or a little smaller in two. */
-function noteBlock({ ctx, palette }: Sheet, note: string): ShareBlock {
-  const size = widthOf(ctx, note, textFont(16)) > width ? 14 : 16
+function noteBlock({ ctx, palette }: BlockContext, note: string): ShareBlock {
+  const size = measureTextWidth(ctx, note, textFont(16)) > width ? 14 : 16
   const font = textFont(size)
   ctx.font = font
   const lines = fitTextLines(ctx, note, 2, width)
   return {
     h: 20 + 17 * (lines.length - 1),
     draw: top => lines.forEach((line, i) => {
-      writeText(ctx, line, left, top + 15 + 17 * i, { font, colour: palette.light })
+      drawStyledText(ctx, line, left, top + 15 + 17 * i, { font, colour: palette.light })
     }),
   }
 }

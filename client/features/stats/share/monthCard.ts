@@ -3,9 +3,9 @@ import { hexToRgba, roundedRectPath } from '@/components/share/engine/canvas'
 import { drawBookCover, type ShareCoverBook } from '@/components/share/engine/covers'
 import { textFont } from '@/components/share/engine/fonts'
 import type { ShareFormat } from '@/components/share/engine/formats'
-import { writeFitting } from '@/components/share/engine/text'
+import { drawEllipsizedText } from '@/components/share/engine/text'
 import type { ShareThemeId } from '@/components/share/engine/themes'
-import { detailBlock, drawStack, figuresBlock, left, width, type DetailRow, type Figure, type Sheet, type ShareBlock } from './blocks'
+import { detailBlock, drawStackedCard, figuresBlock, left, width, type DetailRow, type Figure, type BlockContext, type ShareBlock } from './blocks'
 
 export interface MonthShareModel {
   label: string
@@ -28,7 +28,7 @@ const sizes = {
 
 export const drawMonthStatsCard = (
   model: MonthShareModel, format: ShareFormat, theme: ShareThemeId, scale: number,
-) => drawStack({ ...model, format, theme, scale }, titleSizes, sheet => {
+) => drawStackedCard({ ...model, format, theme, scale }, titleSizes, sheet => {
   const { cover, smallCover, figures, fastest } = sizes[sheet.shape]
   return [
     ...model.covers.length ? [coverRow(sheet, model.covers.slice(0, 5), model.details ? smallCover : cover)] : [],
@@ -39,7 +39,7 @@ export const drawMonthStatsCard = (
 })
 
 /** Four or five covers reach from margin to margin, fewer stand beside one another. */
-function coverRow({ ctx }: Sheet, covers: readonly ShareCoverBook[], largest: number): ShareBlock {
+function coverRow({ ctx }: BlockContext, covers: readonly ShareCoverBook[], largest: number): ShareBlock {
   const { length } = covers
   const size = Math.min(largest, (width - (length - 1) * 8) / length)
   const step = length > 3 ? (width - size) / (length - 1) : size + 8
@@ -53,7 +53,7 @@ function coverRow({ ctx }: Sheet, covers: readonly ShareCoverBook[], largest: nu
   }
 }
 
-function genreBar({ ctx, palette, keepFree }: Sheet, { genres, genreText }: MonthShareModel): ShareBlock {
+function genreBar({ ctx, palette, keepFree }: BlockContext, { genres, genreText }: MonthShareModel): ShareBlock {
   const colours = [palette.accent, hexToRgba(palette.light, 0.6), hexToRgba(palette.accent, 0.4)]
   const total = genres.reduce((sum, { percent }) => sum + percent, 0)
   return {
@@ -78,7 +78,7 @@ function genreBar({ ctx, palette, keepFree }: Sheet, { genres, genreText }: Mont
         return ctx.measureText(genreText).width <= width
       }
       while (size > 13 && !fits()) size -= 0.5
-      writeFitting(ctx, genreText, left, top + 33, width, { font: textFont(size), colour: palette.light })
+      drawEllipsizedText(ctx, genreText, left, top + 33, width, { font: textFont(size), colour: palette.light })
     },
   }
 }

@@ -1,11 +1,11 @@
 import { computed, ref } from 'vue'
 import { useRoute } from 'vue-router'
 import type { AllTimeStats, BookBrief, MonthStats, StatsComparison } from '@contract/records'
-import { sharedCard } from '@/components/share/sharedCard'
-import { isShareable } from '@/utils/books/shownBook'
-import { askedMonth } from '@/utils/dates/days'
+import { composerProps } from '@/components/share/composerProps'
+import { isShareable } from '@/utils/books/bookDisplay'
+import { monthFromQuery } from '@/utils/dates/days'
+import { comparisonFromQuery } from '@/utils/stats/comparison'
 import { topGenreSlices } from '@/utils/stats/figures'
-import { comparedSides } from '@/utils/stats/urls'
 import { firstAndLastInitial } from '../initials'
 import { statsUrls } from '../statsUrls'
 import { useStatsCompare } from '../useStatsCompare'
@@ -23,8 +23,8 @@ export function useShareStats() {
   const { filter, keep } = useStatsFilter()
   const details = ref(true)
 
-  const month = askedMonth(query.month)
-  const sides = comparedSides(query)
+  const month = monthFromQuery(query.month)
+  const sides = comparisonFromQuery(query)
   // A comparison that counts only fiction says so under the same key.
   const kind = sides ? 'compare' : query.kind === 'all' || query.kind === 'compare' ? query.kind : 'month'
 
@@ -101,9 +101,9 @@ export function useShareStats() {
   const card = computed(() => {
     const stats = data.value
     switch (kind) {
-      case 'month': return sharedCard(stats && monthModel(stats as MonthStats), drawMonthStatsCard)
-      case 'all': return sharedCard(stats && allTimeModel(stats as AllTimeStats), drawAllTimeStatsCard)
-      default: return sharedCard(stats && compareModel(), drawCompareStatsCard)
+      case 'month': return composerProps(stats && monthModel(stats as MonthStats), drawMonthStatsCard)
+      case 'all': return composerProps(stats && allTimeModel(stats as AllTimeStats), drawAllTimeStatsCard)
+      default: return composerProps(stats && compareModel(), drawCompareStatsCard)
     }
   })
 

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ShelfSort } from '@contract/keys'
 import type { UserBook } from '@contract/records'
 import { shareFormats, type ShareFormat } from '@/components/share/engine/formats'
-import { placeCases } from './cardLayout'
+import { layoutCases } from './cardLayout'
 import { casesToShare, type CaseChoice } from './sharedCases'
 
 test.each<[ShareFormat, number, string]>([
@@ -10,7 +10,7 @@ test.each<[ShareFormat, number, string]>([
   ['story', 2, '449 x 725'], ['square', 2, '344 x 555'], ['post', 4, '243 x 392'],
   ['story', 6, '286 x 462'], ['square', 5, '159 x 257'], ['post', 9, '154 x 248'],
 ])('a %s with %i cases draws them %s pixels large, all inside the picture', (format, count, expected) => {
-  const places = placeCases(format, count)
+  const places = layoutCases(format, count)
   const { width } = places[0] ?? { width: 0 }
   expect(`${Math.round(width)} x ${Math.round(width * 1130 / 700)}`).toBe(expected)
   expect(places).toHaveLength(count)
@@ -19,7 +19,7 @@ test.each<[ShareFormat, number, string]>([
 })
 
 test.each<ShareFormat>(['story', 'post', 'square'])('hundreds of cases still have room in a %s', format => {
-  const places = placeCases(format, 334)
+  const places = layoutCases(format, 334)
   const { width, y } = places.at(-1) ?? { width: 0, y: 0 }
   expect(width).toBeGreaterThan(20)
   expect(y + width * 1130 / 700).toBeLessThan(shareFormats[format].height - 300)
@@ -27,7 +27,7 @@ test.each<ShareFormat>(['story', 'post', 'square'])('hundreds of cases still hav
 })
 
 test('a last row that is not full begins under the first case', () => {
-  const places = placeCases('square', 5)
+  const places = layoutCases('square', 5)
   expect(places.slice(3).map(({ x }) => x)).toEqual(places.slice(0, 2).map(({ x }) => x))
 })
 
@@ -53,20 +53,20 @@ test('an arranged bookcase keeps the places of other periods free, or closes up'
 test('a picture has no cases without a book of the period, and shows the one that follows instead', () => {
   const thisQuarter = books.filter(({ position }) => position === 0 || Number(position) >= 30)
     .map(book => ({ ...book, finishedOn: '2026-04-02' }))
-  const { pages, placeOf } = casesToShare(thisQuarter, choose('manual', false))
+  const { pages, pageIndexOf } = casesToShare(thisQuarter, choose('manual', false))
   expect(pages.map(({ index, books }) => [index, books.length])).toEqual([[0, 1], [2, 10]])
-  expect([0, 1, 2, 3].map(placeOf)).toEqual([0, 1, 1, 1])
+  expect([0, 1, 2, 3].map(pageIndexOf)).toEqual([0, 1, 1, 1])
 })
 
 test('packed, the reader still sees the case that holds the books they came from, in their own order', () => {
-  const { pages, placeOf } = casesToShare(books, choose('manual', true, 'oldest'))
+  const { pages, pageIndexOf: placeOf } = casesToShare(books, choose('manual', true, 'oldest'))
   expect([0, 1, 2, 7].map(placeOf)).toEqual([0, 0, 1, 0])
   expect(pages[0]?.books[0]?.book.id).toBe('b1')
 })
 
 test('a case that the picture does not have is its last', () => {
-  expect(casesToShare(books, choose('date', false)).placeOf(7)).toBe(1)
-  expect(casesToShare([], choose('date', false)).placeOf(3)).toBe(0)
+  expect(casesToShare(books, choose('date', false)).pageIndexOf(7)).toBe(1)
+  expect(casesToShare([], choose('date', false)).pageIndexOf(3)).toBe(0)
 })
 
 test.each([

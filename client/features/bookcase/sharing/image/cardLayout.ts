@@ -10,7 +10,7 @@ const gap = 8
 const head = 40
 const foot = 64
 
-export interface CasePlace {
+export interface CaseBounds {
   x: number
   y: number
   width: number
@@ -26,7 +26,7 @@ interface Grid {
 }
 
 /** Where each of a number of cases stands in the picture, as large as they all can be. */
-export function placeCases(format: ShareFormat, count: number): CasePlace[] {
+export function layoutCases(format: ShareFormat, count: number): CaseBounds[] {
   const size = shareFormats[format]
   const unit = unitOf(size.width)
   const free = { width: size.width - 2 * margin * unit, height: size.height - (head + foot) * unit }

@@ -8,7 +8,7 @@ import { setFiguresInTextFace } from '@/components/share/engine/textRecording'
 import { shareThemes, type ShareThemeId } from '@/components/share/engine/themes'
 import type { CasePage } from '@/utils/bookcase/bookcaseCases'
 import { caseImageUrl } from '@/utils/bookcase/bookcaseGeometry'
-import { placeCases, unitOf } from './cardLayout'
+import { layoutCases, unitOf } from './cardLayout'
 import { drawBackground } from './drawBackground'
 import { drawCase, type CaseLook } from './drawCase'
 
@@ -76,7 +76,7 @@ async function drawWith(
   ctx.fillStyle = palette.accent
   ctx.fillText(label, width - 14 * unit, 22 * unit, 108 * unit) // Beside the wordmark there is no more room.
 
-  for (const [index, place] of placeCases(format, pages.length).entries()) {
+  for (const [index, place] of layoutCases(format, pages.length).entries()) {
     const page = pages[index]
     if (page) await drawCase(ctx, place, page, plates[index] ?? [], { ...card, realCovers, art, walls })
   }

@@ -8,7 +8,7 @@ import type { CasePage, PlacedBook } from '@/utils/bookcase/bookcaseCases'
 import { caseAspectRatio, plateInk, referenceCaseWidth, usableSlots } from '@/utils/bookcase/bookcaseGeometry'
 import { coverArtSpec } from '@/utils/covers/coverArt'
 import { drawCoverArt, drawCoverGloss } from '@/utils/covers/drawCoverArt'
-import type { CasePlace } from './cardLayout'
+import type { CaseBounds } from './cardLayout'
 
 export interface CaseLook {
   skin: SkinId
@@ -27,7 +27,7 @@ export interface CaseMaterial extends CaseLook {
 
 /** One case as it stands on the screen, with the light and the shade that it has there. */
 export async function drawCase(
-  ctx: Context, { x, y, width }: CasePlace, page: CasePage, plates: (string | null)[], material: CaseMaterial,
+  ctx: Context, { x, y, width }: CaseBounds, page: CasePage, plates: (string | null)[], material: CaseMaterial,
 ) {
   const { skin, decor, art, walls } = material
   const covers = await Promise.all(page.books.map(placed => coverOf(placed, material)))

@@ -2,10 +2,10 @@ import type { SkinId } from '@contract/bookcases'
 import type { Locale } from '@contract/keys'
 import type { ShelfSettings, UserBook } from '@contract/records'
 import { buildCases, splitIntoCases, type CasePage } from '@/utils/bookcase/bookcaseCases'
-import { caseSlots } from '@/utils/bookcase/bookcasePlaces'
+import { caseSlots } from '@/utils/bookcase/bookcaseSlots'
 import { filterByPeriod, type ShelfPeriod } from '@/utils/bookcase/shelfPeriods'
 import { sortShelfBooks } from '@/utils/bookcase/shelfSorting'
-import { isShareable } from '@/utils/books/shownBook'
+import { isShareable } from '@/utils/books/bookDisplay'
 
 export const imagePeriods = ['month', 'quarter', 'year'] as const satisfies ShelfPeriod[]
 export type ImagePeriod = typeof imagePeriods[number]
@@ -23,20 +23,20 @@ export interface CaseChoice {
 interface SharedCases {
   pages: CasePage[]
   /** Where the case that the reader came from has gone. */
-  placeOf: (caseIndex: number) => number
+  pageIndexOf: (caseIndex: number) => number
 }
 
 /** What only its reader sees stands in no picture. */
-export const mayBeShown = (book: UserBook) => !book.private && isShareable(book)
+export const mayAppearInImage = (book: UserBook) => !book.private && isShareable(book)
 
 /** What the picture can show of a tab. Where the reader has arranged it, private books leave their places empty. */
 export function casesToShare(all: UserBook[], choice: CaseChoice): SharedCases {
   const { tab, period, settings: { sort, caseOrder, showDecor }, skin, locale, packed } = choice
-  const shown = all.filter(mayBeShown)
+  const shown = all.filter(mayAppearInImage)
   const books = sortShelfBooks(filterByPeriod(shown, tab, period), sort, tab, skin, locale)
   if (sort !== 'manual') {
     const pages = splitIntoCases(books, skin, showDecor, caseOrder, sort)
-    return { pages, placeOf: caseIndex => placeIn(pages, caseIndex) }
+    return { pages, pageIndexOf: caseIndex => placeIn(pages, caseIndex) }
   }
 
   const ids = new Set(books.map(({ id }) => id))
@@ -45,7 +45,7 @@ export function casesToShare(all: UserBook[], choice: CaseChoice): SharedCases {
     books: page.books.filter(({ book }) => ids.has(book.id)),
     shelves: page.shelves.map(shelf => shelf.filter(({ id }) => ids.has(id))),
   }))
-  if (!packed) return { pages: arranged, placeOf: caseIndex => placeIn(arranged, caseIndex) }
+  if (!packed) return { pages: arranged, pageIndexOf: caseIndex => placeIn(arranged, caseIndex) }
 
   // Neither order of the cases applies to what the reader has arranged.
   const pages = splitIntoCases(books, skin, showDecor, 'newest', 'manual')
@@ -54,7 +54,7 @@ export function casesToShare(all: UserBook[], choice: CaseChoice): SharedCases {
     const place = books.findIndex(({ id }) => id === first)
     return placeIn(pages, Math.floor(Math.max(0, place) / caseSlots(skin, showDecor).length))
   }
-  return { pages, placeOf }
+  return { pages, pageIndexOf: placeOf }
 }
 
 /** A case without a book to show is left out: the next one stands for it, or else the last. */

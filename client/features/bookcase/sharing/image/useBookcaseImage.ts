@@ -1,7 +1,7 @@
 import { storeToRefs } from 'pinia'
 import { computed, ref, watchEffect } from 'vue'
 import { useRoute } from 'vue-router'
-import { platesOf } from '@/components/bookcase/plates'
+import { plateTexts } from '@/components/bookcase/plateTexts'
 import { useTranslate } from '@/i18n'
 import { useShelfStore } from '@/stores/bookcase'
 import { useUiStore } from '@/stores/ui'
@@ -12,7 +12,7 @@ import { formatMonth } from '@/utils/dates/dateTexts'
 import { capitalizeFirst } from '@/utils/texts/capitals'
 import { formatCount } from '@/utils/texts/numbers'
 import type { BookcaseCard } from './drawBookcaseCard'
-import { casesToShare, imagePeriods, mayBeShown, type ImagePeriod } from './sharedCases'
+import { casesToShare, imagePeriods, mayAppearInImage, type ImagePeriod } from './sharedCases'
 
 /** What the picture shows, and the choices that the reader has about it. */
 export function useBookcaseImage() {
@@ -37,7 +37,8 @@ export function useBookcaseImage() {
 
   const books = computed(() => tabs.value[tab] ?? [])
   /** Then there is no picture: a shelf for the reader alone, or one with nothing but private books. */
-  const isHidden = computed(() => ready.value && books.value.length > 0 && !books.value.some(mayBeShown))
+  const hasOnlyPrivateBooks = computed(() =>
+    ready.value && books.value.length > 0 && !books.value.some(mayAppearInImage))
   const cases = computed(() => casesToShare(books.value, {
     tab,
     period: period.value,
@@ -57,8 +58,8 @@ export function useBookcaseImage() {
   })
 
   const drawn = computed(() => {
-    const { pages, placeOf } = cases.value
-    const place = placeOf(caseIndex)
+    const { pages, pageIndexOf } = cases.value
+    const place = pageIndexOf(caseIndex)
     return which.value === 'all' ? pages : pages.slice(place, place + 1)
   })
 
@@ -79,12 +80,12 @@ export function useBookcaseImage() {
       decor: current.value.showDecor,
       display: current.value.display,
       pages: drawn.value,
-      plates: platesOf(drawn.value, { tab, sort: current.value.sort, locale: locale.value, t }),
+      plates: plateTexts(drawn.value, { tab, sort: current.value.sort, locale: locale.value, t }),
       label: label.value,
       figures: figures.value,
     }
   })
 
   const isArranged = computed(() => current.value.sort === 'manual')
-  return { period, which, layout, isArranged, isHidden, caseCount, skin, card }
+  return { period, which, layout, isArranged, hasOnlyPrivateBooks, caseCount, skin, card }
 }

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest'
 import type { ShelfShareLink } from '@contract/records'
 import { loadFallbackTexts, translator } from '@/i18n'
-import { hiddenText, shownText } from './visitorTexts'
+import { hiddenShelvesText, visibleShelvesText } from './visitorTexts'
 
 beforeAll(loadFallbackTexts)
 
@@ -16,11 +16,11 @@ test.each([
   [{ privateBooks: 3 }, '3 private books stay hidden and count nowhere'],
   [{ hidden: [shelf('tbr')], privateBooks: 1 }, 'TBR and 1 private book stay hidden and count nowhere'],
 ])('of %o a visitor is told: %s', (parts, text) => {
-  expect(hiddenText(link(parts), translator.t, 'en')).toBe(text)
+  expect(hiddenShelvesText(link(parts), translator.t, 'en')).toBe(text)
 })
 
 test('the public shelves are named, own ones as their owner calls them', () => {
-  expect(shownText(link({ shown: [shelf('read'), shelf('reading'), shelf('custom', 'Lent out')] }), translator.t, 'en'))
+  expect(visibleShelvesText(link({ shown: [shelf('read'), shelf('reading'), shelf('custom', 'Lent out')] }), translator.t, 'en'))
     .toBe('Only public shelves: Read, Reading and Lent out')
-  expect(shownText(link({}), translator.t, 'en')).toBeNull()
+  expect(visibleShelvesText(link({}), translator.t, 'en')).toBeNull()
 })

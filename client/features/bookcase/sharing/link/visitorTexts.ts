@@ -7,12 +7,12 @@ import { joinNames } from '@/utils/texts/joinNames'
 type Translate = ReturnType<typeof useTranslate>['t']
 
 /** What the link shows to everybody; null when that is nothing. */
-export function shownText({ shown }: ShelfShareLink, t: Translate, locale: Locale): string | null {
+export function visibleShelvesText({ shown }: ShelfShareLink, t: Translate, locale: Locale): string | null {
   if (!shown.length) return null
   return t('sharecase.link.shown', { list: joinNames(shown.map(shelf => shelfLabel(shelf, t)), locale) })
 }
 
-export function hiddenText({ hidden, privateBooks }: ShelfShareLink, t: Translate, locale: Locale): string {
+export function hiddenShelvesText({ hidden, privateBooks }: ShelfShareLink, t: Translate, locale: Locale): string {
   const names = hidden.map(shelf => shelfLabel(shelf, t))
   if (privateBooks) names.push(t('sharecase.link.privateBooks', privateBooks))
   if (!names.length) return t('sharecase.link.nothingHidden')

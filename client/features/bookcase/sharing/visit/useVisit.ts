@@ -1,11 +1,11 @@
 import { ref, shallowRef, watch } from 'vue'
 import type { MemberCase, PublicCase } from '@contract/records'
-import { takeWanted } from '@/components/bookcase/visit/wantedBook'
+import { takeWantedBook } from '@/components/bookcase/visit/wantedBook'
 import { ApiError } from '@/core/api'
 import { call } from '@/core/call'
 import { shareTokenPattern } from '@/core/shareLinks'
 import { useAuthStore } from '@/stores/auth'
-import { useAutoRefetch } from '@/stores/keptFresh'
+import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useUiStore } from '@/stores/ui'
 import { useAddToList } from './useVisitedBook'
 
@@ -43,7 +43,7 @@ export function useVisit(token: string) {
 
   /** The book that was promised for signing up, also when the link has been replaced since. */
   async function addWanted() {
-    const id = takeWanted()
+    const id = takeWantedBook()
     if (!id) return
     try {
       const shown = memberCase.value?.books.find(({ book }) => book.id === id)?.book

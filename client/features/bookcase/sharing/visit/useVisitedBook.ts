@@ -11,7 +11,7 @@ import { useAction } from '@/stores/useAction'
 export function useAddToList() {
   const library = useLibraryStore()
   const ui = useUiStore()
-  const { warnOfAdded } = useTopicWarnings()
+  const { warnAfterAdding } = useTopicWarnings()
 
   return async (book: Book) => {
     try {
@@ -19,7 +19,7 @@ export function useAddToList() {
       // Picked again, it says so at once.
       Object.assign(book, { myStatus: added.status, myUserBookId: added.id })
       ui.toast('sharecase.book.added', 'info')
-      warnOfAdded(book)
+      warnAfterAdding(book)
     } catch (error) {
       ui.apiError(error)
     }

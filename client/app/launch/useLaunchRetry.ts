@@ -1,0 +1,40 @@
+import { useEventListener, useIntervalFn } from '@vueuse/core'
+import { ref, watch } from 'vue'
+import { useAuthStore } from '@/stores/auth'
+import { launchOutcome, type LaunchFailure } from './gate'
+
+const askEvery = 10_000
+
+/** For a start without a server: starts the app afresh as soon as there is one again. */
+export function useLaunchRetry() {
+  const auth = useAuthStore()
+  const trouble = ref<LaunchFailure | null>(null)
+  /** Whether the reader is waiting for an answer. */
+  const busy = ref(false)
+  let asking: Promise<boolean> | null = null
+
+  async function askServer(): Promise<boolean> {
+    try {
+      await auth.load(true)
+      window.location.reload()
+      return true
+    } catch (fault) {
+      trouble.value = launchOutcome(fault, navigator.onLine)
+      return false
+    }
+  }
+
+  const ask = () => asking ??= askServer().finally(() => { asking = null })
+
+  async function retry() {
+    busy.value = true
+    busy.value = await ask()
+  }
+
+  // A device that is online already is never told when only the server comes back.
+  const { resume } = useIntervalFn(ask, askEvery, { immediate: false })
+  watch(trouble, resume, { once: true })
+  useEventListener(window, 'online', () => { if (trouble.value) void retry() })
+
+  return { trouble, busy, retry }
+}

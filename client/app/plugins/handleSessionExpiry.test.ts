@@ -1,0 +1,30 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test } from 'vitest'
+import type { CurrentUser } from '@contract/records'
+import { trackLaunch } from '@/core/launchLoads'
+import { useAuthStore } from '@/stores/auth'
+import { useShelfStore } from '@/stores/bookcase'
+import { useUiStore } from '@/stores/ui'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { handleSessionExpiry } from './handleSessionExpiry'
+
+test('a session that has ended ends here too, with the first calls that fail for it', async () => {
+  setActivePinia(createPinia())
+  trackLaunch(Promise.resolve())
+  const server = fakeServer({ 'POST /auth/login': { id: 'mara' } as CurrentUser })
+  const [auth, ui, shelf] = [useAuthStore(), useUiStore(), useShelfStore()]
+  handleSessionExpiry()
+  await auth.login('mara', 'secret')
+
+  void Promise.allSettled([shelf.loadSettings(), shelf.loadCustom()])
+  server.call('GET /shelf/settings').refuse('unauthorized', 401)
+  server.call('GET /shelves').refuse('unauthorized', 401)
+  await settled()
+  server.call('GET /me').refuse('unauthorized', 401)
+  await settled()
+
+  expect(server.names().filter(name => name === 'GET /me')).toHaveLength(1)
+  expect(auth.signedIn).toBe(false)
+  expect(ui.toasts.map(({ key }) => key)).toEqual(['errors.unauthorized'])
+})

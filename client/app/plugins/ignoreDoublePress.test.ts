@@ -1,0 +1,64 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import { isSecondPress } from '@/utils/browser/isSecondPress'
+import { ignoreDoublePress } from './ignoreDoublePress'
+
+test('the second press of two reaches what the first one reached, and nothing that took its place', () => {
+  ignoreDoublePress()
+  const heard: string[] = []
+  const button = (name: string) => {
+    const element = document.createElement('button')
+    element.innerHTML = '<i></i>'
+    element.addEventListener('click', () => heard.push(name))
+    document.body.append(element)
+    return (detail: number) => element.firstElementChild?.dispatchEvent(new MouseEvent('click', { detail, bubbles: true }))
+  }
+  const [first, next] = [button('first'), button('next')]
+  first(1)
+  first(2)
+  next(3)
+  expect(heard).toEqual(['first', 'first'])
+  next(4)
+  next(1)
+  expect(heard).toEqual(['first', 'first', 'next', 'next'])
+})
+
+test('a key that is held presses only what it was pressed on, and switches that once', () => {
+  ignoreDoublePress()
+  document.body.innerHTML = '<button></button><button></button><button aria-pressed="true"></button>'
+  const [first, next, choice] = document.querySelectorAll('button') as unknown as [Element, Element, Element]
+  const counts = (target: Element, repeat: boolean) =>
+    target.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', repeat, bubbles: true, cancelable: true }))
+  expect([counts(first, false), counts(first, true), counts(next, true), counts(next, false)])
+    .toEqual([true, true, false, true])
+  expect([counts(choice, false), counts(choice, true)]).toEqual([true, false])
+})
+
+const page = '<a></a><button></button><label for="field"></label><ul><li><b></b><button></button></li></ul><input id="field">'
+/** In milliseconds. Every pair of touches has a minute of its own. */
+let minute = 0
+
+test.each([
+  { second: 'a button in the place of a link', on: ['a', 'button'], counts: false },
+  { second: 'the friend beneath a book', on: ['button', 'label'], counts: false },
+  { second: 'the row beneath a button', on: ['button', 'b'], counts: false },
+  { second: 'a button after a label, which sends its field a click', on: ['label', 'button'], counts: false },
+  { second: 'the same once more', on: ['button', 'button'], counts: true },
+  { second: 'the button of the same row', on: ['b', 'li button'], counts: true },
+  { second: 'later', on: ['a', 'button'], after: 501, isSecond: false, counts: true },
+  { second: 'elsewhere', on: ['a', 'button'], away: 25, isSecond: false, counts: true },
+  { second: 'after a finger that only scrolled', on: ['', 'button'], isSecond: false, counts: true },
+])('the second touch of two: $second', ({ on: [first = '', second = ''], after = 500, away = 24, isSecond = true, counts }) => {
+  ignoreDoublePress()
+  document.body.innerHTML = page
+  minute += 60_000
+  const touch = (selector: string, timeStamp: number, clientX: number) => {
+    const down = new PointerEvent('pointerdown', { pointerType: 'touch', clientX, bubbles: true })
+    document.body.dispatchEvent(Object.defineProperty(down, 'timeStamp', { value: timeStamp }))
+    const click = new MouseEvent('click', { detail: 1, bubbles: true, cancelable: true })
+    const isHeard = selector && document.querySelector(selector)?.dispatchEvent(click)
+    return [isSecondPress(click), isHeard]
+  }
+  touch(first, minute, 100)
+  expect(touch(second, minute + after, 100 + away)).toEqual([isSecond, counts])
+})

@@ -1,0 +1,41 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test, vi } from 'vitest'
+import type { CurrentUser } from '@contract/records'
+import { apiRequest } from '@/core/api'
+import { useAuthStore } from '@/stores/auth'
+import { changedElsewhere } from '@/stores/events'
+import { refetchAfterServerError } from './refetchAfterServerError'
+
+test('pages ask again when the server could not answer, ever more patiently, and no more once it does', async () => {
+  vi.useFakeTimers()
+  setActivePinia(createPinia())
+  useAuthStore().me = { id: 'mara' } as CurrentUser
+  let status = 500
+  vi.stubGlobal('fetch', async () => Response.json({ code: 'any' }, { status }))
+  const begin = Date.now()
+  const asked: number[] = []
+  const load = () => apiRequest('/home').catch(() => {}) // The page says so itself.
+  refetchAfterServerError()
+  changedElsewhere.on(() => {
+    asked.push((Date.now() - begin) / 1000)
+    void load()
+  })
+
+  await load()
+  await vi.advanceTimersByTimeAsync(100_000)
+  expect(asked).toEqual([5, 15, 35, 75])
+  status = 200
+  await vi.advanceTimersByTimeAsync(300_000)
+  expect(asked).toEqual([5, 15, 35, 75, 135])
+
+  status = 404
+  await load()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked).toHaveLength(5)
+  status = 429
+  await load()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(asked).toHaveLength(6)
+  vi.useRealTimers()
+})

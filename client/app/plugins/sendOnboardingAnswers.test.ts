@@ -1,0 +1,50 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test, vi } from 'vitest'
+import type { CurrentUser } from '@contract/records'
+import { useAuthStore } from '@/stores/auth'
+import { changedElsewhere } from '@/stores/events'
+import { fakeServer, settled } from '@/testing/fakeServer'
+import { dayKey } from '@/utils/dates/days'
+import { goalYear } from '@/utils/reading/goals'
+import { sendOnboardingAnswers } from './sendOnboardingAnswers'
+
+const lost = {
+  genres: ['crime'], booksPerYear: 30, readerId: 'mara',
+  before: { genres: [], dailyMinutes: 20, reminderEnabled: false, booksPerYear: null },
+}
+const untouched = { onboarded: true, favouriteGenres: [], dailyGoalMinutes: 20, reminderEnabled: false }
+
+test.each([
+  { account: 'an account that has nothing else', sent: ['PATCH /me/settings', 'PUT /me/goals'] },
+  { account: 'one that was given genres since', settings: { favouriteGenres: ['horror'] }, sent: ['PUT /me/goals'] },
+  { account: 'one that was given a goal since', goal: 12, sent: ['PATCH /me/settings'] },
+])('of the answers that got lost, $account gets $sent', async ({ settings, goal = null, sent }) => {
+  localStorage.setItem('ruvo.onboarding', JSON.stringify(lost))
+  setActivePinia(createPinia())
+  const me = { id: 'mara', settings: { ...untouched, ...settings } } as unknown as CurrentUser
+  const server = fakeServer({
+    'GET /me': me, [`GET /goals/plan?year=${goalYear()}&today=${dayKey()}`]: { booksPerYear: goal },
+  })
+  sendOnboardingAnswers()
+  // What was known here may be older.
+  useAuthStore().me = { ...me, settings: { ...me.settings, favouriteGenres: [] } }
+  await settled()
+  await settled()
+  expect(server.names().filter(name => !name.startsWith('GET'))).toEqual(sent)
+})
+
+test('open pages are refreshed once the delayed answers have been saved', async () => {
+  localStorage.setItem('ruvo.onboarding', '{"booksPerYear": 30, "readerId": "mara"}')
+  setActivePinia(createPinia())
+  const server = fakeServer()
+  const refreshPages = vi.fn()
+  changedElsewhere.on(refreshPages)
+  useAuthStore().me = { id: 'mara', settings: untouched } as unknown as CurrentUser
+  sendOnboardingAnswers()
+  await settled()
+  expect(refreshPages).not.toHaveBeenCalled()
+  server.call('PUT /me/goals').answer()
+  await settled()
+  expect(refreshPages).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,18 @@
+import { isNotFound } from '@/core/api'
+import { useAuthStore } from '@/stores/auth'
+import { useUiStore } from '@/stores/ui'
+import { retryWhenOnline } from './retryWhenOnline'
+
+/** Sends what was read and the server hasn't confirmed. */
+export function sendUnsentReadings() {
+  const auth = useAuthStore()
+  const ui = useUiStore()
+
+  retryWhenOnline(() => auth.me?.id, async id => {
+    const { useLibraryStore } = await import('@/stores/library') // Guests start without it.
+    for (const refusal of await useLibraryStore().sendUnsent(id)) {
+      if (isNotFound(refusal)) ui.toast('session.bookGone')
+      else ui.apiError(refusal)
+    }
+  })
+}

@@ -1,0 +1,22 @@
+import { promiseTimeout } from '@vueuse/core'
+
+/** So long the launch layer hides an app without styles, in milliseconds. */
+const timeoutMs = 10_000
+
+const isStyled = () => getComputedStyle(document.documentElement).getPropertyValue('--tap') !== ''
+
+/** A style sheet gets lost without a word: it is fetched again, and where it stays lost ever less often. */
+async function fetchLostStyles() {
+  for (let pause = 500; !isStyled(); pause *= 2) {
+    await promiseTimeout(pause)
+    const lost = document.querySelector('link[rel="stylesheet"]')
+    if (!lost) return
+    const sheet = lost.cloneNode() as HTMLLinkElement
+    const settled = new Promise(resolve => { sheet.onload = sheet.onerror = resolve })
+    lost.replaceWith(sheet)
+    await settled
+  }
+}
+
+/** Settles when the app has its styles, or has to do without for now. */
+export const waitForStyles = () => Promise.race([fetchLostStyles(), promiseTimeout(timeoutMs)])

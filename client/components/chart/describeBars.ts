@@ -1,0 +1,11 @@
+import type { Locale } from '@contract/keys'
+import { joinNames } from '@/utils/texts/joinNames'
+import { formatCount } from '@/utils/texts/numbers'
+import type { ChartBar } from './BarChart.vue'
+
+/** What the bars show, for those who can't see them. Where nothing was counted, nothing is said. */
+export const describeBars = (bars: readonly ChartBar[], locale: Locale) => bars
+  .filter(({ values }) => values.some(Boolean))
+  .map(({ name, label, values }) =>
+    `${name ?? label}: ${joinNames(values.map(value => formatCount(value, locale)), locale)}`)
+  .join(', ')

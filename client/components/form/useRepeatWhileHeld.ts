@@ -1,0 +1,27 @@
+import { onBeforeUnmount } from 'vue'
+
+const firstDelay = 380
+const shortestDelay = 50
+const haste = 0.8
+
+/** What is held acts at once, then again and again, ever faster. */
+export function useRepeatWhileHeld(act: () => void) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const release = () => clearTimeout(timer)
+
+  function hold() {
+    release()
+    act()
+    repeatAfter(firstDelay)
+  }
+
+  function repeatAfter(delay: number) {
+    timer = setTimeout(() => {
+      act()
+      repeatAfter(Math.max(shortestDelay, delay * haste))
+    }, delay)
+  }
+
+  onBeforeUnmount(release)
+  return { hold, release }
+}

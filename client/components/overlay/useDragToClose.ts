@@ -1,0 +1,126 @@
+import type { Ref } from 'vue'
+
+const slack = 6
+const farEnough = 90
+/** In pixels per millisecond. */
+const fastEnough = 0.6
+
+interface Drag {
+  startY: number
+  offset: number
+  movedAt: number
+  speed: number
+  begun: boolean
+}
+
+interface DragOptions {
+  sheet: Readonly<Ref<HTMLElement | null>>
+  /** Asked at every touch. */
+  mayStart: (target: Element) => boolean
+  close: () => void
+}
+
+/** A sheet follows the finger down. Far or fast enough, it goes; otherwise it settles back. */
+export function useDragToClose({ sheet, mayStart, close }: DragOptions) {
+  let drag: Drag | null = null
+  let frame = 0
+
+  function press(y: number, time: number) {
+    drag = { startY: y, offset: 0, movedAt: time, speed: 0, begun: false }
+    if (sheet.value) sheet.value.style.willChange = 'transform'
+  }
+
+  /** Tells whether the sheet follows. */
+  function move(y: number, time: number): boolean {
+    if (!drag || !sheet.value) return false
+    const way = y - drag.startY
+    if (!drag.begun) {
+      // Upwards the content scrolls instead.
+      if (way < -slack) letGo()
+      if (way < slack) return false
+      drag.begun = true
+      sheet.value.style.transition = 'none'
+    }
+    const offset = Math.max(0, way)
+    drag.speed = (offset - drag.offset) / Math.max(1, time - drag.movedAt)
+    drag.offset = offset
+    drag.movedAt = time
+    frame ||= requestAnimationFrame(follow)
+    return true
+  }
+
+  function follow() {
+    frame = 0
+    if (drag && sheet.value) sheet.value.style.transform = `translateY(${drag.offset}px)`
+  }
+
+  function letGo() {
+    const dropped = drag
+    drag = null
+    cancelAnimationFrame(frame)
+    frame = 0
+    if (sheet.value) sheet.value.style.willChange = ''
+    return dropped
+  }
+
+  function release() {
+    const element = sheet.value
+    const dropped = letGo()
+    if (!element || !dropped?.begun) return
+    if (dropped.offset > farEnough || dropped.speed > fastEnough) {
+      element.style.transition = 'transform .18s var(--leave)'
+      element.style.transform = 'translateY(100%)'
+      setTimeout(close, 120)
+    } else {
+      element.style.transition = 'transform .2s var(--settle)'
+      element.style.transform = ''
+      setTimeout(() => { if (!element.style.transform) element.style.transition = '' }, 220)
+    }
+  }
+
+  /** For a sheet that takes another form under the finger. */
+  function reset() {
+    letGo()
+    if (sheet.value) Object.assign(sheet.value.style, { transform: '', transition: '' })
+  }
+
+  return {
+    reset,
+    touches: {
+      touchstartPassive(event: TouchEvent) {
+        if (drag?.begun) return
+        letGo()
+        const [finger, another] = event.touches
+        const target = event.target as Element
+        if (!finger || another || !mayStart(target)) return
+        press(finger.clientY, event.timeStamp)
+        // When what is touched gives way to what has loaded, it alone hears that the finger has left.
+        for (const end of ['touchend', 'touchcancel']) target.addEventListener(end, release, { once: true })
+      },
+      touchmove(event: TouchEvent) {
+        const [finger] = event.touches
+        if (!finger || event.defaultPrevented) return
+        if (move(finger.clientY, event.timeStamp) && event.cancelable) event.preventDefault()
+      },
+      touchend: release,
+      touchcancel: release,
+    },
+    /** A mouse drags by the grip alone. */
+    mouse: {
+      pointerdown(event: PointerEvent) {
+        if (event.pointerType !== 'mouse' || event.button !== 0) return
+        (event.currentTarget as Element).setPointerCapture(event.pointerId)
+        press(event.clientY, event.timeStamp)
+      },
+      pointermove(event: PointerEvent) {
+        if (event.pointerType === 'mouse') move(event.clientY, event.timeStamp)
+      },
+      pointerup(event: PointerEvent) {
+        if (event.pointerType === 'mouse') release()
+      },
+      pointercancel(event: PointerEvent) {
+        if (event.pointerType === 'mouse') release()
+      },
+    },
+  }
+}

@@ -1,0 +1,28 @@
+import type { Season } from '@contract/keys'
+import type { Colour } from '@contract/records'
+import { svgUrl } from '@/utils/browser/svgUrl'
+
+/** The sky from its top to the horizon, the hills, and the ground from there to the reader's feet. */
+const colours: Record<Season, Record<'high' | 'sky' | 'low' | 'hills' | 'far' | 'near', Colour>> = {
+  winter: { high: '#0B0323', sky: '#4D2B58', low: '#D8777A', hills: '#241548', far: '#8C83B4', near: '#A5A8D9' },
+  spring: { high: '#263F73', sky: '#6A6AA4', low: '#DDA3A6', hills: '#4F4B70', far: '#6E7346', near: '#4D5A35' },
+  summer: { high: '#0D2442', sky: '#2F4C64', low: '#E3A765', hills: '#2C3A3A', far: '#4F5A2C', near: '#33391A' },
+  autumn: { high: '#1C0D2D', sky: '#7D3A54', low: '#F69950', hills: '#54242E', far: '#8E5328', near: '#5A2F15' },
+}
+
+const houses = [[330, 930, 1], [530, 900, 1.2], [860, 920, 1.5], [1140, 915, 1.1], [1400, 915, 1.3]]
+  .map(([x, y, size]) => `<g transform="translate(${x} ${y})scale(${size})">
+    <path d="M-70 0 0-80 70 0H55V140H-55V0z"/><path fill="#FFD27A" d="M-30 15h22v30h-22zM8 15h22v30H8z"/></g>`)
+  .join('')
+
+/** The village of the season's picture from afar, to stand in for it. */
+export function seasonPlaceholderUrl(season: Season): string {
+  const { high, sky, low, hills, far, near } = colours[season]
+  return svgUrl(`<svg xmlns="http://www.w3.org/2000/svg" width="1800" height="2256">
+    <linearGradient id="sky" x2="0" y2="1"><stop stop-color="${high}"/><stop offset=".22" stop-color="${sky}"/>
+      <stop offset=".38" stop-color="${low}"/></linearGradient>
+    <linearGradient id="ground" x2="0" y2="1"><stop stop-color="${far}"/><stop offset="1" stop-color="${near}"/></linearGradient>
+    <path fill="url(#sky)" d="M0 0h1800v2256H0z"/>
+    <g fill="${hills}"><path opacity=".6" d="M0 860Q250 760 480 830T900 790 1330 820 1800 800V1200H0z"/>${houses}</g>
+    <path fill="url(#ground)" d="M0 1060Q500 950 1000 1030T1800 1000V2256H0z"/></svg>`)
+}

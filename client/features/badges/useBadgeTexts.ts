@@ -1,0 +1,30 @@
+import type { Achievement, Instant } from '@contract/records'
+import { useTranslate } from '@/i18n'
+import { badgeName, badgeStatus, badgeTitle } from '@/utils/badges/badgeTexts'
+import { formatDate, formatDayMonth } from '@/utils/dates/dateTexts'
+import { dayKey } from '@/utils/dates/days'
+import { formatCount } from '@/utils/texts/numbers'
+import { translateSeasonLabel } from '@/utils/texts/textLabels'
+
+/** How badges are named, and how they stand. */
+export function useBadgeTexts() {
+  const { t, locale } = useTranslate()
+
+  const dayOf = (moment: Instant) => dayKey(new Date(moment))
+  const earnedOn = (moment: Instant) => formatDate(dayOf(moment), locale.value)
+  const nameOf = (badge: Achievement) => translateSeasonLabel(t, badgeName(badge))
+  const levelName = (key: string) => translateSeasonLabel(t, badgeTitle({ key }))
+
+  const progressText = ({ progress, target }: Achievement) => t('challenges.sub.plain', {
+    done: formatCount(progress, locale.value), total: formatCount(target, locale.value),
+  })
+
+  function statusOf(badge: Achievement, fresh = false): string {
+    const { season, earnedAt } = badge
+    if (season && earnedAt && !fresh) return formatDayMonth(dayOf(earnedAt), locale.value)
+    const status = badgeStatus(badge, fresh)
+    return status.key === 'challenges.sub.plain' ? progressText(badge) : translateSeasonLabel(t, status)
+  }
+
+  return { t, locale, earnedOn, nameOf, levelName, progressText, statusOf }
+}

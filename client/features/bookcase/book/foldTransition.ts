@@ -1,0 +1,26 @@
+import { prefersReducedMotion, settle } from '@/utils/browser/motion'
+
+/** One pane folds away before the next unfolds: the hooks of a `<Transition mode="out-in" :css="false">`. */
+export const foldTransition = {
+  onLeave: (pane: Element, done: () => void) => run(pane, done, {
+    frames: [unfolded(pane), { height: '0', opacity: 0, transform: 'translateY(-12px)' }],
+    duration: 220,
+    easing: 'cubic-bezier(0.4, 0, 1, 1)',
+  }),
+  onEnter: (pane: Element, done: () => void) => run(pane, done, {
+    frames: [{ height: '0', opacity: 0, transform: 'translateY(16px)' }, unfolded(pane)],
+    duration: 280,
+    easing: settle,
+  }),
+}
+
+const unfolded = (pane: Element): Keyframe => ({ height: `${pane.clientHeight}px`, opacity: 1, transform: 'none' })
+
+function run(
+  pane: Element, done: () => void, { frames, ...timing }: { frames: Keyframe[], duration: number, easing: string },
+) {
+  const animation = prefersReducedMotion()
+    ? pane.animate(frames.map(({ opacity = 1 }) => ({ opacity })), 120)
+    : pane.animate(frames, timing)
+  animation.onfinish = done
+}

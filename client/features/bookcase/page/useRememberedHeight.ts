@@ -1,0 +1,18 @@
+import { useResizeObserver } from '@vueuse/core'
+import { storeToRefs } from 'pinia'
+import { computed, type Ref } from 'vue'
+import { useShelfStore } from '@/stores/bookcase'
+import { readStoredJson, writeStoredJson } from '@/utils/browser/storage'
+
+const storageKey = 'ruvo.shelfRows'
+
+/** How high the shelves stood last time, in pixels: until all are there, what lies below them keeps its place. */
+export function useRememberedHeight(shelves: Readonly<Ref<HTMLElement | null>>) {
+  const { customLoaded } = storeToRefs(useShelfStore())
+  const last = readStoredJson<unknown>(storageKey)
+
+  useResizeObserver(shelves, () => {
+    if (customLoaded.value && shelves.value) writeStoredJson(storageKey, shelves.value.offsetHeight)
+  })
+  return computed(() => customLoaded.value || typeof last !== 'number' ? undefined : `${last}px`)
+}

@@ -1,0 +1,43 @@
+import { computed, ref } from 'vue'
+import type { UserBook } from '@contract/records'
+import { ignoreApiError } from '@/core/faults'
+import { useAutoRefetch } from '@/stores/autoRefetch'
+import { useShelfStore } from '@/stores/bookcase'
+import { useUiStore } from '@/stores/ui'
+
+/** The books among which fate chooses, and what is said about the one before. */
+export function useTbrBooks() {
+  const shelf = useShelfStore()
+  const ui = useUiStore()
+
+  const books = computed(() => shelf.tabs.tbr ?? [])
+  const putDownBooks = computed(() =>
+    [...shelf.tabs.dnf ?? [], ...(shelf.tabs.reading ?? []).filter(({ status }) => status === 'paused')])
+
+  const lastFinished = computed(() => (shelf.tabs.read ?? []).reduce<UserBook | null>((latest, book) =>
+    book.finishedOn && book.finishedOn > (latest?.finishedOn ?? '') ? book : latest, null))
+
+  const loading = ref(!shelf.tabs.tbr)
+  const lost = ref(false)
+  const failed = computed(() => lost.value && !shelf.tabs.tbr)
+
+  async function load() {
+    lost.value = false
+    loading.value = !shelf.tabs.tbr
+    shelf.loadTab('read').catch(ignoreApiError) // Then the next book is simply a lovely start.
+    try {
+      await shelf.loadTab('tbr')
+    } catch (error) {
+      lost.value = true
+      ui.apiError(error)
+    } finally {
+      loading.value = false
+    }
+  }
+
+  useAutoRefetch(() => shelf.loadTab('tbr'))
+
+  const loadPutDown = () => Promise.all([shelf.loadTab('dnf'), shelf.loadTab('reading')]).catch(ui.apiError)
+
+  return { books, putDownBooks, lastFinished, loading, failed, load, loadPutDown }
+}

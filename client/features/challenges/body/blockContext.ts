@@ -1,0 +1,51 @@
+import type { Context } from '@/components/share/engine/canvas'
+import { designWidth } from '@/components/share/engine/formats'
+import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
+import { drawStyledText, type TextStyle } from '@/components/share/engine/text'
+
+/** A part of a picture: its height is known before anything is painted. */
+export interface CardBlock {
+  height: number
+  paint: (top: number) => void | Promise<void>
+}
+
+/** What blocks are made with. The canvas is scaled to design units, of which every picture is 360 wide. */
+export interface BlockContext extends Pick<CardDrawContext, 'ctx' | 'palette' | 'keepFree'> {
+  /** 1 in the tallest format; flatter ones have smaller letters and tiles. */
+  factor: number
+}
+
+export const left = 24
+export const width = designWidth - 2 * left
+export const right = left + width
+
+interface Placed extends TextStyle {
+  align?: CanvasTextAlign
+  /** Its middle is at the given height, not its line. */
+  middle?: boolean
+}
+
+export function drawText(ctx: Context, text: string, x: number, y: number, { align = 'left', middle, ...ink }: Placed) {
+  ctx.save()
+  ctx.textAlign = align
+  ctx.textBaseline = middle ? 'middle' : 'alphabetic'
+  drawStyledText(ctx, text, x, y, ink)
+  ctx.restore()
+}
+
+export const wordsOf = (text: string) => text.split(/\s+/)
+
+/** An arc from the top, clockwise; 1 is the whole circle. */
+export function strokeRing(
+  ctx: Context, x: number, y: number, radius: number, part: number,
+  { colour, line, round }: { colour: string, line: number, round?: boolean },
+) {
+  ctx.save()
+  ctx.beginPath()
+  ctx.arc(x, y, radius, -Math.PI / 2, (2 * Math.min(1, part) - 0.5) * Math.PI)
+  ctx.strokeStyle = colour
+  ctx.lineWidth = line
+  ctx.lineCap = round ? 'round' : 'butt'
+  ctx.stroke()
+  ctx.restore()
+}

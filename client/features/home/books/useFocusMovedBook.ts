@@ -1,0 +1,19 @@
+import { nextTick, watch } from 'vue'
+import type { UserBook } from '@contract/records'
+
+export const homeCheckboxId = ({ id }: UserBook) => `home-check-${id}`
+
+/** A book that goes to the other list takes the focus along; what goes altogether leaves it to the first book. */
+export function useFocusMovedBook(onHome: () => readonly UserBook[]) {
+  watch(onHome, async () => {
+    const focused = document.activeElement
+    if (!focused?.closest('[role="dialog"]')) return
+    await nextTick()
+    if (focused.isConnected) return
+    const [first] = onHome()
+    const next = document.getElementById(focused.id) ?? (first && document.getElementById(homeCheckboxId(first)))
+    next?.focus({ preventScroll: true })
+    // Who looks at the list sees it move, who goes by keyboard has to see where they are.
+    if (next?.matches(':focus-visible')) next.scrollIntoView({ block: 'nearest' })
+  })
+}

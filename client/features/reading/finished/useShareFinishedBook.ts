@@ -1,0 +1,56 @@
+import { computed, getCurrentScope, ref, shallowRef } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import type { BookReview, Id, UserBook } from '@contract/records'
+import { isForOthers } from '@contract/visibility'
+import { canShareFinished, quoteExcerpt, shelfVisibilities } from '@/components/share/finishedBook'
+import { call } from '@/core/call'
+import { useTranslate } from '@/i18n'
+import { useAutoRefetch } from '@/stores/autoRefetch'
+import { useLibraryStore } from '@/stores/library'
+import { loadSavedReview } from '@/stores/review/loadSavedReview'
+import { useUiStore } from '@/stores/ui'
+import { finishedCard } from './finishedCard'
+
+/** The picture of a finished book, as far as the reader shows the shelf that it stands on. */
+export function useShareFinishedBook(userBookId: Id) {
+  const { t, locale } = useTranslate()
+  const { query } = useRoute()
+  const router = useRouter()
+  const library = useLibraryStore()
+
+  const book = shallowRef<UserBook>()
+  const review = shallowRef<BookReview | null>(null)
+  const showStars = ref(true)
+  const showQuote = ref(true)
+
+  const quote = computed(() => review.value && quoteExcerpt(review.value.text, review.value.spoiler))
+  const card = computed(() => {
+    const choices = { stars: showStars.value, quote: showQuote.value ? quote.value : null }
+    return book.value && finishedCard(book.value, choices, t, locale.value)
+  })
+
+  const page = getCurrentScope()
+  async function open() {
+    try {
+      const [found, privacy, written] = await Promise.all([
+        library.get(userBookId, true),
+        call('GET /privacy/shelves'),
+        loadSavedReview(userBookId),
+      ])
+      const shelf = typeof query.tab === 'string' ? query.tab : null
+      if (!canShareFinished(found, shelfVisibilities(privacy, found.status, shelf))) {
+        if (page?.active) await router.replace(`/book/${found.book.id}`)
+        return
+      }
+      showQuote.value = !!written && isForOthers(written.visibility)
+      review.value = written
+      book.value = found
+    } catch (error) {
+      useUiStore().apiError(error)
+    }
+  }
+
+  useAutoRefetch(() => book.value || open())
+
+  return { book, quote, card, showStars, showQuote, open }
+}

@@ -1,0 +1,42 @@
+import { ref, watch } from 'vue'
+import type { WarningTopic } from '@contract/keys'
+import type { WarningPrefs } from '@contract/records'
+import { call } from '@/core/call'
+import { bookTextsChanged } from '@/stores/events'
+import { serverRecord } from '@/stores/serverRecord'
+import { updateSettingsSummary } from '@/stores/settingsSummary'
+import { useUiStore } from '@/stores/ui'
+import { useAction } from '@/stores/useAction'
+import { mergeEdits } from '@/utils/mergeEdits'
+import { useAfterSaving } from '../frame/useAfterSaving'
+
+/** How the reader wants to be warned: nothing is kept before it is saved. */
+export function useWarningPrefs() {
+  const ui = useUiStore()
+  const { value: saved, load } = serverRecord(() => call('GET /me/warning-prefs'))
+  const editedPrefs = ref<WarningPrefs | null>(null)
+  watch(saved, (told, before) => {
+    editedPrefs.value = told
+      && (editedPrefs.value && before ? mergeEdits(editedPrefs.value, before, told) : { ...told })
+  })
+  load().catch(ui.apiError)
+
+  /** What is chosen now comes after what was chosen before. */
+  function toggle(topic: WarningTopic) {
+    if (!editedPrefs.value) return
+    const { avoidTopics } = editedPrefs.value
+    editedPrefs.value.avoidTopics = avoidTopics.includes(topic)
+      ? avoidTopics.filter(chosen => chosen !== topic)
+      : [...avoidTopics, topic]
+  }
+
+  const { busy, run } = useAction(async (prefs: WarningPrefs) => {
+    await call('PATCH /me/warning-prefs', { body: prefs })
+    updateSettingsSummary({ warnDisplay: prefs.display, warnOnAdd: prefs.warnOnAdd, markInSearch: prefs.markInSearch })
+    void bookTextsChanged.trigger()
+  }, { onSuccess: useAfterSaving() })
+
+  const save = () => editedPrefs.value && run({ ...editedPrefs.value })
+
+  return { editedPrefs, toggle, busy, save }
+}

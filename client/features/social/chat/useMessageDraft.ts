@@ -1,0 +1,32 @@
+import { computed } from 'vue'
+import type { Id } from '@contract/records'
+import { useAuthStore } from '@/stores/auth'
+import { useOutgoingMessagesStore } from '@/stores/outgoingMessages'
+import { useSocialStore } from '@/stores/social'
+
+/** The reader's own side of a conversation: what stands in its field, and the way to say it. */
+export function useMessageDraft(readId: Id, topic: () => number) {
+  const auth = useAuthStore()
+  const social = useSocialStore()
+  const talk = useOutgoingMessagesStore()
+  const place = () => ({ readId, topic: topic() })
+
+  const draft = computed({
+    get: () => talk.draftOf(place()),
+    set: text => talk.setDraft(place(), text),
+  })
+
+  /** Tells whether the server has taken it; if not, the text stands in its field again. */
+  async function send(text: string): Promise<boolean> {
+    const { id = '', username = '', displayName = '', avatarUrl = null } = auth.me ?? {}
+    try {
+      await talk.send(place(), text, { id, username, displayName, avatarUrl })
+      return true
+    } catch (fault) {
+      social.error(fault)
+      return false
+    }
+  }
+
+  return { draft, send }
+}

@@ -1,0 +1,64 @@
+import { computed, type Ref } from 'vue'
+import type { Book, Invitation, Person, Recommendation, SocialOverview } from '@contract/records'
+import { useTranslate } from '@/i18n'
+import { useSocialStore } from '@/stores/social'
+import { withQuery } from '@/utils/browser/query'
+import { formatDayMonth } from '@/utils/dates/dateTexts'
+import { isolateBidi } from '@/utils/texts/isolateBidi'
+
+/** Something that a friend asks, with what can be said to it. */
+export interface Letter {
+  key: string
+  kind: 'invitation' | 'recommendation'
+  from: Person
+  heading: string
+  line: string
+  book: Book | null
+  no: { text: string, say: () => void }
+  /** Either says it or leads to where it is said. */
+  yes: { text: string, say?: () => void, to?: string }
+}
+
+const mostRecommendations = 2
+
+/** Invitations first, then the newest recommendations. */
+export function useInbox(overview: Ref<SocialOverview | null>) {
+  const { t, locale } = useTranslate()
+  const social = useSocialStore()
+
+  function invitationLine({ kind, clubName, book, startsOn }: Invitation): string {
+    const club = clubName ?? ''
+    if (kind === 'club' && !book) return t('social.g1.clubInvite', { club })
+    const about = { title: book?.title ?? '', date: startsOn ? formatDayMonth(startsOn, locale.value) : '' }
+    return kind === 'club' ? t('social.g1.clubBookInvite', { ...about, club }) : t('social.g1.buddyInvite', about)
+  }
+
+  const invitationLetter = (invitation: Invitation): Letter => ({
+    key: `${invitation.groupReadId} ${invitation.clubId}`,
+    kind: 'invitation',
+    from: invitation.from,
+    heading: t('social.g1.invites', { name: invitation.from.displayName }),
+    line: invitationLine(invitation),
+    book: invitation.book,
+    no: { text: t('social.g1.decline'), say: () => social.answer(invitation, false) },
+    yes: { text: t('social.g1.accept'), say: () => social.answer(invitation, true) },
+  })
+
+  const recommendationLetter = ({ id, from, book, message, suggestBuddy }: Recommendation): Letter => ({
+    key: id,
+    kind: 'recommendation',
+    from,
+    heading: t('social.g1.recommends', { name: from.displayName }),
+    line: message ? `${isolateBidi(book.title)} · “${isolateBidi(message)}”` : book.title,
+    book,
+    no: { text: t('social.g1.later'), say: () => social.dismissRecommendation(id) },
+    yes: suggestBuddy
+      ? { text: t('social.g1.readTogether'), to: withQuery('/buddy/start', { book: book.id, with: from.id }) }
+      : { text: t('social.g1.view'), to: `/book/${book.id}` },
+  })
+
+  return computed(() => [
+    ...(overview.value?.invitations ?? []).map(invitationLetter),
+    ...(overview.value?.recommendations ?? []).slice(0, mostRecommendations).map(recommendationLetter),
+  ])
+}

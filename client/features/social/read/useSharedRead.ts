@@ -1,0 +1,96 @@
+import { computed, onMounted, ref, watch } from 'vue'
+import { useRouter } from 'vue-router'
+import type { Id } from '@contract/records'
+import { isNotFound } from '@/core/api'
+import { ignoreApiError } from '@/core/faults'
+import { useLiveStream } from '@/core/liveStream'
+import { useAutoRefetch } from '@/stores/autoRefetch'
+import { useSharedReadsStore } from '@/stores/sharedReads'
+import { useSocialStore } from '@/stores/social'
+import { useUiStore } from '@/stores/ui'
+import { needsStopChoice } from '@/utils/social/sharedReads'
+import { useSocialAction } from '../useSocialAction'
+
+/** A book that friends read together, kept fresh while it is shown. */
+export function useSharedRead(id: Id) {
+  const router = useRouter()
+  const ui = useUiStore()
+  const social = useSocialStore()
+  const groupReads = useSharedReadsStore()
+
+  const read = computed(() => groupReads.reads[id])
+  const joined = computed(() => read.value?.myStatus === 'joined')
+  const isInvited = computed(() => read.value?.myStatus === 'invited')
+  /** All others have stopped: does the reader stop too, or read on alone? */
+  const mustChooseToStop = computed(() => !!read.value && needsStopChoice(read.value))
+  const failed = ref(false)
+  const gone = ref(false)
+  /** On the way out, what others do no longer matters. */
+  const leaving = ref(false)
+
+  async function ask(explain: (fault: unknown) => void) {
+    if (leaving.value) return
+    try {
+      await groupReads.load(id)
+      failed.value = false
+    } catch (fault) {
+      if (read.value) return explain(fault)
+      failed.value = true
+      gone.value = isNotFound(fault)
+    }
+  }
+  function load() {
+    failed.value = false
+    return ask(social.error)
+  }
+  onMounted(load)
+
+  const refresh = () => ask(ignoreApiError)
+  useAutoRefetch(refresh)
+  useLiveStream({
+    message: message => { if (message.groupReadId === id) void refresh() },
+    update: changedId => { if (!changedId || changedId === id) void refresh() },
+  })
+
+  // The book of a club has its place on the club's page.
+  watch(() => read.value?.card, card => {
+    if (card?.kind === 'club' && card.clubId) void router.replace(`/buddy/club/${card.clubId}`)
+  }, { immediate: true })
+
+  /** The reader's home and the page of all friends tell of this read, too. */
+  const refreshOverview = () => { social.load().catch(ignoreApiError) }
+
+  const join = useSocialAction(() => groupReads.join(id), () => {
+    refreshOverview()
+    return load()
+  })
+
+  async function leave() {
+    leaving.value = true
+    try {
+      await groupReads.leave(id)
+    } catch (fault) {
+      leaving.value = false
+      throw fault
+    }
+    refreshOverview()
+  }
+  const leaveRead = useSocialAction(leave, () => router.replace('/buddy'))
+  const stopToo = useSocialAction(leave, () => {
+    ui.toast('social.stop.left', 'info')
+    return router.replace('/buddy')
+  })
+  const leaveAndReadAlone = useSocialAction(async () => {
+    // Once left, the read is gone, and may be so here before the answer.
+    const book = read.value?.card.book
+    await leave()
+    return book
+  }, book => {
+    ui.toast('social.stop.aloneDone', 'info', { title: book?.title })
+    return router.replace(`/book/${book?.id}`)
+  })
+
+  return {
+    read, joined, isInvited, mustChooseToStop, failed, gone, leaving, load, join, leaveRead, stopToo, leaveAndReadAlone,
+  }
+}

@@ -1,0 +1,36 @@
+import { storeToRefs } from 'pinia'
+import { computed } from 'vue'
+import { call } from '@/core/call'
+import { ignoreApiError } from '@/core/faults'
+import { serverRecord } from '@/stores/serverRecord'
+import { useStatsStore } from '@/stores/stats'
+import { useCurrentTime } from '@/utils/dates/useCurrentTime'
+import { compareSpec } from '@/utils/stats/comparison'
+import { statsUrls } from '../statsUrls'
+import { useStatsLoader } from '../useStatsLoader'
+
+/** What the reader compares: a year of their own with something else. */
+export function useComparisonPick() {
+  const { pick } = storeToRefs(useStatsStore())
+  const now = useCurrentTime()
+  const thisYear = computed(() => now.value.getFullYear())
+  const year = computed(() => pick.value.year ?? thisYear.value)
+
+  const { data: stats } = useStatsLoader(() => statsUrls.all({}))
+  const booksIn = (year: number) => stats.value && (stats.value.perYear.find(known => known.year === year)?.books ?? 0)
+  const years = computed(() =>
+    [...new Set([thisYear.value, ...stats.value?.perYear.map(({ year }) => year) ?? []])].sort((a, b) => b - a))
+
+  const { value: found, failed, load } = serverRecord(() => call('GET /social/friends'))
+  load().catch(ignoreApiError)
+  const friends = computed(() => found.value ?? [])
+  const areFriendsLoaded = computed(() => !!found.value || failed.value)
+  const friend = computed(() => friends.value.find(({ person }) => person.username === pick.value.friend)?.person)
+
+  const sides = computed(() => {
+    const b = compareSpec(pick.value.choice, year.value, pick.value, pick.value.friend)
+    return b && { a: `year:${year.value}`, b }
+  })
+
+  return { pick, thisYear, year, years, booksIn, friends, areFriendsLoaded, friend, sides }
+}

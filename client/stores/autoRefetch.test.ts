@@ -1,0 +1,94 @@
+// @vitest-environment happy-dom
+import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { createPinia, defineStore, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { ApiError, onlineAgain } from '@/core/api'
+import { useAutoRefetch } from './autoRefetch'
+import { changedElsewhere } from './events'
+import { serverRecord, serverRecords } from './serverRecord'
+import { useUiStore } from './ui'
+
+enableAutoUnmount(afterEach)
+beforeEach(() => setActivePinia(createPinia()))
+afterEach(() => { vi.useRealTimers() })
+
+const open = (setup: () => unknown) => mount({ setup() { setup() }, render: () => null })
+
+test('a page is loaded anew after midnight, with its reader, the connection and news from elsewhere', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 1, 28, 23, 59) })
+  const load = vi.fn()
+  open(() => useAutoRefetch(load))
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(load).toHaveBeenCalledTimes(1)
+  document.dispatchEvent(new Event('visibilitychange'))
+  await nextTick()
+  expect(load).toHaveBeenCalledTimes(2)
+
+  const ui = useUiStore()
+  for (const online of [false, true]) {
+    ui.online = online
+    await nextTick()
+  }
+  expect(load).toHaveBeenCalledTimes(3)
+
+  // Nobody has asked for it: its failure is no news.
+  load.mockRejectedValue(new ApiError(500, 'internal'))
+  await changedElsewhere.trigger()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([load.mock.calls.length, ui.toasts]).toEqual([4, []])
+})
+
+test('one call that never gets through is asked again ever more patiently, until the device says that it is back', async () => {
+  vi.useFakeTimers()
+  const ui = useUiStore()
+  const begin = Date.now()
+  const asked: number[] = []
+  let getsThrough = false
+  open(() => useAutoRefetch(() => {
+    asked.push((Date.now() - begin) / 1000)
+    if (getsThrough) return
+    ui.online = false
+    setTimeout(() => { ui.online = true }, 5000) // Other calls are answered.
+  }))
+  ui.online = false
+  await nextTick()
+  ui.online = true
+  await vi.advanceTimersByTimeAsync(98_000)
+  expect(asked).toEqual([0, 10, 30, 60, 90])
+
+  getsThrough = true
+  void onlineAgain.trigger()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked.slice(5)).toEqual([98])
+  for (const online of [false, true]) {
+    ui.online = online
+    await nextTick()
+  }
+  expect(asked.slice(6)).toEqual([158])
+})
+
+test('what a page has loaded is kept fresh while it is there, and what a store holds only when asked for', async () => {
+  const request = () => vi.fn((_?: number) => Promise.resolve({}))
+  const [plan, unseen, year, shelf] = [request(), request(), request(), request()]
+  const useShelf = defineStore('shelf of a page', () => ({ load: serverRecord(shelf).load }))
+  const page = open(() => {
+    void serverRecord(plan).load()
+    serverRecord(unseen)
+    const years = serverRecords((of: number) => year(of))
+    void years.load(2024)
+    void years.load(2025)
+    void useShelf().load()
+  })
+  const counts = () => [plan, unseen, year, shelf].map(request => request.mock.calls.length)
+  expect(counts()).toEqual([1, 0, 2, 1])
+  await changedElsewhere.trigger()
+  await nextTick()
+  expect(counts()).toEqual([2, 0, 3, 1])
+  expect(year).toHaveBeenLastCalledWith(2025)
+
+  page.unmount()
+  await changedElsewhere.trigger()
+  await nextTick()
+  expect(counts()).toEqual([2, 0, 3, 1])
+})

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { ApiError } from '@/core/api'
+import { readerChanged } from './events'
+import { withIdempotencyKey } from './withIdempotencyKey'
+
+test('a thing keeps its id until its answer comes, or another reader', async () => {
+  const ids: string[] = []
+  let fault: ApiError | null = new ApiError(0, 'offline')
+  const add = withIdempotencyKey(async (id, name: string) => {
+    ids.push(id)
+    if (fault) throw fault
+    return name
+  })
+  const different = () => new Set(ids.splice(0)).size
+
+  await expect(add('Sea')).rejects.toMatchObject({ code: 'offline' })
+  await expect(add('Sea')).rejects.toMatchObject({ code: 'offline' })
+  expect([ids.length, different()], 'each try goes out twice').toEqual([4, 1])
+  await readerChanged.trigger()
+  await expect(add('Sea')).rejects.toMatchObject({ code: 'offline' })
+  const [id] = ids
+
+  fault = null
+  await add('Sky')
+  await add('Sea')
+  expect(ids.at(-1)).toBe(id)
+  await add('Sea')
+  expect(different(), 'two lost, another, and the same name once more').toBe(3)
+})

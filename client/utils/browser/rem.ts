@@ -1,2 +1,0 @@
-/** In pixels. A rem grows with the letters that the reader has chosen for the browser. */
-export const rem = (count: number) => count * parseFloat(getComputedStyle(document.documentElement).fontSize)

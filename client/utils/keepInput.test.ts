@@ -1,9 +1,0 @@
-import { expect, test } from 'vitest'
-import { mergeEdits } from './keepInput'
-
-test('what is being changed stays, and all else follows what another device has saved', () => {
-  const before = { name: 'Mara', bio: '', genres: ['classics'] }
-  const told = { name: 'Marah', bio: 'Reads.', genres: ['classics', 'horror'] }
-  expect(mergeEdits({ ...before, genres: ['classics'] }, before, told)).toEqual(told)
-  expect(mergeEdits({ name: 'Mara', bio: 'I re', genres: [] }, before, told)).toEqual({ name: 'Marah', bio: 'I re', genres: [] })
-})

@@ -1,0 +1,25 @@
+import { isDay } from '@contract/days'
+import type { Day } from '@contract/records'
+import type { RouteQuery } from '../browser/query'
+
+/** What a year is compared with: the year before, the want-to-read pile, a period or a friend. */
+export const compareChoices = ['prev', 'tbr', 'period', 'friend'] as const
+export type CompareChoice = typeof compareChoices[number]
+
+/** The two sides that an address compares. */
+export function comparisonFromQuery({ a, b }: RouteQuery): { a: string, b: string } | null {
+  return typeof a === 'string' && typeof b === 'string' && a && b ? { a, b } : null
+}
+
+/** The second side of a comparison in the server's words; null while the choice is incomplete. */
+export function compareSpec(
+  choice: string | null | undefined, year: number, { from, to }: { from: Day | '', to: Day | '' }, friend?: string,
+): string | null {
+  switch (choice) {
+    case 'prev': return `year:${year - 1}`
+    case 'tbr': return `tbr:${year}`
+    case 'period': return isDay(from) && isDay(to) && from <= to ? `period:${from}..${to}` : null
+    case 'friend': return friend ? `friend:${friend}` : null
+    default: return null
+  }
+}

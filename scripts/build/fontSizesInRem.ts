@@ -1,0 +1,14 @@
+import type { Plugin } from 'vite'
+
+const letters = /(?<=[{;\s])((?:font|font-size|line-height|--(?:title|text|figure)-\w+)\s*:)([^;}]+)/g
+
+/** Styles name letters by their pixels, as designers do. In `rem` they follow the size that a reader's browser has. */
+export const fontSizesInRem = (): Plugin => ({
+  name: 'ruvo:letters-in-rem',
+  enforce: 'pre',
+  transform: {
+    filter: { id: /\.css$/ },
+    handler: styles => styles.replace(letters, (_, property: string, value: string) =>
+      property + value.replace(/(\d*\.?\d+)px/g, (_, pixels) => `${Number(pixels) / 16}rem`)),
+  },
+})

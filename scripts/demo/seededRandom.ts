@@ -1,0 +1,28 @@
+/** Numbers that look thrown and are the same every time, so that pictures of the demo can be compared. */
+export class SeededRandom {
+  private state = 2_166_136_261
+
+  constructor(name: string) {
+    for (const letter of name) this.state = Math.imul(this.state ^ letter.charCodeAt(0), 16_777_619)
+  }
+
+  /** From 0 up to 1. */
+  next(): number {
+    this.state = this.state + 0x6D2B79F5 | 0
+    let mixed = Math.imul(this.state ^ this.state >>> 15, 1 | this.state)
+    mixed = mixed + Math.imul(mixed ^ mixed >>> 7, 61 | mixed) ^ mixed
+    return ((mixed ^ mixed >>> 14) >>> 0) / 4_294_967_296
+  }
+
+  between(from: number, to: number): number {
+    return from + this.next() * (to - from)
+  }
+
+  whole(from: number, to: number): number {
+    return Math.floor(this.between(from, to + 1))
+  }
+
+  happens(share: number): boolean {
+    return this.next() < share
+  }
+}

@@ -1,0 +1,54 @@
+import { and, eq, gt, isNull, lt } from 'drizzle-orm'
+import { ago, hour } from '../clock'
+import { passwordResets, users } from '../db/schema'
+import { hashToken, newToken, type Reader } from '../http/access'
+import { ApiError } from '../http/errors'
+import { consumeRateLimit } from '../http/limits'
+import { sendWithRetries } from '../mail'
+import { interpolate, textsIn } from '../mail/texts'
+import type { Services } from '../services'
+import { localeOf } from './locale'
+import { resetWrongPasswordCounts, hashPassword } from './passwords'
+import { setPassword } from './security'
+
+const linkLife = hour
+
+/** Mails a link when the address has an account. The caller doesn't wait for it, so its time tells nothing. */
+export async function sendPasswordReset(services: Services, email: string) {
+  const { db, config, mail } = services
+  if (!await consumeRateLimit(services, 'resetByEmail', email)) return
+  const [user] = await db.select({ id: users.id, name: users.displayName }).from(users)
+    .where(and(eq(users.email, email), isNull(users.blockedAt)))
+  if (!user) return
+
+  const token = newToken()
+  await db.insert(passwordResets).values({ userId: user.id, tokenHash: hashToken(token) })
+  const { greeting, passwordReset: { subject, text, unasked } } = textsIn(await localeOf(db, user.id))
+  const link = `${config.webOrigin}/reset-password?token=${token}`
+  const message = { to: email, subject, text: [interpolate(greeting, { name: user.name }), text, link, unasked].join('\n\n') }
+  await sendWithRetries(linkLife, mail, message)
+}
+
+interface From { reader: Reader | null, address: string }
+
+export async function confirmPasswordReset(
+  services: Services, { reader, address }: From, token: string, password: string,
+) {
+  const { db } = services
+  const isOpen = and(eq(passwordResets.tokenHash, hashToken(token)), gt(passwordResets.createdAt, ago(linkLife)))
+  const [reset] = await db.select({ userId: passwordResets.userId }).from(passwordResets).where(isOpen)
+  if (!reset) throw new ApiError('invalid_token', 'token')
+
+  const hash = await hashPassword(password)
+  await db.transaction(async tx => {
+    // Of two calls with one link, the second finds it used.
+    const used = await tx.delete(passwordResets).where(isOpen).returning({ userId: passwordResets.userId })
+    if (!used.length) throw new ApiError('invalid_token', 'token')
+    await setPassword(tx, reset.userId, hash, reader?.sessionId)
+  })
+  await resetWrongPasswordCounts(services, reset.userId, address)
+}
+
+export async function deleteExpiredResets({ db }: Services) {
+  await db.delete(passwordResets).where(lt(passwordResets.createdAt, ago(linkLife)))
+}

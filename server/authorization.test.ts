@@ -1,0 +1,104 @@
+import { eq } from 'drizzle-orm'
+import { expect, it } from 'vitest'
+import { visibilities, type Visibility } from '@contract/keys'
+import { readerSettings, reviews, users } from './db/schema'
+import { befriend, block, useServer, type Caller } from './testing'
+import {
+  bodyFor, routesWhere, expectApiError, validQuery, idsFor, hasIdParameter, pathFor, databaseHash, noRateLimits,
+} from './testing/everyCall'
+import { openToStrangers, addOwnedRecords, sampleBodies } from './testing/samples'
+
+const server = useServer(noRateLimits)
+
+it.each(routesWhere(route => route.access === 'reader'))('%s needs a session', async (_, route) => {
+  expect(await server.guest.errorCode(route.method, pathFor(route))).toBe('unauthorized')
+})
+
+it.each(routesWhere(route => route.method !== 'GET' && !route.csrfExempt))('%s refuses forged requests', async (_, route) => {
+  const answer = await server.guest.send(route.method, pathFor(route), undefined, { 'X-Ruvo': '' })
+  expect([answer.status, await answer.json()]).toEqual([403, { code: 'csrf' }])
+})
+
+const naming = routesWhere(route => route.access === 'reader')
+  .filter(([name, route]) => (hasIdParameter(route) || typeof sampleBodies[name] === 'function') && !(name in openToStrangers))
+
+it.each(naming)('%s hides records from a stranger and changes none', async (name, route) => {
+  const [owner, stranger] = [await server.reader('owner'), await server.reader('stranger')]
+  const own = await addOwnedRecords(server.db, owner)
+  const before = await databaseHash(server.db)
+  for (const id of idsFor(route, own)) {
+    const answer = await stranger.send(route.method, pathFor(route, id) + validQuery, bodyFor(route, own))
+    if (hasIdParameter(route)) expect([answer.status, await answer.json()]).toEqual([404, { code: 'not_found' }])
+    else await expectApiError(answer, name)
+  }
+  expect(await databaseHash(server.db)).toBe(before)
+})
+
+/** What an answer may tell of the owner of `ownRecords`. */
+const facts: Record<string, (text: string) => boolean> = {
+  name: text => text.includes('"username":"owner"'),
+  book: text => text.includes('"username":"owner"') && text.includes('Hers alone'),
+  // As whole values: an id or a time of day may hold the same digits.
+  progress: text => /:(41\.25|4321)[,}]/.test(text),
+  review: text => text.includes('Her review'),
+  stars: text => text.includes('"rating":0.5'),
+  average: text => /(average|avg)Rating":0\.5/.test(text),
+  bookcase: text => text.includes('Her shelf'),
+  secrets: text => /Her message|Her club|owner@example/.test(text),
+}
+
+it('whatever they call, others learn what the owner allows', async () => {
+  const owner = await server.reader('owner')
+  const callers = {
+    friend: await server.reader('fellow'),
+    stranger: await server.reader('stranger'),
+    guest: server.guest,
+    blocked: await server.reader('blocked'),
+  }
+  const own = await addOwnedRecords(server.db, owner)
+  await befriend(server.db, owner, callers.friend)
+  await block(server.db, owner, callers.blocked)
+  const allow = (level: Visibility) => server.db.update(readerSettings)
+    .set({ shelvesVisibility: level, reviewsVisibility: level, progressVisibility: level })
+    .where(eq(readerSettings.userId, owner.id))
+
+  // All that a friend can open while everything is open.
+  await allow('everyone')
+  const open: string[] = []
+  for (const [, route] of routesWhere(({ method, path }) => method === 'GET' && path !== '/social/stream')) {
+    for (const id of idsFor(route, own)) {
+      const path = pathFor(route, id) + validQuery
+      if ((await callers.friend.send('GET', path)).ok) open.push(path)
+    }
+  }
+  const learnt = async (caller: Caller) => {
+    const texts = await Promise.all(open.map(async path => (await caller.send('GET', path)).text()))
+    return Object.keys(facts).filter(fact => texts.some(text => facts[fact]?.(text)))
+  }
+  const learntByAll = async () => Object.fromEntries(
+    await Promise.all(Object.entries(callers).map(async ([name, caller]) => [name, await learnt(caller)])))
+
+  const byLevel: Record<string, unknown> = {}
+  for (const level of visibilities) {
+    await allow(level)
+    byLevel[level] = await learntByAll()
+  }
+  await allow('everyone')
+  await server.db.update(reviews).set({ visibility: 'private' })
+  const keptReviews = await learntByAll()
+  await server.db.update(reviews).set({ visibility: 'everyone' })
+  await server.db.update(users).set({ erasureAt: new Date() }).where(eq(users.id, owner.id))
+
+  const others = ['name', 'book', 'progress']
+  const friends = [...others, 'review', 'stars', 'average']
+  const everything = [...friends, 'bookcase']
+  expect({ ...byLevel, keptReviews, deleted: await learntByAll() }).toEqual({
+    everyone: { friend: everything, stranger: everything, guest: ['stars', 'bookcase'], blocked: ['average'] },
+    friends: { friend: friends, stranger: ['name', 'average'], guest: [], blocked: ['average'] },
+    private: { friend: ['name'], stranger: ['name'], guest: [], blocked: [] },
+    keptReviews: {
+      friend: [...others, 'bookcase'], stranger: [...others, 'bookcase'], guest: ['bookcase'], blocked: [],
+    },
+    deleted: { friend: [], stranger: [], guest: [], blocked: [] },
+  })
+}, 120_000)

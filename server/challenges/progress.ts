@@ -1,0 +1,72 @@
+import { bingoLines } from '@contract/bingo'
+import type { ChallengeSummary, Day, Id } from '@contract/records'
+import type { Db } from '../db'
+import { booksAhead } from '../figures'
+import { boardBooks, type BoardBook } from './boardBooks'
+import { boardOf, fillBoard, type FilledSlot, type BoardSlot } from './boards'
+import { periodOf, type StoredChallenge } from './storedChallenges'
+
+/** How a challenge stands: worked out from the finished books, so that edits and removals are right at once. */
+export interface ChallengeProgress {
+  challenge: StoredChallenge
+  /** The books that count, newest first. */
+  books: BoardBook[]
+  places: BoardSlot[]
+  filled: Map<string, FilledSlot>
+  done: number
+  total: number
+  lines: number
+  isComplete: boolean
+  endsOn: Day
+}
+
+function standingOf(challenge: StoredChallenge, finished: readonly BoardBook[]): ChallengeProgress {
+  const { from, to } = periodOf(challenge)
+  const books = finished.filter(({ finishedOn }) => finishedOn >= from && finishedOn <= to)
+  const board = boardOf(challenge)
+  const filled = fillBoard(board, challenge.picks, books)
+  const isGoal = challenge.kind === 'count'
+  const done = isGoal ? books.length : filled.size
+  const total = isGoal ? challenge.goal ?? 0 : board.places.length
+  return {
+    challenge, books, filled, done, total,
+    places: board.places,
+    lines: challenge.kind === 'bingo' ? bingoLines(board.places.map(({ key }) => filled.has(key))).lines : 0,
+    isComplete: total > 0 && done >= total,
+    endsOn: to,
+  }
+}
+
+/** The standings of several challenges from one look at the books. */
+export async function loadChallengeProgress(
+  db: Db, reader: Id, challenges: readonly StoredChallenge[],
+): Promise<ChallengeProgress[]> {
+  const cards = challenges.filter(({ kind, template }) => kind === 'bingo' && template !== 'custom')
+  const books = await boardBooks(db, reader, challenges.map(periodOf), cards.map(periodOf))
+  return challenges.map(challenge => standingOf(challenge, books))
+}
+
+/** The day on which a complete challenge became so. */
+export function completedOn({ challenge, books, filled, total }: ChallengeProgress): Day {
+  if (challenge.kind === 'count') return books.at(-total)?.finishedOn ?? ''
+  const used = new Set([...filled.values()].map(({ bookId }) => bookId))
+  return books.find(({ id }) => used.has(id))?.finishedOn ?? ''
+}
+
+/** How many books a reading goal is ahead of its schedule. */
+export const booksAheadOfSchedule = ({ challenge, books }: ChallengeProgress, today: Day): number =>
+  booksAhead(challenge, today, books.map(({ finishedOn }) => finishedOn))
+
+const isOnTrack = (standing: ChallengeProgress, today: Day) =>
+  standing.challenge.kind === 'count' && standing.total > 0 && booksAheadOfSchedule(standing, today) >= 0
+
+export function summaryOf(standing: ChallengeProgress, today: Day): ChallengeSummary {
+  const { challenge, done, total, lines, isComplete, endsOn } = standing
+  const { id, kind, template, season, year, isArchived } = challenge
+  return {
+    id, kind, template, season, endsOn, title: '', year, done, total, lines,
+    percent: total ? Math.min(100, Math.round(100 * done / total)) : 0,
+    status: isArchived ? 'archived' : isComplete ? 'completed' : 'active',
+    onTrack: isOnTrack(standing, today),
+  }
+}

@@ -1,0 +1,55 @@
+import { sql, type SQL } from 'drizzle-orm'
+import type { BingoTemplate, ChallengeKind, Locale, Season } from '@contract/keys'
+import type { Day, Id, Instant } from '@contract/records'
+import { seasonSpan } from '@contract/seasons'
+import { rows, type Db } from '../db'
+import { challenges } from '../db/schema'
+import { limitToYear, joinedOn } from '../figures'
+import { instant } from '../records/jsonObject'
+import type { Period } from './boardBooks'
+
+/** All that is kept of a challenge, with the reader's settings that it follows. */
+export interface StoredChallenge {
+  id: Id
+  kind: ChallengeKind
+  year: number
+  template: BingoTemplate | null
+  season: Season | null
+  custom: string[] | null
+  skipArticles: boolean
+  isArchived: boolean
+  createdAt: Instant
+  /** Places filled by hand. */
+  picks: Record<string, Id>
+  /** The book goal of the challenge's year. */
+  goal: number | null
+  locale: Locale | null
+  joinedOn: Day
+}
+
+/** A reader's challenges, newest first. */
+export function storedChallenges(db: Db, reader: Id, condition: SQL = sql`true`): Promise<StoredChallenge[]> {
+  return rows(db, sql`
+    select challenges.id, kind, challenges.year, template, season, custom, skip_articles as "skipArticles",
+      archived_at is not null as "isArchived", ${instant(challenges.createdAt)} as "createdAt",
+      (select coalesce(json_object_agg(slot, user_book_id), '{}') from challenge_picks
+        where challenge_picks.challenge_id = challenges.id) as picks,
+      books_per_year as goal, locale_of(users.id) as locale, ${joinedOn} as "joinedOn"
+    from challenges join users on users.id = challenges.user_id
+      left join year_goals on year_goals.user_id = challenges.user_id and year_goals.year = challenges.year
+    where challenges.user_id = ${reader} and ${condition}
+    order by challenges.created_at desc, challenges.id`)
+}
+
+/** The days whose books count: the year, or for a season card the season in which it was begun. */
+export function periodOf({ template, season, year, createdAt }: StoredChallenge): Period {
+  if (template !== 'season' || !season) return limitToYear({}, year)
+  const { start, end } = seasonSpan(season, season === 'winter' ? winterOf(createdAt) : year)
+  return { from: start, to: end }
+}
+
+/** A winter card of January belongs to the winter that began the year before. */
+function winterOf(createdAt: Instant): number {
+  const year = Number(createdAt.slice(0, 4))
+  return Number(createdAt.slice(5, 7)) > 6 ? year : year - 1
+}

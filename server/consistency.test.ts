@@ -1,0 +1,160 @@
+import { randomUUID } from 'node:crypto'
+import { expect, test } from 'vitest'
+import { addDays } from '@contract/days'
+import type { Status } from '@contract/keys'
+import type {
+  AllTimeStats, CustomShelf, Day, HomeData, ImportJob, MemberCase, SessionResult, ShelfShareLink, StampMonth,
+  StreakStatus, UserBook,
+} from '@contract/records'
+import { waitForBackgroundWork } from './background'
+import { addBook, addWork, befriend, setClock, useServer } from './testing'
+import { findInconsistencies } from './testing/consistency'
+import { findInconsistenciesForOthers } from './testing/consistencyForOthers'
+
+const server = useServer()
+
+const history = [
+  'Title,Author,My Rating,Date Read,Date Added,Exclusive Shelf,My Review',
+  'Tide,Eva Storm,5,2025/02/28,2025/01/02,read,"Wet, but fine"',
+  'Ebb,Eva Storm,3,2024/12/31,2024/01/02,read,',
+  'Undated,Jo Berg,0,,2025/01/03,read,',
+  'Later,Jo Berg,0,,2025/01/04,to-read,',
+].join('\n')
+
+test('whatever two answers tell agrees, through weeks of reading', async () => {
+  const ada = await server.reader('ada', { settings: { shelvesVisibility: 'everyone' } })
+  const bo = await server.reader('bo')
+  await befriend(server.db, ada, bo)
+
+  let offset = ''
+  const live = async (timeZone: string, hours: string) => {
+    offset = hours
+    await ada.put('/me/time-zone', { timeZone })
+  }
+  let [today, now, midnight] = ['', new Date(), new Date()]
+  const at = (day: Day, time: string) => {
+    [today, now, midnight] = [day, new Date(`${day}T${time}:00${offset}`), new Date(`${day}T00:00:00${offset}`)]
+    setClock(now)
+  }
+  const check = async (event: string) => expect(await findInconsistencies(ada, bo, today), `${today}: ${event}`).toEqual({})
+
+  /** Saves a session that is stopped now, and once more with the page that the reader gives. */
+  const read = async (book: UserBook, minutes: number, startPage: number, endPage: number) => {
+    const startedAt = new Date(now.getTime() - minutes * 60_000)
+    const earlier = { localDate: addDays(today, -1), durationS: (midnight.getTime() - startedAt.getTime()) / 1000 }
+    const session = {
+      id: randomUUID(), userBookId: book.id, startedAt: startedAt.toISOString(), durationS: minutes * 60 + 31,
+      startPage, localDate: today, ...(earlier.durationS > 0 && { earlier }),
+    }
+    await ada.post<SessionResult>('/sessions', { ...session, endPage: startPage })
+    const answer = await ada.post<SessionResult>('/sessions', { ...session, endPage })
+    expect(answer.today).toEqual((await ada.get<HomeData>(`/home?date=${today}`)).today)
+    expect(answer.userBook).toEqual(await ada.get(`/library/${book.id}`))
+  }
+  const add = async (title: string, status: string, pages: number, genres: ['crime' | 'poetry']) =>
+    ada.post<UserBook>('/library', { bookId: await addWork(server.db, title, { pages, genres }), status, localDate: today })
+  const change = (book: UserBook, fields: object) => ada.patch(`/library/${book.id}`, { ...fields, localDate: today })
+  const start = (kind: string, config = {}) =>
+    ada.post('/challenges', { kind, year: Number(today.slice(0, 4)), today, config })
+
+  // The server's day runs ahead of the reader's in the evening.
+  await live('America/Los_Angeles', '-08:00')
+  at('2025-12-20', '17:30')
+  await ada.put('/goals/plan', { year: 2025, booksPerYear: 4, dailyMinutes: 15, pagesPerWeek: null, today })
+  const { id: job } = await ada.post<ImportJob>('/imports', { source: 'goodreads', csv: history })
+  await waitForBackgroundWork()
+  await ada.post(`/imports/${job}/commit`)
+  await start('abc')
+  await start('bingo', { template: 'season' })
+  await check('a history imported')
+
+  const harbour = await add('Harbour', 'tbr', 300, ['crime'])
+  const poems = await add('Poems', 'reading', 90, ['poetry'])
+  await change(harbour, { status: 'reading' })
+  await read(harbour, 20, 0, 30)
+  at('2025-12-21', '23:58')
+  await read(harbour, 40, 30, 70)
+  await ada.post(`/library/${poems.id}/progress`, { page: 20, minutes: 10, localDate: today })
+  await check('the last minutes of a day')
+  at('2025-12-24', '00:10')
+  await read(harbour, 25, 70, 100)
+  await check('a session over midnight, after a free day')
+
+  // From here on it lags behind in the morning.
+  await live('Pacific/Auckland', '+13:00')
+  for (const day of ['2025-12-24', '2025-12-25', '2025-12-26', '2025-12-27', '2025-12-28', '2025-12-29', '2025-12-30']) {
+    at(day, '21:15')
+    await read(harbour, 47, 100, 120)
+  }
+  await change(harbour, { status: 'read', rating: 4 })
+  at('2025-12-31', '23:55')
+  await change(poems, { status: 'read', format: 'audio' })
+  await check('a book finished in the last minutes of the year')
+  const again = await ada.post<UserBook>(`/library/${harbour.id}/reread`)
+  at('2026-01-01', '00:20')
+  await read(again, 45, 0, 60)
+  await ada.put('/goals/plan', { year: 2026, booksPerYear: 12, dailyMinutes: 30, pagesPerWeek: null, today })
+  await check('a new year, a new goal, an old book')
+
+  at('2026-01-03', '22:00')
+  await ada.patch('/streak', { kind: 'weekly', today })
+  await ada.patch('/streak', { threshold: 'page', today })
+  await ada.post(`/library/${again.id}/progress`, { page: 75, minutes: 0, localDate: today })
+  await ada.put(`/library/${again.id}/review`, {
+    rating: 4.5, text: 'Better still.', spoiler: false, moods: ['sad'], pace: null, drivenBy: null, visibility: 'everyone',
+    warnings: [],
+  })
+  await change(again, { status: 'read', pageCount: 280 })
+  await ada.put('/top5/2026', { userBookIds: [again.id] })
+  await ada.post('/shelves', { name: 'By the sea', userBookIds: [again.id, harbour.id] })
+  await check('read once more, and better')
+
+  await change(poems, { finishedOn: '2026-01-02', startedOn: '2025-12-20' })
+  await check('a book that changes its year')
+  await change(again, { status: 'paused' })
+  await check('a finish taken back')
+  await ada.delete(`/library/${harbour.id}`)
+  await check('a book removed with its hours')
+
+  at('2026-01-04', '09:00')
+  const listen = await ada.post<UserBook>('/books/manual', {
+    title: 'The Long Listen', author: 'Jo Berg', isbn: '9780000000019', format: 'audio', status: 'reading', localDate: today,
+  })
+  await ada.post(`/library/${listen.id}/progress`, { page: 0, percent: 30, minutes: 0, localDate: today })
+  await check('an audiobook heard further')
+
+  // Answers without any figure would agree as well.
+  expect(await ada.get<AllTimeStats>('/stats/all')).toMatchObject({
+    totals: { books: 4, pages: 90, hours: 1 }, perYear: [2024, 2025, 2026].map(year => ({ year, books: 1 })),
+  })
+  expect(await ada.get<StreakStatus>(`/streak?today=${today}`)).toMatchObject({ current: 3, stampsInMonth: 3, freezesLeft: 1 })
+  expect(await ada.get<StampMonth>(`/stamps?month=2025-12&today=${today}`))
+    .toMatchObject({ currentStreak: 14, longestStreak: 14, stampsInMonth: 11 })
+}, 120_000)
+
+test('whatever two answers tell others agrees, however much is hidden', async () => {
+  const today = '2025-03-10'
+  setClock(`${today}T20:00:00Z`)
+  const ada = await server.reader('ada', { settings: { shelvesVisibility: 'everyone' } })
+  const bo = await server.reader('bo')
+  await befriend(server.db, ada, bo)
+  const book = (title: string, status: Status) =>
+    addBook(server.db, ada, { title, status, pageCount: 100, finishedOn: status === 'read' ? '2025-02-01' : null })
+  const [harbour, tide] = [await book('Harbour', 'read'), await book('Tide', 'read')]
+  await Promise.all([book('Salt', 'read'), book('Wreck', 'paused'), book('Ebb', 'tbr')])
+  const { id } = await ada.post<CustomShelf>('/shelves', { name: 'By the sea', userBookIds: [harbour, tide] })
+  const { token } = await ada.post<ShelfShareLink>('/share-link')
+
+  const hide: [() => Promise<unknown>, number][] = [
+    [() => ada.post(`/library/${harbour}/reread`), 6],
+    [() => ada.put(`/library/${harbour}/private`, { private: true }), 4],
+    [() => ada.put('/privacy/shelves', { shelf: 'custom', id, level: 'friends' }), 3],
+    [() => ada.put('/privacy/shelves', { shelf: 'read', id: null, level: 'private' }), 2],
+    [() => ada.patch('/me/privacy', { shelvesVisibility: 'friends' }), 0],
+  ]
+  for (const [step, left] of hide) {
+    await step()
+    expect(await findInconsistenciesForOthers(ada, bo, today)).toEqual({})
+    expect((await bo.get<MemberCase>(`/k/${token}`)).totals.books).toBe(left)
+  }
+})

@@ -1,0 +1,28 @@
+import { promisify } from 'node:util'
+import { constants, gzip } from 'node:zlib'
+import type { Context } from 'hono'
+import { JsonText } from '../db'
+import type { HandlerResult } from './routes'
+
+const compress = promisify(gzip)
+// Below this a packet holds the answer anyway.
+const worthCompressing = 1400
+
+export async function toResponse(http: Context, answer: HandlerResult): Promise<Response> {
+  if (answer instanceof Response) return answer
+  if (answer === undefined || answer === null) return http.body(null, 204)
+
+  return sendText(http, answer instanceof JsonText ? answer.text : JSON.stringify(answer), 'application/json')
+}
+
+export async function sendText(http: Context, text: string, type: string): Promise<Response> {
+  http.header('Content-Type', `${type}; charset=utf-8`)
+  http.header('Cache-Control', 'no-store')
+  http.header('Vary', 'Accept-Encoding', { append: true })
+  if (text.length < worthCompressing || !/\bgzip\b/.test(http.req.header('Accept-Encoding') ?? '')) {
+    return http.body(text)
+  }
+  http.header('Content-Encoding', 'gzip')
+  // Lists of thousands of books: speed counts for more than the last per cent.
+  return http.body(new Uint8Array(await compress(text, { level: constants.Z_BEST_SPEED })))
+}

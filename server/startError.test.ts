@@ -1,0 +1,20 @@
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, it } from 'vitest'
+import { readConfig } from './config'
+import { writeDump } from './db/dump'
+import { explainStartError } from './startError'
+
+// With a PostgreSQL server, whatever else goes wrong was told as its fault.
+it.each<[string, string, () => Promise<unknown>]>([
+  ['missing.example', 'no address missing.example', () => once(createServer().listen(0, 'missing.example'), 'listening')],
+  ['203.0.113.7', 'no address 203.0.113.7', () => once(createServer().listen(0, '203.0.113.7'), 'listening')],
+  ['127.0.0.1', 'no such folder', () => writeDump({} as never, join(tmpdir(), 'ruvo-missing', 'backup'))],
+])('with %s it says: %s', async (HOST, complaint, work) => {
+  const config = readConfig({ HOST, DATABASE_URL: 'postgres://ruvo:secret@db.example/ruvo' })
+  const line = await work().then(() => '', (error: unknown) => explainStartError(error, config))
+  expect(line).toContain(complaint)
+  expect(line).not.toContain('db.example')
+})

@@ -1,0 +1,149 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { dayKey } from '@/utils/dates/days'
+import { e2e } from './support/e2e'
+import { findBook, signUp } from './support/reader'
+
+type Call = Awaited<ReturnType<typeof signUp>>
+
+/** Two new friends, each on a phone of their own. */
+async function twoFriends(page: Page, otherPage: Page, names: [string, string]) {
+  const [own, other] = [await signUp(page, names[0]), await signUp(otherPage, names[1])]
+  const [{ id: ownId }, { id: otherId }] = [await own('GET', '/me'), await other('GET', '/me')]
+  await own('POST', '/social/friends', { userId: otherId })
+  await other('POST', `/social/friends/${ownId}/accept`)
+  return { own, other, ownId, otherId }
+}
+
+/** A running buddy read of both. */
+async function readOfBoth({ own, other, otherId }: { own: Call, other: Call, otherId: string }) {
+  const { id: bookId } = await findBook(own, 'Emma')
+  const today = dayKey()
+  const plan = { startsOn: today, chapterCount: 10, paceEnabled: true, lockChapters: true, chaptersPerWeek: 3, today }
+  const { id } = await own('POST', '/social/buddy-reads', { bookId, friendIds: [otherId], ...plan })
+  await other('POST', `/social/reads/${id}/accept?today=${today}`)
+  return `/buddy/read/${id}`
+}
+
+/** Reads beyond the third chapter. */
+async function readOn(call: Call) {
+  const [{ id, pageCount }] = await call('GET', '/library')
+  await call('POST', `/library/${id}/progress`, { page: Math.ceil(0.3 * pageCount), minutes: 5, localDate: dayKey() })
+}
+
+async function say(page: Page, text: string) {
+  await page.getByTestId('chat-input').fill(text)
+  await page.getByTestId('chat-send').click()
+}
+const bubbles = (page: Page) => page.getByTestId('message').locator('p').allTextContents()
+
+e2e('from the idea to read with a friend to the last words about it', async ({ page, otherPage }) => {
+  const { own, other, otherId } = await twoFriends(page, otherPage, ['mara', 'sophie'])
+  const { id: bookId } = await findBook(own, 'Emma')
+  await otherPage.goto('/buddy')
+  await otherPage.getByText('Your friends (1)').waitFor()
+  await page.goto(`/buddy/start?book=${bookId}&with=${otherId}`)
+  await page.getByRole('button', { name: 'Start', exact: false }).filter({ hasText: /\d{4}/ }).click()
+  await page.getByRole('button', { name: 'Today' }).click()
+  await page.getByTestId('date-done').click()
+  await page.getByTestId('start-submit').click()
+  await page.getByText('Waiting for sophie to answer.').waitFor()
+
+  // Question and answer come to the other's phone by themselves.
+  await otherPage.getByRole('button', { name: 'Join' }).click()
+  await page.getByText('You and sophie are at the same point.').waitFor()
+  await otherPage.getByTestId('buddy-card').click()
+
+  const markup = '<img src=x onerror="document.title=1"> <b>Hello</b> {{ 1 }}'
+  await say(page, markup)
+  await page.waitForURL(/chat\?topic=0/)
+  await otherPage.getByTestId('conversation-0').getByText(markup).waitFor()
+  await otherPage.getByTestId('conversation-0').click()
+  await otherPage.getByTestId('chat-list').getByText(markup).waitFor()
+  await say(otherPage, 'Hello back')
+  await page.getByText('Hello back').waitFor()
+  expect([await bubbles(page), await bubbles(otherPage)]).toEqual([[markup, 'Hello back'], [markup, 'Hello back']])
+
+  // What is said about a chapter waits for whoever hasn't read it.
+  await readOn(other)
+  await otherPage.getByRole('tab', { name: 'Per chapter' }).click()
+  await otherPage.getByTestId('chip-3').click()
+  await say(otherPage, 'Poor Harriet!')
+  await page.getByRole('tab', { name: 'Per chapter' }).click()
+  await page.getByTestId('lock-note').getByText(/^Chapters 1 to \d+ open once you get there/).waitFor()
+  expect(await page.content()).not.toContain('Poor Harriet')
+  await readOn(own)
+  await page.getByTestId('chip-3').click()
+  await page.getByText('Poor Harriet!').waitFor()
+
+  // Both have finished, and have more to say than before.
+  for (const call of [own, other]) {
+    const [{ id }] = await call('GET', '/library')
+    await call('PATCH', `/library/${id}`, { status: 'read', localDate: dayKey() })
+  }
+  await page.goto('/buddy')
+  await page.getByTestId('buddy-card').click()
+  await page.getByTestId('conversation-3').getByText('Poor Harriet!').waitFor()
+})
+
+e2e('a message is one message, though its answer was lost and it is sent again', async ({ page, otherPage }) => {
+  const friends = await twoFriends(page, otherPage, ['anna', 'bela'])
+  const path = await readOfBoth(friends)
+  // Nothing but the second try tells that the first one arrived.
+  const cutOff = /\/social\/(stream|reads\/.*\/messages)/
+  await page.route(/\/social\/stream/, route => route.abort('internetdisconnected'))
+  await page.goto(`${path}/chat?topic=0`)
+  await page.getByText('Will you start?', { exact: false }).waitFor()
+  await otherPage.goto(`${path}/chat?topic=0`)
+  await otherPage.getByText('Will you start?', { exact: false }).waitFor()
+
+  await page.route(cutOff, async route => {
+    if (route.request().method() === 'POST') await route.fetch()
+    await route.abort('internetdisconnected')
+  })
+  await say(page, 'Chapter one!')
+  await page.getByTestId('message').waitFor({ state: 'detached' })
+  await expect.poll(() => page.getByTestId('chat-input').inputValue()).toBe('Chapter one!')
+  await otherPage.getByText('Chapter one!').waitFor()
+  await page.unroute(cutOff)
+  await page.getByTestId('chat-send').click()
+  await page.getByTestId('message').getByText('Chapter one!').waitFor()
+
+  // Without live events the other's words still come, a few seconds later.
+  await say(otherPage, 'Already?')
+  await page.getByText('Already?').waitFor()
+  expect([await bubbles(page), await bubbles(otherPage)])
+    .toEqual([['Chapter one!', 'Already?'], ['Chapter one!', 'Already?']])
+
+  await friends.own('POST', '/me/blocks', { userId: friends.otherId })
+  await expect.poll(() => bubbles(otherPage), { message: 'after a block' }).toEqual(['Already?'])
+})
+
+e2e('who reads back in a long talk stays where they are', async ({ page, otherPage }) => {
+  const friends = await twoFriends(page, otherPage, ['clara', 'dora'])
+  const path = await readOfBoth(friends)
+  const readPath = path.replace('/buddy/read', '/social/reads')
+  for (let number = 1; number <= 130; number++) {
+    await friends.other('POST', `${readPath}/messages`, { topic: 0, body: `Line ${number}` })
+  }
+  await page.goto(`${path}/chat?topic=0`)
+  const line = (number: number) => page.getByText(`Line ${number}`, { exact: true })
+  await line(130).waitFor()
+  const topOf = async (number: number) => (await line(number).boundingBox())?.y ?? 0
+  expect(await topOf(130)).toBeLessThan(844)
+
+  await line(31).scrollIntoViewIfNeeded()
+  await page.getByRole('button', { name: 'Earlier messages' }).scrollIntoViewIfNeeded()
+  const before = await topOf(31)
+  await page.getByRole('button', { name: 'Earlier messages' }).click()
+  await line(1).waitFor({ state: 'attached' })
+  await page.getByRole('button', { name: 'Earlier messages' }).waitFor({ state: 'detached' })
+  expect(Math.abs(await topOf(31) - before)).toBeLessThan(70)
+
+  // The keyboard takes half of the phone.
+  await line(60).scrollIntoViewIfNeeded()
+  const fromFoot = async () => (page.viewportSize()?.height ?? 0) - await topOf(60)
+  const footBefore = await fromFoot()
+  await page.setViewportSize({ width: 390, height: 500 })
+  await expect.poll(fromFoot).toBeCloseTo(footBefore, -1)
+})

@@ -1,0 +1,70 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { dayKey } from '@/utils/dates/days'
+import { goalYear } from '@/utils/reading/goals'
+import { e2e } from './support/e2e'
+import { addBook, findBook, signUp } from './support/reader'
+
+/** What the app must hear to start at all. */
+const isNeeded = ({ pathname }: URL) => ['/api/me', '/api/version'].includes(pathname)
+const isAsked = (url: URL) => url.pathname.startsWith('/api/') && !isNeeded(url)
+
+const places = [
+  { place: 'a tunnel', reader: 'passenger', cut: (page: Page) =>
+    page.route(isAsked, route => route.abort('internetdisconnected')) },
+  { place: 'a hotel without a login', reader: 'hotel.guest', cut: (page: Page) =>
+    page.route(isAsked, route => route.fulfill({ contentType: 'text/html', body: '<h1>Free for our guests</h1>' })) },
+]
+
+e2e.for(places)('pages opened in $place come by themselves with the connection', async ({ reader, cut }, { page }) => {
+  const call = await signUp(page, reader)
+  const { id } = await addBook(call, 'Emma', { status: 'read', rating: 5, finishedOn: dayKey() })
+  const { id: bookId } = await findBook(call, 'Emma')
+  const pages = [
+    ['/settings/privacy', 'Who sees my reviews'],
+    [`/challenges/color/${id}`, 'What colour is the cover?'],
+    [`/reading/${id}/finished`, 'How did you like it?'],
+    [`/book/${bookId}`, 'Jane Austen'],
+    ['/stamps/share', 'One stamp for every day'],
+  ] as const
+  for (const [path, words] of pages) {
+    await cut(page)
+    await page.goto(path)
+    await page.getByTestId('offline-banner').waitFor()
+    expect(await page.getByText(words).count(), path).toBe(0)
+    await page.unrouteAll({ behavior: 'ignoreErrors' })
+    await page.getByText(words).first().waitFor()
+  }
+})
+
+e2e('the answers of a new reader arrive though a tunnel began right after the sign-up', async ({ page }) => {
+  await page.goto('/onboarding/goal')
+  await page.getByText('40', { exact: true }).click()
+  await page.getByTestId('goal-next').click()
+  await page.getByTestId('notify-skip').click()
+  await page.getByTestId('account-username').fill('commuter')
+  await page.getByTestId('account-email').fill('commuter@reader.example')
+  await page.getByTestId('account-password').fill('long enough')
+  await page.route(url => isAsked(url) && !url.pathname.endsWith('/register'), route => route.abort('internetdisconnected'))
+  await page.keyboard.press('Enter')
+  await page.getByTestId('import-skip').click()
+  await page.waitForURL('/home')
+  await page.unrouteAll({ behavior: 'ignoreErrors' })
+
+  const answer = async (path: string) => (await page.request.get(`/api${path}`, { headers: { 'X-Ruvo': '1' } })).json()
+  await expect.poll(() => answer(`/goals/plan?year=${goalYear()}&today=${dayKey()}`)).toMatchObject({ booksPerYear: 40 })
+  expect(await answer('/me')).toMatchObject({ settings: { reminderEnabled: false } })
+})
+
+e2e('a session that was ended in a tunnel ends on the server, too, when the train has left it', async ({ page }) => {
+  await signUp(page, 'traveller')
+  const isKnown = async () => (await page.request.get('/api/me')).ok()
+  await page.goto('/settings')
+  await page.getByText('traveller').waitFor()
+  await page.route('**/api/**', route => route.abort('internetdisconnected'))
+  await page.getByRole('button', { name: 'Sign out' }).click()
+  await page.waitForURL('/welcome')
+  expect(await isKnown()).toBe(true)
+  await page.unroute('**/api/**')
+  await expect.poll(isKnown).toBe(false)
+})

@@ -1,0 +1,57 @@
+import { expect } from 'vitest'
+import { dayKey } from '@/utils/dates/days'
+import { e2e } from './support/e2e'
+import { addBook, signUp } from './support/reader'
+
+e2e('a tip says why it is there, goes on the pile and off it, or away for good', async ({ page }) => {
+  const call = await signUp(page, 'curious')
+  await call('PATCH', '/me/settings', { favouriteGenres: ['classics'] })
+  await addBook(call, 'Wuthering Heights', { status: 'read', finishedOn: dayKey() })
+  await page.goto('/discover')
+
+  const tips = page.getByTestId('discover-for-you').getByRole('listitem')
+  await tips.nth(5).getByRole('link').click()
+  await page.waitForURL('/book/*')
+  // The page asks anew: an answer that comes while a tip is on the pile would take the tip away.
+  await Promise.all([page.waitForResponse(/api\/discover\?/), page.goBack()])
+  const alongTheRow = () => page.getByTestId('discover-for-you').getByRole('list').evaluate(row => row.scrollLeft)
+  await expect.poll(alongTheRow, { message: 'back at the tip' }).toBeGreaterThan(0)
+
+  const first = tips.first()
+  const title = await first.getByRole('link').locator('b').innerText()
+  await first.getByRole('button', { name: 'On your TBR' }).click()
+  await expect.poll(() => call('GET', '/library?status=tbr')).toMatchObject([{ book: { title } }])
+
+  // Held down, a tip tells its reasons, and the finger that lets go opens nothing.
+  await first.getByRole('link').click({ delay: 700 })
+  const sheet = page.getByRole('dialog', { name: `Why ${title}` })
+  await sheet.getByText('One of the genres you chose').waitFor()
+  await sheet.getByRole('button', { name: 'On your TBR' }).click()
+  await expect.poll(() => call('GET', '/library?status=tbr')).toEqual([])
+  await sheet.getByRole('button', { name: 'Less like this' }).click()
+  await page.getByText('You will see fewer books like this.').waitFor()
+  await tips.getByText(title, { exact: true }).waitFor({ state: 'detached' })
+  await tips.first().locator('a:focus').waitFor({ state: 'attached' })
+
+  // By the second press of two the next tip has moved up.
+  const before = await tips.count()
+  await tips.first().getByRole('button', { name: 'Not for me' }).dblclick()
+  await page.getByText('You will not see this tip again.').waitFor()
+  expect(await tips.count()).toBe(before - 1)
+  const next = await tips.nth(1).getByRole('link').getAttribute('href')
+  await tips.first().getByRole('button', { name: 'Not for me' }).press('Enter')
+  const focused = () => page.evaluate('document.activeElement.getAttribute("href")')
+  await expect.poll(focused, { message: 'the keyboard goes on' }).toBe(next)
+  await page.reload()
+  await tips.first().waitFor()
+  expect(await page.getByText(title, { exact: true }).count()).toBe(0)
+
+  await page.getByRole('button', { name: '4 stars' }).press('Enter')
+  await page.getByText('Book 2 of 10').waitFor()
+  await page.locator('h3:focus').waitFor()
+
+  for (let left = await tips.count(); left > 2; left--) {
+    await tips.first().getByRole('button', { name: 'Not for me' }).click()
+  }
+  await expect.poll(() => tips.count(), { message: 'new ones follow' }).toBeGreaterThan(2)
+})

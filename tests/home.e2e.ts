@@ -1,0 +1,145 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { addDays, dayKey, parseDayKey } from '@/utils/dates/days'
+import { e2e } from './support/e2e'
+import { addBook, signUp } from './support/reader'
+
+const titles = (page: Page) => page.getByTestId('home-book').getByRole('heading').allTextContents()
+
+e2e('one tap from home leads on in the book, and two books share the place', async ({ page }) => {
+  const call = await signUp(page, 'homebody')
+  await page.goto('/home')
+  await page.getByRole('link', { name: 'Find a book' }).click()
+  await page.waitForURL('/search')
+
+  const emma = await addBook(call, 'Emma', { status: 'reading' })
+  await page.goto('/home')
+  await page.getByRole('link', { name: 'Start reading session' }).click()
+  await page.waitForURL(`/reading/${emma.id}/session`)
+  // While a clock runs, its book stands first.
+  await page.evaluate(`localStorage.removeItem('ruvo.session.${emma.id}')`)
+
+  await addBook(call, 'Dracula', { status: 'reading' })
+  await page.goto('/home')
+  await page.getByTestId('home-choose').click()
+  for (const title of ['Emma', 'Dracula']) {
+    const box = page.getByRole('checkbox', { name: `${title} on Home` })
+    // The book that Home shows by itself is ticked already: once more makes it the reader's choice.
+    await box.press('Enter')
+    await expect.poll(() => call('GET', '/home/books').then(({ chosen }) => chosen.length)).toBe(title === 'Emma' ? 1 : 2)
+    expect(await box.evaluate('document.activeElement.ariaLabel')).toBe(`${title} on Home`)
+  }
+  await page.getByRole('button', { name: 'Move Dracula' }).press('ArrowUp')
+  await page.getByTestId('home-books-done').click()
+  await expect.poll(() => titles(page)).toEqual(['Dracula', 'Emma'])
+  await page.getByTestId('home-book').last().getByRole('link', { name: 'Emma', exact: true }).click()
+  await page.waitForURL(`/reading/${emma.id}/progress`)
+})
+
+e2e('the sheet of home stands still while its parts arrive, each asked for once', async ({ page }) => {
+  const call = await signUp(page, 'patient')
+  await addBook(call, 'Emma', { status: 'reading' })
+  const parts = ['home?date', 'social/overview'].map(path => {
+    const part = { asked: 0, answer: () => {} }
+    const held = new Promise<void>(resolve => { part.answer = resolve })
+    return Object.assign(part, { ready: page.route(`**/api/${path}*`, async route => {
+      part.asked++
+      await held
+      await route.continue()
+    }) })
+  })
+  await Promise.all(parts.map(({ ready }) => ready))
+  // When live events begin, the page asks once more.
+  await page.route('**/api/social/stream', route => route.fulfill({ status: 204 }))
+
+  // The launch ends after three seconds, and a busy machine may need longer for the page's code.
+  await page.clock.install()
+  await page.clock.pauseAt(Date.now() + 1000)
+  await page.goto('/home')
+  await page.locator('.home').waitFor({ state: 'attached' })
+  await page.clock.runFor(4000)
+  await page.clock.resume()
+  await page.locator('#l0').waitFor({ state: 'detached' })
+  const edge = async () => (await page.locator('.home > .panel').boundingBox())?.y
+  const before = await edge()
+  for (const { answer } of parts) {
+    const answered = page.waitForEvent('requestfinished')
+    answer()
+    await answered
+    await page.getByTestId('home-recap').waitFor()
+    expect(await edge()).toBe(before)
+  }
+  expect(parts.map(({ asked }) => asked)).toEqual([1, 1])
+})
+
+e2e('home takes the order and the blocks that the reader gives it', async ({ page }) => {
+  await signUp(page, 'mover')
+  await page.goto('/home')
+  await page.getByTestId('home-customize').click()
+  const rows = page.getByTestId('customize-blocks').getByRole('listitem')
+  const handle = page.getByRole('button', { name: 'Move Your day' })
+  await handle.press('ArrowUp')
+  expect(await handle.evaluate('document.activeElement.ariaLabel')).toBe('Move Your day')
+
+  const from = await handle.boundingBox()
+  const to = await rows.first().boundingBox()
+  if (!from || !to) throw new Error('The rows are not on the page.')
+  // Pressed and gone at once, a mouse takes no row along.
+  await page.mouse.move(to.x + 150, to.y + 20)
+  await page.mouse.down()
+  await page.mouse.move(5, 5)
+  await page.mouse.up()
+  await page.waitForTimeout(300)
+  expect(await rows.and(page.locator('.lifted')).count()).toBe(0)
+
+  await page.mouse.move(from.x + 20, from.y + 20)
+  await page.mouse.down()
+  await page.mouse.move(from.x + 20, to.y, { steps: 4 })
+  await page.mouse.up()
+  await rows.first().getByText('Your day').waitFor()
+  await page.getByRole('switch', { name: 'Show Continue reading' }).click()
+  const saved = page.waitForResponse(/\/me\/settings$/)
+  await page.getByRole('switch', { name: 'Date' }).click()
+  await saved
+
+  await page.goto('/home')
+  const recap = await page.getByTestId('home-recap').boundingBox()
+  const today = await page.getByTestId('home-today').boundingBox()
+  expect(recap?.y).toBeLessThan(today?.y ?? 0)
+  expect(await page.getByTestId('home-empty').or(page.getByTestId('home-date')).count()).toBe(0)
+})
+
+e2e('a home that lies open over midnight turns to the new day', async ({ page }) => {
+  await signUp(page, 'nightowl')
+  const today = dayKey()
+  await page.clock.install({ time: parseDayKey(today).getTime() - 10 * 60_000 })
+  await page.goto('/home')
+  await page.getByTestId('home-today').waitFor()
+  const before = await page.getByTestId('home-date').textContent()
+
+  const morning = page.waitForResponse(response => response.url().endsWith(`/home?date=${today}`))
+  await page.clock.fastForward(11 * 60_000)
+  expect((await morning).ok()).toBe(true)
+  expect(await page.getByTestId('home-date').textContent()).not.toBe(before)
+  await page.getByRole('heading', { name: 'Hello, nightowl' }).waitFor()
+
+  await page.context().setOffline(true)
+  await page.getByTestId('offline-banner').waitFor()
+  await page.clock.fastForward(25 * 60 * 60_000) // So long is the day on which summer time ends.
+  const online = page.waitForResponse(response => response.url().endsWith(`/home?date=${addDays(today, 1)}`))
+  await page.context().setOffline(false)
+  expect((await online).ok()).toBe(true)
+})
+
+e2e('a profile that lies open over New Year tells each year with its own books', async ({ page }) => {
+  const call = await signUp(page, 'reveller')
+  const year = new Date().getFullYear()
+  await addBook(call, 'Emma', { status: 'read', finishedOn: `${year - 1}-12-30` })
+  await page.clock.install({ time: new Date(year - 1, 11, 31, 23, 50) })
+  await page.goto('/profile')
+  const books = page.getByTestId('profile-stat-0')
+  await books.waitFor()
+  expect(await books.textContent()).toBe(`book in ${year - 1}1`)
+  await page.clock.fastForward(11 * 60_000)
+  await expect.poll(() => books.textContent()).toBe(`books in ${year}0`)
+})

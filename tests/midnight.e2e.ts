@@ -1,0 +1,56 @@
+import { expect } from 'vitest'
+import { addDays, dayKey } from '@/utils/dates/days'
+import { e2e } from './support/e2e'
+import { addBook, signUp } from './support/reader'
+
+/** Two places without summer time, six hours apart. */
+const lagos = { timezoneId: 'Africa/Lagos', offset: '+01:00' }
+const bogota = { timezoneId: 'America/Bogota', offset: '-05:00' }
+
+/** On which day of the week, and when by the clock of the place. */
+type Moment = [day: number, time: string, place?: typeof lagos]
+
+/** When each session begins, pauses, goes on, and is stopped. */
+const sessions: Moment[][] = [
+  [[0, '23:35'], [1, '00:45']],
+  [[1, '23:50'], [2, '00:20']],
+  [[2, '22:00'], [2, '22:25'], [3, '07:00'], [3, '07:10']],
+  [[3, '23:40'], [4, '00:15']],
+  // In the west it is the day before again.
+  [[4, '23:30'], [5, '00:10'], [4, '22:00', bogota], [4, '22:30', bogota]],
+  [[5, '23:35', bogota], [6, '00:15', bogota]],
+  [[6, '21:00', bogota], [6, '21:10', bogota]],
+]
+const minutes = [25, 55, 45, 30, 85, 25, 25]
+
+e2e('in a week of reading over midnight each minute counts on its day', async ({ page }) => {
+  const call = await signUp(page, 'night.reader')
+  const { id } = await addBook(call, 'Wuthering Heights', { status: 'reading' })
+  const days = minutes.map((_, index) => addDays(dayKey(), index - 9))
+  const device = await page.context().newCDPSession(page)
+  const momentOf = ([day, time, { offset } = lagos]: Moment) => Date.parse(`${days[day]}T${time}:00${offset}`)
+  const waitFor = async (moment: Moment) => {
+    const { timezoneId } = moment[2] ?? lagos
+    await device.send('Emulation.setTimezoneOverride', { timezoneId })
+    await page.clock.fastForward(momentOf(moment) - await page.evaluate<number>('Date.now()'))
+  }
+
+  await page.clock.install({ time: momentOf([0, '20:00']) })
+  await page.goto('/home')
+  for (const [begin, ...moments] of sessions) {
+    if (begin) await waitFor(begin)
+    await page.goto(`/reading/${id}/session`)
+    await page.getByText('Started on p. ').waitFor()
+    for (const [index, moment] of moments.entries()) {
+      await waitFor(moment)
+      await page.getByTestId(index < moments.length - 1 ? 'session-toggle' : 'session-stop').click()
+    }
+    await page.getByTestId('session-done').click()
+    await page.waitForURL('/home')
+  }
+  await page.getByTestId('home-today').getByText('7 days in a row').waitFor()
+
+  // What a page takes to open is not read.
+  const read = await Promise.all(days.map(async day => (await call('GET', `/home?date=${day}`)).today.minutes))
+  expect(read.map(told => Math.round(told / 5) * 5)).toEqual(minutes)
+})

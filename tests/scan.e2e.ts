@@ -1,0 +1,87 @@
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { isbnOnCamera } from './support/barcodeVideo'
+import { e2e, connectToCameraBrowser } from './support/e2e'
+import { signUp } from './support/reader'
+
+connectToCameraBrowser()
+
+/** Lets the page use the camera, and tells which of those it was given are still running. */
+async function allowCamera(page: Page) {
+  await page.context().grantPermissions(['camera'])
+  await page.addInitScript(() => {
+    const given: MediaStreamTrack[] = []
+    const ask = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
+    navigator.mediaDevices.getUserMedia = async wish => {
+      const stream = await ask(wish)
+      given.push(...stream.getTracks())
+      return stream
+    }
+    Object.assign(window, { cameras: () => given.map(track => track.readyState) })
+  })
+  return () => page.evaluate('cameras()')
+}
+
+e2e('a barcode leads to its book, or to the form that adds it', async ({ page }) => {
+  const call = await signUp(page, 'scanner')
+  const cameras = await allowCamera(page)
+  await page.goto('/search')
+  await page.getByRole('link', { name: 'Scan barcode' }).click()
+  await page.getByTestId('scan-missing').getByText(`ISBN ${isbnOnCamera} is not in Ruvo yet.`).waitFor()
+  await page.getByRole('link', { name: 'Add it yourself' }).click()
+
+  await page.getByTestId('manual-save').click()
+  await page.getByText('Enter an author.').waitFor()
+  expect(await cameras()).toEqual(['ended'])
+  await page.getByTestId('manual-title').fill('The Harbour Light')
+  await page.getByTestId('manual-author').fill('Ada Quill')
+  await page.getByTestId('manual-save').click()
+  await page.getByText('The Harbour Light is on your shelf').waitFor()
+  await page.waitForURL('/book/*')
+  const [{ id }] = await call('GET', '/library')
+  await call('DELETE', `/library/${id}`)
+
+  await page.goBack()
+  await page.getByTestId('scan-add').click()
+  const added = page.waitForRequest(request => request.method() === 'POST' && request.url().endsWith('/api/library'))
+  await page.getByTestId('add-reading').click()
+  expect((await added).postDataJSON()).toMatchObject({ status: 'reading', scanned: true })
+  await page.getByTestId('scan-found').getByText('On your shelf').waitFor()
+  expect(await page.locator(':focus').textContent(), 'the button just pressed is of no more use').toContain('View')
+  await page.getByRole('button', { name: 'Close' }).click()
+  await page.getByTestId('search-input').waitFor()
+  expect(await cameras()).toEqual(['ended', 'ended'])
+})
+
+e2e('a browser that reads barcodes itself does so, and a lookup that fails can be made again', async ({ page }) => {
+  await signUp(page, 'detector')
+  const cameras = await allowCamera(page)
+  await page.addInitScript(() => {
+    const seen = ['5901234123457', '9789023400028']
+    class BarcodeDetector {
+      static getSupportedFormats = async () => ['ean_13']
+      detect = async () => seen.splice(0, 1).map(rawValue => ({ rawValue }))
+    }
+    Object.assign(window, { BarcodeDetector })
+  })
+  const refusal = { status: 429, json: { code: 'rate_limited' } }
+  await page.route('**/api/books/search*', route => route.fulfill(refusal), { times: 1 })
+
+  await page.goto('/scan')
+  await page.getByTestId('scan-failed').waitFor()
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await page.getByTestId('scan-missing').getByText('9789023400028').waitFor()
+  expect(await cameras()).toEqual(['live'])
+  await page.getByRole('button', { name: 'Close' }).click()
+  await page.waitForURL('/home')
+  expect(await cameras()).toEqual(['ended'])
+})
+
+e2e('without a camera the ISBN is typed', async ({ page }) => {
+  await signUp(page, 'isbntyper')
+  await page.goto('/scan')
+  await page.getByText('No camera available').waitFor()
+  await page.getByTestId('scan-isbn').fill('9789023400012')
+  await page.keyboard.press('Enter')
+  await page.getByText('This is not a valid ISBN.').waitFor()
+})

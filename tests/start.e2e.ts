@@ -1,0 +1,71 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Request } from 'playwright-core'
+import { expect } from 'vitest'
+import { e2e } from './support/e2e'
+
+e2e('the launch layer is painted before any script of the app has loaded', async ({ page }) => {
+  let letScriptsThrough = () => {}
+  const held = new Promise<void>(resolve => { letScriptsThrough = resolve })
+  await page.route('**/assets/*.js', async route => { await held; await route.continue() })
+
+  await page.goto('/?season=summer', { waitUntil: 'commit' })
+  const layer = page.locator('#l0')
+  await layer.locator('.season.on[src="/img/zomer.jpg"]').waitFor()
+  expect(await layer.locator('.longer').textContent()).toBe('This is taking longer than usual.')
+  expect(await layer.locator('.mark').boundingBox()).toMatchObject({ width: 132, height: 132 })
+  expect(await page.evaluate(() => performance.getEntriesByName('first-contentful-paint').length)).toBe(1)
+  expect(await page.locator('#app').innerHTML()).toBe('')
+
+  letScriptsThrough()
+  await layer.waitFor({ state: 'detached' })
+  expect(await page.getByTestId('welcome-start').isVisible()).toBe(true)
+})
+
+// The page's hint to fetch it early fails first, then the script itself.
+const pieces = [{ piece: 'script', file: 'start-*.js', times: 2 }, { piece: 'style sheet', file: 'start-*.css', times: 1 }]
+
+e2e.for(pieces)('the app starts all the same when its $piece got lost on the way', async ({ file, times }, { page }) => {
+  await page.route(`**/assets/${file}`, route => route.abort('internetdisconnected'), { times })
+  await page.goto('/welcome')
+  await page.locator('#l0').waitFor({ state: 'detached' })
+  expect(await page.getByTestId('welcome-start').boundingBox()).toMatchObject({ height: 52 })
+})
+
+e2e('the app opens in the language of the device, not before', async ({ page }) => {
+  await page.addInitScript({ content: 'Object.defineProperty(navigator, "languages", { value: ["de"] })' })
+  await page.route('**/assets/de-*.js', async route => { await wait(500); await route.continue() })
+  await page.goto('/welcome')
+  await page.locator('#l0').waitFor({ state: 'detached' })
+  expect(await page.getByTestId('welcome-start').textContent()).toContain('Los geht')
+})
+
+e2e('a guest waits for little code', async ({ page }) => {
+  const scripts: Request[] = []
+  page.on('requestfinished', request => {
+    const isCode = /\/assets\/(?!en-)[^/]+\.js$/.test(request.url()) // English texts are code too, by their form.
+    if (isCode) scripts.push(request)
+  })
+  await page.goto('/welcome', { waitUntil: 'networkidle' })
+  const sizes = await Promise.all(scripts.map(async request => (await request.sizes()).responseBodySize))
+  const bytes = sizes.reduce((sum, size) => sum + size, 0)
+  expect(bytes).toBeGreaterThan(50_000) // Else it has looked past them.
+  expect(bytes).toBeLessThan(120_000)
+})
+
+e2e('the server answers with the contract that this client speaks', async ({ address }) => {
+  const answer = await fetch(`${address}/api/version`)
+  expect(await answer.json()).toMatchObject({ contract: 1 })
+})
+
+e2e('no other site may frame a page or learn its address', async ({ address }) => {
+  for (const path of ['/reset-password?token=1', '/favicon.ico', '/api/me', '/api/covers/none.jpg']) {
+    const { headers } = await fetch(`${address}${path}`)
+    expect([headers.get('X-Frame-Options'), headers.get('Referrer-Policy')], path).toEqual(['SAMEORIGIN', 'same-origin'])
+    expect(headers.has('Strict-Transport-Security')).toBe(false)
+  }
+})
+
+e2e('the workbench stays at home', async ({ page }) => {
+  await page.goto('/workbench')
+  await page.waitForURL('/welcome')
+})

@@ -1,0 +1,44 @@
+import type { BrowserContext } from 'playwright-core'
+import { expect } from 'vitest'
+import { e2e } from './support/e2e'
+import { addBook, signUp } from './support/reader'
+
+/** Notes what moves once the launch layer has gone, and by how much. */
+const watchMoves = `
+  window.moves = []
+  new PerformanceObserver(list => {
+    if (document.getElementById('l0')) return
+    for (const { value, sources } of list.getEntries()) {
+      if (value > .002) moves.push(value.toFixed(3) + ' ' + (sources[0]?.node?.className ?? ''))
+    }
+  }).observe({ type: 'layout-shift' })`
+
+/** Opens a page whose data comes only when the reader is looking at it. */
+async function movesOf(context: BrowserContext, path: string) {
+  const page = await context.newPage()
+  await page.setViewportSize({ width: 820, height: 1180 })
+  await page.addInitScript({ content: watchMoves })
+  let letThrough = () => {}
+  const held = new Promise<void>(resolve => { letThrough = resolve })
+  await page.route(/\/api\/(?!me$|version|social\/stream)/, async route => { await held; await route.continue() })
+
+  await page.goto(path)
+  await page.locator('#l0').waitFor({ state: 'detached' })
+  await page.locator('.skeleton').first().waitFor()
+  letThrough()
+  await expect.poll(() => page.locator('.skeleton').count()).toBe(0)
+  await page.waitForTimeout(300)
+  const moves = await page.evaluate<string[]>('moves')
+  await page.close()
+  return moves
+}
+
+e2e('on tablets nothing moves aside for what arrives late', async ({ page }) => {
+  const call = await signUp(page, 'stillness')
+  const { book } = await addBook(call, 'Emma', { status: 'reading' })
+  await call('PUT', '/privacy/shelves', { shelf: 'reading', level: 'everyone' })
+
+  const paths = ['/home', '/profile', `/book/${book.id}`, '/settings/shelves-preview']
+  const moves = await Promise.all(paths.map(async path => [path, await movesOf(page.context(), path)]))
+  expect(moves).toEqual(paths.map(path => [path, []]))
+})
