@@ -16,14 +16,14 @@ if (import.meta.env.DEV) {
 
 await waitForStyles()
 const app = createApp(App).use(createPinia()).use(i18n)
-await installStartPlugins(app).catch((fault: Error) => {
+await installStartPlugins(app).catch((error: Error) => {
   // Without its texts the app can't even say what is wrong. The start page knows what to do.
-  if (isChunkLoadError(fault)) {
+  if (isChunkLoadError(error)) {
     document.querySelector('script[type="module"]')?.dispatchEvent(new Event('error'))
     return new Promise(() => {})
   }
-  console.error('[ruvo]', fault)
-  appError.value = { message: fault.message }
+  console.error('[ruvo]', error)
+  appError.value = { message: error.message }
 })
 app.use(router)
 // The launch layer stays until there is a page beneath it, in the reader's language.

@@ -3,7 +3,7 @@ import { build } from 'vite'
 
 process.env.NODE_ENV = 'production'
 
-await build({ configFile: 'vite.config.ts', mode: 'native', logLevel: 'warn' }).catch((fault: Error) => {
-  console.error(fault.message)
+await build({ configFile: 'vite.config.ts', mode: 'native', logLevel: 'warn' }).catch((error: Error) => {
+  console.error(error.message)
   process.exit(1)
 })

@@ -34,7 +34,7 @@ it.each(naming)('%s hides records from a stranger and changes none', async (name
   expect(await databaseHash(server.db)).toBe(before)
 })
 
-/** What an answer may tell of the owner of `ownRecords`. */
+/** What an answer may tell of the owner of `OwnedRecordIds`. */
 const facts: Record<string, (text: string) => boolean> = {
   name: text => text.includes('"username":"owner"'),
   book: text => text.includes('"username":"owner"') && text.includes('Hers alone'),

@@ -73,7 +73,7 @@ function forThisReader<Answer>(request: Promise<Answer>): Promise<Answer> {
   return new Promise((resolve, reject) => {
     request.then(
       answer => { if (reader === asking) resolve(answer) },
-      fault => { if (reader === asking) reject(fault) },
+      error => { if (reader === asking) reject(error) },
     )
   })
 }

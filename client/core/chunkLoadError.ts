@@ -5,4 +5,4 @@ if (typeof window !== 'undefined') {
 }
 
 /** Whether a fault means that a part of the app could not be fetched when it was first needed. */
-export const isChunkLoadError = (fault: unknown) => fault instanceof Error && faults.has(fault)
+export const isChunkLoadError = (error: unknown) => error instanceof Error && faults.has(error)

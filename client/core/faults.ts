@@ -20,7 +20,7 @@ export function logUnexpectedError(thrown: unknown): boolean {
   return true
 }
 
-/** For what is done on the side, where a failure is nobody's concern: `await load().catch(ignoreRefusal) ?? []`. */
+/** For what is done on the side, where a failure is nobody's concern: `await load().catch(ignoreApiError) ?? []`. */
 export function ignoreApiError(thrown: unknown): undefined {
   logUnexpectedError(thrown)
 }

@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { CurrentUser } from '@contract/records'
 import { apiRequest, authHeaders } from '@/core/api'
 import { rememberReader } from '@/core/signIn'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { useAuthStore } from './auth'
 import { readerChanged } from './events'
 
@@ -129,7 +130,7 @@ test('what was on its way to the former reader never arrives', async () => {
   shelf?.dropConnection()
   patch?.refuse('internal', 500)
   me?.answer(mara)
-  await settled()
+  await flushPromises()
   expect(arrived).not.toHaveBeenCalled()
   expect(auth.me).toMatchObject({ id: 'jonas', settings: { theme: 'basis' } })
 })

@@ -77,11 +77,11 @@ export const useAuthStore = defineStore('auth', () => {
         if (isSignOutPending()) await sendSignOut()
         const user = await loadFresh(() => call('GET /me', { survivesSignOut: true }))
         if (asked === turn) welcome(withChanges(user))
-      } catch (fault) {
+      } catch (error) {
         if (asked !== turn) return me.value
-        if (!(fault instanceof ApiError && fault.code === 'unauthorized')) {
+        if (!(error instanceof ApiError && error.code === 'unauthorized')) {
           isReaderUnknown.value ||= !loaded.value
-          throw fault
+          throw error
         }
         await seeOff()
       } finally {
@@ -135,9 +135,9 @@ export const useAuthStore = defineStore('auth', () => {
   }
 
   async function deleteAccount(password: string) {
-    await call('POST /me/delete', { body: { password } }).catch(fault => {
-      isDeletionUnconfirmed.value ||= isNetworkError(fault)
-      throw fault
+    await call('POST /me/delete', { body: { password } }).catch(error => {
+      isDeletionUnconfirmed.value ||= isNetworkError(error)
+      throw error
     })
     // The server has ended all sessions. On a phone the key store takes longer than the reader, who is gone at once.
     void forgetSession()
@@ -151,9 +151,9 @@ export const useAuthStore = defineStore('auth', () => {
     try {
       const answer = await call('PATCH /me/settings', { body: patch }).finally(invalidate)
       if (me.value) me.value.settings = patches.resolve(id, me.value.settings, answer)
-    } catch (fault) {
+    } catch (error) {
       if (me.value) me.value.settings = patches.reject(id, me.value.settings, before)
-      throw fault
+      throw error
     }
   }
 

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
 import { useChallengesStore } from './challenges'
 import { readerChanged } from './events'
@@ -21,7 +22,7 @@ test('a new challenge is there at once, the list follows', async () => {
   expect(call.body).toMatchObject({ kind: 'bingo', year: Number(today.slice(0, 4)), today, config: { template: 'season' } })
   call.answer({ id: 'card' })
   expect(await starting).toBe('card')
-  await settled()
+  await flushPromises()
   expect([challenges.starting, challenges.overview]).toEqual([null, { badgesEarned: 3 }])
 
   const refused = challenges.start('abc')

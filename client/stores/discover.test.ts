@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import type { BestsellerLists, DiscoverPage } from '@contract/records'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { useDiscoverStore } from './discover'
 import { bookRemoved, bookTextsChanged, readerChanged } from './events'
 import { useUiStore } from './ui'
@@ -22,7 +23,7 @@ test('pressed twice a book is added once, pressed again it is taken off', async 
   void discover.toggleWant(work)
   expect([discover.isAdded('dune'), server.names()]).toEqual([true, ['POST /library']])
   server.call('POST /library').answer(userBook('tbr'))
-  await settled()
+  await flushPromises()
   expect(discover.added).toEqual({ dune: 'mine' })
 
   await discover.toggleWant(work)
@@ -48,7 +49,7 @@ test.each([['tbr', true], ['reading', false]])('a tip added as %s on another dev
   const discover = useDiscoverStore()
   void discover.toggleWant(work)
   server.call('POST /library').refuse('already_in_library', 409)
-  await settled()
+  await flushPromises()
   expect([discover.isAdded('dune'), discover.canSuggest('dune')]).toEqual([isAdded, isAdded])
   expect(useUiStore().toasts.at(-1)?.key).toBe('errors.already_in_library')
 })
@@ -60,13 +61,13 @@ test('a failure puts the mark back, unless the book is gone anyway', async () =>
   void discover.toggleWant(work)
   expect(discover.isAdded('dune')).toBe(false)
   server.call('GET /library/mine').dropConnection()
-  await settled()
+  await flushPromises()
   expect(discover.isAdded('dune')).toBe(true)
   expect(useUiStore().toasts.at(-1)?.key).toBe('errors.offline')
 
   void discover.toggleWant(work)
   server.call('GET /library/mine').refuse('not_found', 404)
-  await settled()
+  await flushPromises()
   expect(discover.isAdded('dune')).toBe(false)
 })
 
@@ -93,7 +94,7 @@ test('a book removed while it was being added does not come back', async () => {
   void discover.toggleWant(work)
   await bookRemoved.trigger({ userBookId: 'older', workId: 'dune' })
   server.call('POST /library').answer(userBook('tbr'))
-  await settled()
+  await flushPromises()
   expect([discover.added, server.names()]).toEqual([{}, ['POST /library', 'DELETE /library/mine']])
 })
 
@@ -105,7 +106,7 @@ test('a page seen before shows at once while a fresh one loads', async () => {
   delete server.rules[request]
   expect(await discover.load('cozy', 'winter')).toMatchObject({ tbrCount: 1 })
   server.call(request).answer({ tbrCount: 2, bestsellers: null } as DiscoverPage)
-  await settled()
+  await flushPromises()
   expect(discover.pages.cozy?.tbrCount).toBe(2)
 
   await readerChanged.trigger()
@@ -144,6 +145,6 @@ test('a tip comes back, and a rating goes, when the server did not take it', asy
   void discover.rate('dune', 4)
   server.call('POST /discover/rate').answer()
   three.refuse('internal', 500)
-  await settled()
+  await flushPromises()
   expect([discover.hidden, discover.rated]).toEqual([{}, { dune: 4 }])
 })

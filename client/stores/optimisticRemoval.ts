@@ -2,9 +2,8 @@ import { shallowReactive } from 'vue'
 import { readerChanged } from './events'
 
 /**
- * Invitations, requests and the like that the reader has answered. Each goes out of sight at once and stays there until
- * a record arrives that knows of it, which can only be once the server has heard: then `told()` is called. An answer
- * that fails brings back its own, and no other.
+ * Hides an invitation or request as soon as the reader answers it. It stays hidden until `clearConfirmed()` is called,
+ * when a record from after the answer has loaded. If sending the answer fails, only that item is shown again.
  */
 export function optimisticRemoval(invalidate: () => void) {
   /** Whether the server has heard. */

@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import type { ChatMessage, CurrentUser, Person } from '@contract/records'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { useAuthStore } from './auth'
 import { readerChanged } from './events'
 import { useOutgoingMessagesStore } from './outgoingMessages'
@@ -32,14 +33,14 @@ test('what could not be sent stands in its field again, and is the same message 
 
   talk.setDraft(place, '')
   void send('Oh!')
-  await settled()
+  await flushPromises()
   const [id, again] = sentIds()
   expect(again).toBe(id)
   talk.setDraft(place, '')
   server.call(sendCall).dropConnection()
-  await settled()
+  await flushPromises()
   void send('Something else')
-  await settled()
+  await flushPromises()
   expect(sentIds()[2]).not.toBe(id)
 })
 
@@ -48,7 +49,7 @@ test('several failures lose nothing, neither what was written since, and each me
   const sends = [send('One.'), send('Two.')]
   server.call(sendCall).dropConnection()
   await sends[0]
-  await settled()
+  await flushPromises()
   server.call(sendCall).refuse('internal', 500)
   await sends[1]
   expect(draft()).toBe('One. Two.')
@@ -56,13 +57,13 @@ test('several failures lose nothing, neither what was written since, and each me
   talk.setDraft(place, '')
   void send('One. Two. Three.')
   talk.setDraft(place, 'New words')
-  await settled()
+  await flushPromises()
   server.call(sendCall).answer({ ...talk.unsent[0] })
   for (const _ of ['Two.', 'Three.']) {
-    await settled()
+    await flushPromises()
     server.call(sendCall).dropConnection()
   }
-  await settled()
+  await flushPromises()
   expect(draft()).toBe('Two. Three. New words')
   expect(sentIds().slice(2, 4)).toEqual(sentIds().slice(0, 2))
   expect(new Set(sentIds()).size).toBe(3)
@@ -80,7 +81,7 @@ test.for([
   for (const one of sends) {
     server.call(sendCall).dropConnection()
     await one
-    await settled()
+    await flushPromises()
   }
   expect(draft()).toBe(left)
 })
@@ -89,7 +90,7 @@ test('messages come back in the order of writing, however often each was sent, a
   const { server, talk, send, sentIds, draft } = openStore()
   const fail = async () => {
     server.call(sendCall).dropConnection()
-    await settled()
+    await flushPromises()
   }
   void send('One')
   void send('Two')
@@ -102,7 +103,7 @@ test('messages come back in the order of writing, however often each was sent, a
 
   talk.setDraft(place, '')
   void send('Two')
-  await settled()
+  await flushPromises()
   expect(sentIds()[3]).toBe(sentIds()[1])
 })
 
@@ -116,7 +117,7 @@ test('a message that was heard of in another way has arrived, whatever became of
 
   const second = send('Late')
   const late = { ...talk.unsent[0] } as ChatMessage
-  await settled()
+  await flushPromises()
   server.call(sendCall).dropConnection()
   await second
   expect(draft()).toBe('Late')
@@ -131,7 +132,7 @@ test('the next reader finds nothing of the former one, and can write', async () 
   await readerChanged.trigger()
   expect([talk.unsent, draft()]).toEqual([[], ''])
   void send('Hello')
-  await settled()
+  await flushPromises()
   expect(server.calls).toHaveLength(2)
 })
 
@@ -144,17 +145,17 @@ test('what the server may not have stands in its field again when the phone has 
   const { server, talk, send, sentIds } = openAgain()
   void send('Arrived')
   server.call(sendCall).answer(talk.unsent[0])
-  await settled()
+  await flushPromises()
   void send('Oh!')
   void send('No!')
   talk.setDraft(place, 'And then')
-  await settled()
+  await flushPromises()
 
   const { talk: later, send: sendLater, sentIds: laterIds, draft } = openAgain()
   expect([draft(), later.unsent]).toEqual(['Oh! No! And then', []])
   later.setDraft(place, '')
   void sendLater('Oh! No!')
-  await settled()
+  await flushPromises()
   expect(laterIds()[0], 'the same message').toBe(sentIds()[1])
 
   const auth = useAuthStore()

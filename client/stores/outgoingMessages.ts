@@ -125,11 +125,11 @@ export const useOutgoingMessagesStore = defineStore('talk', () => {
         call('POST /social/reads/:id/messages', { params: { id: readId }, body: { id, body, topic } }))
       await stored.trigger(message)
       confirmMessage(message)
-    } catch (fault) {
+    } catch (error) {
       if (!unsent.value.some(message => message.id === id)) return // It has been heard of in another way.
       remove(id)
       giveBack(place, words)
-      throw fault
+      throw error
     }
   }
 

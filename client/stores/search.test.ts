@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { Book, CurrentUser, UserBook } from '@contract/records'
 import { translator } from '@/i18n'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { useAuthStore } from './auth'
 import { workStatusChanged } from './events'
 import { useLibraryStore } from './library'
@@ -33,16 +34,16 @@ test('an answer that was overtaken changes nothing', async () => {
   void type('du')
   void type('dune')
   server.call(local('dune')).answer(found(books(1, 2)))
-  await settled()
+  await flushPromises()
   server.call(local('du')).answer(found(books(9, 1)))
-  await settled()
+  await flushPromises()
   expect(search).toMatchObject({ searched: 'dune', loading: false, recent: ['dune'] })
   expect(search.results).toHaveLength(2)
 
   void type('dune')
   search.genre = 'horror'
   server.call(local('dune')).answer(found([]))
-  await settled()
+  await flushPromises()
   expect(search.results).toHaveLength(2)
 })
 
@@ -51,9 +52,9 @@ test('of a search made twice the later one counts', async () => {
   const first = server.call(local('dune'))
   void type('dune')
   server.call(local('dune')).answer(found(books(1, 2)))
-  await settled()
+  await flushPromises()
   first.dropConnection()
-  await settled()
+  await flushPromises()
   expect(search).toMatchObject({ searched: 'dune', error: null, loading: false })
 })
 
@@ -63,7 +64,7 @@ test('a work found while its book is on the way to another shelf stands there al
   const givingUp = library.patch('mine', { status: 'dnf' })
   void type('dune')
   server.call(local('dune')).answer(found([{ id: '1', myStatus: 'reading' } as Book]))
-  await settled()
+  await flushPromises()
   expect(search.results[0]?.myStatus).toBe('dnf')
 
   server.call('PATCH /library/mine').refuse('internal', 500)
@@ -74,10 +75,10 @@ test('a work found while its book is on the way to another shelf stands there al
 test('adds what the outside catalogue knows, up to forty', async () => {
   void type('dune')
   server.call(local('dune')).answer(found(books(1, 25), true))
-  await settled()
+  await flushPromises()
   expect(search).toMatchObject({ searched: 'dune', loading: false, remoteLoading: true })
   server.call(remote('dune')).answer(found(books(20, 36)))
-  await settled()
+  await flushPromises()
   expect(search.results.map(({ id }) => Number(id))).toEqual(Array.from({ length: 40 }, (_, i) => i + 1))
   expect(search.remoteLoading).toBe(false)
 })
@@ -86,26 +87,26 @@ test('an edition is called as outside says', async () => {
   const book = { id: '1', title: 'The Hobbit' } as Book
   void type('9783608960358')
   server.call(local('9783608960358')).answer(found([book], true))
-  await settled()
+  await flushPromises()
   server.call(remote('9783608960358')).answer(found([{ ...book, title: 'Der Hobbit' }]))
-  await settled()
+  await flushPromises()
   expect(search.results).toMatchObject([{ title: 'Der Hobbit' }])
 })
 
 test('a failure outside matters only when nothing was found inside', async () => {
   void type('dune')
   server.call(local('dune')).answer(found(books(1, 1), true))
-  await settled()
+  await flushPromises()
   server.call(remote('dune')).refuse('provider_unavailable', 503)
-  await settled()
+  await flushPromises()
   expect(search).toMatchObject({ error: null, remoteLoading: false })
 
   void type('emma')
   server.call(local('emma')).answer(found([], true))
-  await settled()
+  await flushPromises()
   expect(search.loading).toBe(true)
   server.call(remote('emma')).refuse('provider_unavailable', 503)
-  await settled()
+  await flushPromises()
   expect(search).toMatchObject({ error: 'provider_unavailable', loading: false })
 })
 
@@ -121,14 +122,14 @@ test('an emptied field ends the search that was on its way', async () => {
   void type('dune')
   void type(' ')
   server.call(local('dune')).answer(found(books(1, 1)))
-  await settled()
+  await flushPromises()
   expect(search).toMatchObject({ results: [], loading: false, recent: [] })
 })
 
 test('results show where the reader has put a work', async () => {
   void type('dune')
   server.call(local('dune')).answer(found(books(1, 2)))
-  await settled()
+  await flushPromises()
   await workStatusChanged.trigger({ workId: '2', status: 'reading', userBookId: 'mine' })
   expect(search.results[1]).toMatchObject({ myStatus: 'reading', myUserBookId: 'mine' })
 })
@@ -140,7 +141,7 @@ test('halves of what is typed in one go leave one recent search, and searches ma
     vi.setSystemTime(Date.now() + pause)
     void type(text)
     server.call(local(text.replace(' ', '+'))).answer(found([]))
-    await settled()
+    await flushPromises()
   }
   expect(search.recent).toEqual(['dune', 'emma don', 'emma'])
 })

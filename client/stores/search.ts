@@ -136,9 +136,9 @@ export const useSearchStore = defineStore('search', () => {
       for (const { id, title } of remote.results) Object.assign(known.get(id) ?? {}, { title })
       results.value.push(...found.slice(0, Math.max(0, mostResults - known.size)))
       if (!results.value.length) suggestion.value = remote.suggestion
-    } catch (fault) {
-      if (!results.value.length) throw fault
-      logUnexpectedError(fault)
+    } catch (error) {
+      if (!results.value.length) throw error
+      logUnexpectedError(error)
     }
   }
 

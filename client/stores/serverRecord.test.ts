@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { apiRequest } from '@/core/api'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { readerChanged } from './events'
 import { serverRecord, serverRecords } from './serverRecord'
 import { useUiStore } from './ui'
@@ -22,9 +23,9 @@ test('loads that overlap end on the newest answer, and never take back what is b
   void plan.load()
   const [first, second] = server.calls
   second?.answer({ books: 12, pages: 100 })
-  await settled()
+  await flushPromises()
   first?.answer({ books: 1, pages: 1 })
-  await settled()
+  await flushPromises()
   expect(plan.value.value).toEqual({ books: 12, pages: 100 })
 
   void plan.load()
@@ -34,10 +35,10 @@ test('loads that overlap end on the newest answer, and never take back what is b
   server.call('PATCH /plan').answer({ books: 20 })
   await changing
   asked?.answer({ books: 12, pages: 150 })
-  await settled()
+  await flushPromises()
   expect(plan.value.value, 'the answer knew nothing of the change').toEqual({ books: 20, pages: 100 })
   server.call('GET /plan').answer({ books: 20, pages: 150 })
-  await settled()
+  await flushPromises()
   expect([plan.value.value, plan.loading.value]).toEqual([{ books: 20, pages: 150 }, false])
 })
 
@@ -51,7 +52,7 @@ test('changes go out in order, and a refused one takes back only itself', async 
   server.call('PATCH /plan').refuse('invalid_goal')
   await expect(refused).rejects.toMatchObject({ code: 'invalid_goal' })
   expect(plan.value.value).toEqual({ books: 30, pages: 100 })
-  await settled()
+  await flushPromises()
   server.call('PATCH /plan').answer()
   await accepted
   expect(plan.value.value).toEqual({ books: 30, pages: 100 })
@@ -69,7 +70,7 @@ test('a change whose answer got lost is taken back, until the server can be aske
 
   server.rules['GET /version'] = {}
   await apiRequest('/version')
-  await settled()
+  await flushPromises()
   expect(plan.value.value?.books).toBe(20)
   expect(server.names().filter(name => name === 'GET /plan')).toHaveLength(2)
 })
@@ -80,12 +81,12 @@ test('an answer that was asked for anew counts as new, though its load had begun
   void plan.load()
   void plan.load()
   server.calls[1]?.answer({ books: 12, pages: 100 })
-  await settled()
+  await flushPromises()
   plan.invalidate()
   server.calls[0]?.answer({ books: 12, pages: 100 })
-  await settled()
+  await flushPromises()
   server.calls[2]?.answer({ books: 13, pages: 100 })
-  await settled()
+  await flushPromises()
   expect(plan.value.value?.books).toBe(13)
 })
 
@@ -105,7 +106,7 @@ test('nothing of a reader is left for the next one', async () => {
   await readerChanged.trigger()
   expect([plan.value.value, plan.loading.value]).toEqual([null, false])
   server.call('GET /plan').answer({ books: 1, pages: 1 })
-  await settled()
+  await flushPromises()
   expect(plan.value.value).toBeNull()
 })
 
@@ -116,13 +117,13 @@ test('a load tells its failure only to a page that is still there', async () => 
   const told = vi.fn()
   plan?.load().catch(told)
   server.call('GET /plan').refuse('internal', 500)
-  await settled()
+  await flushPromises()
   expect([plan?.failed.value, told.mock.calls.length]).toEqual([true, 1])
 
   plan?.load().catch(told)
   scope.stop()
   server.call('GET /plan').dropConnection()
-  await settled()
+  await flushPromises()
   expect(told).toHaveBeenCalledOnce()
 })
 
@@ -151,15 +152,15 @@ test('a press counts once, tells its failure once, and leads on only from its ow
   void run()
   expect([busy.value, server.calls.length]).toEqual([true, 1])
   server.call('PATCH /plan').refuse('invalid_goal')
-  await settled()
+  await flushPromises()
   void run()
   server.call('PATCH /plan').refuse('rate_limited', 429)
-  await settled()
+  await flushPromises()
   expect(useUiStore().toasts.map(toast => toast.key)).toEqual(['errors.rate_limited'])
 
   void run()
   scope.stop()
   server.call('PATCH /plan').answer()
-  await settled()
+  await flushPromises()
   expect([done.mock.calls.length, busy.value]).toEqual([0, false])
 })

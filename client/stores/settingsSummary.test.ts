@@ -1,6 +1,7 @@
+import { flushPromises } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import { abandonPendingCalls } from '@/core/api'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { readerChanged } from './events'
 import { loadWarningPrefsOnce, settingsSummary } from './settingsSummary'
 
@@ -10,9 +11,9 @@ test('each reader is asked for, also when the one before has left without an ans
   abandonPendingCalls()
   await readerChanged.trigger()
   for (const call of server.calls) call.answer({ display: 'never', warnOnAdd: true, markInSearch: true })
-  await settled()
+  await flushPromises()
   loadWarningPrefsOnce()
   server.calls[1]?.answer({ display: 'always', warnOnAdd: true, markInSearch: true })
-  await settled()
+  await flushPromises()
   expect(settingsSummary.warnDisplay).toBe('always')
 })

@@ -17,9 +17,9 @@ export const useSharedReadsStore = defineStore('groupReads', () => {
   async function load(id: Id): Promise<GroupRead> {
     try {
       return await reads.load(id, true)
-    } catch (fault) {
-      if (fault instanceof ApiError && fault.code === 'not_found') reads.forget(id)
-      throw fault
+    } catch (error) {
+      if (error instanceof ApiError && error.code === 'not_found') reads.forget(id)
+      throw error
     }
   }
 

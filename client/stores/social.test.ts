@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import type { DiscoverPage, Invitation, SocialOverview } from '@contract/records'
 import { trackLaunch } from '@/core/launchLoads'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
 import { useDiscoverStore } from './discover'
 import { readerChanged } from './events'
@@ -35,7 +36,7 @@ async function openStore(...invitations: Invitation[]) {
 beforeEach(async () => {
   setActivePinia(createPinia())
   trackLaunch(Promise.resolve())
-  await settled()
+  await flushPromises()
 })
 
 test('the home screen shows the first read of each kind that goes on, and the next reader none', async () => {
@@ -77,11 +78,11 @@ test('an answered invitation stays answered, though only older overviews arrive'
   const older = server.call(overviewCall)
   const answering = social.answer(emma, true)
   server.call(`POST /social/reads/emma/accept?today=${today}`).answer()
-  await settled()
+  await flushPromises()
   server.call(overviewCall).dropConnection()
   await answering
   older.answer(overview(emma, dracula))
-  await settled()
+  await flushPromises()
   expect(open(), 'it is asked for anew').toEqual([['dracula'], 1])
   expect(useUiStore().toasts).toEqual([])
 
@@ -133,7 +134,7 @@ test('nothing tells any more of somebody who was blocked, even when the new over
   const blocking = social.block('emma')
   expect(server.call('POST /me/blocks').body).toEqual({ userId: 'emma' })
   server.call('POST /me/blocks').answer()
-  await settled()
+  await flushPromises()
   server.call(overviewCall).dropConnection()
   await blocking
   expect([social.friends, social.overview, discover.pages]).toEqual([null, null, {}])

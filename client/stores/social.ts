@@ -124,8 +124,8 @@ export const useSocialStore = defineStore('social', () => {
     await changeFriends(call('POST /me/blocks', { body: { userId } }))
     friends.clear()
     void personBlocked.trigger(userId)
-    await load().catch(fault => {
-      ignoreApiError(fault)
+    await load().catch(error => {
+      ignoreApiError(error)
       told.clear()
     })
   }

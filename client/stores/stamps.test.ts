@@ -1,6 +1,7 @@
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
 import { useStampsStore } from './stamps'
 
@@ -30,7 +31,7 @@ test('a saved book of a day counts, even when the card can’t be loaded anew', 
   delete server.rules[path]
   const saving = stamps.setDayBook('2025-03-07', 'emma')
   server.call('PATCH /stamps/2025-03-07').answer()
-  await settled()
+  await flushPromises()
   server.call(path).dropConnection()
   await saving
   expect(stamps.months['2025-03'], 'the card stays on show').toEqual(march(3))

@@ -1,7 +1,8 @@
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import type { BookBrief, Top5List } from '@contract/records'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { booksChanged } from './events'
 import { useRecapStore } from './recap'
 import { useTop5Store } from './top5'
@@ -19,11 +20,11 @@ test('the last order wins, and a failed one goes back to what the server has', a
 
   const [first, second] = [top5.save(2025, books('ab')), top5.save(2025, books('ba'))]
   expect(shown()).toBe('ba')
-  await settled()
+  await flushPromises()
   server.call('PUT /top5/2025').answer(list('ab'))
   await first
   expect(shown()).toBe('ba')
-  await settled()
+  await flushPromises()
   expect(server.call('PUT /top5/2025').body).toEqual({ userBookIds: ['b', 'a'] })
   server.call('PUT /top5/2025').refuse('internal', 500)
   await expect(second).rejects.toMatchObject({ code: 'internal' })

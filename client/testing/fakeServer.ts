@@ -43,6 +43,3 @@ export function fakeServer(rules: Record<string, unknown> = {}) {
     },
   }
 }
-
-/** Waits until everybody has dealt with the answers that were given. */
-export const settled = () => new Promise<void>(resolve => { setTimeout(resolve) })

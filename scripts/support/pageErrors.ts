@@ -10,7 +10,7 @@ export function collectPageErrors(page: Page, worstStatus: number): string[] {
     // Failed requests speak for themselves below, with their addresses.
     if (message.type() === 'error' && !message.text().startsWith('Failed to load')) complaints.push(message.text())
   })
-  page.on('pageerror', fault => complaints.push(fault.stack ?? String(fault)))
+  page.on('pageerror', error => complaints.push(error.stack ?? String(error)))
   page.on('requestfailed', request => {
     const reason = request.failure()?.errorText ?? ''
     if (!harmless.includes(reason)) complaints.push(`${request.url()} failed`)

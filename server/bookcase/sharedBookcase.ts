@@ -25,7 +25,7 @@ const stars = visibleRating(null)
 const newestFirst = sql`coalesce(user_books.finished_on,
   case when user_books.status <> 'read' then user_books.started_on end, user_books.added_on) desc, user_books.id`
 
-/** The owner's own photo, else the cover of the work; for a query from `booksSeenBy(null, owner)`. */
+/** The owner's own photo, else the cover of the work; for a query from `userBooksWithJoins(null, owner)`. */
 const pictureId = sql<Id | null>`case when chosen.work_id is null then works.cover_id else chosen.picture_id end`
 /** Tells pictures apart without giving away where they are kept. */
 const coverVersion = sql<string | null>`left(md5(${pictureId}::text), 12)`

@@ -3,7 +3,7 @@ import { books, boxSetPattern, volumeNumbers, volumePattern } from './titleWords
 
 // How a book is known again, whoever tells of it. In doubt it stands twice in the catalogue: it never becomes another.
 
-/** A book as somebody describes it. Titles are written as `sameTitle` does, names as `author_key` does. */
+/** A book as somebody describes it. Titles are written as `normalizeTitle` does, names as `author_key` does. */
 export interface BookDescription {
   title: string
   /** In credit order. */

@@ -22,8 +22,8 @@ export function languageOfIsbn(isbn: string): string | null {
 }
 
 /**
- * The title of a work that a search has found, for a query with `seenBy`. Whoever scans a book sees what stands on its
- * cover, and whoever searches by a title in another language sees that one.
+ * Title of a work in search results, for a query with `viewerJoins`. For an ISBN it is the title printed on that edition,
+ * and for a title in another language it is the matching one.
  */
 export function searchResultTitle(text: string, found: readonly Id[]): SQL<string> {
   const known = titleIn(sql`viewer.locale`)

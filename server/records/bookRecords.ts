@@ -19,7 +19,7 @@ export function titleJoins(viewer: Viewer): SQL {
     cross join (select (select locale_of(${viewer}::uuid)) as locale) viewer`
 }
 
-/** The title of a work as the viewer knows it, for a query with `titleSeenBy`: that of their own copy comes first. */
+/** The title of a work as the viewer knows it, for a query with `titleJoins`: that of their own copy comes first. */
 export const titleForViewer = sql<string>`coalesce(mine.title, ${titleIn(sql`viewer.locale`)})`
 
 /** The title of a work for people who read in a language. */
@@ -39,7 +39,7 @@ export function coverJoins(viewer: Viewer, owner: string | null = null): SQL {
 
 const isHidden = sql`coalesce(chosen.picture_id, works.cover_id) = any(hidden.pictures)`
 
-/** For a query with `works` and `coverSeenBy`. */
+/** For a query with `works` and `coverJoins`. */
 export const coverUrl = sql<string | null>`case
   when ${isHidden} then null
   when chosen.work_id is null then '/api/covers/' || works.cover_file
@@ -56,7 +56,7 @@ export function readerCount(workId: SQLWrapper) {
   return sql<number>`(select count(*) from user_books where work_id = ${workId} and newest and ${shownToOthers(sql`level`)})`
 }
 
-/** For a query with `works` and `seenBy`, under the title that is given. */
+/** For a query with `works` and `viewerJoins`, under the title that is given. */
 export const bookRecordWithTitle = (shownTitle: SQLWrapper) => jsonObject<Omit<Book, 'avoid'>>({
   id: works.id,
   title: shownTitle,
@@ -71,7 +71,7 @@ export const bookRecordWithTitle = (shownTitle: SQLWrapper) => jsonObject<Omit<B
   myUserBookId: sql`mine.id`,
 })
 
-/** For a query with `works` and `seenBy`. */
+/** For a query with `works` and `viewerJoins`. */
 export const bookRecord = bookRecordWithTitle(titleForViewer)
 
 /** One work as the viewer sees it, by an id that the query has elsewhere. */
@@ -87,7 +87,7 @@ export function userBooksWithJoins(viewer: Viewer, owner: string | null = null):
 /** What only its reader sees stands on no picture that others get to see. */
 export const isShareable = sql<boolean>`(${shownToOthers(userBooks.level)})`
 
-/** For a query from `booksSeenBy`; `position` is the place in the manual order of the tab asked for. */
+/** For a query from `userBooksWithJoins`; `position` is the place in the manual order of the tab asked for. */
 export function userBookRecord(position: SQLWrapper = nullInt) {
   return jsonObject<UserBook>({
     id: userBooks.id,
@@ -126,7 +126,7 @@ export const mainGenre = sql<string>`coalesce(works.genres[1], 'other')`
 /** From start to finish, both counted. */
 export const daysTaken = sql<number | null>`user_books.finished_on - user_books.started_on + 1`
 
-/** For a query from `booksSeenBy`. */
+/** For a query from `userBooksWithJoins`. */
 export const bookBrief = jsonObject<BookBrief>({
   userBookId: userBooks.id,
   workId: works.id,

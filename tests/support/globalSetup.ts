@@ -46,9 +46,9 @@ export default async function setUp(project: TestProject) {
     project.provide('browsers', await Promise.all(browsers))
     project.provide('address', server.address)
     project.provide('outbox', join(data, 'outbox'))
-  } catch (fault) {
+  } catch (error) {
     await tearDown()
-    throw fault
+    throw error
   }
   return tearDown
 }

@@ -29,9 +29,9 @@ export async function waitForLaunch({ signIn, preload, isOnline, now, latest }: 
     const ready = reader ? preload().catch(ignoreApiError) : null
     await Promise.race([Promise.all([ready, until(earliest)]), until(latest)])
     return 'open'
-  } catch (fault) {
-    logUnexpectedError(fault)
-    return launchOutcome(fault, isOnline())
+  } catch (error) {
+    logUnexpectedError(error)
+    return launchOutcome(error, isOnline())
   }
 }
 

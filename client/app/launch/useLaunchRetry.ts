@@ -18,8 +18,8 @@ export function useLaunchRetry() {
       await auth.load(true)
       window.location.reload()
       return true
-    } catch (fault) {
-      trouble.value = launchOutcome(fault, navigator.onLine)
+    } catch (error) {
+      trouble.value = launchOutcome(error, navigator.onLine)
       return false
     }
   }

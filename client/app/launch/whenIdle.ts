@@ -14,9 +14,9 @@ export async function runWhenIdle(tasks: readonly (() => unknown)[]) {
     await idleMoment()
     try {
       await task()
-    } catch (fault) {
+    } catch (error) {
       // The page that needs it asks again.
-      ignoreApiError(fault)
+      ignoreApiError(error)
     }
   }
 }

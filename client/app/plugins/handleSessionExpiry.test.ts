@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import type { CurrentUser } from '@contract/records'
@@ -6,7 +7,7 @@ import { trackLaunch } from '@/core/launchLoads'
 import { useAuthStore } from '@/stores/auth'
 import { useShelfStore } from '@/stores/bookcase'
 import { useUiStore } from '@/stores/ui'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { handleSessionExpiry } from './handleSessionExpiry'
 
 test('a session that has ended ends here too, with the first calls that fail for it', async () => {
@@ -20,9 +21,9 @@ test('a session that has ended ends here too, with the first calls that fail for
   void Promise.allSettled([shelf.loadSettings(), shelf.loadCustom()])
   server.call('GET /shelf/settings').refuse('unauthorized', 401)
   server.call('GET /shelves').refuse('unauthorized', 401)
-  await settled()
+  await flushPromises()
   server.call('GET /me').refuse('unauthorized', 401)
-  await settled()
+  await flushPromises()
 
   expect(server.names().filter(name => name === 'GET /me')).toHaveLength(1)
   expect(auth.signedIn).toBe(false)

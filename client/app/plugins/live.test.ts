@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
@@ -8,7 +9,7 @@ import { useLiveStream } from '@/core/liveStream'
 import { useAuthStore } from '@/stores/auth'
 import { changedElsewhere } from '@/stores/events'
 import { useSocialStore } from '@/stores/social'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { live } from './live'
 
 test('each reader has a live connection and a count of their own', async () => {
@@ -19,12 +20,12 @@ test('each reader has a live connection and a count of their own', async () => {
   const signIn = async (id: string) => {
     server.rules['POST /auth/login'] = { id } as CurrentUser
     await auth.login(id, 'secret')
-    await settled()
+    await flushPromises()
   }
   const connections = () => server.names().filter(name => name === 'GET /social/stream').length
 
   live()
-  await settled()
+  await flushPromises()
   expect(server.names()).toEqual([])
   await signIn('mara')
   expect(social.invites).toBe(2)
@@ -43,7 +44,7 @@ test('each reader has a live connection and a count of their own', async () => {
   other.close()
 
   await auth.logout()
-  await settled()
+  await flushPromises()
   expect(connections()).toBe(2)
   page.unmount()
 })

@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
@@ -8,7 +9,7 @@ import { trackLaunch } from '@/core/launchLoads'
 import { useAuthStore } from '@/stores/auth'
 import { changedElsewhere } from '@/stores/events'
 import { useUiStore } from '@/stores/ui'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { handleSessionExpiry } from './handleSessionExpiry'
 import { refetchOnReturn } from './refetchOnReturn'
 
@@ -22,7 +23,7 @@ test('with the connection comes back what happened without it: a new language, o
     for (const online of [false, true]) {
       ui.online = online
       if (online) void onlineAgain.trigger()
-      await settled()
+      await flushPromises()
     }
   }
   handleSessionExpiry()
@@ -39,7 +40,7 @@ test('with the connection comes back what happened without it: a new language, o
   // The refused call makes the app make sure.
   for (const _ of ['refused', 'sure']) {
     server.call('GET /me').refuse('unauthorized', 401)
-    await settled()
+    await flushPromises()
   }
   expect([auth.signedIn, ui.toasts.map(({ key }) => key)]).toEqual([false, ['account.deleted']])
 })

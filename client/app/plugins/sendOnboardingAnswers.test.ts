@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import type { CurrentUser } from '@contract/records'
 import { useAuthStore } from '@/stores/auth'
 import { changedElsewhere } from '@/stores/events'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
 import { goalYear } from '@/utils/reading/goals'
 import { sendOnboardingAnswers } from './sendOnboardingAnswers'
@@ -29,8 +30,8 @@ test.each([
   sendOnboardingAnswers()
   // What was known here may be older.
   useAuthStore().me = { ...me, settings: { ...me.settings, favouriteGenres: [] } }
-  await settled()
-  await settled()
+  await flushPromises()
+  await flushPromises()
   expect(server.names().filter(name => !name.startsWith('GET'))).toEqual(sent)
 })
 
@@ -42,9 +43,9 @@ test('open pages are refreshed once the delayed answers have been saved', async 
   changedElsewhere.on(refreshPages)
   useAuthStore().me = { id: 'mara', settings: untouched } as unknown as CurrentUser
   sendOnboardingAnswers()
-  await settled()
+  await flushPromises()
   expect(refreshPages).not.toHaveBeenCalled()
   server.call('PUT /me/goals').answer()
-  await settled()
+  await flushPromises()
   expect(refreshPages).toHaveBeenCalledOnce()
 })

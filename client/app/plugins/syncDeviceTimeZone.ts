@@ -14,8 +14,8 @@ export function syncDeviceTimeZone() {
 
   function tell(id: Id, timeZone: string) {
     const telling = told = { id, timeZone }
-    call('PUT /me/time-zone', { body: { timeZone } }).catch(fault => {
-      logUnexpectedError(fault)
+    call('PUT /me/time-zone', { body: { timeZone } }).catch(error => {
+      logUnexpectedError(error)
       if (told === telling) told = null
     })
   }

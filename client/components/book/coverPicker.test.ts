@@ -1,13 +1,13 @@
 // @vitest-environment happy-dom
 import { Capacitor } from '@capacitor/core'
-import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { flushPromises, enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { Book, CoverChoice } from '@contract/records'
 import { loadFallbackTexts } from '@/i18n'
 import { useShelfStore } from '@/stores/bookcase'
 import { useUiStore } from '@/stores/ui'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import CoverPickerSheet from './CoverPickerSheet.vue'
 import PhotoInput from './PhotoInput.vue'
 
@@ -23,7 +23,7 @@ const nothing: CoverChoice = {
 async function openPicker(choices: Partial<CoverChoice>) {
   const server = fakeServer({ 'GET /books/emma/covers': { ...nothing, ...choices } })
   const sheet = mount(CoverPickerSheet, { props: { open: true, book } })
-  await settled()
+  await flushPromises()
   return {
     server,
     sheet,
@@ -49,7 +49,7 @@ test('every cover that the book can have is offered, and the chosen one is saved
   await use()
   expect(server.calls.slice(1).map(({ body }) => body)).toEqual([{ choice: 'edition', editionId: 'e2' }])
   server.call('PUT /books/emma/cover-choice').answer({ id: 'emma', coverUrl: '/api/covers/3', coverTint: null })
-  await settled()
+  await flushPromises()
   expect(sheet.emitted('chosen')).toEqual([[{ id: 'emma', coverUrl: '/api/covers/3', coverTint: null }]])
 })
 
@@ -96,7 +96,7 @@ test('a new cover shows wherever the book stands', async () => {
 
   server.rules['PUT /books/emma/cover-choice'] = { id: 'emma', coverUrl: 'new', coverTint: null }
   await use()
-  await settled()
+  await flushPromises()
   const covers = ['read', 'favourites'].map(tab => shelf.tabs[tab]?.map(({ book }) => book.coverUrl))
   expect(covers).toEqual([['new', 'old'], ['new', 'old']])
 })

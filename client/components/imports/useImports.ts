@@ -25,8 +25,8 @@ const oneOfEachSource = (jobs: ImportJob[]) =>
 /** When only the answer gets lost, the books are there all the same: a repeat adds nothing twice. */
 async function commitJob({ id, found, review }: ImportJob): Promise<number> {
   const send = () => call('POST /imports/:id/commit', { params: { id }, timeoutMs: longTimeoutMs })
-  const { added, updated } = await send().catch(async fault => {
-    if (!isNetworkError(fault)) throw fault
+  const { added, updated } = await send().catch(async error => {
+    if (!isNetworkError(error)) throw error
     const rest = await send()
     return rest.added + rest.updated ? rest : { added: importAddCount(found, review), updated: 0 }
   })
@@ -93,11 +93,11 @@ export function useImports() {
         // The rest of an import that was added before came onto the shelves by itself.
         if (arrived > 0) showAddedToast(arrived)
         if (isFound || arrived > 0) return void changedElsewhere.trigger()
-      } catch (fault) {
+      } catch (error) {
         if (!isFollowing()) return
         // Another file has taken its place, from another device.
-        if (isNotFound(fault)) return void load()
-        if (urgent && !isLost) ui.apiError(fault)
+        if (isNotFound(error)) return void load()
+        if (urgent && !isLost) ui.apiError(error)
         isLost = true
       }
     }
@@ -131,10 +131,10 @@ export function useImports() {
     try {
       keep(await call('POST /imports', { body: { source, csv } }))
       void follow()
-    } catch (fault) {
+    } catch (error) {
       // The server reads the columns one by one.
-      if (fault instanceof ApiError && fault.code === 'invalid_body') refuse()
-      else ui.apiError(fault)
+      if (error instanceof ApiError && error.code === 'invalid_body') refuse()
+      else ui.apiError(error)
     } finally {
       uploading.value = null
     }
@@ -148,8 +148,8 @@ export function useImports() {
         renew(await call('POST /imports/:id/retry', { params: { id } }))
       }
       checkedAt.value = new Date()
-    } catch (fault) {
-      ui.apiError(fault)
+    } catch (error) {
+      ui.apiError(error)
     } finally {
       retrying.value = false
       void follow()
@@ -164,15 +164,15 @@ export function useImports() {
     try {
       let count = 0
       for (const job of jobs.value.filter(each => each.status === 'ready' || isRetrying(each))) {
-        count += await commitJob(job).catch(fault => {
-          if (isNetworkError(fault)) unclear = job
-          throw fault
+        count += await commitJob(job).catch(error => {
+          if (isNetworkError(error)) unclear = job
+          throw error
         })
         committed.push(job.id)
       }
       return count
-    } catch (fault) {
-      ui.apiError(fault)
+    } catch (error) {
+      ui.apiError(error)
       return null
     } finally {
       void booksChanged.trigger()

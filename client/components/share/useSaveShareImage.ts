@@ -25,8 +25,8 @@ export function useSaveShareImage(texts: () => ShareTexts = () => defaultShareTe
     try {
       const png = await canvasToPng(await render())
       if (await deliver(png)) ui.toast(texts().saved, 'info')
-    } catch (fault) {
-      console.error('[ruvo]', fault)
+    } catch (error) {
+      console.error('[ruvo]', error)
       ui.toast(texts().failed)
     } finally {
       busy.value = null

@@ -21,9 +21,9 @@ export function useSharePreview(ready: () => boolean, changes: WatchSource[], dr
     try {
       const png = await canvasToPng(await draw())
       if (isNewest()) show(png)
-    } catch (fault) {
+    } catch (error) {
       if (!isNewest()) return
-      console.error('[ruvo]', fault)
+      console.error('[ruvo]', error)
       failed.value = true
     }
   }

@@ -1,8 +1,7 @@
 // @vitest-environment happy-dom
-import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { flushPromises, enableAutoUnmount, mount } from '@vue/test-utils'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { loadFallbackTexts } from '@/i18n'
-import { settled } from '@/testing/fakeServer'
 import Stamp from './Stamp.vue'
 import StampDefs from './StampDefs.vue'
 import { stampRasterCache } from './stampRaster'
@@ -33,10 +32,10 @@ const picture = ({ element }: ReturnType<typeof stamp>) => element.getAttribute(
 
 test('on a phone a look is drawn once, and is a picture from then on', async () => {
   const first = stamp({ seed: 5 })
-  await settled()
+  await flushPromises()
   expect(picture(first)).toBeNull()
   decoding[0]?.done()
-  await settled()
+  await flushPromises()
   expect(picture(first)).toBe('data:image/png,1')
   expect([...stampRasterCache.keys()]).toEqual(['winter:1:44:0.92'])
 
@@ -47,27 +46,27 @@ test('on a phone a look is drawn once, and is a picture from then on', async () 
 
 test('a picture that comes too late is kept for others, but not shown', async () => {
   const changed = stamp({})
-  await settled()
+  await flushPromises()
   await changed.setProps({ kind: 'summer' })
-  await settled()
+  await flushPromises()
   decoding[1]?.done()
-  await settled()
+  await flushPromises()
   decoding[0]?.done()
-  await settled()
+  await flushPromises()
   expect(picture(changed)).toBe(stampRasterCache.get('summer:0:44:0.92'))
   expect(stampRasterCache.size).toBe(2)
 })
 
 test('a picture that fails leaves the drawing, and the next look gets its chance', async () => {
   const broken = stamp({})
-  await settled()
+  await flushPromises()
   decoding[0]?.fail()
-  await settled()
+  await flushPromises()
   expect(broken.element.tagName).toBe('svg')
   await broken.setProps({ opacity: 0.8 })
-  await settled()
+  await flushPromises()
   decoding[1]?.done()
-  await settled()
+  await flushPromises()
   expect(picture(broken)).toBe('data:image/png,1')
 })
 
@@ -75,7 +74,7 @@ test('browsers and large stamps keep the drawing', async () => {
   const large = stamp({ large: true, name: 'Deep & dark' })
   phone.isNative = false
   stamp({})
-  await settled()
+  await flushPromises()
   expect(decoding).toEqual([])
   expect(large.attributes('aria-label')).toBe('Deep & dark stamp')
   expect(large.text()).toBe('READDEEP & DARK')

@@ -27,8 +27,8 @@ export async function scanBarcode({ instructions, cancel }: ScannerTexts): Promi
       android: { scanningLibrary: Library.MLKIT },
     })
     return ScanResult || null
-  } catch (fault) {
-    const message = fault instanceof Error ? fault.message : String(fault)
+  } catch (error) {
+    const message = error instanceof Error ? error.message : String(error)
     return /cancel|permission|denied/i.test(message) ? null : 'unsupported'
   }
 }

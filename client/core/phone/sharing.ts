@@ -12,12 +12,12 @@ type Shared = 'shared' | 'cancelled'
 export function shareLink(link: SharedLink): Promise<Shared | 'unavailable'> {
   if (isNative()) return openShareSheet(link)
   if (!navigator.share) return Promise.resolve('unavailable')
-  return navigator.share(link).then(() => 'shared', fault => isShareCancelled(fault) ? 'cancelled' : 'unavailable')
+  return navigator.share(link).then(() => 'shared', error => isShareCancelled(error) ? 'cancelled' : 'unavailable')
 }
 
 /** Closed by the reader, or still open from the last time: nothing takes its place. */
-export const isShareCancelled = (fault: unknown) =>
-  fault instanceof Error && ['AbortError', 'InvalidStateError'].includes(fault.name)
+export const isShareCancelled = (error: unknown) =>
+  error instanceof Error && ['AbortError', 'InvalidStateError'].includes(error.name)
 
 /** Hands a picture to the phone's share sheet. Null in a browser, which has ways of its own. */
 export async function nativeShareFile(image: Blob, fileName: string, title: string): Promise<Shared | null> {

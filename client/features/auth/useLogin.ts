@@ -38,5 +38,5 @@ export function useLogin() {
   return { login, password, busy, error, signIn }
 }
 
-const isRefusal = (fault: unknown) =>
-  fault instanceof ApiError && (fault.code === 'invalid_credentials' || fault.status === 401)
+const isRefusal = (error: unknown) =>
+  error instanceof ApiError && (error.code === 'invalid_credentials' || error.status === 401)

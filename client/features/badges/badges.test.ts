@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
-import { mount } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import type { Achievement } from '@contract/records'
 import { loadFallbackTexts } from '@/i18n'
 import { useUiStore } from '@/stores/ui'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
 import { useBadgesPage } from './useBadgesPage'
 import { useBadgeTexts } from './useBadgeTexts'
@@ -51,13 +51,13 @@ test('every new level is seen, and stays marked when the server could not be tol
   const { server, page, list } = await openPage('/?open=audiobook')
   const books = badge({ key: 'books', new: true, levels: ['first_book', 'books_10'].map(key => level(key, 1, noon)) })
   list.answer({ items: [books, { ...listener, new: true }, winter], earned: 3, levels: 4, remaining: 0 })
-  await settled()
+  await flushPromises()
   expect(page.open.value?.key).toBe('audiobook')
 
   const seen = server.call('POST /achievements/seen')
   expect(seen.body).toEqual({ keys: ['first_book', 'books_10', 'audiobook'] })
   seen.dropConnection()
-  await settled()
+  await flushPromises()
   expect([[...page.fresh.value], page.newest.value, page.failed.value]).toEqual([['books', 'audiobook'], 'books', false])
   expect(useUiStore().toasts).toHaveLength(1)
 })
@@ -65,6 +65,6 @@ test('every new level is seen, and stays marked when the server could not be tol
 test('nothing new is nothing to tell', async () => {
   const { server, page, list } = await openPage('/?open=gone')
   list.answer({ items: [winter], earned: 1, levels: 1, remaining: 0 })
-  await settled()
+  await flushPromises()
   expect([page.open.value, server.calls.length]).toEqual([null, 1])
 })

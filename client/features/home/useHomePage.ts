@@ -33,10 +33,10 @@ export function useHomePage() {
       await library.loadHome()
       failed.value = false
       return true
-    } catch (fault) {
+    } catch (error) {
       failed.value = !library.home
-      if (failed.value) explain(fault)
-      else ui.refreshError(fault)
+      if (failed.value) explain(error)
+      else ui.refreshError(error)
       return false
     }
   }

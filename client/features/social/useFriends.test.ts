@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { effectScope } from 'vue'
 import { call } from '@/core/call'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { useChosenFriendIds, useFriends } from './useFriends'
 import { useSocialAction } from './useSocialAction'
 
@@ -16,14 +17,14 @@ test('who is refused as no friend any more is neither listed nor chosen', async 
     const chosen = useChosenFriendIds()
     const { run } = useSocialAction(() =>
       call('POST /social/clubs/:id/invite', { params: { id: 'owls' }, body: { userIds: chosen.value } }))
-    await settled()
+    await flushPromises()
     chosen.value = ['cy', 'bo']
 
     server.rules['GET /social/friends'] = [friend('cy')]
     const inviting = run()
     server.call('POST /social/clubs/owls/invite').refuse('not_friends', 403)
     await inviting
-    await settled()
+    await flushPromises()
     expect([friends.value, chosen.value]).toEqual([[friend('cy')], ['cy']])
   })
 })

@@ -5,5 +5,5 @@ import { useSocialStore } from '@/stores/social'
 /** What follows a failed load: a page with nothing to show says so itself, any other goes on showing it and toasts. */
 export function useLoadErrorHandler(shown: Ref<unknown>) {
   const social = useSocialStore()
-  return (fault: unknown) => shown.value ? social.error(fault) : ignoreApiError(fault)
+  return (error: unknown) => shown.value ? social.error(error) : ignoreApiError(error)
 }

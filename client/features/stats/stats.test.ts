@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
@@ -7,7 +8,7 @@ import { useDayCompare } from '@/components/composables/useDayCompare'
 import { loadFallbackTexts, translator } from '@/i18n'
 import { changedElsewhere } from '@/stores/events'
 import { useUiStore } from '@/stores/ui'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
 import { useCurrentTime } from '@/utils/dates/useCurrentTime'
 import { statsUrls } from './statsUrls'
@@ -25,28 +26,28 @@ test('quick steps through the months end on the last one', async () => {
   path.value = '/stats/april'
   await nextTick()
   server.call('GET /stats/april').answer('April')
-  await settled()
+  await flushPromises()
   server.call('GET /stats/march').answer('March')
-  await settled()
+  await flushPromises()
   expect(data.value).toBe('April')
 
   path.value = '/stats/march'
   await nextTick()
   expect(data.value).toBe('March')
   server.call('GET /stats/march').refuse('not_found', 404)
-  await settled()
+  await flushPromises()
   expect([data.value, error.value, useUiStore().toasts]).toEqual([null, 'notFound', []])
 
   path.value = '/stats/may'
   await nextTick()
   server.call('GET /stats/may').dropConnection()
-  await settled()
+  await flushPromises()
   expect([error.value, useUiStore().toasts.length]).toEqual(['failed', 1])
 
   useUiStore().online = true
   await nextTick()
   server.call('GET /stats/may').answer('May')
-  await settled()
+  await flushPromises()
   expect([data.value, error.value], 'as soon as there is a connection').toEqual(['May', null])
   scope.stop()
 })

@@ -1,7 +1,8 @@
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import type { StreakStatus } from '@contract/records'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
 import { useStreak } from './useStreak'
 
@@ -21,19 +22,19 @@ test('neither an answer nor a failure touches what the reader has changed since'
   void change({ threshold: 'page' })
   void setReminder(false)
   void change({ kind: 'daily' })
-  await settled()
+  await flushPromises()
   server.call('PATCH /streak').answer({ ...saved, kind: 'weekly', current: 4 })
-  await settled()
+  await flushPromises()
   expect(status.value).toEqual({ ...saved, threshold: 'page', reminderEnabled: false, current: 4 })
 
   server.call('PATCH /streak').refuse('internal', 500)
-  await settled()
+  await flushPromises()
   expect(status.value).toEqual({ ...saved, reminderEnabled: false, current: 4 })
 
   server.call('PATCH /me/notifications').answer({ reminderEnabled: false, reminderTime: '21:00', achievements: true })
-  await settled()
+  await flushPromises()
   expect(server.call('PATCH /streak').body).toEqual({ kind: 'daily', today })
   server.call('PATCH /streak').dropConnection()
-  await settled()
+  await flushPromises()
   expect(status.value).toEqual({ ...saved, reminderEnabled: false, reminderTime: '21:00', kind: 'weekly', current: 4 })
 })

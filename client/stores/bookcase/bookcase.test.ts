@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, disposePinia, getActivePinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Status } from '@contract/keys'
 import type { UserBook } from '@contract/records'
 import { manualSlotOrder, swapIntoSlot } from '@contract/shelfLayout'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { bookRemoved, readerChanged } from '../events'
 import { useLibraryStore } from '../library'
 import { defaultShelfSettings, useShelfStore } from '.'
@@ -47,11 +48,11 @@ test('a first move sends what the reader saw, the next ones only themselves, in 
   expect(places()).toEqual({ a: 4, b: 2, c: 1 })
   expect(shelf.current.sort).toBe('manual')
 
-  await settled()
+  await flushPromises()
   const first = server.call('PUT /shelf/place')
   expect(first.body).toEqual({ tab: 'tbr', userBookId: 'a', slot: 4, layout: ['a', 'b', 'c'] })
   first.answer({ layout: [null, 'b', 'c', null, 'a'] })
-  await settled()
+  await flushPromises()
   expect(places(), 'the newer move still shows').toEqual({ a: 4, b: 2, c: 1 })
 
   const second = server.call('PUT /shelf/place')
@@ -65,7 +66,7 @@ test('a first move joins the order that another device has made by hand meanwhil
   const { server, places, move } = await openShelf()
   server.rules['GET /shelf/settings'] = { ...defaultShelfSettings, sort: 'manual' }
   const moving = move('a', 1)
-  await settled()
+  await flushPromises()
   const { body, answer } = server.call('PUT /shelf/place')
   expect(body).toEqual({ tab: 'tbr', userBookId: 'a', slot: 1 })
   answer({ layout: ['c', 'a', 'b'] })
@@ -76,7 +77,7 @@ test('a first move joins the order that another device has made by hand meanwhil
 test('a failed move puts books and order back', async () => {
   const { server, shelf, places, move } = await openShelf()
   const moving = move('a', 2)
-  await settled()
+  await flushPromises()
   server.call('PUT /shelf/place').refuse('internal', 500)
   await expect(moving).rejects.toMatchObject({ code: 'internal' })
   expect([places(), shelf.current.sort]).toEqual([{ a: 0, b: 1, c: 2 }, 'alpha'])
@@ -98,7 +99,7 @@ test('a tab that loads meanwhile leaves a moved book where it is', async () => {
   server.call('PUT /shelf/place').answer({ layout: ['c', 'b', 'a'] })
   await moving
   overtaken.answer(old)
-  await settled()
+  await flushPromises()
   server.call(tabCall).answer({ items: [book('a', 2), book('b', 1), book('c', 0)], counts: {} })
   await Promise.all(loading)
   expect(places()).toEqual({ a: 2, b: 1, c: 0 })
@@ -107,9 +108,9 @@ test('a tab that loads meanwhile leaves a moved book where it is', async () => {
 test('of overlapping settings the newest choice counts', async () => {
   const { server, shelf } = await openShelf()
   const changes = [shelf.patchSettings({ skin: 'cozy' }), shelf.patchSettings({ skin: 'horror' })]
-  await settled()
+  await flushPromises()
   server.call('PATCH /shelf/settings').answer({ ...defaultShelfSettings, skin: 'cozy' })
-  await settled()
+  await flushPromises()
   expect(shelf.skin).toBe('horror')
   server.call('PATCH /shelf/settings').refuse('internal', 500)
   await Promise.allSettled(changes)
@@ -120,7 +121,7 @@ test('a change that fails leaves the settings as the server tells them, whenever
   const server = fakeServer()
   const shelf = useShelfStore()
   const fail = async (change: Promise<unknown>) => {
-    await settled()
+    await flushPromises()
     server.call('PATCH /shelf/settings').refuse('internal', 500)
     await expect(change).rejects.toMatchObject({ code: 'internal' })
   }
@@ -143,7 +144,7 @@ test('settings that load during a change don\'t undo it', async () => {
   const changing = shelf.patchSettings({ skin: 'cozy' })
   const loading = shelf.loadSettings()
   const overtaken = server.call('GET /shelf/settings')
-  await settled()
+  await flushPromises()
   server.call('PATCH /shelf/settings').answer({ ...defaultShelfSettings, skin: 'cozy' })
   await changing
   server.rules['GET /shelf/settings'] = { ...defaultShelfSettings, skin: 'cozy' }
@@ -162,7 +163,7 @@ test('a book that leaves the library leaves every shelf', async () => {
   expect(shelf.custom[0]?.count).toBe(0)
 
   server.call('GET /shelf/books?tab=mine').answer({ items: [book('first', null)], counts: { tbr: 2, mine: 1, read: 0 } })
-  await settled()
+  await flushPromises()
   expect(shelf.tabs.mine?.map(({ id }) => id), 'another reading has taken its place').toEqual(['first'])
 
   shelf.tab = 'mine'
@@ -201,7 +202,7 @@ test('a book that has moved on another device counts where it stands, whichever 
   server.rules['GET /shelf/books?tab=mine'] = { items: [book('b', null)], counts }
   server.rules['GET /shelf/books?tab=tbr'] = { items: [book('b', 1), book('c', 2)], counts }
   await shelf.loadTab('mine')
-  await settled()
+  await flushPromises()
   expect([shelf.counts, shelf.tabs.tbr?.length]).toEqual([counts, 2])
 
   server.rules['GET /library/a'] = book('a', null, 'read')

@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { HomeData, UserBook } from '@contract/records'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
 import { bookRemoved, readerChanged } from '../events'
 import { useLibraryStore } from '.'
@@ -54,11 +55,11 @@ test('overlapping choices for the home screen end on the last one', async () => 
   const { server, library } = await openLibrary()
   const first = library.setHomeBooks(['dracula'])
   const second = library.setHomeBooks([])
-  await settled()
+  await flushPromises()
   server.call('PUT /home/books').answer({ automatic: 'emma', chosen: ['dracula'] })
   await first
   expect(library.homeBooks?.chosen).toEqual([])
-  await settled()
+  await flushPromises()
   server.call('PUT /home/books').answer({ automatic: 'emma', chosen: [] })
   await second
   expect(library.homeBooks).toEqual({ automatic: 'emma', chosen: [] })
@@ -70,11 +71,11 @@ test('of two changes to a book the failed one is taken back alone', async () => 
   const rating = library.patch('emma', { rating: 4 })
   expect(library.reading.map(book => book.id)).toEqual(['dracula'])
 
-  await settled()
+  await flushPromises()
   server.call('PATCH /library/emma').refuse('internal', 500)
   await expect(finishing).rejects.toMatchObject({ code: 'internal' })
   expect(library.books.get('emma')).toMatchObject({ status: 'reading', rating: 4 })
-  await settled()
+  await flushPromises()
   server.call('PATCH /library/emma').answer({ ...userBook('emma', { rating: 4 }), newBadges: [] })
   await rating
   expect(library.books.get('emma')).toMatchObject({ status: 'reading', rating: 4 })
@@ -86,7 +87,7 @@ test('an answer that was asked for before a change doesn\'t undo it', async () =
   const { server, library } = await openLibrary()
   const loading = library.get('emma', true)
   const rating = library.patch('emma', { rating: 4 })
-  await settled()
+  await flushPromises()
   server.call('GET /library/emma').answer(userBook('emma', { progressPage: 20 }))
   await loading
   expect(library.books.get('emma')).toMatchObject({ rating: 4, progressPage: 20 })
@@ -99,7 +100,7 @@ test('a load that knows nothing of a change yet leaves all to its answer', async
   const { server, library } = await openLibrary()
   const finishing = library.patch('emma', { status: 'read' })
   const loading = library.get('emma', true)
-  await settled()
+  await flushPromises()
   server.call('GET /library/emma').answer(userBook('emma', { finishedOn: null }))
   await loading
   expect(library.books.get('emma')?.status).toBe('read')
@@ -116,13 +117,13 @@ test('a home that a change has overtaken is asked for anew', async () => {
   const loading = library.loadHome()
   const older = server.call(homeCall)
   const reading = library.progress('emma', 30, 20)
-  await settled()
+  await flushPromises()
   const now = { ...home().today, minutes: 20 }
   server.call('POST /library/emma/progress').answer({ userBook: userBook('emma', { progressPage: 30 }), today: now })
   await reading
 
   older.answer(home())
-  await settled()
+  await flushPromises()
   expect([library.home?.today.minutes, library.reading[0]?.progressPage]).toEqual([20, 30])
   server.call(homeCall).answer({ ...home(), reading: [userBook('emma', { progressPage: 30 })], today: now })
   await loading
@@ -136,7 +137,7 @@ test('a book leaves only when the server agrees', async () => {
 
   const failing = library.remove('emma')
   server.call('DELETE /library/emma').dropConnection()
-  await settled()
+  await flushPromises()
   server.call('DELETE /library/emma').dropConnection()
   await expect(failing).rejects.toMatchObject({ code: 'offline' })
   expect(library.books.get('emma')).toBeDefined()

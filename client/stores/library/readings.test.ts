@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { CurrentUser, HomeData, UserBook } from '@contract/records'
-import { fakeServer, settled, type Call } from '@/testing/fakeServer'
+import { fakeServer, type Call } from '@/testing/fakeServer'
 import { newSessionState, pauseSession, resumeSession, stopSession } from '@/utils/reading/readingSession'
 import { useAuthStore } from '../auth'
 import { useLibraryStore } from '.'
@@ -62,7 +63,7 @@ test('a session without an answer is sent again under its id, by its own reader 
   const second = library.saveSession(session, 25)
   server.call('POST /sessions').answer(counted(10, session.sessionId))
   await first
-  await settled()
+  await flushPromises()
   const lost = server.call('POST /sessions')
   lost.dropConnection()
   await expect(second).rejects.toMatchObject({ code: 'offline' })
@@ -261,7 +262,7 @@ test.for([
   const sending = library.sendUnsent('mara')
   expect(server.names()).not.toContain('POST /library/emma/progress')
   respond(server.call('POST /sessions'))
-  await settled()
+  await flushPromises()
   expect(server.names().includes('POST /library/emma/progress')).toBe(isSent)
   expect(shown()[2]).toBe(45)
   if (isSent) server.call('POST /library/emma/progress').answer(counted(45))

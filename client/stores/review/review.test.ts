@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import type { BookReview, CurrentUser, UserBook } from '@contract/records'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { emptyReviewDraft } from '@/utils/reading/reviewDraft'
 import { useAuthStore } from '../auth'
 import { changedElsewhere, readerChanged } from '../events'
@@ -31,7 +32,7 @@ test('a new review begins with the rating of the book, and is sent whole', async
 
   const saving = review.save()
   server.call('GET /library/emma/review').refuse('not_found', 404)
-  await settled()
+  await flushPromises()
   expect(server.call('PUT /library/emma/review').body, 'with the stars that another device has given since').toEqual({
     rating: 5, text: '', spoiler: false, moods: [], pace: null, drivenBy: null, visibility: 'friends', warnings: [],
   })
@@ -39,7 +40,7 @@ test('a new review begins with the rating of the book, and is sent whole', async
   await saving
   void review.save()
   server.call('GET /library/emma/review').answer(review.draft)
-  await settled()
+  await flushPromises()
   expect(server.call('PUT /library/emma/review').body).not.toHaveProperty('id')
 })
 
@@ -95,14 +96,14 @@ test('an answer that was given before the latest stars arrived doesn\'t take the
 test('what is changed while a review is sent stays changed', async () => {
   const { server, review } = await openReview()
   const saving = review.save()
-  await settled()
+  await flushPromises()
   review.setText('Moors, still.')
   server.call('PUT /library/heights/review').answer(saved)
   await saving
   expect(review).toMatchObject({ saving: false, draft: { text: 'Moors, still.' } })
 
   const failing = review.save()
-  await settled()
+  await flushPromises()
   server.call('PUT /library/heights/review').refuse('text_too_long')
   await expect(failing).rejects.toMatchObject({ code: 'text_too_long' })
   expect(review).toMatchObject({ saving: false, draft: { text: 'Moors, still.' } })
@@ -115,7 +116,7 @@ test('what another device has posted comes into the draft, but for what was chan
   const postElsewhere = async (fields: Partial<BookReview>) => {
     server.rules['GET /library/heights/review'] = { ...saved, ...fields }
     void changedElsewhere.trigger()
-    await settled()
+    await flushPromises()
   }
   await postElsewhere({ text: 'Newer.', rating: 5 })
   expect(review.draft).toMatchObject({ text: 'Newer.', rating: 5 })
@@ -140,7 +141,7 @@ test('a review is posted when it is known what another device has posted, or whe
   expect([review.saving, posts()]).toEqual([true, []])
   for (const visibility of ['everyone', 'private']) {
     server.call('GET /library/heights/review').answer({ ...saved, text: 'Newer.', visibility })
-    await settled()
+    await flushPromises()
   }
   expect(server.call('PUT /library/heights/review').body).toMatchObject({ text: 'Mine.', visibility: 'private' })
 
@@ -148,12 +149,12 @@ test('a review is posted when it is known what another device has posted, or whe
   expect(server.names().at(-1), 'an answer from before the posting would take it back').toMatch('PUT')
   server.call('PUT /library/heights/review').answer(review.draft)
   await saving
-  await settled()
+  await flushPromises()
   void review.save()
   server.call('GET /library/heights/review').dropConnection()
-  await settled()
+  await flushPromises()
   server.call('GET /library/heights/review').dropConnection()
-  await settled()
+  await flushPromises()
   expect(posts()).toHaveLength(2)
 })
 
@@ -161,7 +162,7 @@ test('the next reader finds an empty page', async () => {
   const { review } = await openReview()
   void review.save()
   await readerChanged.trigger()
-  await settled()
+  await flushPromises()
   expect(review.$state).toEqual({ userBookId: null, draft: emptyReviewDraft(), loaded: false, saving: false })
 })
 
@@ -188,7 +189,7 @@ test('what wasn\'t posted outlives the app, for its reader alone, until somethin
   expect(back.review.draft).toMatchObject({ text: 'Moors, and more.', rating: 5 })
 
   const saving = back.review.save()
-  await settled()
+  await flushPromises()
   back.server.call('PUT /library/heights/review').answer(back.review.draft)
   await saving
   expect((await start('ada', saved)).review.draft.text, 'posted').toBe('Moors.')
@@ -202,7 +203,7 @@ test('each book keeps its own review until that one is posted', async () => {
   const dracula = await start('cy', saved, 'dracula')
   dracula.review.setRating(1)
   const saving = dracula.review.save()
-  await settled()
+  await flushPromises()
   dracula.server.call('PUT /library/dracula/review').answer({ ...saved, rating: 1 })
   await saving
 

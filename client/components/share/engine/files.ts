@@ -23,8 +23,8 @@ async function shareInBrowser(png: Blob, name: string, title: string): Promise<'
   try {
     await navigator.share({ files, title })
     return 'shared'
-  } catch (fault) {
-    return isShareCancelled(fault) ? 'cancelled' : null
+  } catch (error) {
+    return isShareCancelled(error) ? 'cancelled' : null
   }
 }
 

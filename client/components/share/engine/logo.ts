@@ -8,9 +8,9 @@ let logo: Promise<HTMLImageElement> | undefined
 
 /** Fetched once; after a failure the next picture tries again. */
 function loadLogo(): Promise<HTMLImageElement> {
-  logo ??= fetchLogo().catch((fault: unknown) => {
+  logo ??= fetchLogo().catch((error: unknown) => {
     logo = undefined
-    throw fault
+    throw error
   })
   return logo
 }

@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import type { CurrentUser } from '@contract/records'
 import { useAuthStore } from '@/stores/auth'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
 import { goalYear } from '@/utils/reading/goals'
 import { useOnboardingStore } from './draft'
@@ -45,7 +46,7 @@ test('answers stay on the device until the account has the last of them', async 
 
   for (const left of [{ booksPerYear: 31 }, null]) {
     const sent = onboarding.sendAnswers()
-    await settled()
+    await flushPromises()
     if (left) onboarding.update(left)
     server.call('PUT /me/goals').answer()
     await sent
@@ -80,7 +81,7 @@ test('answers that got lost wait for their reader when the session has ended', a
   signIn({})
   const server = fakeServer({ [plan]: { booksPerYear: null } })
   const sent = onboarding.sendAnswers()
-  await settled()
+  await flushPromises()
   server.call('GET /me').refuse('unauthorized', 401)
   await sent
   expect([useAuthStore().signedIn, storedAnswers()]).toEqual([false, lost])

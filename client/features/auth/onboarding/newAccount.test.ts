@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
-import { mount } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { useNewAccount } from './useNewAccount'
 
 function openPage() {
@@ -25,17 +25,17 @@ test('an account whose answer got lost is taken as made, at once or with the nex
     const { server, router, account } = openPage()
     void account.create()
     server.call('POST /auth/register').dropConnection()
-    await settled()
+    await flushPromises()
     if (again) {
       server.call('POST /auth/login').dropConnection()
-      await settled()
+      await flushPromises()
       void account.create()
       server.call('POST /auth/register').refuse('username_taken', 409)
-      await settled()
+      await flushPromises()
     }
     server.call('POST /auth/login').answer({ id: 'mara', settings: { favouriteGenres: [] } })
-    await settled()
-    await settled()
+    await flushPromises()
+    await flushPromises()
     expect([account.errors.value, router.currentRoute.value.path]).toEqual([{}, '/onboarding/import'])
   }
 })
@@ -44,7 +44,7 @@ test('a name that somebody else has is taken', async () => {
   const { server, account } = openPage()
   void account.create()
   server.call('POST /auth/register').refuse('username_taken', 409)
-  await settled()
+  await flushPromises()
   expect(account.errors.value).toEqual({ username: 'errors.username_taken' })
   expect(server.names()).toEqual(['POST /auth/register'])
 })

@@ -44,8 +44,8 @@ export function useNewAccount() {
       // The account is there whether or not they arrive: what got lost is sent again from the next page on.
       await onboarding.sendAnswers().catch(ui.apiError)
       await router.replace('/onboarding/import')
-    } catch (fault) {
-      showError(fault)
+    } catch (error) {
+      showError(error)
     } finally {
       busy.value = false
     }
@@ -62,10 +62,10 @@ export function useNewAccount() {
     onboarding.update(onboarding.draft)
     try {
       await auth.register({ email, username, displayName: username, password })
-    } catch (fault) {
-      mayBeMade ||= isNetworkError(fault)
-      if (!mayBeMade) throw fault
-      await auth.login(email, password).catch(() => { throw fault })
+    } catch (error) {
+      mayBeMade ||= isNetworkError(error)
+      if (!mayBeMade) throw error
+      await auth.login(email, password).catch(() => { throw error })
       onboarding.discardGuestAnswers()
     }
   }

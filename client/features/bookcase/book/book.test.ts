@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeAll, expect, test } from 'vitest'
 import type { UserBook } from '@contract/records'
 import { loadFallbackTexts } from '@/i18n'
 import { useShelfStore } from '@/stores/bookcase'
 import { useUiStore } from '@/stores/ui'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
 import { useBookPanel } from './useBookPanel'
 
@@ -47,18 +48,18 @@ test('a book that is made private stays so while its shelf is loaded again, and 
   await shelf.loadTab('tbr')
   expect(isPrivate.value).toBe(true)
   server.call('PUT /library/a/private').answer()
-  await settled()
+  await flushPromises()
   expect(isPrivate.value).toBe(true)
 
   isPrivate.value = false
   isPrivate.value = true
   isPrivate.value = false
-  await settled()
+  await flushPromises()
   const sent = () => server.names().filter(name => name === 'PUT /library/a/private').length
   expect(sent(), 'one after the other').toBe(2)
   for (let left = 3; left > 0; left--) {
     server.call('PUT /library/a/private').refuse('server_error', 500)
-    await settled()
+    await flushPromises()
   }
   expect(isPrivate.value).toBe(true)
 })

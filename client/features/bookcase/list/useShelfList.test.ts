@@ -1,15 +1,16 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import { trackLaunch } from '@/core/launchLoads'
 import { useShelfStore } from '@/stores/bookcase'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { useShelfList } from './useShelfList'
 
 test('each tab shows its own luck, and the latest', async () => {
   trackLaunch(Promise.resolve())
-  await settled()
+  await flushPromises()
   setActivePinia(createPinia())
   const none = { items: [], counts: {} }
   const server = fakeServer({ 'GET /shelf/books?tab=read': none })
@@ -23,17 +24,17 @@ test('each tab shows its own luck, and the latest', async () => {
   await nextTick()
   expect(list.view.value).toBe('waiting')
   server.call('GET /shelf/books?tab=tbr').answer(none)
-  await settled()
+  await flushPromises()
   expect(list.view.value).toBe('empty')
 
   list.tab.value = 'read'
   await nextTick()
   const [, earlier, later] = server.calls.filter(({ name }) => name === 'GET /shelf/books?tab=read')
   later?.answer(none)
-  await settled()
+  await flushPromises()
   expect(list.view.value).toBe('empty')
   earlier?.refuse('unknown', 500)
-  await settled()
+  await flushPromises()
   expect(list.view.value).toBe('empty')
   scope.stop()
 })

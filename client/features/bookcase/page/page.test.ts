@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
-import { mount } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import { ref } from 'vue'
 import type { UserBook } from '@contract/records'
 import { defaultShelfSettings, useShelfStore } from '@/stores/bookcase'
 import { useUiStore } from '@/stores/ui'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { usePlacing } from './usePlacing'
 import { useShelfCases } from './useShelfCases'
 import { useShelfLoads } from './useShelfLoads'
@@ -38,26 +38,26 @@ test('taking back a first move restores the order made by hand earlier, and the 
   const moved = cases.all.value[2] as UserBook
   step(moved, 'right')
   expect([shown(), shelf.current.sort]).toEqual(['mid new old', 'manual'])
-  await settled()
+  await flushPromises()
   expect(server.call('PUT /shelf/place').body).toMatchObject({ slot: 1, layout: ['new', 'mid', 'old'] })
   server.call('PUT /shelf/place').answer({ layout: ['mid', 'new', 'old'] })
-  await settled()
+  await flushPromises()
 
   useUiStore().toasts.at(-1)?.action?.run()
   expect([shown(), shelf.current.sort]).toEqual(['new mid old', 'date'])
-  await settled()
+  await flushPromises()
   expect(server.call('PUT /shelf/place').body).toMatchObject({ userBookId: 'new', slot: 2, layout: ['old', 'mid', 'new'] })
   server.call('PUT /shelf/place').answer({ layout: ['old', 'mid', 'new'] })
-  await settled()
+  await flushPromises()
   server.call('PATCH /shelf/settings').answer({ ...shelf.current, sort: 'date' })
-  await settled()
+  await flushPromises()
   expect(shelf.tabs.read?.map(({ position }) => position)).toEqual([0, 1, 2])
 
   step(moved, 'right')
   expect(moveStatus.value).not.toBe('')
-  await settled()
+  await flushPromises()
   server.call('PUT /shelf/place').refuse('server_error', 500)
-  await settled()
+  await flushPromises()
   expect([shown(), moveStatus.value], 'what is said of a move that came to nothing').toEqual(['new mid old', ''])
 })
 
@@ -72,12 +72,12 @@ test('taking back a move leaves what another device has moved meanwhile', async 
   const tab = ref('read')
   const cases = useShelfCases(tab, ref('all'))
   usePlacing(tab, cases, ref(0)).step(cases.all.value[0] as UserBook, 'right')
-  await settled()
+  await flushPromises()
   server.call('PUT /shelf/place').answer({ layout: ['b', 'a', null, null, 'c'] })
-  await settled()
+  await flushPromises()
 
   useUiStore().toasts.at(-1)?.action?.run()
-  await settled()
+  await flushPromises()
   expect(server.call('PUT /shelf/place').body).toEqual({ tab: 'read', userBookId: 'a', slot: 0 })
   expect(shelf.tabs.read?.map(({ id, position }) => `${id}${position}`)).toEqual(['a0', 'b1', 'c4'])
 })
@@ -89,15 +89,15 @@ test('each shelf has its own failure', async () => {
   const state = () => [vm.loading, vm.loadFailed]
   expect(state()).toEqual([true, false])
   server.call('GET /shelf/books?tab=tbr').dropConnection()
-  await settled()
+  await flushPromises()
   expect([state(), useUiStore().toasts.length]).toEqual([[false, true], 1])
 
   tab.value = 'reading'
   expect(state()).toEqual([true, false])
   tab.value = 'read'
-  await settled()
+  await flushPromises()
   server.calls.find(({ name }) => name.endsWith('=reading'))?.dropConnection()
-  await settled()
+  await flushPromises()
   expect([state(), useUiStore().toasts.length]).toEqual([[false, false], 1])
 })
 
@@ -107,12 +107,12 @@ test('a shelf can be saved only once its own books are known, and not those of a
   const { open, chosen, ready } = useShelfSheet(() => {})
   void open({ id: 'first', name: 'First', count: 1 })
   void open({ id: 'second', name: 'Second', count: 1 })
-  await settled()
+  await flushPromises()
   server.call('GET /shelf/books?tab=first').answer(shelfOf(book('a', null, '2026-01-01')))
-  await settled()
+  await flushPromises()
   expect([ready.value, [...chosen.value]]).toEqual([false, []])
   server.call('GET /shelf/books?tab=second').answer(shelfOf(book('b', null, '2026-01-01')))
-  await settled()
+  await flushPromises()
   expect([ready.value, [...chosen.value]]).toEqual([true, ['b']])
 })
 
@@ -124,10 +124,10 @@ test('books for a new shelf that got lost on the way come with the connection, a
   name.value = 'Winter'
   server.call('GET /shelf/books?tab=read').dropConnection()
   useUiStore().online = false
-  await settled()
+  await flushPromises()
   server.rules['GET /shelf/books?tab=read'] = shelfOf(book('a', null, '2026-01-01'))
   useUiStore().online = true
-  await settled()
+  await flushPromises()
   expect([name.value, candidates.value.map(({ id }) => id)]).toEqual(['Winter', ['a']])
 })
 
@@ -142,7 +142,7 @@ test('what another device has done to a shelf meanwhile stays so', async () => {
   server.rules['GET /shelf/books?tab=mine'] = shelfOf(b, d)
   void save()
   void open({ id: 'next', name: 'Opened too early', count: 0 })
-  await settled()
+  await flushPromises()
   expect(server.call('PUT /shelves/mine/books').body).toEqual({ userBookIds: ['d', 'c'] })
 })
 
@@ -158,15 +158,15 @@ test('a shelf that was deleted meanwhile can be made anew, without a book that h
   toggle('a')
   toggle('b')
   void save()
-  await settled()
+  await flushPromises()
   server.call('PUT /shelves/old/books').refuse('not_found', 404)
-  await settled()
+  await flushPromises()
   expect([isOpen.value, editedShelf.value, useShelfStore().custom]).toEqual([true, null, []])
 
   server.rules['GET /shelf/books?tab=read'] = shelfOf(a)
   void save()
   server.call('POST /shelves').refuse('not_found', 404)
-  await settled()
+  await flushPromises()
   expect(server.call('POST /shelves').body).toMatchObject({ name: 'Summer', userBookIds: ['a'] })
 })
 
@@ -182,6 +182,6 @@ test('an answer closes only the sheet that it was for', async () => {
   name.value = 'Winter'
   expect(busy.value).toBe(false)
   server.call('POST /shelves').answer({ id: 'summer', name: 'Summer', count: 0 })
-  await settled()
+  await flushPromises()
   expect([isOpen.value, name.value]).toEqual([true, 'Winter'])
 })

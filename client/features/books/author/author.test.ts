@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeAll, expect, test } from 'vitest'
 import { loadFallbackTexts, translator } from '@/i18n'
 import { useUiStore } from '@/stores/ui'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { authorBookStatusText, initialsOf, lifeYears } from './authorTexts'
 import { useAuthor } from './useAuthor'
 
@@ -46,14 +47,14 @@ test('alerts bring following along, and following takes the alerts with it', asy
   const { toggleAlerts, toggleFollowing, shown, put } = await openAuthor()
   const alerting = toggleAlerts()
   expect(shown()).toEqual([true, true])
-  await settled()
+  await flushPromises()
   put().answer({ following: true, notify: true })
   await alerting
   expect(useUiStore().toasts.map(({ key }) => key)).toEqual(['find.author.notifyOnToast'])
 
   const leaving = toggleFollowing()
   expect(shown()).toEqual([false, false])
-  await settled()
+  await flushPromises()
   put().refuse('internal', 500)
   await leaving
   expect(shown()).toEqual([true, true])
@@ -63,11 +64,11 @@ test('of two quick presses the last one counts, also when the first one fails', 
   const { toggleFollowing, toggleAlerts, shown, put } = await openAuthor({ following: true, notify: true })
   const quiet = toggleAlerts()
   const leaving = toggleFollowing()
-  await settled()
+  await flushPromises()
   put().refuse('internal', 500)
   await quiet
   expect(shown()).toEqual([false, false])
-  await settled()
+  await flushPromises()
   put().answer({ following: false, notify: false })
   await leaving
   expect(shown()).toEqual([false, false])

@@ -1,9 +1,10 @@
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Book } from '@contract/records'
 import { workStatusChanged } from '@/stores/events'
 import { useUiStore } from '@/stores/ui'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { useAddToShelf } from './useAddToShelf'
 
 beforeEach(() => setActivePinia(createPinia()))
@@ -30,7 +31,7 @@ test('a book shows its shelf at once, and its old one when that fails', async ()
   expect(server.call('POST /library').body).not.toHaveProperty('scanned')
   server.call('POST /library').answer({ id: 'mine', status: 'read', book: { id: 'work' } })
   await adding
-  await settled()
+  await flushPromises()
   expect(book).toMatchObject({ myStatus: 'read', myUserBookId: 'mine' })
   expect(marked).toHaveBeenLastCalledWith({ workId: 'work', status: 'read', userBookId: 'mine' })
 })

@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
-import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { flushPromises, enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { addDays } from '@contract/days'
 import type { Challenge } from '@contract/records'
 import { loadFallbackTexts } from '@/i18n'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
 import SlotsBingoCards from './SlotsBingoCards.vue'
 
@@ -51,7 +51,7 @@ test.each([
   expect(patch).not.toHaveBeenCalled()
   if (hasLeft) cards.unmount()
   call.answer({ id: 'new' })
-  await settled()
+  await flushPromises()
   expect(patch.mock.calls).toEqual(changes)
   expect(lead.mock.calls).toEqual(ways)
 })
@@ -70,7 +70,7 @@ test('a refused card leaves the old one, and what was written', async () => {
   expect((call.body as { config: { custom: string[] } }).config.custom[0]).toBe('A fox')
   expect(call.body, 'books stay on the squares that do').toMatchObject({ books: { 1: 'second' } })
   call.refuse('invalid_config')
-  await settled()
+  await flushPromises()
   expect([patch.mock.calls, cards.emitted('close'), field.element.value]).toEqual([[], undefined, ' A fox '])
 })
 
@@ -87,12 +87,12 @@ test('an own card that is being written waits for its writer, also through a cha
   const { server, cards } = await openCards('templates', { id: 'summer' })
   await cards.get('[data-testid="bingo-template-season"]').trigger('click')
   server.call('POST /challenges').answer({ id: 'winter' })
-  await settled()
+  await flushPromises()
   const again = await firstSquare('winter')
   expect(again.field.element.value).toBe('A fox')
 
   await again.cards.get('[data-testid="bingo-own-save"]').trigger('click')
   again.server.call('POST /challenges').answer({ id: 'own' })
-  await settled()
+  await flushPromises()
   expect((await firstSquare('winter')).field.element.value, 'made').toBe('Debut')
 })

@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
-import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { flushPromises, enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
 import type { ChallengeBook, ChallengeSlot } from '@contract/records'
 import { loadFallbackTexts } from '@/i18n'
 import { useUiStore } from '@/stores/ui'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
 import { pickerGroups, slotsByBook } from './slots'
 import SlotsBookPicker from './SlotsBookPicker.vue'
@@ -36,7 +36,7 @@ test('a challenge stays on the screen until the next one has come, and keeps wha
   const write = server.call('PUT /challenges/a/slots/A%2FB')
   expect([detail.value?.id, write.body]).toEqual(['a', { userBookId: 'book', today }])
   server.call(`GET /challenges/b?today=${today}`).answer({ id: 'b', done: 5 })
-  await settled()
+  await flushPromises()
   write.answer({ id: 'a', done: 2 })
   expect([await writing, detail.value]).toEqual([true, { id: 'b', done: 5 }])
   id.value = 'a'
@@ -47,7 +47,7 @@ test('a challenge stays on the screen until the next one has come, and keeps wha
   void load()
   id.value = 'a'
   server.call(`GET /challenges/c?today=${today}`).dropConnection()
-  await settled()
+  await flushPromises()
   expect([failed.value, useUiStore().toasts]).toEqual([false, []])
   scope.stop()
 })
@@ -62,7 +62,7 @@ test('a choice whose answer gets lost is sent again, so that the board shows whe
 
   const writing = setSlot('A', 'book')
   server.call('PUT /challenges/a/slots/A').dropConnection()
-  await settled()
+  await flushPromises()
   server.call('PUT /challenges/a/slots/A').answer({ id: 'a', done: 1 })
   expect([await writing, detail.value, useUiStore().toasts]).toEqual([true, { id: 'a', done: 1 }, []])
   scope.stop()
@@ -91,7 +91,7 @@ test('the picker closes when the place that it stands on is written, not an earl
   const choose = (name: string) => picker.get(`[data-testid="${name}"]`).trigger('click')
   const answer = async (isWritten: boolean) => {
     answers.shift()?.(isWritten)
-    await settled()
+    await flushPromises()
   }
 
   await choose('picker-auto')

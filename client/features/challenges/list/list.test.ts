@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
-import { mount } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { useChallengesPage } from './useChallengesPage'
 
 test.each([
@@ -26,6 +26,6 @@ test.each([
   press()
   if (leaves) page.unmount()
   server.call('POST /challenges').answer({ id: 'new' })
-  await settled()
+  await flushPromises()
   expect(router.currentRoute.value.path).toBe(path)
 })

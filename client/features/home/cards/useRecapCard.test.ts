@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { effectScope, nextTick, reactive } from 'vue'
 import type { RecapDay, TodayStatus } from '@contract/records'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { useRecapCard } from './useRecapCard'
 
 const friday = '2025-03-07'
@@ -29,14 +30,14 @@ test('a late failure concerns only its own period', async () => {
   await choose('month')
   week.refuse('internal', 500)
   server.call(address('2025-03-01')).answer(recapOf('2025-03-01', 300))
-  await settled()
+  await flushPromises()
   expect([period.value, recap.value?.minutes, hidden.value]).toEqual(['month', 300, false])
 
   // A server that knows no periods answers for the day, and the console says so.
   vi.spyOn(console, 'error').mockReturnValue()
   await choose('week')
   server.call(address(monday)).answer(recapOf(friday, 5))
-  await settled()
+  await flushPromises()
   expect([period.value, recap.value?.minutes, hidden.value]).toEqual(['today', 5, false])
 })
 
@@ -46,31 +47,31 @@ test('reading on asks anew, and the answer to the earlier question no longer cou
   today.minutes = 20
   await nextTick()
   server.call(address()).answer(recapOf(friday, 20))
-  await settled()
+  await flushPromises()
   first.answer(recapOf(friday, 5))
-  await settled()
+  await flushPromises()
   expect([recap.value?.minutes, hidden.value]).toEqual([20, false])
 })
 
 test('what was read without a connection counts at once', async () => {
   const { server, today, recap } = openCard()
   server.call(address()).answer(recapOf(friday, 5))
-  await settled()
+  await flushPromises()
   today.minutes = 20
   await nextTick()
   server.call(address()).dropConnection()
-  await settled()
+  await flushPromises()
   expect(recap.value?.minutes).toBe(20)
 })
 
 test('a day without any recap has no card', async () => {
   const { server, today, hidden } = openCard()
   server.call(address()).dropConnection()
-  await settled()
+  await flushPromises()
   expect(hidden.value).toBe(true)
   today.minutes = 6
   await nextTick()
   server.call(address()).answer(recapOf(friday, 6))
-  await settled()
+  await flushPromises()
   expect(hidden.value).toBe(false)
 })

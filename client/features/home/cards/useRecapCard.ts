@@ -27,8 +27,8 @@ export function useRecapCard(today: () => TodayStatus) {
     try {
       await recaps.load(date.value, date.value, from.value)
       if (isNewest()) hidden.value = false
-    } catch (fault) {
-      logUnexpectedError(fault)
+    } catch (error) {
+      logUnexpectedError(error)
       // The reader may look at another period by now, and what is known of this one stays.
       if (!isNewest() || recap.value) return
       period.value = 'today'

@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { effectScope } from 'vue'
 import type { CurrentUser, UserSettings } from '@contract/records'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { useHomeBlocks } from './useHomeBlocks'
 
 function openPage() {
@@ -33,15 +34,15 @@ test('a hidden recap comes back only with a word, unless the server refuses to k
   void setVisible('recap', false)
   expect([shown(), sent()]).toEqual([withoutRecap, `${withoutRecap} date`])
   patch().refuse('unavailable', 503)
-  await settled()
+  await flushPromises()
   expect([shown(), toasts(), server.calls.length]).toEqual([usual, ['errors.unavailable'], 1])
 
   void setVisible('recap', false)
   patch().refuse('invalid', 400)
-  await settled()
+  await flushPromises()
   expect([sent(), server.calls.length]).toEqual(['continue goals stamps buddy readalong date', 3])
   patch().answer(patch().body)
-  await settled()
+  await flushPromises()
   expect([shown(), toasts()]).toEqual([usual, ['errors.unavailable']])
 })
 
@@ -53,7 +54,7 @@ test('a refused list is not sent again over a newer one', async () => {
   move(0, 2)
   expect(sent()).toBe('goals stamps continue (recap) buddy readalong (date)')
   first.refuse('invalid', 400)
-  await settled()
+  await flushPromises()
   expect([shown(), server.calls.length]).toEqual(['goals stamps continue (recap) buddy readalong', 3])
 })
 
@@ -63,7 +64,7 @@ test('a block lands where it was seen to go, whatever became of an earlier chang
   const row = { clientY: 0, currentTarget: null } as PointerEvent
   drag.down(1, row)
   patch().refuse('unavailable', 503)
-  await settled()
+  await flushPromises()
   expect(shown()).toBe('readalong continue goals stamps recap buddy')
   drag.move({ ...row, clientY: 70 })
   drag.up()

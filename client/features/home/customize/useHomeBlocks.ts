@@ -32,8 +32,8 @@ export function useHomeBlocks() {
     try {
       await auth.patchSettings({ homeBlocks })
       return true
-    } catch (fault) {
-      if (!isRefused(fault)) return ui.apiError(fault)
+    } catch (error) {
+      if (!isRefused(error)) return ui.apiError(error)
       // A server that doesn't know the recap refuses the whole list for it. A newer list speaks for itself.
       if (isNewest()) return change({ homeBlocks: homeBlocks.filter(({ key }) => key !== 'recap') })
     }
@@ -64,4 +64,4 @@ export function useHomeBlocks() {
 }
 
 /** The server has understood the request and doesn't like what is in it. */
-const isRefused = (fault: unknown) => fault instanceof ApiError && fault.status >= 400 && fault.status < 500
+const isRefused = (error: unknown) => error instanceof ApiError && error.status >= 400 && error.status < 500

@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
-import { mount } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import type { CurrentUser } from '@contract/records'
 import { loadSessionState, saveSessionState } from '@/core/sessionTimerStorage'
 import { useAuthStore } from '@/stores/auth'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { isStopped, newSessionState, stopSession } from '@/utils/reading/readingSession'
 import { useReadingSession } from './useReadingSession'
 
@@ -32,7 +32,7 @@ test.each(['leave', 'discard'] as const)('a book that arrives late begins no ses
   void session.open()
   session[end]()
   server.call('GET /library/emma').answer({ id: 'emma', progressPage: 10, book: {} })
-  await settled()
+  await flushPromises()
   expect(loadSessionState('emma', 'mara')).toBeNull()
 })
 
@@ -49,7 +49,7 @@ test.each(['here', 'in another window'])('nor does it begin another one for a re
     window.dispatchEvent(new StorageEvent('storage', { key: 'ruvo.session.emma' }))
   }
   server.call('GET /library/emma').answer({ id: 'emma', progressPage: 10, book: {} })
-  await settled()
+  await flushPromises()
   expect(loadSessionState('emma', 'mara')).toSatisfy(isStopped)
 })
 
@@ -58,7 +58,7 @@ test('there is no clock for a book that has left the library', async () => {
   const { open, router } = openSession()
   void open()
   server.call('GET /library/emma').refuse('not_found', 404)
-  await settled()
+  await flushPromises()
   expect(router.currentRoute.value.path).toBe('/home')
 })
 

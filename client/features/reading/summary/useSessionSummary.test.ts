@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { mount } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
@@ -7,7 +7,7 @@ import type { CurrentUser, UserBook } from '@contract/records'
 import { loadSessionState, saveSessionState } from '@/core/sessionTimerStorage'
 import { useAuthStore } from '@/stores/auth'
 import { useLibraryStore } from '@/stores/library'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { newSessionState, pauseSession, resumeSession, stopSession } from '@/utils/reading/readingSession'
 import { useSessionSummary } from './useSessionSummary'
 
@@ -40,13 +40,13 @@ test('a page that was given before the app was closed, and had not arrived, stay
   const before = openSummary()
   before.page.value = 33
   void before.done()
-  await settled()
+  await flushPromises()
 
   setActivePinia(createPinia())
   useAuthStore().me = { id: 'mara' } as CurrentUser
   const { page, open } = openSummary()
   void open()
-  await settled()
+  await flushPromises()
   expect([page.value, server.call('POST /sessions').body]).toMatchObject([33, { endPage: 33 }])
 })
 
@@ -61,11 +61,11 @@ test('a session that wasn\'t one leaves the book where another device has read o
 test('a session that is saved late leaves alone the one that has begun since', async () => {
   const server = fakeServer()
   void openSummary().done()
-  await settled()
+  await flushPromises()
   const next = newSessionState(session)
   saveSessionState(next, 'emma')
   server.call('POST /sessions').answer({ userBook: { id: 'emma' }, today: {}, session: {}, newBadges: [] })
-  await settled()
+  await flushPromises()
   expect(loadSessionState('emma', 'mara')).toEqual(next)
 })
 
@@ -81,10 +81,10 @@ test.each([
   const { saveAndFinishBook } = openSummary()
   vi.setSystemTime(new Date(`${localDate}T00:05`))
   void saveAndFinishBook()
-  await settled()
+  await flushPromises()
   const { body, answer } = server.call('POST /sessions')
   answer({ userBook: { id: 'emma', book: { id: 'w1' }, ...book }, today: {}, session: body, newBadges: [] })
-  await settled()
+  await flushPromises()
   expect(server.call('PATCH /library/emma').body).toEqual({ status: 'read', localDate, ...given })
   expect(loadSessionState('emma', 'mara'), 'the page may be loaded anew before the answer').not.toBeNull()
 })
@@ -111,7 +111,7 @@ test('suggests the confirmed minutes again if the page is reloaded before they a
   const { minutesRead, done } = openSummary()
   minutesRead.value = 480
   void done()
-  await settled()
+  await flushPromises()
   expect(openSummary().minutesRead.value).toBe(480)
 })
 

@@ -1,10 +1,11 @@
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import { effectScope } from 'vue'
 import type { CurrentUser } from '@contract/records'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { useThemePicker } from './useThemePicker'
 
 beforeEach(() => {
@@ -23,7 +24,7 @@ test('a theme tried on while another is being saved is only looked at, and a ref
   expect(server.calls.map(({ body }) => body)).toEqual([{ theme: 'cozy' }])
 
   server.call('PATCH /me/settings').refuse('internal', 500)
-  await settled()
+  await flushPromises()
   expect(shown()).toEqual(['horror', 'basis'])
   expect(useUiStore().toasts.map(({ kind }) => kind)).toEqual(['error'])
 })

@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { effectScope } from 'vue'
 import type { BookBrief } from '@contract/records'
 import { useTop5Store } from '@/stores/top5'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { useTop5 } from './useTop5'
 
 test('what another device has chosen is not lost by the next choice here, nor a choice whose answer gets lost', async () => {
@@ -19,13 +20,13 @@ test('what another device has chosen is not lost by the next choice here, nor a 
   server.rules['GET /top5/2025'] = listOf('ab')
   const top5 = effectScope().run(() => useTop5(() => 2025))
   expect(top5?.books.value, 'at once').toHaveLength(1)
-  await settled()
+  await flushPromises()
   void top5?.place(listOf('c').books[0] as BookBrief, null)
   server.call('PUT /top5/2025').dropConnection()
-  await settled()
+  await flushPromises()
   const sentAgain = server.call('PUT /top5/2025')
   expect(sentAgain.body).toEqual({ userBookIds: ['a', 'b', 'c'] })
   sentAgain.answer(listOf('abc'))
-  await settled()
+  await flushPromises()
   expect(top5?.books.value).toHaveLength(3)
 })

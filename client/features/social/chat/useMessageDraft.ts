@@ -22,8 +22,8 @@ export function useMessageDraft(readId: Id, topic: () => number) {
     try {
       await talk.send(place(), text, { id, username, displayName, avatarUrl })
       return true
-    } catch (fault) {
-      social.error(fault)
+    } catch (error) {
+      social.error(error)
       return false
     }
   }

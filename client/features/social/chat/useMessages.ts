@@ -75,15 +75,15 @@ export function useMessages(
       behind.value = false
       page.forEach(talk.confirmMessage)
       mayHaveOlder.value = page.length >= pageLength
-    } catch (fault) {
+    } catch (error) {
       if (!isNewest()) return
       stored.value = []
       completeTo = undefined
       mayHaveOlder.value = false
       failed.value = true
-      gone.value = isNotFound(fault)
+      gone.value = isNotFound(error)
       behind.value = !gone.value
-      if (!gone.value) social.error(fault)
+      if (!gone.value) social.error(error)
     }
     loading.value = false
     await place.scrollToEnd(false)

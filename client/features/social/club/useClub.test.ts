@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
-import { mount } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test, vi } from 'vitest'
 import { changedElsewhere } from '@/stores/events'
 import { useUiStore } from '@/stores/ui'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { useClub, type ClubActions } from './useClub'
 
 vi.mock('vue-router', () => ({ useRouter: () => ({}) }))
@@ -18,7 +18,7 @@ async function openClub() {
   const server = fakeServer({ [asked]: { name: 'Owls' } })
   let page!: ClubActions
   mount({ setup: () => { page = useClub('owls') }, render: () => null })
-  await settled()
+  await flushPromises()
   return { server, page }
 }
 afterEach(() => { vi.useRealTimers() })
@@ -29,9 +29,9 @@ test('a club stays on show when it can\'t be asked for anew, and is not asked fo
 
   const refreshes = async (answer: (call: ReturnType<typeof server.call>) => void) => {
     await changedElsewhere.trigger()
-    await settled()
+    await flushPromises()
     answer(server.call(asked))
-    await settled()
+    await flushPromises()
     return [page.club.value?.name, page.failed.value, page.gone.value, useUiStore().toasts.length]
   }
   expect(await refreshes(call => call.refuse('internal', 500))).toEqual(['Owls', true, false, 0])

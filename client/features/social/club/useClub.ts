@@ -32,9 +32,9 @@ export function useClub(id: Id) {
     try {
       await ask()
       gone.value = false
-    } catch (fault) {
-      if (isNotFound(fault)) lose()
-      else explain(fault)
+    } catch (error) {
+      if (isNotFound(error)) lose()
+      else explain(error)
     }
   }
   const load = () => tryToLoad(loadFailed)
@@ -54,10 +54,10 @@ export function useClub(id: Id) {
   })
 
   const join = useSocialAction(() =>
-    call('POST /social/clubs/:id/join', { params, query: { today: dayKey() } }).catch(fault => {
+    call('POST /social/clubs/:id/join', { params, query: { today: dayKey() } }).catch(error => {
       // Visitors don't hear that a club has been closed.
-      if (isNotFound(fault)) lose()
-      throw fault
+      if (isNotFound(error)) lose()
+      throw error
     }), load)
   const readAlong = useSocialAction((readId: Id) => groupReads.join(readId), load)
 
@@ -66,9 +66,9 @@ export function useClub(id: Id) {
 
   const leave = useSocialAction(async () => {
     leaving = true
-    await call('POST /social/clubs/:id/leave', { params, query: {} }).catch(fault => {
+    await call('POST /social/clubs/:id/leave', { params, query: {} }).catch(error => {
       leaving = false
-      throw fault
+      throw error
     })
     social.load().catch(ignoreApiError)
   }, () => router.replace('/buddy'))

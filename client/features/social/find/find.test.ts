@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
-import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { flushPromises, enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { h, nextTick } from 'vue'
 import type { Relation } from '@contract/keys'
 import type { FindFriends, Person } from '@contract/records'
 import { useUiStore } from '@/stores/ui'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { parseEmailAddresses, hashContacts } from '@/utils/social/hashContacts'
 import FoundPerson from './FoundPerson.vue'
 import { useFindFriends } from './useFindFriends'
@@ -30,7 +30,7 @@ test('of several requests that were answered, only the one that failed returns',
   const found = { inviteUsername: 'me', requests: ['ana', 'bo', 'cleo'].map(id => ({ person: person(id) })), contacts: [] }
   const server = fakeServer({ 'GET /social/find': found })
   const { requests, answer, load } = using(useFindFriends)
-  await settled()
+  await flushPromises()
   const open = () => requests.value?.map(request => request.person.id)
 
   const answers = [answer(person('ana'), true), answer(person('bo'), false)]
@@ -58,7 +58,7 @@ test('somebody is asked at once, and not after all when the server says no', asy
   expect(relationOf(contact)).toBe('none')
   void add(contact)
   server.call('POST /social/friends').answer({ relation: 'friend' })
-  await settled()
+  await flushPromises()
   expect(relationOf(contact)).toBe('friend')
 })
 

@@ -45,8 +45,8 @@ export function useFindFriends() {
     try {
       await answered.hideAndSend(id, () => accept ? social.acceptFriend(id) : social.removeFriend(id))
       ui.toast(accept ? 'social.g2.accepted' : 'social.g2.declined', 'info')
-    } catch (fault) {
-      social.error(fault)
+    } catch (error) {
+      social.error(error)
     }
   }
 

@@ -27,10 +27,10 @@ export function usePeopleSearch() {
     try {
       const answer = await call('GET /social/people', { query: { q: text.value.trim() } })
       if (isNewest()) people.value = answer
-    } catch (fault) {
+    } catch (error) {
       if (!isNewest()) return
-      isLost = isNetworkError(fault)
-      failed(fault)
+      isLost = isNetworkError(error)
+      failed(error)
     }
   }
   const { start, stop, isPending } = useTimeoutFn(() => search(social.error), pause, { immediate: false })

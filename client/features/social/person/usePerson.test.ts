@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
-import { mount } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { dayKey } from '@/utils/dates/days'
 import { usePerson } from './usePerson'
 
@@ -14,12 +14,12 @@ test('a stranger who has gone meanwhile is not on show any more once they are as
   const server = fakeServer({ [asked]: { person: { id: 'bo' }, relation: 'none' } })
   let page!: ReturnType<typeof usePerson>
   mount({ setup: () => { page = usePerson('bo') }, render: () => null })
-  await settled()
+  await flushPromises()
   delete server.rules[asked]
 
   const befriending = page.befriend.run()
   server.call('POST /social/friends').refuse('not_found', 404)
-  await settled()
+  await flushPromises()
   server.call(asked).refuse('not_found', 404)
   await befriending
   expect(page.missing.value).toBe(true)

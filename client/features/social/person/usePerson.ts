@@ -26,8 +26,8 @@ export function usePerson(username: string) {
     try {
       await person.load()
       missing.value = false
-    } catch (fault) {
-      if (!isNotFound(fault)) throw fault
+    } catch (error) {
+      if (!isNotFound(error)) throw error
       missing.value = true
     }
   }

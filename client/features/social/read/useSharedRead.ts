@@ -33,10 +33,10 @@ export function useSharedRead(id: Id) {
     try {
       await groupReads.load(id)
       failed.value = false
-    } catch (fault) {
-      if (read.value) return explain(fault)
+    } catch (error) {
+      if (read.value) return explain(error)
       failed.value = true
-      gone.value = isNotFound(fault)
+      gone.value = isNotFound(error)
     }
   }
   function load() {
@@ -69,9 +69,9 @@ export function useSharedRead(id: Id) {
     leaving.value = true
     try {
       await groupReads.leave(id)
-    } catch (fault) {
+    } catch (error) {
       leaving.value = false
-      throw fault
+      throw error
     }
     refreshOverview()
   }

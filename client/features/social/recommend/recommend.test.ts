@@ -1,11 +1,11 @@
 // @vitest-environment happy-dom
-import { enableAutoUnmount, mount } from '@vue/test-utils'
+import { flushPromises, enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { h } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { useUiStore } from '@/stores/ui'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { useRecommendation } from './useRecommendation'
 
 enableAutoUnmount(afterEach)
@@ -20,7 +20,7 @@ async function openPage(path: string) {
   await router.push(path)
   let page: ReturnType<typeof useRecommendation> | undefined
   mount({ setup() { page = useRecommendation() }, render: () => h('div') }, { global: { plugins: [router] } })
-  await settled()
+  await flushPromises()
   return { router, page: page as ReturnType<typeof useRecommendation> }
 }
 
@@ -28,7 +28,7 @@ test('when the book can\'t load, the friends are there all the same, and the oth
   const server = fakeServer({ 'GET /social/friends': friends })
   const { page } = await openPage('/buddy/recommend?book=emma&to=bo')
   server.call('GET /books/emma').refuse('not_found', 404)
-  await settled()
+  await flushPromises()
   expect([page.friends.value?.length, page.names.value, page.book.value, page.isPickingBook.value]).toEqual([2, 'bo', null, false])
   expect(useUiStore().toasts).toHaveLength(1)
 
@@ -36,11 +36,11 @@ test('when the book can\'t load, the friends are there all the same, and the oth
   const broken = fakeServer({ 'GET /books/emma': { id: 'emma' } })
   const { page: second } = await openPage('/buddy/recommend?book=emma')
   broken.call('GET /social/friends').dropConnection()
-  await settled()
+  await flushPromises()
   expect([second.failed.value, second.book.value?.id]).toEqual([true, 'emma'])
   void second.load()
   broken.call('GET /social/friends').answer(friends)
-  await settled()
+  await flushPromises()
   expect([second.failed.value, second.friends.value?.length]).toEqual([false, 2])
 })
 

@@ -35,8 +35,8 @@ export function useRecommendation() {
     try {
       const detail = await call('GET /books/:id', { params: { id } })
       if (isNewest()) book.value = detail
-    } catch (fault) {
-      if (isNewest()) social.error(fault)
+    } catch (error) {
+      if (isNewest()) social.error(error)
     }
   }
   const askedBook = firstQueryValue(query.book)

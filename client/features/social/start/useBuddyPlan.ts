@@ -58,8 +58,8 @@ export function useBuddyPlan() {
     try {
       const found = await call('GET /books/:id', { params: { id: askedBook } })
       if (!book.value) selectBook(found) // The reader may have been faster.
-    } catch (fault) {
-      social.error(fault)
+    } catch (error) {
+      social.error(error)
     }
   }
   void takeAskedBook()

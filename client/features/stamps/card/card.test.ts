@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
 import type { CurrentUser, DayStamp, StampMonth } from '@contract/records'
 import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
-import { fakeServer, settled } from '@/testing/fakeServer'
+import { fakeServer } from '@/testing/fakeServer'
 import { addDays, dayKey } from '@/utils/dates/days'
 import { useNewStamp } from './useNewStamp'
 import { useStampMonth } from './useStampMonth'
@@ -31,17 +32,17 @@ test('an answer for the month that was left neither shows nor complains under th
   const month = ref('2025-02')
   const { card, failed } = inScope(() => useStampMonth(() => month.value))
   month.value = '2025-03'
-  await settled()
+  await flushPromises()
   server.call(callOf('2025-03')).answer(cardOf(3))
-  await settled()
+  await flushPromises()
   server.call(callOf('2025-02')).refuse('internal', 500)
-  await settled()
+  await flushPromises()
   expect([card.value?.stampsInMonth, failed.value, useUiStore().toasts]).toEqual([3, false, []])
 
   month.value = '2025-04'
-  await settled()
+  await flushPromises()
   server.call(callOf('2025-04')).refuse('internal', 500)
-  await settled()
+  await flushPromises()
   expect([card.value, failed.value, useUiStore().toasts.length]).toEqual([null, true, 1])
 })
 

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { settled } from '@/testing/fakeServer'
 import { createMixer } from './mixer'
 
 /** What each voice played: the name of its file, until it is stopped. */
@@ -34,7 +34,7 @@ beforeEach(() => {
 
 async function arrive(sound: string, status = 200) {
   files.get(sound)?.(new Response(sound, { status }))
-  await settled()
+  await flushPromises()
 }
 
 test('only the latest choice is heard, and only its failure is told', async () => {

@@ -78,10 +78,10 @@ export function createMixer(): SoundPlayer {
         silence(seconds)
         voice = startVoice(context, buffer, master.node)
         voice.fader.fadeTo(1, seconds)
-      } catch (fault) {
+      } catch (error) {
         if (!isNewest()) return
         silence(fadeOut)
-        throw fault
+        throw error
       }
     },
 

@@ -21,7 +21,7 @@ export function createPhonePlayer(): SoundPlayer {
         audio.currentTime = soundLoop.start + Math.random() * latestStart
       }, { once: true })
       // A sound that has made room for the next one counts as refused, too.
-      await audio.play().catch(fault => { if (isNewest()) throw fault })
+      await audio.play().catch(error => { if (isNewest()) throw error })
     },
 
     mute(muted) { audio.muted = muted },
