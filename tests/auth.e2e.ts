@@ -6,7 +6,7 @@ import { goalYear } from '@/utils/reading/goals'
 import { e2e } from './support/e2e'
 import { signUp } from './support/reader'
 
-/** Calls the server from another device than the road's browser. */
+/** Calls the server from another device than the browser of the test. */
 async function call(address: string, path: string, body?: object, cookie = '') {
   return fetch(`${address}/api${path}`, {
     method: body ? 'POST' : 'GET',

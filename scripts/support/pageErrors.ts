@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 
-/** The browser gives up requests itself when a page is left, and roads go through places without a connection. */
+/** The browser gives up requests itself when a page is left, and some tests cut the connection. */
 const harmless = ['net::ERR_ABORTED', 'net::ERR_INTERNET_DISCONNECTED']
 
 /** Collects what goes wrong on a page: errors in its console, requests that fail, answers from `worstStatus` on. */

@@ -4,7 +4,7 @@ import { collectPageErrors } from '../../scripts/support/pageErrors.ts'
 
 let browser: Promise<Browser> | undefined
 
-interface Road {
+interface Fixtures {
   /** Where Ruvo answers. */
   address: string
   /** A phone's page. An error in it fails the test, whatever else the test checks. */
@@ -14,7 +14,7 @@ interface Road {
 }
 
 /** A way through the running product, as a reader would go it. */
-export const e2e = test.extend<Road>({
+export const e2e = test.extend<Fixtures>({
   address: async ({}, use) => use(inject('address')),
   page: async ({ address, task }, use) => usePhone(address, task, '', use),
   otherPage: async ({ address, task }, use) => usePhone(address, task, '-other', use),
