@@ -21,6 +21,7 @@ export function languageOfIsbn(isbn: string): string | null {
   return Object.entries(groups).find(([, group]) => group.test(isbn13))?.[0] ?? null
 }
 
+/**
  * Title of a work in search results, for a query with `viewerJoins`. For an ISBN it is the title printed on that
  * edition, and for a title in another language it is the matching one.
  */
