@@ -24,7 +24,7 @@ const noServer = { group: ['**/server/**', '@contract/requests/**', '**/contract
 /** What the functions of client/stores are made of. */
 const insides = 'Keep what the server knows with serverRecord and serverRecords: client/stores/README.md.'
 const onlyInStores = [
-  { group: ['optimisticSequencer', 'patchOptimistically', 'oneByOne', 'optimisticRecord'].map(name => `@/core/${name}`), message: insides },
+  { group: ['optimisticSequencer', 'patchOptimistically', 'serialQueue', 'optimisticRecord'].map(name => `@/core/${name}`), message: insides },
   { group: ['@/core/latest'], importNames: ['staleGuard'], message: insides },
 ]
 const untyped = { group: ['@/core/api'], importNames: ['apiRequest'], message: 'Take `call` of core/call.ts: it knows the types of the contract.' }

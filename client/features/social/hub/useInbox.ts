@@ -6,8 +6,8 @@ import { withQuery } from '@/utils/browser/query'
 import { formatDayMonth } from '@/utils/dates/dateTexts'
 import { isolateBidi } from '@/utils/texts/isolateBidi'
 
-/** Something that a friend asks, with what can be said to it. */
-export interface Letter {
+/** An invitation or recommendation from a friend, with its two possible answers. */
+export interface InboxItem {
   key: string
   kind: 'invitation' | 'recommendation'
   from: Person
@@ -33,7 +33,7 @@ export function useInbox(overview: Ref<SocialOverview | null>) {
     return kind === 'club' ? t('social.g1.clubBookInvite', { ...about, club }) : t('social.g1.buddyInvite', about)
   }
 
-  const invitationLetter = (invitation: Invitation): Letter => ({
+  const invitationItem = (invitation: Invitation): InboxItem => ({
     key: `${invitation.groupReadId} ${invitation.clubId}`,
     kind: 'invitation',
     from: invitation.from,
@@ -44,7 +44,7 @@ export function useInbox(overview: Ref<SocialOverview | null>) {
     yes: { text: t('social.g1.accept'), say: () => social.answer(invitation, true) },
   })
 
-  const recommendationLetter = ({ id, from, book, message, suggestBuddy }: Recommendation): Letter => ({
+  const recommendationItem = ({ id, from, book, message, suggestBuddy }: Recommendation): InboxItem => ({
     key: id,
     kind: 'recommendation',
     from,
@@ -58,7 +58,7 @@ export function useInbox(overview: Ref<SocialOverview | null>) {
   })
 
   return computed(() => [
-    ...(overview.value?.invitations ?? []).map(invitationLetter),
-    ...(overview.value?.recommendations ?? []).slice(0, mostRecommendations).map(recommendationLetter),
+    ...(overview.value?.invitations ?? []).map(invitationItem),
+    ...(overview.value?.recommendations ?? []).slice(0, mostRecommendations).map(recommendationItem),
   ])
 }
