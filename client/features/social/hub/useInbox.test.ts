@@ -14,7 +14,7 @@ beforeAll(async () => {
 const from = { id: 'ines', username: 'ines', displayName: 'Inês' }
 const book = { id: 'maias', title: 'Os Maias' }
 
-const lettersOf = (told: { invitations?: object[], recommendations?: object[] }) => useInbox(ref({
+const inboxOf = (told: { invitations?: object[], recommendations?: object[] }) => useInbox(ref({
   invitations: (told.invitations ?? []).map(fields => ({ from, ...fields }) as Invitation),
   recommendations: (told.recommendations ?? []).map((fields, n) => ({ id: `${n}`, from, book, ...fields }) as Recommendation),
 } as SocialOverview)).value
@@ -25,11 +25,11 @@ test.each([
   [{ kind: 'buddy', book, startsOn: '2026-12-28' }, 'Buddy read · Os Maias · starts 28 December'],
   [{ kind: 'buddy', book, startsOn: null }, 'Buddy read · Os Maias · starts '],
 ])('an invitation %j says: %s', (invitation, line) => {
-  expect(lettersOf({ invitations: [invitation] })).toMatchObject([{ heading: 'Inês invites you', line }])
+  expect(inboxOf({ invitations: [invitation] })).toMatchObject([{ heading: 'Inês invites you', line }])
 })
 
 test('of many recommendations the newest two show, each with what the friend suggests', () => {
-  expect(lettersOf({
+  expect(inboxOf({
     recommendations: [{ message: 'Read it!', suggestBuddy: true }, { message: '', suggestBuddy: false }, { message: 'No' }],
   })).toMatchObject([
     { line: 'Os Maias · “Read it!”', yes: { text: 'Read together', to: '/buddy/start?book=maias&with=ines' } },
