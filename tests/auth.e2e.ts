@@ -6,7 +6,7 @@ import { goalYear } from '@/utils/reading/goals'
 import { e2e } from './support/e2e'
 import { signUp } from './support/reader'
 
-/** Calls the server from another device than the browser of the test. */
+/** Sends a request from outside the browser of the test, like another device. */
 async function call(address: string, path: string, body?: object, cookie = '') {
   return fetch(`${address}/api${path}`, {
     method: body ? 'POST' : 'GET',
@@ -15,7 +15,7 @@ async function call(address: string, path: string, body?: object, cookie = '') {
   })
 }
 
-/** With a line break in a review, numbers wrapped as formulas and a title that holds a comma. */
+/** An export with a line break in a review, numbers wrapped as formulas, and a comma in a title. */
 const history = `Book Id,Title,Author,ISBN,ISBN13,My Rating,Date Read,Date Added,Exclusive Shelf,My Review
 1,"Tide, and Other Stories",Eva Storm,"=""0000000002""","=""9780000000002""",4,2024/02/28,2024/01/02,read,"Wet,
 but fine"
@@ -23,7 +23,7 @@ but fine"
 3,,,"=""""","=""""",0,,2024/01/04,to-read,
 `
 
-e2e('a new reader answers, signs up and brings their books', async ({ page }) => {
+e2e('signs up a new reader with the onboarding answers and imported books', async ({ page }) => {
   await page.goto('/')
   await page.getByTestId('welcome-start').click()
   for (const genre of ['poetry', 'crime']) await page.getByTestId(`genre-${genre}`).click()
@@ -48,7 +48,7 @@ e2e('a new reader answers, signs up and brings their books', async ({ page }) =>
   await page.getByTestId('import-goodreads').waitFor()
   expect(await page.evaluate(() => localStorage.getItem('ruvo.onboarding'))).toBeNull()
 
-  // Whoever turns back finds their answers, and what they change there counts.
+  // The answers are still there after going back, and can be changed.
   await page.goBack()
   await page.getByTestId('notify-skip').waitFor()
   await page.goBack()
@@ -76,7 +76,7 @@ e2e('a new reader answers, signs up and brings their books', async ({ page }) =>
   await page.getByRole('button', { name: 'Tide, and Other Stories, Eva Storm' }).waitFor()
 })
 
-e2e('a forgotten password is replaced through a mailed link, once, and ends the other sessions', async ({ page, address }) => {
+e2e('replaces a forgotten password through an emailed link that works once, and ends other sign-in sessions', async ({ page, address }) => {
   const account = { email: 'lost@reader.example', username: 'lost', displayName: 'Lost', password: 'the old password' }
   const signedUp = await call(address, '/auth/register', account)
   const elsewhere = signedUp.headers.getSetCookie().map(cookie => cookie.split(';')[0]).join('; ')
@@ -116,7 +116,7 @@ e2e('a forgotten password is replaced through a mailed link, once, and ends the 
   await page.getByText('This link has expired. Ask for a new one.').waitFor()
 })
 
-e2e('a new password that was saved though its answer got lost leads to the sign-in, whoever is signed in', async ({
+e2e('leads to the sign-in page if the response to a new password was lost, even if somebody else is signed in', async ({
   page, address,
 }) => {
   const account = { email: 'cut@reader.example', username: 'cut', displayName: 'Cut', password: 'the old password' }
@@ -147,7 +147,7 @@ e2e('a new password that was saved though its answer got lost leads to the sign-
   await page.waitForURL('/onboarding/import')
 })
 
-e2e('a link that is opened while nobody can say who is here still leads to its page', async ({ page, address }) => {
+e2e('opens the page of a link after a retry if loading the reader failed first', async ({ page, address }) => {
   const account = { email: 'unlucky@reader.example', username: 'unlucky', displayName: 'Unlucky', password: 'a bad moment' }
   await call(address, '/auth/register', account)
   const openInBadMoment = async (path: string) => {
@@ -168,7 +168,7 @@ e2e('a link that is opened while nobody can say who is here still leads to its p
   await page.getByTestId('login-password').fill(account.password)
   await page.keyboard.press('Enter')
   await page.waitForURL('/buddy/u/unlucky')
-  // The pages of the way in are closed now, and hold nobody up who goes back beyond them.
+  // Going back skips the sign-in pages, which a signed-in reader may not open.
   for (const path of ['/home', '/home', '/reset-password']) {
     await page.goBack()
     await page.waitForURL(path)

@@ -3,7 +3,7 @@ import { dayKey } from '@/utils/dates/days'
 import { e2e } from './support/e2e'
 import { addBook, signUp } from './support/reader'
 
-e2e('a new badge is marked once, shows its ladder, and becomes a picture', async ({ page }) => {
+e2e('marks a new badge, shows its levels, and saves its share image', async ({ page }) => {
   const call = await signUp(page, 'proud')
   await addBook(call, 'Emma', { status: 'read', finishedOn: dayKey() })
   await page.goto('/challenges/badges')
@@ -33,12 +33,12 @@ e2e('a new badge is marked once, shows its ladder, and becomes a picture', async
   await page.goto('/challenges/badges?open=books')
   await sheet.getByRole('link', { name: 'Go to Privacy' }).waitFor()
   expect(await sheet.getByTestId('badge-share').count()).toBe(0)
-  // Neither is there a picture of a badge that isn't earned.
+  // A badge that isn't earned has no share image either.
   await page.goto('/challenges/badges/marathon/share')
   await page.waitForURL('**/challenges/badges')
 })
 
-e2e('the season and a reading goal become pictures, on which private books never appear', async ({ page }) => {
+e2e('leaves private books out of the share images of a season and a reading goal', async ({ page }) => {
   const call = await signUp(page, 'discreet')
   const today = dayKey()
   await call('PUT', '/goals/plan', {

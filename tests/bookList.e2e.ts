@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { e2e } from './support/e2e'
 import { addBook, signUp } from './support/reader'
 
-e2e('the list finds books by what they are, and what is chosen for the bookcase is kept', async ({ page }) => {
+e2e('filters the book list, and saves the settings of the bookcase', async ({ page }) => {
   const call = await signUp(page, 'lister')
   await addBook(call, 'Dracula', { status: 'read', finishedOn: '2026-01-05', format: 'audio' })
   await addBook(call, 'Emma', { status: 'read', finishedOn: '2026-01-05', format: 'paper' })

@@ -3,7 +3,7 @@ import { expect } from 'vitest'
 import { e2e } from './support/e2e'
 import { findBook, signUp } from './support/reader'
 
-/** Keeps the answers of an address back until they are let through. */
+/** Holds back requests to an address until the returned function is called. */
 async function holdBack(page: Page, address: string) {
   let letThrough = () => {}
   const held = new Promise<void>(resolve => { letThrough = resolve })
@@ -11,7 +11,7 @@ async function holdBack(page: Page, address: string) {
   return letThrough
 }
 
-e2e('a book of one\'s own shows its head at once, gets another cover, and leaves the shelf', async ({ page }) => {
+e2e('shows the title of the reader\'s book before its details load, replaces its cover, and removes it', async ({ page }) => {
   const call = await signUp(page, 'bookpage')
   const { id, title } = await findBook(call, 'Wuthering Heights')
   const arrive = await holdBack(page, `**/api/books/${id}`)
@@ -53,7 +53,7 @@ e2e('a book of one\'s own shows its head at once, gets another cover, and leaves
   expect(await call('GET', '/library')).toMatchObject([{ status: 'tbr', book: { id, coverUrl: null } }])
 })
 
-e2e('an answer that comes late never shows another author under an address', async ({ page }) => {
+e2e('ignores a late response for an author whose page was left', async ({ page }) => {
   const call = await signUp(page, 'authorpage')
   const [emma, heights] = [await findBook(call, 'Emma'), await findBook(call, 'Wuthering Heights')]
   const arrive = await holdBack(page, `**/api/authors/${emma.authors[0].id}`)

@@ -6,7 +6,7 @@ import { addBook, signUp } from './support/reader'
 
 const shownBooks = (page: Page) => page.locator('.pager [aria-hidden="false"] [data-id]')
 
-/** The titles that stand in the case, place by place. */
+/** Titles of the books in the bookcase, slot by slot. */
 const places = (page: Page) => shownBooks(page).evaluateAll(books =>
   Object.fromEntries(books.map(book => [book.getAttribute('data-slot'), book.getAttribute('aria-label')?.split(',')[0]])))
 
@@ -26,7 +26,7 @@ async function readerWithBooks(page: Page, name: string) {
   return call
 }
 
-e2e('a finger carries a book to another place, while the page stays still, and takes it back', async ({ page }) => {
+e2e('moves a book by touch without scrolling the page, and undoes the move', async ({ page }) => {
   const call = await readerWithBooks(page, 'carrier')
   await page.setViewportSize({ width: 390, height: 500 })
   const cdp = await page.context().newCDPSession(page)
@@ -34,7 +34,7 @@ e2e('a finger carries a book to another place, while the page stays still, and t
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number, y: number }[]) =>
     cdp.send('Input.dispatchTouchEvent', { type, touchPoints })
 
-  // A finger touches whatever is on top, and at first that is the launch layer.
+  // At first the launch screen covers the page and would take the touch.
   await page.locator('#l0').waitFor({ state: 'detached' })
   const [from, to] = [await centre(page, 0), await centre(page, 2)]
   await touch('touchStart', from)
@@ -55,7 +55,7 @@ e2e('a finger carries a book to another place, while the page stays still, and t
   await expect.poll(() => call('GET', '/shelf/settings')).toMatchObject({ sort: 'date' })
 })
 
-e2e('keys pick a book, move it a shelf down and say where it is, and it can leave for good', async ({ page }) => {
+e2e('moves a book to the next shelf with the keyboard, announces its slot, and removes it', async ({ page }) => {
   const call = await readerWithBooks(page, 'typist')
   await shownBooks(page).nth(1).press('Enter')
   const down = page.getByTestId('move-down')
@@ -74,17 +74,17 @@ e2e('keys pick a book, move it a shelf down and say where it is, and it can leav
   expect(await call('GET', '/library')).toHaveLength(2)
 })
 
-e2e('the shelves stay whole when the page with them is turned back', async ({ page }) => {
+e2e('keeps the shelf tabs whole after going back to the bookcase', async ({ page }) => {
   await readerWithBooks(page, 'backwards')
   await page.emulateMedia({ reducedMotion: 'no-preference' })
   await page.getByTestId('nav-search').click()
   await page.waitForURL('/search')
   await page.getByTestId('nav-kast').click()
-  // Where a chip is cut off, no finger reaches it.
+  // A click near its left edge fails if the tab is cut off there.
   await page.getByTestId('tab-read').click({ position: { x: 2, y: 20 }, trial: true })
 })
 
-e2e('on a phone the arrow leads to every own shelf, and a press on its name opens it', async ({ page }) => {
+e2e('reaches and opens every custom shelf with the arrow on a phone', async ({ page }) => {
   const call = await signUp(page, 'sorter')
   const names = ['Autumn', 'Winter', 'Spring', 'Summer by the sea', 'Lent']
   for (const name of names) await call('POST', '/shelves', { name, userBookIds: [] })
@@ -98,13 +98,13 @@ e2e('on a phone the arrow leads to every own shelf, and a press on its name open
     })
     let centre = await inReach()
     for (; !centre; centre = await inReach()) await page.getByTestId('shelves-more').click()
-    // Playwright's own click would bring the name into sight first.
+    // Playwright's click() would scroll the tab into view first.
     await page.mouse.click(centre.x, centre.y)
     await tab.and(page.locator('[aria-selected="true"]')).waitFor()
   }
 })
 
-e2e('an own shelf keeps its books when more are added', async ({ page }) => {
+e2e('keeps the books of a custom shelf when more are added', async ({ page }) => {
   const call = await readerWithBooks(page, 'arranger')
   const book = (title: string) => page.getByTestId('shelf-book').filter({ hasText: title })
   await page.getByTestId('new-shelf').click()
@@ -122,7 +122,7 @@ e2e('an own shelf keeps its books when more are added', async ({ page }) => {
   await shownBooks(page).nth(1).waitFor()
   expect(await call('GET', '/shelves')).toMatchObject([{ name: 'Summer', count: 2 }])
 
-  // A key that is held opens the shelf, and does no more.
+  // Holding the key down opens the shelf only once.
   await tab.focus()
   for (let press = 0; press < 20; press++) await page.keyboard.down('Enter')
   const sheet = page.getByRole('dialog', { name: 'Summer' })
@@ -134,7 +134,7 @@ e2e('an own shelf keeps its books when more are added', async ({ page }) => {
   expect(await page.getByTestId('tab-read').getAttribute('aria-selected')).toBe('true')
 })
 
-e2e('beside the case, a book gives way to that of the next one, and the keyboard stays at the case', async ({ page }) => {
+e2e('replaces the book beside the bookcase when the case changes, and keeps the focus on the case', async ({ page }) => {
   const call = await readerWithBooks(page, 'leafer')
   const { items } = await call('GET', '/shelf/books?tab=read')
   await call('PUT', '/shelf/place', { tab: 'read', userBookId: items[0].id, slot: 20, layout: items.map(({ id }: { id: string }) => id) })

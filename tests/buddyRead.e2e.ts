@@ -6,7 +6,7 @@ import { findBook, signUp } from './support/reader'
 
 type Call = Awaited<ReturnType<typeof signUp>>
 
-/** Two new friends, each on a phone of their own. */
+/** Signs up two readers, each in their own browser, and makes them friends. */
 async function twoFriends(page: Page, otherPage: Page, names: [string, string]) {
   const [own, other] = [await signUp(page, names[0]), await signUp(otherPage, names[1])]
   const [{ id: ownId }, { id: otherId }] = [await own('GET', '/me'), await other('GET', '/me')]
@@ -15,7 +15,7 @@ async function twoFriends(page: Page, otherPage: Page, names: [string, string]) 
   return { own, other, ownId, otherId }
 }
 
-/** A running buddy read of both. */
+/** Starts a buddy read of both readers. */
 async function readOfBoth({ own, other, otherId }: { own: Call, other: Call, otherId: string }) {
   const { id: bookId } = await findBook(own, 'Emma')
   const today = dayKey()
@@ -25,7 +25,7 @@ async function readOfBoth({ own, other, otherId }: { own: Call, other: Call, oth
   return `/buddy/read/${id}`
 }
 
-/** Reads beyond the third chapter. */
+/** Saves progress beyond the third chapter. */
 async function readOn(call: Call) {
   const [{ id, pageCount }] = await call('GET', '/library')
   await call('POST', `/library/${id}/progress`, { page: Math.ceil(0.3 * pageCount), minutes: 5, localDate: dayKey() })
@@ -37,7 +37,7 @@ async function say(page: Page, text: string) {
 }
 const bubbles = (page: Page) => page.getByTestId('message').locator('p').allTextContents()
 
-e2e('from the idea to read with a friend to the last words about it', async ({ page, otherPage }) => {
+e2e('plans, reads and discusses a buddy read with a friend', async ({ page, otherPage }) => {
   const { own, other, otherId } = await twoFriends(page, otherPage, ['mara', 'sophie'])
   const { id: bookId } = await findBook(own, 'Emma')
   await otherPage.goto('/buddy')
@@ -49,7 +49,7 @@ e2e('from the idea to read with a friend to the last words about it', async ({ p
   await page.getByTestId('start-submit').click()
   await page.getByText('Waiting for sophie to answer.').waitFor()
 
-  // Question and answer come to the other's phone by themselves.
+  // Both messages appear in the other browser without a reload.
   await otherPage.getByRole('button', { name: 'Join' }).click()
   await page.getByText('You and sophie are at the same point.').waitFor()
   await otherPage.getByTestId('buddy-card').click()
@@ -64,7 +64,7 @@ e2e('from the idea to read with a friend to the last words about it', async ({ p
   await page.getByText('Hello back').waitFor()
   expect([await bubbles(page), await bubbles(otherPage)]).toEqual([[markup, 'Hello back'], [markup, 'Hello back']])
 
-  // What is said about a chapter waits for whoever hasn't read it.
+  // Messages about a chapter stay hidden until the reader gets there.
   await readOn(other)
   await otherPage.getByRole('tab', { name: 'Per chapter' }).click()
   await otherPage.getByTestId('chip-3').click()
@@ -76,7 +76,7 @@ e2e('from the idea to read with a friend to the last words about it', async ({ p
   await page.getByTestId('chip-3').click()
   await page.getByText('Poor Harriet!').waitFor()
 
-  // Both have finished, and have more to say than before.
+  // After both have finished, the conversation stays open.
   for (const call of [own, other]) {
     const [{ id }] = await call('GET', '/library')
     await call('PATCH', `/library/${id}`, { status: 'read', localDate: dayKey() })
@@ -86,10 +86,10 @@ e2e('from the idea to read with a friend to the last words about it', async ({ p
   await page.getByTestId('conversation-3').getByText('Poor Harriet!').waitFor()
 })
 
-e2e('a message is one message, though its answer was lost and it is sent again', async ({ page, otherPage }) => {
+e2e('stores a message once if its response was lost and it is sent again', async ({ page, otherPage }) => {
   const friends = await twoFriends(page, otherPage, ['anna', 'bela'])
   const path = await readOfBoth(friends)
-  // Nothing but the second try tells that the first one arrived.
+  // Without live events, only the second attempt shows that the first one arrived.
   const cutOff = /\/social\/(stream|reads\/.*\/messages)/
   await page.route(/\/social\/stream/, route => route.abort('internetdisconnected'))
   await page.goto(`${path}/chat?topic=0`)
@@ -109,7 +109,7 @@ e2e('a message is one message, though its answer was lost and it is sent again',
   await page.getByTestId('chat-send').click()
   await page.getByTestId('message').getByText('Chapter one!').waitFor()
 
-  // Without live events the other's words still come, a few seconds later.
+  // Without live events, messages from the other reader still appear after a few seconds.
   await say(otherPage, 'Already?')
   await page.getByText('Already?').waitFor()
   expect([await bubbles(page), await bubbles(otherPage)])
@@ -119,7 +119,7 @@ e2e('a message is one message, though its answer was lost and it is sent again',
   await expect.poll(() => bubbles(otherPage), { message: 'after a block' }).toEqual(['Already?'])
 })
 
-e2e('who reads back in a long talk stays where they are', async ({ page, otherPage }) => {
+e2e('keeps the scroll position in a long conversation when earlier messages load', async ({ page, otherPage }) => {
   const friends = await twoFriends(page, otherPage, ['clara', 'dora'])
   const path = await readOfBoth(friends)
   const readPath = path.replace('/buddy/read', '/social/reads')
@@ -140,7 +140,7 @@ e2e('who reads back in a long talk stays where they are', async ({ page, otherPa
   await page.getByRole('button', { name: 'Earlier messages' }).waitFor({ state: 'detached' })
   expect(Math.abs(await topOf(31) - before)).toBeLessThan(70)
 
-  // The keyboard takes half of the phone.
+  // The on-screen keyboard covers half of the screen.
   await line(60).scrollIntoViewIfNeeded()
   const fromFoot = async () => (page.viewportSize()?.height ?? 0) - await topOf(60)
   const footBefore = await fromFoot()

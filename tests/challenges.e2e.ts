@@ -5,7 +5,7 @@ import { addBook, signUp } from './support/reader'
 
 const read = { status: 'read', finishedOn: dayKey() }
 
-e2e('a finished book falls into its place, and one that the reader has placed stays there', async ({ page }) => {
+e2e('fills the matching slot of a challenge with a finished book, and keeps books that the reader has placed', async ({ page }) => {
   const call = await signUp(page, 'collecting')
   await addBook(call, 'Emma', read)
   await page.goto('/challenges')
@@ -14,7 +14,7 @@ e2e('a finished book falls into its place, and one that the reader has placed st
   await page.getByTestId('start-abc').click()
   await page.getByRole('button', { name: 'Letter E, read' }).waitFor()
 
-  // Where the reader wants it, not where it belongs.
+  // The reader may choose any slot, even one with another letter.
   await page.getByTestId('abc-Q').click()
   await page.getByRole('button', { name: 'Pick book' }).click()
   await page.getByTestId('picker-book').filter({ hasText: 'in E' }).click()
@@ -34,13 +34,13 @@ e2e('a finished book falls into its place, and one that the reader has placed st
   await page.getByRole('link', { name: 'ABC challenge 2 of 26 letters' }).waitFor()
 })
 
-e2e('a bingo card is played, and makes room for one of the reader\'s own', async ({ page }) => {
+e2e('fills a bingo card, and replaces it with the reader\'s own card', async ({ page }) => {
   const call = await signUp(page, 'stamping')
   await addBook(call, 'Emma', read)
   await page.goto('/challenges')
   await page.getByTestId('new-challenge').click()
   await page.getByTestId('start-bingo-classic').click()
-  // The selection moves on to the next square, but not with the sheet.
+  // Picking a book selects the next square, but opening the picker doesn't.
   await page.getByTestId('bingo-selected').getByText('An author\'s debut').waitFor()
   await page.getByTestId('bingo-pick').click()
   await page.getByTestId('picker-book').click()
@@ -65,7 +65,7 @@ e2e('a bingo card is played, and makes room for one of the reader\'s own', async
   expect(await page.getByTestId('challenge-row').count()).toBe(1)
 })
 
-e2e('the reader says which colour a cover has, and the book goes there', async ({ page }) => {
+e2e('moves a book to the colour that the reader chooses for its cover', async ({ page }) => {
   const call = await signUp(page, 'painting')
   await addBook(call, 'Emma', read)
   await page.goto('/challenges')
@@ -78,7 +78,7 @@ e2e('the reader says which colour a cover has, and the book goes there', async (
   await page.getByRole('button', { name: 'White, read' }).waitFor()
 })
 
-e2e('on a wide screen a challenge opens beside the list, and stays there when it is complete', async ({ page }) => {
+e2e('keeps a completed challenge open beside the list on a wide screen', async ({ page }) => {
   const call = await signUp(page, 'wide')
   const today = dayKey()
   const year = Number(today.slice(0, 4))

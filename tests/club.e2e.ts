@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { e2e } from './support/e2e'
 import { signUp } from './support/reader'
 
-e2e('a club is founded, votes once a member, and goes on to its next book', async ({ page, otherPage }) => {
+e2e('creates a club, counts one vote per member, and starts its next book', async ({ page, otherPage }) => {
   const own = await signUp(page, 'founder')
   const other = await signUp(otherPage, 'member')
   const { id: otherId } = await other('GET', '/me')

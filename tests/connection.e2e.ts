@@ -5,7 +5,7 @@ import { goalYear } from '@/utils/reading/goals'
 import { e2e } from './support/e2e'
 import { addBook, findBook, signUp } from './support/reader'
 
-/** What the app must hear to start at all. */
+/** Requests without which the app can't start. */
 const isNeeded = ({ pathname }: URL) => ['/api/me', '/api/version'].includes(pathname)
 const isAsked = (url: URL) => url.pathname.startsWith('/api/') && !isNeeded(url)
 
@@ -16,7 +16,7 @@ const places = [
     page.route(isAsked, route => route.fulfill({ contentType: 'text/html', body: '<h1>Free for our guests</h1>' })) },
 ]
 
-e2e.for(places)('pages opened in $place come by themselves with the connection', async ({ reader, cut }, { page }) => {
+e2e.for(places)('loads pages that were opened in $place once the connection is back', async ({ reader, cut }, { page }) => {
   const call = await signUp(page, reader)
   const { id } = await addBook(call, 'Emma', { status: 'read', rating: 5, finishedOn: dayKey() })
   const { id: bookId } = await findBook(call, 'Emma')
@@ -37,7 +37,7 @@ e2e.for(places)('pages opened in $place come by themselves with the connection',
   }
 })
 
-e2e('the answers of a new reader arrive though a tunnel began right after the sign-up', async ({ page }) => {
+e2e('saves the onboarding answers later if the connection drops right after the sign-up', async ({ page }) => {
   await page.goto('/onboarding/goal')
   await page.getByText('40', { exact: true }).click()
   await page.getByTestId('goal-next').click()
@@ -56,7 +56,7 @@ e2e('the answers of a new reader arrive though a tunnel began right after the si
   expect(await answer('/me')).toMatchObject({ settings: { reminderEnabled: false } })
 })
 
-e2e('a session that was ended in a tunnel ends on the server, too, when the train has left it', async ({ page }) => {
+e2e('ends the sign-in session on the server later if the reader signs out offline', async ({ page }) => {
   await signUp(page, 'traveller')
   const isKnown = async () => (await page.request.get('/api/me')).ok()
   await page.goto('/settings')

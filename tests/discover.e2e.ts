@@ -3,7 +3,7 @@ import { dayKey } from '@/utils/dates/days'
 import { e2e } from './support/e2e'
 import { addBook, signUp } from './support/reader'
 
-e2e('a tip says why it is there, goes on the pile and off it, or away for good', async ({ page }) => {
+e2e('explains a tip, adds its book to the TBR and removes it again, and dismisses tips for good', async ({ page }) => {
   const call = await signUp(page, 'curious')
   await call('PATCH', '/me/settings', { favouriteGenres: ['classics'] })
   await addBook(call, 'Wuthering Heights', { status: 'read', finishedOn: dayKey() })
@@ -12,7 +12,7 @@ e2e('a tip says why it is there, goes on the pile and off it, or away for good',
   const tips = page.getByTestId('discover-for-you').getByRole('listitem')
   await tips.nth(5).getByRole('link').click()
   await page.waitForURL('/book/*')
-  // The page asks anew: an answer that comes while a tip is on the pile would take the tip away.
+  // The page refetches its tips. A response after the book was added to the TBR would remove the tip.
   await Promise.all([page.waitForResponse(/api\/discover\?/), page.goBack()])
   const alongTheRow = () => page.getByTestId('discover-for-you').getByRole('list').evaluate(row => row.scrollLeft)
   await expect.poll(alongTheRow, { message: 'back at the tip' }).toBeGreaterThan(0)
@@ -22,7 +22,7 @@ e2e('a tip says why it is there, goes on the pile and off it, or away for good',
   await first.getByRole('button', { name: 'On your TBR' }).click()
   await expect.poll(() => call('GET', '/library?status=tbr')).toMatchObject([{ book: { title } }])
 
-  // Held down, a tip tells its reasons, and the finger that lets go opens nothing.
+  // A long press shows the reasons for a tip, and doesn't open the book afterwards.
   await first.getByRole('link').click({ delay: 700 })
   const sheet = page.getByRole('dialog', { name: `Why ${title}` })
   await sheet.getByText('One of the genres you chose').waitFor()
@@ -33,7 +33,7 @@ e2e('a tip says why it is there, goes on the pile and off it, or away for good',
   await tips.getByText(title, { exact: true }).waitFor({ state: 'detached' })
   await tips.first().locator('a:focus').waitFor({ state: 'attached' })
 
-  // By the second press of two the next tip has moved up.
+  // On a double press, the second one hits the next tip, which has moved up.
   const before = await tips.count()
   await tips.first().getByRole('button', { name: 'Not for me' }).dblclick()
   await page.getByText('You will not see this tip again.').waitFor()

@@ -4,14 +4,14 @@ import { dayKey } from '@/utils/dates/days'
 import { e2e } from './support/e2e'
 import { addBook, signUp } from './support/reader'
 
-/** A new reader with a book that they are reading. */
+/** Signs up a reader who is reading a book. */
 async function readBook(page: Page, username: string, title: string) {
   const call = await signUp(page, username)
   const { id, book } = await addBook(call, title, { status: 'reading' })
   return { call, id, bookId: book.id }
 }
 
-e2e('a finished book is celebrated, rated and reviewed', async ({ page }) => {
+e2e('celebrates a finished book, and saves its rating and review', async ({ page }) => {
   const { call, id } = await readBook(page, 'finisher', 'Wuthering Heights')
   await call('PATCH', '/me/privacy', { reviewsVisibility: 'private' })
   await page.goto(`/reading/${id}/progress`)
@@ -61,7 +61,7 @@ e2e('a finished book is celebrated, rated and reviewed', async ({ page }) => {
   })
 })
 
-e2e('a book is celebrated also when the answers got lost', async ({ page }) => {
+e2e('celebrates a finished book even if the responses are lost', async ({ page }) => {
   const { id } = await readBook(page, 'finisher.on.a.train', 'Persuasion')
   await page.goto(`/reading/${id}/progress`)
   await page.route(`**/api/library/${id}`, async route => {
@@ -73,7 +73,7 @@ e2e('a book is celebrated also when the answers got lost', async ({ page }) => {
   await page.getByText(`Your book no. 1 of ${new Date().getFullYear()}.`).waitFor()
 })
 
-e2e('a book read long ago is rated and reviewed, and keeps its day', async ({ page }) => {
+e2e('keeps the finish day of a book read long ago when it is rated and reviewed', async ({ page }) => {
   const { call, id, bookId } = await readBook(page, 'rememberer', 'Dracula')
   await call('PATCH', `/library/${id}`, { status: 'read', startedOn: null, finishedOn: '2019-08-04', localDate: dayKey() })
   await page.goto(`/book/${bookId}`)
@@ -88,7 +88,7 @@ e2e('a book read long ago is rated and reviewed, and keeps its day', async ({ pa
     .toMatchObject({ status: 'read', finishedOn: '2019-08-04', rating: 5, hasReview: true })
 })
 
-e2e('only a finished book becomes a picture', async ({ page }) => {
+e2e('offers a share image only for a finished book', async ({ page }) => {
   const { call, id, bookId } = await readBook(page, 'sharer', 'Emma')
   await page.goto(`/reading/${id}/share`)
   await page.waitForURL(`/book/${bookId}`)

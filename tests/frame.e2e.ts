@@ -4,7 +4,7 @@ import { dayKey } from '@/utils/dates/days'
 import { e2e } from './support/e2e'
 import { addBook, signUp } from './support/reader'
 
-e2e('whoever turns back finds the page where they left it', async ({ page }) => {
+e2e('restores the scroll position after going back', async ({ page }) => {
   await signUp(page, 'turnsback')
   await page.setViewportSize({ width: 390, height: 500 })
   await page.goto('/home')
@@ -20,13 +20,13 @@ e2e('whoever turns back finds the page where they left it', async ({ page }) => 
   await expect.poll(scrolledBy).toBe(left)
 })
 
-e2e('what changes on one device shows on the other, and takes nothing that is being written there', async ({ page, otherPage }) => {
+e2e('shows changes from another device without replacing text that is being typed', async ({ page, otherPage }) => {
   const call = await signUp(page, 'twodevices')
   const emma = await addBook(call, 'Emma', { status: 'reading' })
   const login = { login: 'twodevices', password: 'reads a lot' }
   await otherPage.request.post('/api/auth/login', { data: login, headers: { 'X-Ruvo': '1' } })
 
-  // Home hears of it at once.
+  // Home shows the change at once.
   const listening = otherPage.waitForResponse('**/api/social/stream')
   await otherPage.goto('/home')
   await listening
@@ -34,7 +34,7 @@ e2e('what changes on one device shows on the other, and takes nothing that is be
   await call('PATCH', '/me/settings', { dailyGoalMinutes: 45 })
   await otherPage.getByTestId('home-today').getByText('45 min').waitFor()
 
-  // Elsewhere it shows when somebody looks again.
+  // Other pages show it when the reader returns to the tab.
   await otherPage.goto('/shelf/list')
   await otherPage.getByText('Reading 1', { exact: true }).waitFor()
   await whileNobodyLooks(otherPage, () => call('PATCH', `/library/${emma.id}`, { status: 'read', localDate: dayKey() }))
@@ -68,7 +68,7 @@ async function whileNobodyLooks(page: Page, change: () => Promise<unknown>) {
   await turn('visible')
 }
 
-e2e('eight windows open side by side, and follow one another without the server', async ({ page }) => {
+e2e('syncs settings between eight open windows without the server', async ({ page }) => {
   await signUp(page, 'eightwindows')
   const windows = [page, ...await Promise.all(Array.from({ length: 7 }, () => page.context().newPage()))]
   for (const window of windows) {
@@ -88,8 +88,8 @@ e2e('eight windows open side by side, and follow one another without the server'
   expect(streams).toEqual([])
 })
 
-e2e('letters twice as large leave every button whole and in reach', async ({ page }) => {
-  // Only phones enlarge letters alone.
+e2e('keeps every button whole and reachable at twice the text size', async ({ page }) => {
+  // Only mobile browsers enlarge text without the layout.
   const phone = await page.context().newCDPSession(page)
   await phone.send('Emulation.setDeviceMetricsOverride', { width: 390, height: 844, deviceScaleFactor: 1, mobile: true })
   const expectWhole = async (path: string) => {

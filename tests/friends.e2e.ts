@@ -2,10 +2,10 @@ import { expect } from 'vitest'
 import { e2e } from './support/e2e'
 import { addBook, findBook, signUp } from './support/reader'
 
-/** What readers write is text, whatever it looks like. */
+/** Markup that must be shown as text. */
 const markup = '<img src=x onerror="alert(1)"><b>Bo</b>'
 
-e2e('whoever signs up by an invitation meets the one who sent it', async ({ page, otherPage }) => {
+e2e('leads to the inviting reader after signing up through an invitation', async ({ page, otherPage }) => {
   await signUp(otherPage, 'inviting')
   await page.goto('/v/inviting')
   await page.getByTestId('welcome-start').click()
@@ -23,7 +23,7 @@ e2e('whoever signs up by an invitation meets the one who sent it', async ({ page
   await page.getByRole('main').getByRole('button', { name: 'Request sent' }).waitFor()
 })
 
-e2e('two readers become friends, see what the other reads, and are strangers after a block', async ({ page, otherPage }) => {
+e2e('shows friends what the other reads, until one blocks the other', async ({ page, otherPage }) => {
   const ana = await signUp(page, 'ana.reads')
   const bo = await signUp(otherPage, 'bo.reads')
   await addBook(bo, 'Emma', { status: 'reading' })
@@ -31,7 +31,7 @@ e2e('two readers become friends, see what the other reads, and are strangers aft
   await addBook(ana, 'Dracula', { status: 'read', finishedOn: '2026-01-05' })
   const { id: recommended } = await findBook(ana, 'Persuasion')
 
-  // A stranger sees who it is, and none of the books.
+  // Strangers see the profile, but no books.
   await page.goto('/buddy/find')
   await page.getByTestId('people-search').fill('bo.re')
   const result = page.getByTestId('person-result')
@@ -43,7 +43,7 @@ e2e('two readers become friends, see what the other reads, and are strangers aft
   await page.getByTestId('profile-add').click()
   await page.getByRole('main').getByRole('button', { name: 'Request sent' }).waitFor()
 
-  // The other hears of it while looking, and the friendship opens the bookcase.
+  // The request appears without a reload, and accepting it makes the bookcase visible.
   await otherPage.goto('/buddy')
   await otherPage.getByRole('img', { name: '1 friend request' }).waitFor()
   await otherPage.getByTestId('buddy-find').click()
@@ -51,7 +51,7 @@ e2e('two readers become friends, see what the other reads, and are strangers aft
   await otherPage.getByText('You are friends now').waitFor()
   await page.getByRole('link', { name: 'Emma' }).first().waitFor()
 
-  // A book goes to the friend, with a few words.
+  // Recommend a book with a message.
   await page.goto(`/buddy/recommend?book=${recommended}`)
   await page.getByTestId('recommend-friend').click()
   await page.getByTestId('recommend-message').fill(markup)
@@ -62,7 +62,7 @@ e2e('two readers become friends, see what the other reads, and are strangers aft
   await otherPage.getByTestId('recommendation').getByText(`Persuasion · “${markup}”`).waitFor()
   expect(await otherPage.locator('img[src="x"]').count()).toBe(0)
 
-  // A block ends all of it at once, for both.
+  // Blocking ends the friendship for both at once.
   await otherPage.goto('/buddy/u/ana.reads')
   await otherPage.getByTestId('profile-more').click()
   await otherPage.getByTestId('block').click()
@@ -78,7 +78,7 @@ e2e('two readers become friends, see what the other reads, and are strangers aft
   await page.getByText('Nobody found with that name.').waitFor()
 })
 
-e2e('the invitation link is copied in a home network without HTTPS, too', async ({ page }) => {
+e2e('copies the invitation link without HTTPS, too', async ({ page }) => {
   await signUp(page, 'at.home')
   await page.addInitScript({ content: 'delete Navigator.prototype.clipboard' })
   await page.goto('/buddy/find')

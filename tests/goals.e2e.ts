@@ -6,7 +6,7 @@ import { addBook, signUp } from './support/reader'
 
 const today = dayKey()
 
-/** A reader who has read for twelve minutes today. */
+/** Signs up a reader with twelve minutes of reading today. */
 async function readABit(page: Page, username: string) {
   const call = await signUp(page, username)
   const { id } = await addBook(call, 'Wuthering Heights', { status: 'reading' })
@@ -14,7 +14,7 @@ async function readABit(page: Page, username: string) {
   return { call, id }
 }
 
-e2e('with a smaller daily goal the day has its stamp, wherever the reader looks', async ({ page }) => {
+e2e('shows the stamp of the day everywhere after the daily goal was lowered', async ({ page }) => {
   const { call, id } = await readABit(page, 'goals')
   await page.setViewportSize({ width: 820, height: 1180 })
   await page.goto('/home')
@@ -43,7 +43,7 @@ e2e('with a smaller daily goal the day has its stamp, wherever the reader looks'
   expect(await page.getByTestId('streak-current').innerText()).toMatch(/^1\s/)
 })
 
-e2e('what makes a day count changes on the spot, and comes back when the server can\'t be told', async ({ page }) => {
+e2e('changes the stamp rule at once, and reverts it if saving fails', async ({ page }) => {
   const { call } = await readABit(page, 'streak')
   await page.goto('/streak')
   await page.getByTestId('streak-current').getByText('days in a row').waitFor()
@@ -63,7 +63,7 @@ e2e('what makes a day count changes on the spot, and comes back when the server 
   await page.waitForURL('/challenges')
 })
 
-e2e('a held + stops counting when the finger slides off it', async ({ page }) => {
+e2e('stops counting when the finger slides off the + button', async ({ page }) => {
   await signUp(page, 'slider')
   await page.goto('/goals')
   const books = page.getByTestId('goals-books')

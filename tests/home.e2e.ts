@@ -6,7 +6,7 @@ import { addBook, signUp } from './support/reader'
 
 const titles = (page: Page) => page.getByTestId('home-book').getByRole('heading').allTextContents()
 
-e2e('one tap from home leads on in the book, and two books share the place', async ({ page }) => {
+e2e('starts a session from home, and shows two chosen books', async ({ page }) => {
   const call = await signUp(page, 'homebody')
   await page.goto('/home')
   await page.getByRole('link', { name: 'Find a book' }).click()
@@ -16,7 +16,7 @@ e2e('one tap from home leads on in the book, and two books share the place', asy
   await page.goto('/home')
   await page.getByRole('link', { name: 'Start reading session' }).click()
   await page.waitForURL(`/reading/${emma.id}/session`)
-  // While a clock runs, its book stands first.
+  // The book with a running session comes first.
   await page.evaluate(`localStorage.removeItem('ruvo.session.${emma.id}')`)
 
   await addBook(call, 'Dracula', { status: 'reading' })
@@ -24,7 +24,7 @@ e2e('one tap from home leads on in the book, and two books share the place', asy
   await page.getByTestId('home-choose').click()
   for (const title of ['Emma', 'Dracula']) {
     const box = page.getByRole('checkbox', { name: `${title} on Home` })
-    // The book that Home shows by itself is ticked already: once more makes it the reader's choice.
+    // The book that home has chosen is already ticked. Ticking it again makes it the reader's choice.
     await box.press('Enter')
     await expect.poll(() => call('GET', '/home/books').then(({ chosen }) => chosen.length)).toBe(title === 'Emma' ? 1 : 2)
     expect(await box.evaluate('document.activeElement.ariaLabel')).toBe(`${title} on Home`)
@@ -36,7 +36,7 @@ e2e('one tap from home leads on in the book, and two books share the place', asy
   await page.waitForURL(`/reading/${emma.id}/progress`)
 })
 
-e2e('the sheet of home stands still while its parts arrive, each asked for once', async ({ page }) => {
+e2e('keeps the layout of home still while its parts load, and requests each part once', async ({ page }) => {
   const call = await signUp(page, 'patient')
   await addBook(call, 'Emma', { status: 'reading' })
   const parts = ['home?date', 'social/overview'].map(path => {
@@ -49,10 +49,10 @@ e2e('the sheet of home stands still while its parts arrive, each asked for once'
     }) })
   })
   await Promise.all(parts.map(({ ready }) => ready))
-  // When live events begin, the page asks once more.
+  // When live events start, the page refetches once.
   await page.route('**/api/social/stream', route => route.fulfill({ status: 204 }))
 
-  // The launch ends after three seconds, and a busy machine may need longer for the page's code.
+  // The launch screen goes after three seconds, but a busy machine may need longer to load the page.
   await page.clock.install()
   await page.clock.pauseAt(Date.now() + 1000)
   await page.goto('/home')
@@ -72,7 +72,7 @@ e2e('the sheet of home stands still while its parts arrive, each asked for once'
   expect(parts.map(({ asked }) => asked)).toEqual([1, 1])
 })
 
-e2e('home takes the order and the blocks that the reader gives it', async ({ page }) => {
+e2e('shows the blocks of home in the order that the reader has chosen', async ({ page }) => {
   await signUp(page, 'mover')
   await page.goto('/home')
   await page.getByTestId('home-customize').click()
@@ -84,7 +84,7 @@ e2e('home takes the order and the blocks that the reader gives it', async ({ pag
   const from = await handle.boundingBox()
   const to = await rows.first().boundingBox()
   if (!from || !to) throw new Error('The rows are not on the page.')
-  // Pressed and gone at once, a mouse takes no row along.
+  // A short press doesn't drag the row.
   await page.mouse.move(to.x + 150, to.y + 20)
   await page.mouse.down()
   await page.mouse.move(5, 5)
@@ -109,7 +109,7 @@ e2e('home takes the order and the blocks that the reader gives it', async ({ pag
   expect(await page.getByTestId('home-empty').or(page.getByTestId('home-date')).count()).toBe(0)
 })
 
-e2e('a home that lies open over midnight turns to the new day', async ({ page }) => {
+e2e('shows the new day on home if the page stays open over midnight', async ({ page }) => {
   await signUp(page, 'nightowl')
   const today = dayKey()
   await page.clock.install({ time: parseDayKey(today).getTime() - 10 * 60_000 })
@@ -131,7 +131,7 @@ e2e('a home that lies open over midnight turns to the new day', async ({ page })
   expect((await online).ok()).toBe(true)
 })
 
-e2e('a profile that lies open over New Year tells each year with its own books', async ({ page }) => {
+e2e('shows the right year for each book if the profile stays open over New Year', async ({ page }) => {
   const call = await signUp(page, 'reveller')
   const year = new Date().getFullYear()
   await addBook(call, 'Emma', { status: 'read', finishedOn: `${year - 1}-12-30` })

@@ -3,27 +3,27 @@ import { addDays, dayKey } from '@/utils/dates/days'
 import { e2e } from './support/e2e'
 import { addBook, signUp } from './support/reader'
 
-/** Two places without summer time, six hours apart. */
+/** Two time zones without daylight saving time, six hours apart. */
 const lagos = { timezoneId: 'Africa/Lagos', offset: '+01:00' }
 const bogota = { timezoneId: 'America/Bogota', offset: '-05:00' }
 
-/** On which day of the week, and when by the clock of the place. */
+/** Day of the test week, local time and time zone. */
 type Moment = [day: number, time: string, place?: typeof lagos]
 
-/** When each session begins, pauses, goes on, and is stopped. */
+/** When each session is started, paused, resumed and stopped. */
 const sessions: Moment[][] = [
   [[0, '23:35'], [1, '00:45']],
   [[1, '23:50'], [2, '00:20']],
   [[2, '22:00'], [2, '22:25'], [3, '07:00'], [3, '07:10']],
   [[3, '23:40'], [4, '00:15']],
-  // In the west it is the day before again.
+  // After flying west it is the day before again.
   [[4, '23:30'], [5, '00:10'], [4, '22:00', bogota], [4, '22:30', bogota]],
   [[5, '23:35', bogota], [6, '00:15', bogota]],
   [[6, '21:00', bogota], [6, '21:10', bogota]],
 ]
 const minutes = [25, 55, 45, 30, 85, 25, 25]
 
-e2e('in a week of reading over midnight each minute counts on its day', async ({ page }) => {
+e2e('counts each minute on its day in a week of reading over midnight', async ({ page }) => {
   const call = await signUp(page, 'night.reader')
   const { id } = await addBook(call, 'Wuthering Heights', { status: 'reading' })
   const days = minutes.map((_, index) => addDays(dayKey(), index - 9))
@@ -50,7 +50,7 @@ e2e('in a week of reading over midnight each minute counts on its day', async ({
   }
   await page.getByTestId('home-today').getByText('7 days in a row').waitFor()
 
-  // What a page takes to open is not read.
+  // Loading the pages takes a little time, so round the minutes.
   const read = await Promise.all(days.map(async day => (await call('GET', `/home?date=${day}`)).today.minutes))
   expect(read.map(told => Math.round(told / 5) * 5)).toEqual(minutes)
 })

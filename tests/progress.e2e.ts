@@ -6,7 +6,7 @@ import { addBook, signUp } from './support/reader'
 
 const today = dayKey()
 
-/** A reader with an audiobook of which nobody knows the pages. */
+/** Signs up a reader with an audiobook without a page count. */
 async function openAudiobook(page: Page, username: string) {
   const call = await signUp(page, username)
   const book = await call('POST', '/books/manual', {
@@ -15,7 +15,7 @@ async function openAudiobook(page: Page, username: string) {
   return { call, id: book.id }
 }
 
-e2e('an audiobook goes on by percent, becomes a book of pages, and is finished with its last minutes', async ({ page }) => {
+e2e('saves the progress of an audiobook in percent, then in pages, and finishes it', async ({ page }) => {
   const { call, id } = await openAudiobook(page, 'progress')
   const progress = async () => {
     const { progressPage, percent, minutesTotal, status } = await call('GET', `/library/${id}`)
@@ -43,7 +43,7 @@ e2e('an audiobook goes on by percent, becomes a book of pages, and is finished w
   expect(await progress()).toEqual([1250, 100, 42, 'read'])
 })
 
-e2e('progress typed on a dead line outlives the app, and home hears of it', async ({ page }) => {
+e2e('keeps progress that was typed offline, shows it on home, and sends it later', async ({ page }) => {
   const call = await signUp(page, 'deadline')
   const { id } = await addBook(call, 'Dracula', { status: 'reading' })
   const path = `**/api/library/${id}/progress`
@@ -64,7 +64,7 @@ e2e('progress typed on a dead line outlives the app, and home hears of it', asyn
   expect(await call('GET', `/library/${id}`)).toMatchObject({ progressPage: 33, minutesTotal: 12 })
 })
 
-e2e('minutes alone leave a book where another device has read on to, however late they arrive', async ({ page }) => {
+e2e('keeps the position from another device when minutes without a page arrive late', async ({ page }) => {
   const call = await signUp(page, 'twohanded')
   const { id } = await addBook(call, 'Emma', { status: 'reading' })
   const path = `**/api/library/${id}/progress`
@@ -81,7 +81,7 @@ e2e('minutes alone leave a book where another device has read on to, however lat
   await page.getByTestId('home-book').getByText('60').waitFor()
 })
 
-e2e('a page count that was only typed is saved with the rest', async ({ page }) => {
+e2e('saves a typed page count together with the progress', async ({ page }) => {
   const { call, id } = await openAudiobook(page, 'counter')
   await call('PATCH', `/library/${id}`, { format: 'paper', localDate: today })
   await page.goto(`/reading/${id}/progress`)
@@ -91,7 +91,7 @@ e2e('a page count that was only typed is saved with the rest', async ({ page }) 
   await expect.poll(async () => (await call('GET', `/library/${id}`)).pageCount).toBe(400)
 })
 
-e2e('what is typed outlives a look at more options, and no more than that', async ({ page }) => {
+e2e('keeps typed progress while More options is open, but not after closing the page', async ({ page }) => {
   const call = await signUp(page, 'undecided')
   const { id } = await addBook(call, 'Emma', { status: 'reading' })
   const typed = async () => [await page.getByTestId('page-input').inputValue(), await page.getByTestId('minutes-input').inputValue()]
@@ -122,7 +122,7 @@ e2e('what is typed outlives a look at more options, and no more than that', asyn
   await expect.poll(() => call('GET', `/library/${id}`)).toMatchObject({ status: 'read', percent: 100, minutesTotal: 25 })
 })
 
-e2e('a copy with more pages than Ruvo knew of is asked for them, and no typed page is lost', async ({ page }) => {
+e2e('asks for the page count if the typed page lies beyond the known one', async ({ page }) => {
   const call = await signUp(page, 'thick')
   const { id } = await addBook(call, 'Emma', { status: 'reading' })
   const stored = async () => {
@@ -155,7 +155,7 @@ e2e('a copy with more pages than Ruvo knew of is asked for them, and no typed pa
   await expect.poll(stored).toEqual([530, 620])
 })
 
-e2e('the sheet of a finished book counts its pages anew, and begins its next reading', async ({ page }) => {
+e2e('changes the page count of a finished book, and starts a reread', async ({ page }) => {
   const call = await signUp(page, 'again')
   const { id } = await addBook(call, 'Emma', { status: 'read' })
   await page.goto(`/reading/${id}/progress`)
@@ -174,10 +174,10 @@ e2e('the sheet of a finished book counts its pages anew, and begins its next rea
   await expect.poll(() => call('GET', '/library?status=reading')).toMatchObject([{ rereadIndex: 1, progressPage: 30 }])
 })
 
-e2e('a session with an audiobook ends at a percentage, and counts at once without a connection', async ({ page }) => {
+e2e('ends the session of an audiobook at a percentage, and counts it offline at once', async ({ page }) => {
   const { call, id } = await openAudiobook(page, 'listener')
   const begin = page.getByTestId('home-book').locator(`[href="/reading/${id}/session"]`)
-  // Last evening: no midnight parts the minutes.
+  // Yesterday evening, so that midnight doesn't split the session.
   await page.clock.install({ time: parseDayKey(today).getTime() - 3 * 3_600_000 })
   await page.goto('/home')
   await begin.click()
@@ -200,7 +200,7 @@ e2e('a session with an audiobook ends at a percentage, and counts at once withou
   await expect.poll(() => call('GET', `/library/${id}`)).toMatchObject({ percent: 15, minutesTotal: 10 })
 })
 
-e2e('status and dates change at once, and every way out begins the new reading', async ({ page }) => {
+e2e('changes status and dates at once, and starts a chosen reread when the page is closed', async ({ page }) => {
   const { call, id } = await openAudiobook(page, 'status')
   await page.goto(`/reading/${id}/more`)
   await page.getByTestId('started-row').waitFor()
@@ -222,7 +222,7 @@ e2e('status and dates change at once, and every way out begins the new reading',
   expect(await call('GET', '/library?status=reading')).toMatchObject([{ rereadIndex: 1 }])
 })
 
-e2e('the browser\'s way back begins the new reading, too, once, and then leads past the finished one', async ({ page }) => {
+e2e('starts a chosen reread once when the browser\'s back button is pressed repeatedly', async ({ page }) => {
   const call = await signUp(page, 'rereader')
   const { id } = await addBook(call, 'Emma', { status: 'reading' })
   await page.goto('/home')
@@ -250,7 +250,7 @@ e2e('the browser\'s way back begins the new reading, too, once, and then leads p
   expect(begun).toHaveLength(1)
 })
 
-e2e('a book given up is given up in search, on home and in the bookcase before the server answers', async ({ page }) => {
+e2e('shows a DNF book as such in search, on home and in the bookcase before the server responds', async ({ page }) => {
   const call = await signUp(page, 'quitter')
   await addBook(call, 'Emma', { status: 'reading' })
   const found = page.getByTestId('search-result').filter({ hasText: 'Emma' }).first()

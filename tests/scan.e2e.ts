@@ -6,7 +6,7 @@ import { signUp } from './support/reader'
 
 connectToCameraBrowser()
 
-/** Lets the page use the camera, and tells which of those it was given are still running. */
+/** Grants access to the camera. Returns a function that reads the state of each camera track. */
 async function allowCamera(page: Page) {
   await page.context().grantPermissions(['camera'])
   await page.addInitScript(() => {
@@ -22,7 +22,7 @@ async function allowCamera(page: Page) {
   return () => page.evaluate('cameras()')
 }
 
-e2e('a barcode leads to its book, or to the form that adds it', async ({ page }) => {
+e2e('leads from a barcode to its book, or to the form that adds it', async ({ page }) => {
   const call = await signUp(page, 'scanner')
   const cameras = await allowCamera(page)
   await page.goto('/search')
@@ -53,7 +53,7 @@ e2e('a barcode leads to its book, or to the form that adds it', async ({ page })
   expect(await cameras()).toEqual(['ended', 'ended'])
 })
 
-e2e('a browser that reads barcodes itself does so, and a lookup that fails can be made again', async ({ page }) => {
+e2e('uses the browser\'s own barcode reader, and retries a failed lookup', async ({ page }) => {
   await signUp(page, 'detector')
   const cameras = await allowCamera(page)
   await page.addInitScript(() => {
@@ -77,7 +77,7 @@ e2e('a browser that reads barcodes itself does so, and a lookup that fails can b
   expect(await cameras()).toEqual(['ended'])
 })
 
-e2e('without a camera the ISBN is typed', async ({ page }) => {
+e2e('accepts a typed ISBN if there is no camera', async ({ page }) => {
   await signUp(page, 'isbntyper')
   await page.goto('/scan')
   await page.getByText('No camera available').waitFor()

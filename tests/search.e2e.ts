@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { e2e } from './support/e2e'
 import { addBook, signUp } from './support/reader'
 
-e2e('from the first letters to a book on the shelf in two taps', async ({ page }) => {
+e2e('adds a book from the search results in two taps', async ({ page }) => {
   const call = await signUp(page, 'searcher')
   await page.goto('/search')
   await page.getByTestId('search-input').pressSequentially('persua')
@@ -14,12 +14,12 @@ e2e('from the first letters to a book on the shelf in two taps', async ({ page }
   await expect.poll(() => call('GET', '/library')).toMatchObject([{ status: 'reading', book: { title: 'Persuasion' } }])
 })
 
-e2e('the way back closes a sheet first, then leaves the page', async ({ page }) => {
+e2e('closes an open sheet before the back button leaves the page', async ({ page }) => {
   await signUp(page, 'turner')
   await page.goto('/home')
   await page.getByTestId('nav-search').click()
 
-  // Another link leads there, too.
+  // The scanner is reached by two links; the focus returns to the one that was used.
   const scan = page.getByRole('link', { name: 'Scan a barcode' })
   await scan.click()
   await page.waitForURL('/scan')
@@ -36,7 +36,7 @@ e2e('the way back closes a sheet first, then leaves the page', async ({ page }) 
   await page.waitForURL('/home')
 })
 
-e2e('a text that was left at once is searched for on return, and filters hold', async ({ page }) => {
+e2e('searches for the typed text after returning to the page, and applies filters', async ({ page }) => {
   await signUp(page, 'returner')
   await page.goto('/search')
   await page.getByTestId('search-input').fill('wuthring')
@@ -57,7 +57,7 @@ e2e('a text that was left at once is searched for on return, and filters hold', 
   expect(await page.getByTestId('filter-lang').textContent()).toContain('Language: EN and DE')
 })
 
-e2e('on a wide screen the book that was chosen last lies beside the results', async ({ page }) => {
+e2e('shows the book that was chosen last beside the results on a wide screen', async ({ page }) => {
   await signUp(page, 'widereader')
   await page.setViewportSize({ width: 1280, height: 800 })
   await page.goto('/search?q=austen')
@@ -66,7 +66,7 @@ e2e('on a wide screen the book that was chosen last lies beside the results', as
   for (const place of [1, 2, 3]) await results.nth(place).click()
   await pane.getByTestId('book-title').getByText(await results.nth(3).getByRole('heading').innerText()).waitFor()
 
-  // Added in the list, known beside it too.
+  // Adding the book in the list updates the panel beside it.
   await pane.getByTestId('pane-add').waitFor()
   await results.nth(3).getByTestId('result-add').click()
   await page.getByTestId('add-tbr').click()
@@ -79,7 +79,7 @@ e2e('on a wide screen the book that was chosen last lies beside the results', as
   await page.waitForURL('/search?q=austen')
 })
 
-e2e('a topic to avoid marks what was found before, and what is added', async ({ page, otherPage }) => {
+e2e('marks books with an avoided topic in earlier results and when they are added', async ({ page, otherPage }) => {
   const call = await signUp(otherPage, 'warner')
   const { id } = await addBook(call, 'Dracula', { status: 'read' })
   await call('PUT', `/library/${id}/review`, {

@@ -4,7 +4,7 @@ import { dayKey } from '@/utils/dates/days'
 import { e2e } from './support/e2e'
 import { addBook, signUp } from './support/reader'
 
-/** Yesterday evening: the server takes no day that is still to come. */
+/** A time yesterday evening, since the server refuses days in the future. */
 function lastEvening(hours: number, minutes = 0) {
   const date = new Date()
   date.setDate(date.getDate() - 1)
@@ -12,7 +12,7 @@ function lastEvening(hours: number, minutes = 0) {
   return date
 }
 
-/** A reader who begins a book. */
+/** Signs up a reader with a book on the shelf "reading". */
 async function openBook(page: Page, username: string) {
   const call = await signUp(page, username)
   const { id } = await addBook(call, 'Wuthering Heights', { status: 'reading' })
@@ -31,7 +31,7 @@ async function turnTo(page: Page, number: string) {
   await page.getByTestId('end-page').blur()
 }
 
-/** The server hears of it, but its answers never arrive, however often the app tries, until they are let through. */
+/** Lets requests reach the server but drops the responses, until the returned function is called. */
 async function loseAnswers(page: Page) {
   const sessions = '**/api/sessions'
   await page.route(sessions, async route => {
@@ -156,7 +156,7 @@ const cases: Case[] = [
   }, minutes: 17 },
 ]
 
-e2e.for(cases)('minutes count once: $name', async ({ name, from, evening, minutes = 12, progressPage = 0 }, { page }) => {
+e2e.for(cases)('counts minutes once: $name', async ({ name, from, evening, minutes = 12, progressPage = 0 }, { page }) => {
   const { call, id } = await openBook(page, `session.${cases.findIndex(each => each.name === name)}`)
   await page.clock.install({ time: from ?? lastEvening(21) })
   await page.goto(`/reading/${id}/session`)
@@ -172,7 +172,7 @@ e2e.for(cases)('minutes count once: $name', async ({ name, from, evening, minute
   }).toEqual([minutes, minutes, progressPage, []])
 })
 
-e2e('the way back to the sum of an earlier session leads to the clock that runs by now', async ({ page }) => {
+e2e('leads back from the summary of an earlier session to the running timer', async ({ page }) => {
   const { id } = await openBook(page, 'sumreader')
   await page.clock.install({ time: lastEvening(22) })
   await page.goto(`/reading/${id}/session`)
@@ -193,7 +193,7 @@ e2e('the way back to the sum of an earlier session leads to the clock that runs 
   await page.getByTestId('session-clock').getByText(/^05:/).waitFor()
 })
 
-e2e('a clock that was forgotten overnight counts the minutes that its reader names', async ({ page }) => {
+e2e('counts the minutes that the reader enters if the timer ran overnight', async ({ page }) => {
   const { call, id } = await openBook(page, 'sleeper')
   await page.clock.install({ time: lastEvening(22) })
   await page.goto(`/reading/${id}/session`)
@@ -218,7 +218,7 @@ e2e('a clock that was forgotten overnight counts the minutes that its reader nam
   expect(today, 'they belong to the evening on which they were read').toMatchObject({ minutes: 25, stamped: true })
 })
 
-e2e('with home open, a book is read and its minutes are kept though the connection has gone', async ({ page }) => {
+e2e('counts the minutes of a session that was started and ended offline', async ({ page }) => {
   const { id } = await openBook(page, 'tunnel')
   await page.clock.install({ time: lastEvening(21) })
   const code = page.waitForEvent('requestfinished', request => request.url().includes('SummaryPage'))

@@ -2,7 +2,7 @@ import { expect } from 'vitest'
 import { e2e } from './support/e2e'
 import { addBook, signUp } from './support/reader'
 
-e2e('a reader sets who sees what, how Ruvo speaks, and takes all data along', async ({ page }) => {
+e2e('changes privacy and language, and exports all data', async ({ page }) => {
   const call = await signUp(page, 'settling')
   await addBook(call, 'Dracula', { status: 'reading' })
 
@@ -10,7 +10,7 @@ e2e('a reader sets who sees what, how Ruvo speaks, and takes all data along', as
   await page.getByText('Shelves: friends').waitFor()
   await page.getByRole('link', { name: /^Privacy/ }).click()
 
-  // Another device opens the bookcase: the next answer brings the news, and all of the page follows.
+  // Another device changes the privacy of the bookcase, and the whole page shows it after the next response.
   await page.getByText('Set a shelf to Public first').waitFor()
   await call('PATCH', '/me/privacy', { shelvesVisibility: 'everyone' })
   await page.getByTestId('privacy-reviews-private').click()
@@ -22,7 +22,7 @@ e2e('a reader sets who sees what, how Ruvo speaks, and takes all data along', as
   await page.getByTestId('privacy-link').click()
   await page.getByTestId('privacy-link-address').getByText('/k/').waitFor()
 
-  // One shelf is for the reader alone, and a visitor doesn't see it.
+  // A private shelf is hidden from visitors.
   await page.getByTestId('privacy-own-shelves').click()
   await page.getByTestId('shelf-level-reading').click()
   await page.getByTestId('level-private').click()
@@ -33,7 +33,7 @@ e2e('a reader sets who sees what, how Ruvo speaks, and takes all data along', as
   await page.getByRole('button', { name: 'Back' }).click()
   await page.getByText('1 only for you').waitFor()
 
-  // The whole app speaks the new language at once.
+  // The language changes in the whole app at once.
   await page.goto('/settings/language')
   await page.getByTestId('language-de').click()
   await page.getByRole('heading', { name: 'Sprache' }).waitFor()
@@ -51,7 +51,7 @@ e2e('a reader sets who sees what, how Ruvo speaks, and takes all data along', as
   await done.click()
   await page.getByText('settled.reader').waitFor()
 
-  // Beside the list the pages take one another's place, and back leads to where the settings were opened.
+  // Beside the list, pages replace one another in the history, so back leaves the settings.
   await page.setViewportSize({ width: 1200, height: 800 })
   await page.goto('/profile')
   await page.getByRole('link', { name: 'Settings' }).click()
@@ -67,7 +67,7 @@ e2e('a reader sets who sees what, how Ruvo speaks, and takes all data along', as
   expect((await download).suggestedFilename()).toBe('ruvo-export.json')
 })
 
-e2e('a new password signs out the other browser, and only its owner ends an account', async ({ page, address }) => {
+e2e('signs out other browsers after a password change, and deletes an account only with its password', async ({ page, address }) => {
   await signUp(page, 'leaving')
   const elsewhere = await page.context().browser()?.newContext({ baseURL: address })
   const other = await elsewhere?.newPage()
@@ -92,7 +92,7 @@ e2e('a new password signs out the other browser, and only its owner ends an acco
   await other.waitForURL('**/welcome')
   await elsewhere?.close()
 
-  // The server takes a new password, but its answer gets lost: the next try finds out.
+  // The new password is saved but the response is lost. The second attempt recognises that.
   await page.route('**/api/me/password', route => route.fetch().then(() => route.abort('internetdisconnected')), { times: 1 })
   await page.route('**/api/me/security', route => route.abort('internetdisconnected'), { times: 1 })
   await page.getByTestId('account-change-password').click()
@@ -110,7 +110,7 @@ e2e('a new password signs out the other browser, and only its owner ends an acco
   await page.getByText('Your account will be erased in 30 days.').waitFor()
 })
 
-e2e('two quick presses unblock one reader, not also the next, who has moved up', async ({ page, otherPage }) => {
+e2e('unblocks only one reader on a double press', async ({ page, otherPage }) => {
   const call = await signUp(page, 'forgiving')
   for (const name of ['noisy', 'nosy']) {
     const other = await signUp(otherPage, name)

@@ -4,7 +4,7 @@ import { collectPageErrors } from '../scripts/support/pageErrors.ts'
 import { e2e } from './support/e2e.ts'
 import { addBook, signUp } from './support/reader.ts'
 
-/** Somebody else's browser. */
+/** Opens a browser for another person. */
 async function newVisitor(page: Page, address: string) {
   const context = await page.context().browser()?.newContext({ baseURL: address, reducedMotion: 'reduce' })
   if (!context) throw new Error('There is no browser')
@@ -14,7 +14,7 @@ async function newVisitor(page: Page, address: string) {
 const bookNames = (page: Page) => page.locator('[data-id]').evaluateAll(books =>
   books.map(book => book.getAttribute('aria-label')).sort())
 
-e2e('a link shows what its owner lets everybody see, and is dead once there is a new one', async ({ page, address }) => {
+e2e('shows only public books behind a share link, which stops working once it is renewed', async ({ page, address }) => {
   const call = await signUp(page, 'caseowner')
   await addBook(call, 'Dracula', { status: 'read', finishedOn: '2026-01-05' })
   await addBook(call, 'Emma', { status: 'tbr' })
@@ -43,7 +43,7 @@ e2e('a link shows what its owner lets everybody see, and is dead once there is a
   await guest.context().close()
 })
 
-e2e('a guest who signs in comes back to the bookcase, and keeps books of it', async ({ page, address }) => {
+e2e('returns a guest to the shared bookcase after signing in, to add books from it', async ({ page, address }) => {
   const owner = await newVisitor(page, address)
   const call = await signUp(owner, 'generous')
   await addBook(call, 'Dracula', { status: 'read', finishedOn: '2026-01-05' })
@@ -78,14 +78,14 @@ e2e('a guest who signs in comes back to the bookcase, and keeps books of it', as
   await page.getByTestId('case-want').click()
   await expect.poll(async () => (await own('GET', '/shelf/books?tab=tbr')).items).toHaveLength(2)
 
-  // The session ends while the visitor looks around.
+  // The visitor's sign-in session ends while the page is open.
   await page.context().clearCookies()
   await page.keyboard.press('Escape')
   await page.getByRole('button', { name: 'Dracula, Bram Stoker' }).click()
   await page.getByTestId('case-open').waitFor()
 })
 
-e2e('a guest who signs in keeps the book that they wanted, also when the link has been replaced', async ({ page, address }) => {
+e2e('adds the book that a guest wanted after signing in, even if the link was renewed', async ({ page, address }) => {
   const owner = await newVisitor(page, address)
   const call = await signUp(owner, 'changeable')
   await addBook(call, 'Dracula', { status: 'read', finishedOn: '2026-01-05' })

@@ -3,14 +3,14 @@ import { dayKey, monthKey } from '@/utils/dates/days'
 import { e2e } from './support/e2e'
 import { addBook, signUp } from './support/reader'
 
-e2e('a day of reading gets its stamp, its book and a picture, and the year its favourites', async ({ page }) => {
+e2e('gives a day its stamp, book and share image, and saves the favourites of the year', async ({ page }) => {
   const call = await signUp(page, 'stamped')
   const today = dayKey()
   const emma = await addBook(call, 'Emma', { status: 'reading' })
   await addBook(call, 'Persuasion', { status: 'reading', startedOn: today })
   await call('POST', `/library/${emma.id}/progress`, { page: 20, minutes: 12, localDate: today })
 
-  // Twelve minutes are no stamp yet: a smaller goal makes them one.
+  // Twelve minutes earn no stamp until the daily goal is lowered.
   await page.goto('/stamps')
   await page.getByRole('button', { name: `${Number(today.slice(8))}, no stamp`, exact: true }).waitFor()
   await page.getByRole('button', { name: 'Change daily goal' }).click()
@@ -52,7 +52,7 @@ e2e('a day of reading gets its stamp, its book and a picture, and the year its f
   await page.reload()
   await places.first().getByText('Jane Eyre').first().waitFor()
 
-  // From the keyboard, and from the sheet that a tap on the handle opens.
+  // The order also changes with the keyboard, and books are removed in a sheet.
   await handle.press('ArrowDown')
   await places.first().getByText('Dracula').first().waitFor()
   await handle.click()

@@ -3,7 +3,7 @@ import type { Request } from 'playwright-core'
 import { expect } from 'vitest'
 import { e2e } from './support/e2e'
 
-e2e('the launch layer is painted before any script of the app has loaded', async ({ page }) => {
+e2e('paints the launch screen before any script has loaded', async ({ page }) => {
   let letScriptsThrough = () => {}
   const held = new Promise<void>(resolve => { letScriptsThrough = resolve })
   await page.route('**/assets/*.js', async route => { await held; await route.continue() })
@@ -21,17 +21,17 @@ e2e('the launch layer is painted before any script of the app has loaded', async
   expect(await page.getByTestId('welcome-start').isVisible()).toBe(true)
 })
 
-// The page's hint to fetch it early fails first, then the script itself.
+// The script is requested twice: by the preload hint and by its own tag.
 const pieces = [{ piece: 'script', file: 'start-*.js', times: 2 }, { piece: 'style sheet', file: 'start-*.css', times: 1 }]
 
-e2e.for(pieces)('the app starts all the same when its $piece got lost on the way', async ({ file, times }, { page }) => {
+e2e.for(pieces)('starts the app even if the first request for its $piece fails', async ({ file, times }, { page }) => {
   await page.route(`**/assets/${file}`, route => route.abort('internetdisconnected'), { times })
   await page.goto('/welcome')
   await page.locator('#l0').waitFor({ state: 'detached' })
   expect(await page.getByTestId('welcome-start').boundingBox()).toMatchObject({ height: 52 })
 })
 
-e2e('the app opens in the language of the device, not before', async ({ page }) => {
+e2e('opens the app only once the texts in the language of the device have loaded', async ({ page }) => {
   await page.addInitScript({ content: 'Object.defineProperty(navigator, "languages", { value: ["de"] })' })
   await page.route('**/assets/de-*.js', async route => { await wait(500); await route.continue() })
   await page.goto('/welcome')
@@ -39,7 +39,7 @@ e2e('the app opens in the language of the device, not before', async ({ page }) 
   expect(await page.getByTestId('welcome-start').textContent()).toContain('Los geht')
 })
 
-e2e('a guest waits for little code', async ({ page }) => {
+e2e('loads less than 120 kB of scripts for a guest', async ({ page }) => {
   const scripts: Request[] = []
   page.on('requestfinished', request => {
     const isCode = /\/assets\/(?!en-)[^/]+\.js$/.test(request.url()) // English texts are code too, by their form.
@@ -52,12 +52,12 @@ e2e('a guest waits for little code', async ({ page }) => {
   expect(bytes).toBeLessThan(120_000)
 })
 
-e2e('the server answers with the contract that this client speaks', async ({ address }) => {
+e2e('reports the contract version that the client expects', async ({ address }) => {
   const answer = await fetch(`${address}/api/version`)
   expect(await answer.json()).toMatchObject({ contract: 1 })
 })
 
-e2e('no other site may frame a page or learn its address', async ({ address }) => {
+e2e('sends headers that forbid framing and hide the address from other sites', async ({ address }) => {
   for (const path of ['/reset-password?token=1', '/favicon.ico', '/api/me', '/api/covers/none.jpg']) {
     const { headers } = await fetch(`${address}${path}`)
     expect([headers.get('X-Frame-Options'), headers.get('Referrer-Policy')], path).toEqual(['SAMEORIGIN', 'same-origin'])
@@ -65,7 +65,7 @@ e2e('no other site may frame a page or learn its address', async ({ address }) =
   }
 })
 
-e2e('the workbench stays at home', async ({ page }) => {
+e2e('doesn\'t include the workbench in the built app', async ({ page }) => {
   await page.goto('/workbench')
   await page.waitForURL('/welcome')
 })

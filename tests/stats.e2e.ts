@@ -3,7 +3,7 @@ import { dayKey } from '@/utils/dates/days'
 import { e2e } from './support/e2e'
 import { addBook, signUp } from './support/reader'
 
-e2e('a reader looks at a month, narrows it, compares the year and takes a picture along', async ({ page }) => {
+e2e('filters and compares the statistics, and saves a share image', async ({ page }) => {
   const call = await signUp(page, 'counting')
   const today = dayKey()
   const finished = { status: 'read', startedOn: today, finishedOn: today }
@@ -21,7 +21,7 @@ e2e('a reader looks at a month, narrows it, compares the year and takes a pictur
   await page.getByTestId('filter-show').click()
   await page.getByTestId('stats-headline').getByText('One book finished.').waitFor()
 
-  // The filter goes along to the year, until it is cleared.
+  // The filter also applies to the year until it is cleared.
   await page.getByRole('tab', { name: 'Year' }).click()
   await page.waitForURL('**/stats/year*')
   await page.locator('[role=tab]:focus').getByText('Year').waitFor()
@@ -29,7 +29,7 @@ e2e('a reader looks at a month, narrows it, compares the year and takes a pictur
   await page.getByTestId('stats-filter-clear').click()
   await page.getByTestId('stats-totals').getByText('2', { exact: true }).waitFor()
 
-  // Whoever opens a comparison without its sides chooses them first.
+  // A comparison without chosen sides redirects to the page for choosing them.
   await page.goto('/stats/compare?kind=fiction')
   await page.waitForURL('/stats/pick?kind=fiction')
   await page.getByTestId('pick-compare').click()
@@ -41,7 +41,7 @@ e2e('a reader looks at a month, narrows it, compares the year and takes a pictur
   expect((await download).suggestedFilename()).toBe('ruvo-vergelijking-story.png')
 })
 
-e2e('years that are being chosen over New Year turn with it', async ({ page }) => {
+e2e('updates the years to compare when the year changes', async ({ page }) => {
   await signUp(page, 'countdown')
   const year = new Date().getFullYear()
   await page.clock.install({ time: new Date(year - 1, 11, 31, 23, 50) })

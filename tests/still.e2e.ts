@@ -3,7 +3,7 @@ import { expect } from 'vitest'
 import { e2e } from './support/e2e'
 import { addBook, signUp } from './support/reader'
 
-/** Notes what moves once the launch layer has gone, and by how much. */
+/** Records layout shifts after the launch screen has gone. */
 const watchMoves = `
   window.moves = []
   new PerformanceObserver(list => {
@@ -13,7 +13,7 @@ const watchMoves = `
     }
   }).observe({ type: 'layout-shift' })`
 
-/** Opens a page whose data comes only when the reader is looking at it. */
+/** Returns the layout shifts of a page whose data arrives after it is shown. */
 async function movesOf(context: BrowserContext, path: string) {
   const page = await context.newPage()
   await page.setViewportSize({ width: 820, height: 1180 })
@@ -33,7 +33,7 @@ async function movesOf(context: BrowserContext, path: string) {
   return moves
 }
 
-e2e('on tablets nothing moves aside for what arrives late', async ({ page }) => {
+e2e('doesn\'t shift the layout on tablets when data arrives late', async ({ page }) => {
   const call = await signUp(page, 'stillness')
   const { book } = await addBook(call, 'Emma', { status: 'reading' })
   await call('PUT', '/privacy/shelves', { shelf: 'reading', level: 'everyone' })

@@ -6,7 +6,7 @@ import { signUp } from './support/reader'
 
 const today = dayKey()
 
-/** A reader with one book to be read. */
+/** Signs up a reader with one book on the TBR. */
 async function openWheel(page: Page, username: string) {
   const call = await signUp(page, username)
   await call('POST', '/books/manual', {
@@ -16,7 +16,7 @@ async function openWheel(page: Page, username: string) {
   return { call, book: (await call('GET', '/shelf/books?tab=tbr')).items[0] }
 }
 
-/** The slice under the pin, counted from 1, and its colour as painted. */
+/** Number of the slice under the pin, starting at 1, and its colour. */
 const underPin = (page: Page, count: number) => page.getByRole('img', { name: /^Wheel with/ })
   .evaluate((canvas: HTMLCanvasElement, slices) => {
     const { a, b } = new DOMMatrix(getComputedStyle(canvas).transform)
@@ -27,7 +27,7 @@ const underPin = (page: Page, count: number) => page.getByRole('img', { name: /^
     return { slice: Math.floor(turn * slices) + 1, colour: [...colour ?? []] }
   }, count)
 
-e2e('the wheel rests at the book that it announces, however many there are', async ({ page }) => {
+e2e('stops the wheel at the announced book, for any number of books', async ({ page }) => {
   const { book } = await openWheel(page, 'spinner')
   let count = 0
   const red = (index: number) => index * 4 % 256
@@ -44,12 +44,12 @@ e2e('the wheel rests at the book that it announces, however many there are', asy
     const place = Number(facts?.match(/(\d+) of/)?.[1])
     const { slice, colour } = await underPin(page, count)
     expect(slice, `${count} books`).toBe(place)
-    // A slice of a pixel takes on something of its neighbours.
+    // The slices of 500 books are so thin that their colours blend.
     if (count <= 60) expect(colour).toEqual([red(place), 0x20, 0x40])
   }
 })
 
-e2e('a card asks for a book, the reader chooses it and begins', async ({ page }) => {
+e2e('starts the book that the reader chooses for a drawn card', async ({ page }) => {
   const { call, book } = await openWheel(page, 'fortune')
   await page.goto('/shelf/wheel')
   await page.getByTestId('wheel-mode-tarot').click()

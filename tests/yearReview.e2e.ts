@@ -3,7 +3,7 @@ import { dayKey } from '@/utils/dates/days'
 import { e2e } from './support/e2e'
 import { addBook, signUp } from './support/reader'
 
-e2e('a reader leafs through the year and takes a page of it along', async ({ page }) => {
+e2e('turns the pages of the year review, and saves one as an image', async ({ page }) => {
   const call = await signUp(page, 'looking.back')
   const [today, year] = [dayKey(), dayKey().slice(0, 4)]
   await addBook(call, 'Dracula', { status: 'read', startedOn: today, finishedOn: today })

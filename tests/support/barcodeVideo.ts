@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 
-/** What the camera in all end-to-end tests sees. No catalogue has it. */
+/** ISBN in front of the camera in all end-to-end tests. It is in no catalogue. */
 export const isbnOnCamera = '9789023400011'
 
 const [width, height] = [640, 480]
@@ -10,7 +10,7 @@ const barWidth = 4
 const odd = ['0001101', '0011001', '0010011', '0111101', '0100011', '0110001', '0101111', '0111011', '0110111', '0001011']
 const inverse = (bits: string) => [...bits].map(bit => bit === '0' ? '1' : '0').join('')
 const mirrored = (bits: string) => [...bits].reverse().join('')
-/** Which digits of the left half are written the other way round tells the first digit. */
+/** The pattern of mirrored digits in the left half encodes the first digit. */
 const parities = ['000000', '001011', '001101', '001110', '010011', '011001', '011100', '010101', '010110', '011010']
 
 /** The 95 bars and gaps of an EAN-13 barcode, 1 for a bar. */
@@ -24,7 +24,7 @@ function ean13Bars(code: string): string {
   return ['101', ...patterns.slice(0, 6), '01010', ...patterns.slice(6), '101'].join('')
 }
 
-/** Makes Chromium take a film of the back of a book for its camera. Yields the options it needs. */
+/** Creates a video of a barcode for Chromium's fake camera, and returns the launch options for it. */
 export async function createBarcodeVideo(folder: string): Promise<string[]> {
   const bars = ean13Bars(isbnOnCamera)
   const left = Math.round((width - bars.length * barWidth) / 2)

@@ -5,27 +5,27 @@ import { collectPageErrors } from '../../scripts/support/pageErrors.ts'
 let browser: Promise<Browser> | undefined
 
 interface Fixtures {
-  /** Where Ruvo answers. */
+  /** Base URL of the server. */
   address: string
-  /** A phone's page. An error in it fails the test, whatever else the test checks. */
+  /** A page at the size of a phone. Unexpected errors on it fail the test. */
   page: Page
-  /** The phone of somebody else. */
+  /** The page of another person. */
   otherPage: Page
 }
 
-/** A way through the running product, as a reader would go it. */
+/** An end-to-end test in a browser, against the built app. */
 export const e2e = test.extend<Fixtures>({
   address: async ({}, use) => use(inject('address')),
   page: async ({ address, task }, use) => usePhone(address, task, '', use),
   otherPage: async ({ address, task }, use) => usePhone(address, task, '-other', use),
 })
 
-/** Gives the tests of a file a camera. */
+/** Runs the tests of this file in a browser with a camera. */
 export function connectToCameraBrowser() {
   browser = chromium.connect(inject('camera'))
 }
 
-/** Files that run side by side spread over the browsers. */
+/** Test files that run in parallel use different browsers. */
 function connect() {
   const browsers = inject('browsers')
   return chromium.connect(browsers[Number(process.env.VITEST_POOL_ID) % browsers.length] ?? '')

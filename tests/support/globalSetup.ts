@@ -12,18 +12,18 @@ import { createBarcodeVideo } from './barcodeVideo.ts'
 declare module 'vitest' {
   interface ProvidedContext {
     address: string
-    /** Several, since all pages of a browser take turns on one thread of it. */
+    /** Several browsers, since all pages of a browser share one of its threads. */
     browsers: string[]
-    /** The one that sees a book. */
+    /** The browser whose camera shows a barcode. */
     camera: string
-    /** The folder of the mails that were sent. */
+    /** Folder with the emails that were sent. */
     outbox: string
   }
 }
 
 /** One built Ruvo with a few browsers for all end-to-end tests; each test signs up its own reader. */
 export default async function setUp(project: TestProject) {
-  // Inside `dist`, where the server finds its packages, and apart from what `npm start` may be running from.
+  // Inside `dist`, so that the server finds its packages, but apart from a server that `npm start` may be running.
   const product = `dist/e2e-${process.pid}`
   const data = await mkdtemp(join(tmpdir(), 'ruvo-e2e-'))
   const closing: (() => Promise<unknown>)[] = [

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { dayKey } from '@/utils/dates/days'
 
-/** A new reader, signed in on this page. Yields a way to call the server as them. */
+/** Signs up a reader on this page. Returns a function that sends requests as this reader. */
 export async function signUp(page: Page, username: string) {
   const call = async (method: string, path: string, data?: object) => {
     const answer = await page.request.fetch(`/api${path}`, { method, data, headers: { 'X-Ruvo': '1' } })
@@ -16,13 +16,13 @@ export async function signUp(page: Page, username: string) {
 
 type Call = Awaited<ReturnType<typeof signUp>>
 
-/** The first book that is found under a title. */
+/** Returns the first search result for a title. */
 export async function findBook(call: Call, title: string) {
   const { results: [book] } = await call('GET', `/books/search?q=${encodeURIComponent(title)}&defer=true`)
   return book
 }
 
-/** Puts that book on the reader's shelf. */
+/** Adds the first search result for a title to the reader's library. */
 export async function addBook(call: Call, title: string, fields: object) {
   const { id: bookId } = await findBook(call, title)
   return call('POST', '/library', { bookId, localDate: dayKey(), ...fields })
