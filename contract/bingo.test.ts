@@ -12,7 +12,7 @@ test.each([
   ['both diagonals', [0, 6, 12, 18, 24, 4, 8, 16, 20], 2, [0, 6, 12, 18, 24, 4, 8, 16, 20]],
   ['the whole card', all, 12, all],
   ['squares that no card has', [-1, 25, 26, 27, 28, 29], 0, []],
-])('%s: full lines', (_, squares, lines, cells) => {
+])('finds the full lines of a card: %s', (_, squares, lines, cells) => {
   const full = bingoLines(bingoDoneMask([
     ...squares.map(square => ({ key: String(square), source: 'auto' })), { key: '13', source: '' },
   ]))

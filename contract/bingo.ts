@@ -1,6 +1,6 @@
 const side = [0, 1, 2, 3, 4]
 
-/** Rows, columns and both diagonals of a card, whose squares count from 0, row by row. */
+/** The rows, columns and diagonals of a bingo card. Squares are numbered from 0, row by row. */
 const lines = [
   ...side.map(row => side.map(column => 5 * row + column)),
   ...side.map(column => side.map(row => 5 * row + column)),
@@ -8,12 +8,12 @@ const lines = [
   side.map(step => 4 * step + 4),
 ]
 
-/** How many lines are full, and the squares that lie in one. */
+/** Returns the number of full lines, and the squares in them. */
 export function bingoLines(done: readonly boolean[]): { lines: number, cells: ReadonlySet<number> } {
   const full = lines.filter(line => line.every(square => done[square]))
   return { lines: full.length, cells: new Set(full.flat()) }
 }
 
-/** Which of the 25 squares are done. */
+/** Whether each of the 25 squares is done. */
 export const bingoDoneMask = (slots: readonly { key: string, source: string }[]): boolean[] =>
   Array.from({ length: 25 }, (_, square) => slots.some(({ key, source }) => key === String(square) && source !== ''))

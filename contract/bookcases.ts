@@ -7,7 +7,7 @@ export function isSkinId(value: unknown): value is SkinId {
   return (skinIds as readonly unknown[]).includes(value)
 }
 
-/** A place in a picture, in percent of its width (x, w) and height (y, h). */
+/** An area of a picture, in percent of its width (x, w) and height (y, h). */
 export interface Box {
   x: number
   y: number
@@ -16,19 +16,19 @@ export interface Box {
 }
 
 export interface SlotBox extends Box {
-  /** Painted decoration stands here. */
+  /** Whether painted decoration covers this slot. */
   hidden?: true
 }
 
 export interface SkinGeometry {
   alt: string
-  /** Fifteen places, shelf by shelf from the top, each from the left. */
+  /** Fifteen slots, from top to bottom and left to right. */
   slots: readonly SlotBox[]
   /** The name plate of each shelf. */
   plates: readonly Box[]
 }
 
-// The scenes that the pictures are rendered from build their shelves from the same file.
+// The 3D scenes of the bookcases read the same JSON file.
 interface SkinRecord {
   alt: string
   placeholder: string
@@ -48,5 +48,5 @@ export const bookcaseSkins = perSkin<SkinGeometry>(({ alt, shelves }) => ({
   plates: shelves.map(({ plate: [x = 0, y = 0, w = 0, h = 0] }) => ({ x, y, w, h })),
 }))
 
-/** Shown in the place of a picture while it loads. */
+/** Background colours while the pictures load. */
 export const skinPlaceholderColors = perSkin(record => record.placeholder)

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { defaultChapterCount, planEndDate, planWeeks } from './chapters'
 
-test.each([[300, 33], [5, 1], [20_000, 1000], [0, 20], [null, 20]])('%s pages make %s chapters', (pages, chapters) => {
+test.each([[300, 33], [5, 1], [20_000, 1000], [0, 20], [null, 20]])('estimates the chapters of a book with %s pages as %s', (pages, chapters) => {
   expect(defaultChapterCount(pages)).toBe(chapters)
 })
 
-test('a schedule ends with its last week', () => {
+test('ends a schedule with its last week', () => {
   expect(planWeeks(25, 0)).toBe(25)
   expect(planEndDate('2025-03-03', 3, 3)).toBe('2025-03-09')
   expect(planEndDate('2025-03-03', 30, 6)).toBe('2025-04-06')

@@ -3,4 +3,4 @@ import { initialOf } from './characters'
 
 it.each([
   [' ada', 'A'], ['🇩🇪 Max', '🇩🇪'], ['👩‍🚀Mara', '👩‍🚀'], ['E\u0301mile', 'E\u0301'], ['', '?'],
-])('the initial of %j is %j', (name, initial) => expect(initialOf(name)).toBe(initial))
+])('returns the initial of %j: %j', (name, initial) => expect(initialOf(name)).toBe(initial))

@@ -1,12 +1,12 @@
 const segmenter = new Intl.Segmenter()
 
-/** The characters of a text as readers see them: an emoji or a letter with its accents is one, however it is stored. */
+/** Splits a text into visible characters. An emoji or an accented letter is one, even if it has several code points. */
 export const charactersOf = (text: string): string[] => Array.from(segmenter.segment(text), ({ segment }) => segment)
 
-/** Stands for somebody without a picture. */
+/** The letter shown for a person without a profile picture. */
 export const initialOf = (name: string): string => charactersOf(name.trim())[0]?.toUpperCase() ?? '?'
 
-/** As much of a text as the server takes, which counts UTF-16 units: none of its characters is cut in two. */
+/** Shortens a text to a number of UTF-16 units, which the server's limits count, without cutting a character in two. */
 export function truncateText(text: string, most: number): string {
   let cut = ''
   for (const character of charactersOf(text)) {

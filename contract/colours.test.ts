@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { coverColorName, coverColors, dominantColor, fnv1a32 } from './colours'
 
-test('hashes as published', () => {
+test('matches the published FNV-1a hashes', () => {
   expect(fnv1a32('')).toBe(2166136261)
   expect(fnv1a32('a')).toBe(0xE40C292C)
 })
@@ -13,7 +13,7 @@ test.each([
   ['#808080', 'white'], ['#7F7F7F', 'black'], ['#FF3355', 'red'], ['#FF4D88', 'pink'], ['#993300', 'brown'],
   ['#CC3300', 'orange'], ['#E9DCC3', 'white'], ['#F7E7B5', 'yellow'], ['#FF00FF', 'purple'], ['#B380FF', 'pink'],
   ['#b4213a', 'red'], ['#fff', null], ['B4213A', null], ['', null],
-])('%s counts as %s', (colour, name) => expect(coverColorName(colour)).toBe(name))
+])('names the cover colour of %s %s', (colour, name) => expect(coverColorName(colour)).toBe(name))
 
 const [width, height] = [40, 60]
 const picture = (paint: (x: number, y: number) => number[]) =>
@@ -31,6 +31,6 @@ test.each<[string, number[], string | null, number?]>([
   ['no clear pixel', picture(() => [9, 9, 9, 127]), null],
   ['no pixel that is not opaque', picture((x, y) => x === 20 && y === 30 ? blue : [9, 9, 9, 254]), '#0000FF', 255],
   ['nothing', picture(() => [9, 9, 9, 0]), null],
-])('the main colour of a picture: %s', (_, pixels, colour, leastAlpha) => {
+])('finds the main colour of a picture: %s', (_, pixels, colour, leastAlpha) => {
   expect(dominantColor(pixels, width, height, leastAlpha)).toBe(colour)
 })

@@ -1,7 +1,7 @@
 import { colourHex, colourSlots, type CoverColour } from './keys'
 import type { Colour } from './records/values'
 
-/** FNV-1a over the UTF-16 units of a text, 32 bits: the same title gets the same drawing everywhere. */
+/** 32-bit FNV-1a hash of the UTF-16 units of a text. Titles get the same generated cover in client and server. */
 export function fnv1a32(text: string): number {
   let hash = 0x811C9DC5
   for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 16777619)
@@ -41,7 +41,7 @@ export function hexToHsl(colour: Colour): Hsl {
   return { h: sixth * 60 % 360, s: d / (1 - Math.abs(2 * l - 1)), l }
 }
 
-/** The colours that a cover drawn for a title can have, chosen by the title's hash. */
+/** Colours of generated covers. The hash of the title chooses one. */
 export const generatedCoverColours = [
   '#F4E1D8', '#E9DCC3', '#24312C', '#CFD8CF', '#C9B27C', '#F9D1AD', '#4E1218', '#3D4A58',
 ] as const
@@ -50,7 +50,7 @@ export function generatedCoverColour(title: string): Colour {
   return generatedCoverColours[fnv1a32(title) % generatedCoverColours.length] ?? generatedCoverColours[0]
 }
 
-/** Which of the ten cover colours a colour counts as; null for a text that is no colour. */
+/** Returns the one of the ten cover colours to which a colour belongs, or null if the text is no colour. */
 export function coverColorName(colour: string | null | undefined): CoverColour | null {
   if (!isColour(colour)) return null
   const { h, s, l } = hexToHsl(colour)
@@ -58,7 +58,7 @@ export function coverColorName(colour: string | null | undefined): CoverColour |
   if (l > 0.97 || (s < 0.08 && l >= 0.5)) return 'white'
   if (s < 0.08) return 'black'
   if ((h < 25 || h >= 330) && l > 0.75) return 'pink'
-  // The lighter a cream is, the less its saturation says.
+  // Very light creams count as white even if they are saturated.
   if (h >= 25 && h < 65 && l > 0.8 && (s < 0.55 || l > 0.85)) return 'white'
   if (h < 12 || h >= 330) return h >= 330 && h < 345 && l > 0.55 ? 'pink' : 'red'
   if (h < 65 && (l < 0.4 || s < 0.5)) return 'brown'
@@ -72,8 +72,8 @@ export function coverColorName(colour: string | null | undefined): CoverColour |
 export const coverColors = colourSlots.map(key => ({ key, hex: colourHex[key] }))
 
 /**
- * The colour that most of a picture has, from its RGBA bytes: its margin and what is more transparent than `leastAlpha`
- * are left out. Null when nothing remains.
+ * Returns the most common colour of a picture, given as RGBA bytes. The margin doesn't count, nor do pixels with an alpha
+ * below `leastAlpha`. Returns null if no pixels are left.
  */
 export function dominantColor(
   pixels: ArrayLike<number>, width: number, height: number, leastAlpha = 128,
@@ -88,13 +88,13 @@ export function dominantColor(
       if (alpha >= leastAlpha) counted.push([r, g, b])
     }
   }
-  // The earliest of equal buckets wins.
+  // If two buckets are equally full, the first one wins.
   const fullest = grids.map(grid => fullestBucket(counted, grid))
     .reduce((best, bucket) => bucket.count > best.count ? bucket : best)
   return fullest.count ? rgbToHex(fullest.sums.map(sum => sum / fullest.count)) : null
 }
 
-/** A colour that the border between two buckets cuts in half is whole where the borders lie half a bucket further. */
+/** Offsets of the bucket borders. Similar colours that one grid splits lie in the same bucket of another grid. */
 const borders = [0, 16]
 const grids = borders.flatMap(r => borders.flatMap(g => borders.map((b): Rgb => [r, g, b])))
 
@@ -110,7 +110,7 @@ function fullestBucket(colours: readonly Rgb[], [red, green, blue]: Rgb) {
     bucket.sums[1] += g
     bucket.sums[2] += b
   }
-  // A map keeps the order of first pixels.
+  // Iterate in the order in which the colours first appear, so that ties are stable.
   for (const bucket of buckets.values()) if (bucket.count > fullest.count) fullest = bucket
   return fullest
 }

@@ -7,16 +7,16 @@ test.each([
   ['2025-03-29', 2, '2025-03-31'],
   ['2024-02-28', 1, '2024-02-29'],
   ['2025-01-01', -1, '2024-12-31'],
-])('%s and %i days is %s', (day, n, result) => expect(addDays(day, n)).toBe(result))
+])('adds to %s %i days: %s', (day, n, result) => expect(addDays(day, n)).toBe(result))
 
 test.each([['2025-01', -1, '2024-12'], ['2025-11-30', 3, '2026-02']])(
   '%s and %i months is %s', (month, n, result) => expect(addMonths(month, n)).toBe(result))
 
 test.each([
   ['2024-02-29', true], ['2025-02-29', false], ['2025-13-01', false], ['2025-1-1', false], ['0000-01-01', false],
-])('%s stands in the calendar: %s', (text, is) => expect(isDay(text)).toBe(is))
+])('recognises whether %s is a day: %s', (text, is) => expect(isDay(text)).toBe(is))
 
-test('weeks begin on Monday and take the number of their Thursday', () => {
+test('starts weeks on Monday and numbers them by their Thursday', () => {
   expect(mondayOf('2025-03-09')).toBe('2025-03-03')
   expect(mondayOnOrAfter('2025-03-03')).toBe('2025-03-03')
   expect(mondayOnOrAfter('2025-03-09')).toBe('2025-03-10')

@@ -1,7 +1,7 @@
 import type { Day, Month } from './records/values'
 
-// Days are texts, YYYY-MM-DD, and compare as texts. The arithmetic runs on UTC midnights, which know no summer time;
-// what "today" is, the reader's own calendar decides.
+// Days are strings like YYYY-MM-DD, so they can be compared as strings. Calculations use midnights in UTC, which has no
+// daylight saving time. "Today" always depends on the reader's time zone.
 
 const msPerDay = 86_400_000
 
@@ -14,7 +14,7 @@ function utc(day: string): Date {
 
 const format = (date: Date): Day => date.toISOString().slice(0, 10)
 
-/** True for a day that stands in the calendar. */
+/** Whether a text is a day that exists in the calendar. */
 export function isDay(text: string): text is Day {
   return /^\d{4}-\d{2}-\d{2}$/.test(text) && !text.startsWith('0000') && format(utc(text)) === text
 }
@@ -27,14 +27,14 @@ export function addDays(day: Day, n: number): Day {
   return format(new Date(utc(day).getTime() + n * msPerDay))
 }
 
-/** The month n months later; takes a month or a day. */
+/** Returns the month that is n months later. */
 export function addMonths(month: Month | Day, n: number): Month {
   const date = utc(month.slice(0, 7))
   date.setUTCMonth(date.getUTCMonth() + n)
   return format(date).slice(0, 7)
 }
 
-/** How many days lie between two days; 0 for the same day. */
+/** Number of days from one day to another, 0 for the same day. */
 export function daysBetween(from: Day, to: Day): number {
   return Math.round((utc(to).getTime() - utc(from).getTime()) / msPerDay)
 }

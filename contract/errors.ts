@@ -1,6 +1,6 @@
 import type { Id } from './records/values'
 
-/** Every code that an answer may carry, with its status. The client shows the text of the code. */
+/** All error codes with their HTTP status. The client has a text for each code. */
 export const errorStatus = {
   unauthorized: 401, csrf: 403, blocked: 403, invalid_body: 400, not_found: 404, too_large: 413, rate_limited: 429,
   internal: 500,
@@ -28,11 +28,11 @@ export type ErrorCode = keyof typeof errorStatus
 
 export interface ErrorBody {
   code: ErrorCode
-  /** The request field at fault, where one is. */
+  /** The invalid field of the request, if it is known. */
   field?: string
 }
 
-/** The answer of every call that makes a record and names it only. */
+/** Response of calls that create a record and return only its id. */
 export interface Created {
   id: Id
 }

@@ -4,15 +4,15 @@ import { isBookEan, isbnForms, isValidIsbn } from './isbn'
 test.each([
   ['978-0-306-40615-7', true], ['9780306406158', false], ['0-8044-2957-x', true], ['0804429578', false],
   ['', false], ['X804429570', false],
-])('%s is an ISBN: %s', (text, valid) => expect(isValidIsbn(text)).toBe(valid))
+])('recognises whether %s is an ISBN: %s', (text, valid) => expect(isValidIsbn(text)).toBe(valid))
 
-test('a barcode counts only as it stands on a book', () => {
+test('accepts only barcodes of books', () => {
   expect(isBookEan('9780306406157')).toBe(true)
   expect(isBookEan('978-0306406157')).toBe(false)
   expect(isBookEan('4006381333931')).toBe(false)
 })
 
-test('one number has two forms', () => {
+test('returns the short and the long form of an ISBN', () => {
   const forms = { isbn13: '9780804429573', isbn10: '080442957X' }
   expect(isbnForms('0-8044-2957-X')).toEqual(forms)
   expect(isbnForms('9780804429573')).toEqual(forms)

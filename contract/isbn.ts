@@ -1,4 +1,4 @@
-/** Without white space and hyphens, upper case. */
+/** Removes whitespace and hyphens, and converts to upper case. */
 export function normalizeIsbn(text: string): string {
   return text.replace(/[\s-]/g, '').toUpperCase()
 }
@@ -9,19 +9,19 @@ function digitSum(digits: string, weight: (place: number) => number): number {
 
 const ean13Weight = (place: number) => place % 2 ? 3 : 1
 
-/** True when the check digit of an ISBN with 13 or 10 characters is right. */
+/** Whether a text is an ISBN-13 or ISBN-10 with a correct check digit. */
 export function isValidIsbn(text: string): boolean {
   const isbn = normalizeIsbn(text)
   if (/^\d{13}$/.test(isbn)) return digitSum(isbn, ean13Weight) % 10 === 0
   return /^\d{9}[\dX]$/.test(isbn) && digitSum(isbn, place => 10 - place) % 11 === 0
 }
 
-/** True for the barcode of a book, exactly as it was read. */
+/** Whether a scanned barcode belongs to a book. */
 export function isBookEan(text: string): boolean {
   return /^97[89]\d{10}$/.test(text) && isValidIsbn(text)
 }
 
-/** Both forms of a valid ISBN; a number that begins with 979 has only the long one. */
+/** Returns both forms of a valid ISBN. ISBNs that begin with 979 have no 10-digit form. */
 export function isbnForms(text: string): { isbn13: string, isbn10: string | null } {
   const isbn = normalizeIsbn(text)
   if (isbn.length === 13) {

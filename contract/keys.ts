@@ -1,4 +1,4 @@
-// The closed lists of keys that client and server share, in their canonical order.
+// Keys that client and server share, in their canonical order.
 
 export const locales = ['en', 'nl', 'de', 'fr', 'es', 'pt', 'pl'] as const
 export type Locale = typeof locales[number]
@@ -10,7 +10,7 @@ export type Status = typeof statuses[number]
 export const tabs = ['read', 'reading', 'tbr', 'dnf'] as const
 export type Tab = typeof tabs[number]
 
-/** The built-in shelf for books of a status. */
+/** Returns the built-in shelf for books with a status. */
 export const tabOf = (status: Status): Tab => status === 'paused' ? 'reading' : status
 
 export const formats = ['paper', 'ebook', 'audio'] as const
@@ -22,7 +22,7 @@ export const genres = [
   'graphic_novel',
 ] as const
 export type Genre = typeof genres[number]
-/** Statistics put a book without a genre under `other`. */
+/** In statistics, books without a genre count as `other`. */
 export type MainGenre = Genre | 'other'
 
 export const moods = [
@@ -49,11 +49,11 @@ export type WarningStrength = typeof warningStrengths[number]
 export const warningDisplays = ['always', 'tap', 'never'] as const
 export type WarningDisplay = typeof warningDisplays[number]
 
-/** From the most open to the strictest. */
+/** From the most public to the most private. */
 export const visibilities = ['everyone', 'friends', 'private'] as const
 export type Visibility = typeof visibilities[number]
 
-/** The ten bookcases, which name themes and stamp styles alike. */
+/** The ten skins of the bookcase. Themes and stamp styles have the same names. */
 export const skins = [
   'basis', 'roman', 'dark', 'romantasy', 'fantasy', 'ya', 'cozy', 'thriller', 'horror', 'scifi',
 ] as const
@@ -142,7 +142,7 @@ export type ChallengeStatus = typeof challengeStatuses[number]
 export const seasonTaskKeys = ['streak', 'start_tbr', 'books', 'minutes', 'together'] as const
 export type SeasonTaskKey = typeof seasonTaskKeys[number]
 
-/** The ten places of the colour challenge. */
+/** The ten slots of the colour challenge. */
 export const colourSlots = [
   'red', 'orange', 'yellow', 'green', 'blue', 'purple', 'pink', 'brown', 'black', 'white',
 ] as const
@@ -153,7 +153,7 @@ export const colourHex: Record<CoverColour, string> = {
   purple: '#7C3D6C', pink: '#E59AB5', brown: '#8A5A2B', black: '#24141F', white: '#FFFFFF',
 }
 
-/** The twelve places of the genre challenge. */
+/** The twelve slots of the genre challenge. */
 export const genreSlots = [
   'romance', 'fantasy', 'young_adult', 'thriller', 'crime', 'horror', 'scifi', 'historical', 'classics', 'literary',
   'nonfiction', 'biography',

@@ -2,7 +2,7 @@ import { addMonths, daysInMonth, pad } from './days'
 import type { Season } from './keys'
 import type { Day } from './records/values'
 
-/** Takes any text that begins with YYYY-MM. */
+/** Accepts any text that begins with YYYY-MM. */
 export function seasonOfMonth(month: string): Season {
   const number = Number(month.slice(5, 7))
   if (number === 12 || number <= 2) return 'winter'
@@ -12,7 +12,7 @@ export function seasonOfMonth(month: string): Season {
 
 export interface SeasonSpan {
   season: Season
-  /** The year of its first day: winter crosses the turn of the year. */
+  /** Year of the first day, since winter lasts into the next year. */
   year: number
   start: Day
   end: Day
@@ -26,7 +26,7 @@ export function seasonSpan(season: Season, year: number): SeasonSpan {
   return { season, year, start: `${first}-01`, end: `${last}-${pad(daysInMonth(last))}` }
 }
 
-/** The season that a day lies in. */
+/** Returns the season of a day. */
 export function seasonOf(day: Day): SeasonSpan {
   const season = seasonOfMonth(day)
   const year = Number(day.slice(0, 4))

@@ -1,14 +1,14 @@
 import type { Day } from './records/values'
 
-/** What was read of a session on one day. */
+/** The part of a session that was read on one day. */
 export interface SessionDay {
   localDate: Day
   durationS: number
 }
 
-/** A session as the device tells of it: the day on which it ended, and its whole length. */
+/** Day on which a session ended, and its total duration. */
 export interface SessionTimes extends SessionDay {
-  /** What of that was read on the day before. Who pauses it for more than one night has several such days. */
+  /** Parts that were read on earlier days. There are several if the session was paused for more than one night. */
   earlier?: SessionDay | SessionDay[]
 }
 
@@ -16,8 +16,8 @@ export interface SessionTimes extends SessionDay {
 const worthADay = 60
 
 /**
- * Each day gets what was read on it, the latest first. What lasted less than a minute stays with the day beside it: for
- * the last words of a page nobody has read on another day.
+ * Splits a session into days, the latest first. A part of less than a minute counts for the neighbouring day, so that
+ * finishing a page after midnight doesn't count as reading on another day.
  */
 export function splitSessionByDay({ localDate, durationS, earlier = [] }: SessionTimes): [SessionDay, ...SessionDay[]] {
   let left = durationS

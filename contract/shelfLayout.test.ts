@@ -8,7 +8,7 @@ test.each([
   [[book('a', 2, '01-01'), book('c', 2, '02-01'), book('b', null, '03-01'), book('d', null, '01-15')], '– – a d c b'],
   [[book('b', null, '03-01'), book('c', -1, '02-01'), book('a', null, '01-01')], 'b c a'],
   [[], ''],
-])('places by hand, loose books behind them', (items, result) => expect(written(manualSlotOrder(items))).toBe(result))
+])('puts books without a slot after the arranged ones', (items, result) => expect(written(manualSlotOrder(items))).toBe(result))
 
 test.each([
   ['a b – c', 'a', 1, 'b a – c'],
@@ -19,7 +19,7 @@ test.each([
   ['a – b', 'b', 1, 'a b'],
   ['a – b', 'x', 1, 'a – b'],
   ['a – b', 'a', -1, 'a – b'],
-])('%s, %s to %i, is %s', (before, id, target, after) => {
+])('in %s, moves book %s to slot %i: %s', (before, id, target, after) => {
   const layout = before.split(' ').map(name => name === '–' ? null : { id: name })
   expect(written(swapIntoSlot(layout, id, target))).toBe(after)
 })

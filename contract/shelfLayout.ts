@@ -1,7 +1,7 @@
 import type { Id, Instant } from './records/values'
 
-// A shelf tab arranged by hand is one flat list, place after place; null is an empty place. The page that moves a book,
-// its undo and the server all compute with these functions, so that they cannot disagree.
+// A manually arranged shelf is a flat list of slots, null for an empty one. Client and server use the same functions,
+// so that they always agree on the order.
 
 export type FlatLayout<Item> = (Item | null)[]
 
@@ -11,7 +11,7 @@ export interface PlacedBook {
   createdAt: Instant
 }
 
-/** The stored places as a flat list, books without a place behind the last placed one. */
+/** Returns the books by slot. Books without a slot come after the last one. */
 export function manualSlotOrder<Item extends PlacedBook>(items: readonly Item[]): FlatLayout<Item> {
   const places = new Map<number, Item>()
   const loose: { item: Item, id: Id, createdAt: Instant }[] = []
@@ -32,7 +32,7 @@ export function manualSlotOrder<Item extends PlacedBook>(items: readonly Item[])
   return Array.from({ length }, (_, place) => places.get(place) ?? null)
 }
 
-/** Exchanges a book with whatever stands at the target; a target beyond the end lengthens the list. */
+/** Swaps a book with the content of the target slot. A target beyond the end extends the list. */
 export function swapIntoSlot<Item extends { id: Id }>(
   layout: FlatLayout<Item>, id: Id, target: number,
 ): FlatLayout<Item> {

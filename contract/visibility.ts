@@ -1,9 +1,9 @@
 import { visibilities, type Visibility } from './keys'
 
-/** Who sees what has a level, besides its owner. */
+/** Who may see something besides its owner. */
 export type Audience = 'everybody' | 'friends' | 'nobody'
 
-/** Each level says here for whom it is, and nowhere else. */
+/** The audience of each level. Nothing else defines it. */
 export const audiences: Record<Visibility, Audience> = {
   everyone: 'everybody',
   friends: 'friends',
@@ -14,7 +14,7 @@ export const isForEverybody = (level: Visibility) => audiences[level] === 'every
 
 export const isForFriends = (level: Visibility) => isForEverybody(level) || audiences[level] === 'friends'
 
-/** Whether anybody but the owner sees it. */
+/** Whether anybody but the owner may see something with this level. */
 export const isForOthers = (level: Visibility) => audiences[level] !== 'nobody'
 
 export const stricterOf = (a: Visibility, b: Visibility) => visibilities.indexOf(a) > visibilities.indexOf(b) ? a : b

@@ -3,7 +3,7 @@ import type {
 } from '../keys'
 import type { Id, Instant, TimeOfDay } from './values'
 
-/** Another reader, wherever one is named. */
+/** A reader's name and picture, as shown to others. */
 export interface Person {
   id: Id
   username: string
@@ -17,7 +17,7 @@ export interface HomeBlock {
 }
 
 export interface UserSettings {
-  /** Null follows the device. */
+  /** Null uses the language of the device. */
   locale: Locale | null
   /** Null means light. */
   appearance: Appearance | null
@@ -39,16 +39,16 @@ export interface CurrentUser {
   username: string
   displayName: string
   bio: string | null
-  /** The handle without the at sign. */
+  /** Without the at sign. */
   instagram: string | null
-  /** The path of the profile page, without a leading slash. */
+  /** Path of the profile page, without a leading slash. */
   goodreads: string | null
   avatarUrl: string | null
   createdAt: Instant
   settings: UserSettings
 }
 
-/** The answer of signing up and in; the phone app alone gets the token. */
+/** Response of signing up and signing in. Only the phone app gets a token. */
 export interface SignedIn extends CurrentUser {
   token?: string
 }
@@ -60,7 +60,7 @@ export interface AccountSecurity {
 
 export interface LoginSession {
   id: Id
-  /** The whole user-agent text of the sign-in. */
+  /** Complete user agent of the device that signed in. */
   label: string
   lastSeenAt: Instant
   current: boolean
@@ -81,7 +81,7 @@ export interface NotificationPrefs {
   authorReleases: boolean
   quietFrom: TimeOfDay
   quietTo: TimeOfDay
-  /** When a streak at risk is told of; it follows from the reminder, the quiet hours and the daily goal. */
+  /** Time of the warning that a streak is at risk, derived from the reminder, the quiet hours and the daily goal. */
   streakRiskTime: TimeOfDay
 }
 

@@ -20,11 +20,11 @@ export interface CustomShelf {
 
 export interface ShelfTabBooks {
   items: UserBook[]
-  /** Every built-in tab and every own shelf's id. */
+  /** Number of books by built-in tab or id of a custom shelf. */
   counts: Record<string, number>
 }
 
-/** Place by place; null is an empty place. */
+/** One entry for each slot, null if it is empty. */
 export type ShelfLayout = (Id | null)[]
 
 export interface ShelfLevel {
@@ -32,7 +32,7 @@ export interface ShelfLevel {
   id: Id | null
   name: string | null
   count: number
-  /** Null follows the bookcase. */
+  /** Null uses the level of the whole bookcase. */
   level: Visibility | null
   effective: Visibility
 }
@@ -44,7 +44,7 @@ export interface ShelfPrivacy {
   privateBooks: { count: number, books: Book[] }
 }
 
-/** A shelf of a shared bookcase: `ref` in the public form, `id` for signed-in viewers. */
+/** A shelf of a shared bookcase. Guests get a `ref`, and signed-in readers an `id`. */
 export interface ShelfEntry {
   key: Tab | 'custom'
   id?: Id | null
@@ -70,12 +70,12 @@ interface SharedItemBase {
   addedMonth: Month
   coverColor: Colour | null
   rating: number | null
-  /** Refs or ids of own shelves. */
+  /** Refs or ids of custom shelves. */
   shelves: string[]
 }
 
 export interface PublicItem extends SharedItemBase {
-  /** With it, a guest who signs up finds the book again. */
+  /** Lets guests add the book after they have signed up. */
   bookId: Id
   title: string
   author: string | null
@@ -88,19 +88,19 @@ export interface MemberItem extends SharedItemBase {
   book: Book
 }
 
-/** What a guest gets behind a public link. */
+/** A shared bookcase as guests see it. */
 export interface PublicCase {
   skin: Skin
   shelves: ShelfEntry[]
   books: PublicItem[]
   totals: { books: number, shelves: number }
-  /** Places in `books`. */
+  /** Indexes into `books`. */
   highlights: number[]
   initial: string
   firstName: string
 }
 
-/** The same bookcase for a signed-in reader. */
+/** A shared bookcase as signed-in readers see it. */
 export interface MemberCase {
   skin: Skin
   shelves: ShelfEntry[]

@@ -8,13 +8,13 @@ export interface AuthorRef {
   name: string
 }
 
-/** The cover under which this reader sees a work, and its main colour. */
+/** The cover that a reader sees for a work, and its main colour. */
 export interface CoverView {
   coverUrl: string | null
   coverTint: Colour | null
 }
 
-/** A work of the catalogue, seen by one reader. */
+/** A work as one reader sees it. */
 export interface Book extends CoverView {
   id: Id
   title: string
@@ -25,18 +25,18 @@ export interface Book extends CoverView {
   averageRating: number | null
   myStatus: Status | null
   myUserBookId: Id | null
-  /** What readers warn of and this one would rather avoid; told where books are found and added. */
+  /** Topics in this book that the reader wants to avoid. Set only where books are found and added. */
   avoid?: WarningTopic[]
 }
 
-/** One reading of one work by one reader; a re-reading is a UserBook of its own. */
+/** One reading of a work by a reader. Each reread is a separate UserBook. */
 export interface UserBook {
   id: Id
   book: Book
   status: Status
   format: Format | null
   progressPage: number
-  /** The reader's own page count; null means the work's. */
+  /** Page count of the reader's copy. Null uses that of the work. */
   pageCount: number | null
   percent: number
   rating: number | null
@@ -44,24 +44,24 @@ export interface UserBook {
   finishedOn: Day | null
   rereadIndex: number
   coverColor: Colour | null
-  /** Marked so by the reader. */
+  /** Whether the reader has made this book private. */
   private: boolean
-  /** False also for a book on a private shelf: pictures to share leave it out. Older servers don't tell. */
+  /** Whether share images may show the book. False for private books and shelves, and missing from older servers. */
   shareable?: boolean
-  /** The place in the manual order of the tab asked for; null elsewhere. */
+  /** Slot in the manual order of the requested tab, otherwise null. */
   position: number | null
   genres: Genre[]
   tags: string[]
   hasReview: boolean
   minutesTotal: number
-  /** How fast it is read; null until something was read with minutes and pages. */
+  /** Reading speed. Null until both minutes and pages have been recorded. */
   secondsPerPage: number | null
   lastReadAt: Instant | null
   createdAt: Instant
   updatedAt: Instant
 }
 
-/** The flat form in challenges, statistics, top 5 and year review. */
+/** A short form of a reading for challenges, statistics, the top 5 and the year review. */
 export interface BookBrief extends CoverView {
   userBookId: Id
   workId: Id
@@ -71,9 +71,9 @@ export interface BookBrief extends CoverView {
   rating: number | null
   genre: MainGenre
   pages: number | null
-  /** From start to finish, both counted. */
+  /** Days from start to finish, including both. */
   days: number | null
-  /** False when only its reader sees it: pictures to share leave it out. Older servers don't tell. */
+  /** Whether the book may appear in share images. Missing from older servers. */
   shareable?: boolean
 }
 
@@ -98,9 +98,9 @@ export interface BookDetail extends Book {
 
 export interface SearchResponse {
   results: Book[]
-  /** A corrected search text that has results. */
+  /** Corrected search text, if it has results. */
   suggestion: string | null
-  /** A second pass in the outside catalogue can bring more. */
+  /** Whether a second request may find more in the external catalogue. */
   pending: boolean
 }
 
@@ -112,7 +112,7 @@ export interface EditionCover {
   id: Id
   coverUrl: string
   publisher: string | null
-  /** A three-letter library code or a two-letter code. */
+  /** A language code with two or three letters. */
   language: string | null
   year: number | null
 }
@@ -138,7 +138,7 @@ export interface AuthorBook extends CoverView {
 export interface Author {
   id: Id
   name: string
-  /** Free text; its first run of three or four digits is the year. */
+  /** Free text. The first three or four digits in a row are the year. */
   birthDate: string | null
   deathDate: string | null
   booksCount: number
@@ -159,7 +159,7 @@ export interface BookReview {
   rating: number | null
   text: string
   spoiler: boolean
-  /** In the order picked, at most three. */
+  /** At most three, in the order in which the reader chose them. */
   moods: Mood[]
   pace: Pace | null
   drivenBy: DrivenBy | null
@@ -167,7 +167,7 @@ export interface BookReview {
   warnings: ReviewWarning[]
 }
 
-/** Who can see a review at most, whatever it says itself: reviews in general or its book may be for fewer. */
+/** The widest audience that a review can have, given the privacy of the reader's reviews and of the book. */
 export interface ReviewAudience {
   most: Visibility
 }

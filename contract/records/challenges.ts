@@ -10,19 +10,19 @@ export interface ChallengeSummary {
   kind: ChallengeKind
   /** Bingo only. */
   template: BingoTemplate | null
-  /** The season in which a season card was started. */
+  /** Season in which a season card was started. */
   season: Season | null
-  /** The last day that counts. */
+  /** Last day that counts. */
   endsOn: Day
   title: string
   year: number
   done: number
-  /** 0: a reading goal without a goal. */
+  /** 0 if no reading goal is set. */
   total: number
   percent: number
   status: ChallengeStatus
   onTrack: boolean
-  /** Full bingo lines. */
+  /** Number of full bingo lines. */
   lines: number
 }
 
@@ -40,7 +40,7 @@ export interface ChallengeOverview {
 export interface CountPart {
   target: number | null
   read: number
-  /** Negative: behind. */
+  /** Books ahead of schedule, negative if behind. */
   ahead: number
   forecast: number
   onTrack: boolean
@@ -50,7 +50,7 @@ export interface CountPart {
 
 export interface ChallengeSlot {
   key: string
-  /** An empty text is an open place. */
+  /** Empty for an open slot. */
   source: '' | 'manual' | 'auto'
   book: BookBrief | null
   auto: boolean
@@ -109,7 +109,7 @@ export interface AchievementLevel {
   target: number
   earnedAt: Instant | null
   rare: boolean
-  /** Earned by an import, so that its date means nothing. */
+  /** Whether an import has earned the level, so that its date isn't shown. */
   quiet: boolean
 }
 

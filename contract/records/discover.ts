@@ -33,7 +33,7 @@ export interface BestsellerTip extends DiscoverTip {
 }
 
 export interface BestsellerLists {
-  /** Genre null: the general list. */
+  /** The general list has the genre null. */
   lists: { genre: Genre | null, books: BestsellerTip[] }[]
   updatedOn: Day
 }

@@ -1,7 +1,7 @@
 import type { ImportSource } from '../keys'
 import type { Id, Instant } from './values'
 
-/** At all times `total` is the sum of the five counts after it. */
+/** `total` is always the sum of the five counts after it. */
 export interface ImportJob {
   id: Id
   source: ImportSource

@@ -19,7 +19,7 @@ export interface TodayStatus {
   goalMinutes: number
   /** Minutes still missing for the day's stamp. */
   minutesLeft: number
-  /** All that a day's stamp takes, by the reader's own threshold. */
+  /** Minutes needed for the day's stamp, by the reader's own rule. */
   stampMinutes: number
   stamped: boolean
   /** Always in days, whatever the kind of streak. */
@@ -34,7 +34,7 @@ export interface DayStamp {
   kind: StampDesign | null
 }
 
-/** One badge level as news. */
+/** A badge level that was just earned. */
 export interface EarnedBadge {
   key: string
   family: string
@@ -56,14 +56,14 @@ export interface SessionResult extends ProgressResult {
   newBadges: EarnedBadge[]
 }
 
-/** The answer of a change to a library book. */
+/** Response of changes to a book in the library. */
 export interface ChangedUserBook extends UserBook {
   newBadges: EarnedBadge[]
 }
 
 export interface FriendLine {
   user: Person
-  /** Null: the friend finished a book. */
+  /** Null if the friend has finished a book instead. */
   badge: EarnedBadge | null
   title: string | null
   finishedOn: Day | null
@@ -133,7 +133,7 @@ export interface StampCandidate extends CoverView {
 export interface StampDay {
   kind: StampDesign | null
   minutes: number
-  /** The daily goal, not the stamp. */
+  /** Whether the daily goal was reached, which may differ from the rule for stamps. */
   goalMet: boolean
   userBookId: Id | null
   candidates: StampCandidate[]
@@ -144,7 +144,7 @@ export interface StampCollection {
 }
 
 export interface Top5List {
-  /** Place 1 first, at most five. */
+  /** At most five, the favourite first. */
   books: BookBrief[]
   candidates: BookBrief[]
   saved: boolean
@@ -170,7 +170,7 @@ export interface RecapDay {
   daysRead: number
   currentStreak: number
   books: RecapBook[]
-  /** The last four stand in the recap of a single day only. */
+  /** `state` and the fields below are set only in the recap of a single day. */
   state?: DayState
   kind?: StampDesign | null
   goalMet?: boolean

@@ -30,11 +30,11 @@ export interface PersonProfile {
   instagram: string | null
   goodreads: string | null
   year: number
-  /** Null: the read shelf is hidden. */
+  /** Null if the shelf "read" is hidden. */
   booksThisYear: number | null
-  /** In days; null: hidden. */
+  /** In days, null if hidden. */
   streak: number | null
-  /** Null: the reading shelf is hidden. */
+  /** Null if the shelf "reading" is hidden. */
   reading: ReadingLine[] | null
   togetherCount: number
   together: Book[]
@@ -50,7 +50,7 @@ export type ReadKind = 'buddy' | 'club'
 export type MemberStatus = 'joined' | 'invited'
 export type MemberRole = 'owner' | 'member'
 
-/** Which ids are set decides what the client sends back. */
+/** An invitation to a buddy read, a club or the current book of a club, depending on which ids are set. */
 export interface Invitation {
   kind: ReadKind
   groupReadId: Id | null
@@ -79,7 +79,7 @@ export interface CardReader {
   reached: boolean
 }
 
-/** A buddy read, or a club's current read. */
+/** Summary of a buddy read or of a club's current book. */
 export interface ReadCard {
   id: Id
   kind: ReadKind
@@ -121,7 +121,7 @@ export interface ReadMember {
   person: Person
   status: MemberStatus
   role: MemberRole
-  /** Null: does not read along. */
+  /** Null if the member doesn't read along. */
   chapter: number | null
   fraction: number | null
   reached: boolean
@@ -137,7 +137,7 @@ export interface ScheduleWeek {
 }
 
 export interface TalkTopic {
-  /** 0 is general, else a chapter or a week. */
+  /** 0 for the general conversation, otherwise a chapter or a week. */
   topic: number
   week: number | null
   open: boolean
@@ -149,7 +149,7 @@ export interface TalkTopic {
 
 export interface GroupRead {
   card: ReadCard
-  /** A club has gone on to its next book, or nobody reads any more: what was said stays, and nothing is added. */
+  /** Whether the conversation is read-only, since the club has started its next book or nobody reads any more. */
   ended: boolean
   members: ReadMember[]
   myStatus: MemberStatus
@@ -166,7 +166,7 @@ export interface ChatMessage {
   groupReadId: Id
   topic: number
   author: Person
-  /** Differs by receiver. */
+  /** Whether the reader who gets this record has written it. */
   mine: boolean
   body: string
   createdAt: Instant
@@ -205,7 +205,7 @@ export interface ReadShare {
   messages: number
   finishedOn: Day
   year: number
-  /** False when the reader hides the book from everybody. Older servers don't tell. */
+  /** Whether the book may appear in share images. Missing from older servers. */
   shareable?: boolean
 }
 
@@ -223,7 +223,7 @@ export interface YearTogether {
   latestReadId: Id | null
 }
 
-/** The data of a live `update`: empty, or the group read that changed. */
+/** Data of a live event `update`: the shared read that has changed, or nothing. */
 export interface LiveUpdate {
   groupReadId?: Id
 }

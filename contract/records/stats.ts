@@ -50,7 +50,7 @@ export interface AllTimeStats {
   perYear: { year: number, books: number }[]
   ratings: { stars: number, books: number }[]
   topAuthor: TopAuthor | null
-  /** The same without what only the reader sees: for pictures. */
+  /** The top author without private books, for share images. */
   sharedAuthor: TopAuthor | null
   thickest: BookBrief | null
   thinnest: BookBrief | null
@@ -92,7 +92,7 @@ export interface YearReview {
   fastest: BookBrief | null
   thickest: BookBrief | null
   topAuthor: TopAuthor | null
-  /** The same without what only the reader sees: for pictures. */
+  /** The top author without private books, for share images. */
   sharedAuthor: TopAuthor | null
   badges: (EarnedBadge & { shareable: boolean })[]
   top5: BookBrief[]

@@ -1,4 +1,4 @@
-// Texts with a fixed form. The names say which; the server checks the form where a value comes in.
+// Strings with a fixed format. The server checks the format of each value that it receives.
 
 /** YYYY-MM-DD */
 export type Day = string
@@ -12,5 +12,5 @@ export type Instant = string
 export type Colour = string
 export type Id = string
 
-/** The number of the contract between client and server; both sides name it. */
+/** Version of the API. The client compares its own with that of the server. */
 export const contractNumber = 1

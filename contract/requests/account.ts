@@ -7,7 +7,7 @@ import { base64, code, line, timeOfDay, trimmed } from './shared'
 
 const emailForm = /^[^\s@,;<>()"\\]+@[^\s@,;<>()"\\]+\.[^\s@,;<>()"\\]+$/
 
-// A text that is too long goes no further: looking for its form in a million dots would take minutes.
+// Check the length first, since the pattern would take minutes on a million dots.
 export const email = z.string(code('invalid_email')).trim().toLowerCase()
   .max(254, { error: code('invalid_email'), abort: true }).regex(emailForm, code('invalid_email'))
 
@@ -19,7 +19,7 @@ export const username = z.string(code('invalid_username')).trim()
 
 const displayName = line(60, code('invalid_display_name'))
 
-/** As typed: never trimmed. The upper bound only keeps a hash from taking for ever. */
+/** Never trimmed. The upper limit only keeps hashing fast. */
 export const newPassword = z.string(code('weak_password')).min(10, code('weak_password')).max(1000)
 const password = z.string().max(1000)
 
@@ -37,13 +37,13 @@ export const resetConfirmation = z.object({
   password: newPassword,
 })
 
-/** "@name", "name" or a link to the profile; an empty text clears the field. */
+/** "@name", "name" or a link to the profile. An empty text clears the field. */
 const instagram = z.string(code('invalid_instagram')).trim().toLowerCase()
   .transform(text => text.replace(/^(https?:\/\/)?(www\.)?instagram\.com\//, '').replace(/[?#].*$/, '')
     .replace(/^@|\/$/g, ''))
   .refine(text => text === '' || instagramHandleRule.test(text), code('invalid_instagram'))
 
-/** The path of a link to the profile. */
+/** Accepts a link to the profile, and keeps its path. */
 const goodreads = z.string(code('invalid_goodreads')).trim().max(1000, code('invalid_goodreads'))
   .transform(text => text.replace(/^(https?:\/\/)?(www\.)?goodreads\.com(?=\/|$)/i, '').replace(/[?#].*$/, '')
     .replace(/^\/+|\/+$/g, ''))
@@ -78,7 +78,7 @@ export const settingsChange = z.object({
 }).partial()
 export type SettingsChange = z.infer<typeof settingsChange>
 
-/** By its name: what `+05:30` means, runtime and database don't agree on. */
+/** Accepts only names of time zones, since Node.js and PostgreSQL read offsets like `+05:30` differently. */
 function isTimeZone(name: string): boolean {
   try {
     return /^[a-z]/i.test(name) && Boolean(new Intl.DateTimeFormat('en', { timeZone: name }))

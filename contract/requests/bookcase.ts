@@ -11,7 +11,7 @@ export const shelfChange = z.object({
   skin: z.enum(skins),
 }).partial()
 
-/** A built-in shelf, or the id of an own one. */
+/** A built-in shelf, or the id of a custom shelf. */
 const tab = z.string().max(100)
 
 export const tabQuery = z.object({ tab })

@@ -7,7 +7,7 @@ export const remoteSearch = z.object({
   q: z.string().trim().max(500),
   limit: wholeNumber.pipe(z.int().min(1).max(40)).default(20),
   genre: z.enum(genres).optional(),
-  /** Codes of languages, joined by commas. */
+  /** Language codes, separated by commas. */
   lang: z.string().regex(/^[a-z]{2,3}(,[a-z]{2,3})*$/).transform(codes => codes.split(',')).optional(),
 })
 export type SearchQuery = z.infer<typeof remoteSearch>

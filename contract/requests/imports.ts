@@ -3,6 +3,6 @@ import { importSources } from '../keys'
 
 export const upload = z.object({
   source: z.enum(importSources),
-  /** The whole file. */
+  /** Content of the file. */
   csv: z.string(),
 })

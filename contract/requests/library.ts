@@ -10,7 +10,7 @@ export const newBook = z.object({
   status: z.enum(statuses),
   localDate: day,
   scanned: z.boolean().nullish(),
-  /** Under which the reader saw the work. */
+  /** Title under which the reader saw the work. */
   title: line(500).nullish(),
   format: z.enum(formats).nullish(),
   startedOn: day.nullish(),
@@ -31,19 +31,19 @@ export type BookChange = z.infer<typeof bookChange>
 
 export const privateMark = z.object({ private: z.boolean() })
 
-/** No book has more; a larger number would not fit where it is kept. */
+/** The upper limit keeps page numbers within the range of the database column. */
 const page = z.int().min(0).max(1_000_000)
-/** The progress in a book of which nobody knows the pages. */
+/** Progress in a book without a page count. */
 const percent = z.number().min(0).max(100).nullish()
 
 export const progress = z.object({
   id: ownId,
-  /** Left out, like the percentage, by who only tells for how long they have read: the book stays where it is. */
+  /** Left out together with `percent` if only minutes are sent. Then the position stays as it is. */
   page: page.optional(),
   minutes: z.int().min(0).max(1440),
   percent,
   localDate: day,
-  /** When it was given, if that is long ago: it waits for a connection like a session. */
+  /** Time at which the reader typed the progress, if it was sent later. */
   at: instant.optional(),
 })
 export type Progress = z.infer<typeof progress>
@@ -53,7 +53,7 @@ const warning = z.object({ topic: z.enum(warningTopics), strength: z.enum(warnin
 
 export const review = z.object({
   rating: rating.nullable(),
-  // Counted as readers count: an emoji is one character.
+  // An emoji counts as one character.
   text: z.string().refine(text => [...text].length <= longestText, code('text_too_long')),
   spoiler: z.boolean(),
   moods: distinct(z.enum(moods)).max(3, code('too_many_moods')),
@@ -73,11 +73,11 @@ export const session = z.object({
   startPage: page,
   endPage: page,
   percent,
-  /** On which it ended. */
+  /** Day on which the session ended. */
   localDate: day,
-  /** What of it was read before that day, by the device's clock. */
+  /** Parts of the session that were read on earlier days. */
   earlier: z.union([dayRead, z.array(dayRead).max(366)]).optional(),
-  /** Counts up on the device with each save, so that one that was held up takes back no newer one. */
+  /** Increases with each save on the device, so that a delayed request can't undo a later one. */
   save: z.int().min(0).max(1e9).optional(),
 })
 export type SessionInput = z.infer<typeof session>

@@ -39,7 +39,7 @@ export const feedbackInput = z.object({
 })
 export type FeedbackInput = z.infer<typeof feedbackInput>
 
-/** Everything as JSON, or one table for a spreadsheet. */
+/** All data as JSON, or one table as CSV. */
 export const dataExport = z.discriminatedUnion('format', [
   z.object({ format: z.literal('json').default('json') }),
   z.object({ format: z.literal('csv'), set: z.enum(exportSets) }),

@@ -4,21 +4,21 @@ import type { ErrorCode } from '../errors'
 import { oneLine } from '../oneLine'
 import type { Colour, Day, Id, Instant, Month, TimeOfDay } from '../records/values'
 
-/** Makes a check fail with a code of its own instead of `invalid_body`. */
+/** Sets the error code of a check, which is otherwise `invalid_body`. */
 export const code = (name: ErrorCode): ErrorCode => name
 
 export const id = z.stringFormat('id', /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/) satisfies z.ZodType<Id>
 
-/** Made by the client: what is sent again, since its answer was lost, is still one thing. */
+/** Id from the client, so that a request that is sent twice creates only one record. */
 export const ownId = id.optional()
 
-/** From the first and the last year a week or a season could reach days that have no four-digit year. */
+/** Excludes the first and last years, in which a week or season could reach days without a four-digit year. */
 const isWithinReach = (text: string) => text >= '0002' && text < '9999'
 
-/** A day that the calendar has. */
+/** A day that exists in the calendar. */
 export const day = z.string().refine(text => isDay(text) && isWithinReach(text)) satisfies z.ZodType<Day>
 
-/** For answers that depend on the day, which is always the reader's own. */
+/** Query of calls whose response depends on the current day in the reader's time zone. */
 export const withToday = z.object({ today: day })
 
 export const month = z.string().refine(text => isMonth(text) && isWithinReach(text)) satisfies z.ZodType<Month>
@@ -38,28 +38,28 @@ export const instant = z.iso.datetime()
 export const colour = z.string().regex(/^#[0-9a-f]{6}$/i)
   .transform(text => text.toUpperCase()) satisfies z.ZodType<Colour>
 
-/** Unicode has letters that nobody sees: a name of these would be none. */
+/** Matches a visible character. Unicode has invisible letters, which must not make up a whole name. */
 const seen = /[^\s\p{Default_Ignorable_Code_Point}\u2800]/u
 
-/** A text as the reader meant it: without space around it, of a length in UTF-16 units. */
+/** A trimmed text whose length is limited in UTF-16 units. */
 export function trimmed(least: number, most: number, error?: ErrorCode) {
   return z.string(error).trim().min(least, error).max(most, error).refine(text => !least || seen.test(text), error)
 }
 
-/** A name or a title. */
+/** A single line, such as a name or title. */
 export function line(most: number, error?: ErrorCode) {
   return z.string(error).overwrite(oneLine).pipe(trimmed(1, most, error))
 }
 
-/** In halves, from 0.5 to 5. */
+/** Half a star to five stars. */
 export const rating = z.number().min(0.5).max(5).multipleOf(0.5)
 
-/** A list that names nothing twice. */
+/** A list without duplicates. */
 export function distinct<T extends z.ZodType>(item: T, most = 10_000) {
   return z.array(item).max(most).refine(items => new Set(items).size === items.length)
 }
 
-/** Values of one query field, joined by commas. */
+/** Values of one query field, separated by commas. */
 export function commaList<T extends string>(keys: readonly T[]) {
   return z.string().transform(text => text.split(',')).pipe(z.array(z.enum(keys)))
 }
@@ -69,5 +69,5 @@ export const wholeNumber = z.string().regex(/^-?\d{1,9}$/).transform(Number)
 
 export const yesOrNo = z.enum(['true', 'false']).transform(text => text === 'true')
 
-/** A picture as base64 without a prefix. Whether it is one shows when it is decoded. */
+/** A picture as base64 without a prefix. Its content is checked when it is decoded. */
 export const base64 = (error: ErrorCode = 'invalid_image') => z.string(error).regex(/^[A-Za-z0-9+/]+={0,2}$/, error)

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { ErrorCode } from '../errors'
 import { code, day, id, line, ownId, trimmed, wholeNumber } from './shared'
 
-/** Different people or works; `error` when there are too few or too many. */
+/** A list of different ids. `error` is returned if there are too few or too many. */
 function several(least: number, most: number, error: ErrorCode) {
   return z.array(id, code(error)).transform(ids => [...new Set(ids)])
     .refine(ids => ids.length >= least && ids.length <= most, code(error))

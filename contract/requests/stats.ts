@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { formats, genres, moods } from '../keys'
 import { commaList, day, month, year } from './shared'
 
-/** The same on every call for statistics: what is left out limits nothing. */
+/** Query filters shared by all statistics calls. An omitted filter doesn't apply. */
 export const figureFilter = z.object({
   from: day.optional(),
   to: day.optional(),
@@ -15,7 +15,7 @@ export const figureFilter = z.object({
 export const monthStats = figureFilter.extend({ month, today: day })
 export const yearStats = figureFilter.extend({ year, today: day })
 
-/** A text `<kind>:<value>`, taken apart. */
+/** Parses a text like `<kind>:<value>`. */
 function side<Kind extends string, Value>(kind: Kind, value: z.ZodType<Value, string>) {
   return z.string().startsWith(`${kind}:`).transform(text => text.slice(kind.length + 1)).pipe(value)
     .transform(value => ({ kind, value }))
