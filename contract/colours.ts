@@ -72,8 +72,8 @@ export function coverColorName(colour: string | null | undefined): CoverColour |
 export const coverColors = colourSlots.map(key => ({ key, hex: colourHex[key] }))
 
 /**
- * Returns the most common colour of a picture, given as RGBA bytes. The margin doesn't count, nor do pixels with an alpha
- * below `leastAlpha`. Returns null if no pixels are left.
+ * Returns the most common colour of a picture, given as RGBA bytes. The margin doesn't count, nor do pixels with an
+ * alpha below `leastAlpha`. Returns null if no pixels are left.
  */
 export function dominantColor(
   pixels: ArrayLike<number>, width: number, height: number, leastAlpha = 128,
