@@ -7,10 +7,10 @@ import globals from 'globals'
 import ts from 'typescript-eslint'
 import { sqlNames } from './scripts/lint/sqlNames.ts'
 
-// Imports run one way, from the first room to the last. A folder may use what stands after it.
+// Imports go one way: each folder may only import from the folders after it.
 const rooms = ['app', 'features', 'components', 'stores', 'core', 'i18n', 'utils'] as const
 
-// The route table knows no store and serves everything from the components upwards.
+// The route table doesn't use stores. Components, features and the app may import it.
 const mayUseRouter = new Set<string>(['app', 'features', 'components'])
 
 function forbidden(folders: readonly string[], why: string) {
@@ -21,13 +21,13 @@ const refuse = (...patterns: object[]): Linter.RulesRecord => ({ 'no-restricted-
 
 const noServer = { group: ['**/server/**', '@contract/requests/**', '**/contract/requests/**'], message: 'The client never imports from the server, nor the schemas that only the server runs.' }
 
-/** What the functions of client/stores are made of. */
-const insides = 'Keep what the server knows with serverRecord and serverRecords: client/stores/README.md.'
+/** Building blocks that only client/stores may use. */
+const insides = 'Use serverRecord or serverRecords instead: see client/stores/README.md.'
 const onlyInStores = [
   { group: ['optimisticSequencer', 'patchOptimistically', 'serialQueue', 'optimisticRecord'].map(name => `@/core/${name}`), message: insides },
   { group: ['@/core/latest'], importNames: ['staleGuard'], message: insides },
 ]
-const untyped = { group: ['@/core/api'], importNames: ['apiRequest'], message: 'Take `call` of core/call.ts: it knows the types of the contract.' }
+const untyped = { group: ['@/core/api'], importNames: ['apiRequest'], message: 'Use `call` from core/call.ts, which has the types of the contract.' }
 
 const directions = rooms.map((room, index) => ({
   files: [`client/${room}/**/*.{ts,vue}`],
@@ -36,15 +36,15 @@ const directions = rooms.map((room, index) => ({
     noServer,
     untyped,
     ...(index < rooms.indexOf('stores') ? onlyInStores : []),
-    ...(index > 0 ? [forbidden(rooms.slice(0, index), `client/${room} stands below this folder.`)] : []),
-    ...(mayUseRouter.has(room) ? [] : [forbidden(['router'], 'The route table may be used from the components upwards.')]),
+    ...(index > 0 ? [forbidden(rooms.slice(0, index), `client/${room} may not import from this folder.`)] : []),
+    ...(mayUseRouter.has(room) ? [] : [forbidden(['router'], 'Only components, features and the app may import the route table.')]),
   ),
 }))
 
 const features = resolve(import.meta.dirname, 'client/features')
 const featureOf = (file: string) => relative(features, file).split('/')[0] ?? ''
 
-/** Two features that need the same thing find it among the components, the stores or the utils. */
+/** Forbids imports between features. Shared code belongs in components, stores or utils. */
 const ownFeature: Rule.RuleModule = {
   create: context => ({
     ImportDeclaration(node) {
@@ -52,7 +52,7 @@ const ownFeature: Rule.RuleModule = {
       const target = path.startsWith('@/') ? resolve(features, '..', path.slice(2)) : resolve(context.filename, '..', path)
       if (!/^[@.]/.test(path) || !target.startsWith(`${features}/`)) return
       if (featureOf(target) !== featureOf(context.filename)) {
-        context.report({ node, message: 'A feature imports no other feature: what both need belongs in client/components.' })
+        context.report({ node, message: 'Features may not import each other. Move shared code to client/components.' })
       }
     },
   }),
@@ -85,7 +85,7 @@ export default ts.config(
     },
   },
   {
-    // One import for each module: packages, then what both sides share, then our own from afar to near.
+    // One import per module, in this order: packages, the contract, then our own modules.
     plugins: { 'import-x': importX },
     rules: {
       'import-x/no-duplicates': ['error', { 'prefer-inline': true }],
@@ -109,15 +109,15 @@ export default ts.config(
   },
   {
     files: ['client/router/**/*.ts'],
-    rules: refuse(noServer, forbidden(['app', 'stores'], 'The route table knows no store.')),
+    rules: refuse(noServer, forbidden(['app', 'stores'], 'The route table may not use stores.')),
   },
   {
     files: ['contract/**/*.ts'],
-    rules: refuse({ group: ['@/**', '**/client/**', '**/server/**', 'vue', 'pinia', 'hono'], message: 'The contract leans on nobody.' }),
+    rules: refuse({ group: ['@/**', '**/client/**', '**/server/**', 'vue', 'pinia', 'hono'], message: 'The contract may not import from client, server or frameworks.' }),
   },
   {
     files: ['server/**/*.ts'],
-    ignores: ['server/db/**', 'server/testing/**', '**/*.test.ts'], // These look into the database's own tables, too.
+    ignores: ['server/db/**', 'server/testing/**', '**/*.test.ts'], // These also query PostgreSQL's system tables.
     plugins: { ruvo: { rules: { 'sql-names': sqlNames } } },
     rules: { 'ruvo/sql-names': 'error' },
   },

@@ -6,8 +6,8 @@ import { heaviestReader, createBenchmarkData, typicalReader } from './bench/data
 import { measure } from './bench/measure.ts'
 import { databaseVersion } from './support/version.ts'
 
-// How long each call takes, with 100,000 works and 200 readers.
-// `npm run bench -- /home /library/:id` takes only these, and explains their slow queries.
+// Measures all read requests with 100,000 works and 200 readers.
+// `npm run bench -- /home /library/:id` measures only these, and explains their slow queries.
 
 const [first, ...others] = process.argv.slice(2)
 const folder = `data-bench/${await databaseVersion()}`
@@ -18,13 +18,13 @@ if (first === 'make') {
   await rename(`${folder}-new`, folder)
 } else {
   if (!await lockFolder('data-bench')) {
-    console.error('Another bench is running. Two at once would slow each other down, and ruin their database.')
+    console.error('Another benchmark is running. Wait until it has finished.')
     process.exit(1)
   }
   if (!existsSync(folder)) {
-    console.log('Making the readers, which takes some minutes the first time...')
+    console.log('Creating the data, which takes a few minutes the first time...')
     await rm('data-bench', { recursive: true, force: true })
-    // In a process of its own, so that its memory doesn't count below.
+    // Use a separate process, so that its memory isn't part of the measurement.
     const made = spawnSync(process.execPath, ['scripts/run.mjs', 'bench', 'make'], { stdio: 'inherit' })
     if (made.status !== 0) process.exit(1)
   }

@@ -3,13 +3,13 @@ import { readers } from './demo/readers/index.ts'
 import { playgroundDemoFolder } from './support/demoData.ts'
 import { startServer } from './support/server.ts'
 
-console.log('Making the demo readers...')
+console.log('Creating the demo data...')
 const { address } = await startServer({
   command: ['scripts/start.mjs'],
   dataDir: await playgroundDemoFolder(),
-  // Beside `npm start`, not in its place.
+  // Not the port of `npm start`, so that both can run.
   port: Number(process.env.PORT ?? 3001),
-  // The demo waits for no network.
+  // The demo doesn't use the network.
   settings: { CATALOGUE_URL: '', CATALOGUE_COVERS_URL: '' },
   print: text => process.stdout.write(text),
 })

@@ -5,8 +5,8 @@ const { address } = await startDevelopment({
   port: Number(process.env.PORT ?? 3000),
   watch: true,
 }).catch((error: Error) => {
-  console.error(error.message) // Most likely `npm start` has the port.
+  console.error(error.message) // Usually `npm start` is already using the port.
   process.exit(1)
 })
-console.log(`Ruvo is at ${address}, and follows every change you save.`)
-console.log(`Its parts stand at ${address}/workbench`)
+console.log(`Ruvo runs at ${address} and reloads when you save.`)
+console.log(`All components are shown at ${address}/workbench`)

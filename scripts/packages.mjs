@@ -1,11 +1,11 @@
-// Plain JavaScript without packages: this runs when nothing is installed yet.
+// Plain JavaScript without dependencies, since this runs before packages are installed.
 import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 
 export const root = fileURLToPath(new URL('..', import.meta.url))
 
-/** Installs what the lock file asks for, unless it is all there. */
+/** Installs the packages of the lock file if any are missing. */
 export function ensurePackages() {
   const [major = 0, minor = 0] = process.versions.node.split('.').map(Number)
   if (major < 20 || (major === 20 && minor < 19)) {
@@ -15,16 +15,16 @@ export function ensurePackages() {
 
   console.log('Installing packages (the first time only)...')
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
-  // The build needs all of them, also where NODE_ENV says production.
+  // The build needs the development packages, too, even if NODE_ENV is "production".
   const { status } = spawnSync(npm, ['ci', '--include=dev', '--no-fund', '--no-audit', '--loglevel=error'], {
     cwd: root,
     stdio: ['ignore', 'ignore', 'inherit'],
     shell: process.platform === 'win32',
   })
-  if (status !== 0) fail('The packages could not be installed. The lines above say why.')
+  if (status !== 0) fail('Installing the packages failed. See the lines above.')
 }
 
-/** npm keeps a list of what it has installed. Packages for other systems are in the lock file alone. */
+/** Compares npm's list of installed packages with the lock file, which also has packages for other systems. */
 function packagesMatch() {
   const installedList = `${root}node_modules/.package-lock.json`
   if (!existsSync(installedList)) return false

@@ -1,4 +1,4 @@
-// `npm run restore -- FILE` puts what `npm run backup` has written in the place of what is there.
+// Replaces all of Ruvo's data with that of a backup.
 import { existsSync, rmSync } from 'node:fs'
 import { rename } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -6,24 +6,25 @@ import { isDump, readDump } from '../server/db/dump.ts'
 import { restoredFolder, swapInRestoredFolder } from '../server/db/folder.ts'
 import { openDatabase, type DatabaseLocation } from '../server/db/index.ts'
 import { vacuumTables } from '../server/db/maintenance.ts'
-import { runDataCommand, exitWithError } from './support/command.ts'
+import { exitWithError, readFileArgument, runDataCommand } from './support/command.ts'
 
-const file = process.argv[2] ?? exitWithError('Which backup? npm run restore -- FILE')
-if (!existsSync(file)) exitWithError(`There is no file ${file}.`)
-if (!await isDump(file)) exitWithError(`${file} is no backup of Ruvo, or only a part of one.`)
+const usage = 'Usage: npm run restore -- FILE'
+const file = readFileArgument(usage) ?? exitWithError(usage)
+if (!existsSync(file)) exitWithError(`The file ${file} doesn't exist.`)
+if (!await isDump(file)) exitWithError(`${file} isn't a complete backup of Ruvo.`)
 
 await runDataCommand(async ({ databaseUrl, dataDir }) => {
   const earlier = databaseUrl ? await fill({ url: databaseUrl }) : await replace(join(dataDir, 'db'))
-  console.log(`Ruvo holds what is in ${file}.`)
-  if (earlier) console.log(`What was there before is in ${earlier}. Delete it once you miss nothing.`)
+  console.log(`Restored the data from ${file}.`)
+  if (earlier) console.log(`Your earlier data is in ${earlier}. Delete it when you no longer need it.`)
 })
 
-/** The earlier database stays where it is until the restored one is whole. */
+/** Replaces the database folder once the restored one is complete. Returns the new path of the earlier one. */
 async function replace(folder: string) {
   const unfinished = `${folder}-restoring`
   const clear = (left: string) => rmSync(left, { recursive: true, force: true })
   clear(unfinished)
-  // Also when it is broken off, or the disk is full.
+  // Clean up after an interruption or a full disk, too.
   process.once('exit', () => clear(unfinished))
   await fill({ folder: unfinished })
   clear(restoredFolder(folder))

@@ -1,4 +1,4 @@
-// `npm start`: installs what is missing, builds what is stale, and becomes the server.
+// Installs missing packages, builds Ruvo if its sources have changed, and starts the server in this process.
 import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -15,5 +15,5 @@ function buildWhenStale() {
 
   console.log('Building Ruvo...')
   const { status } = spawnSync(process.execPath, ['scripts/run.mjs', 'build'], { cwd: root, stdio: 'inherit' })
-  if (status !== 0) fail('Ruvo could not be built. The lines above say why.')
+  if (status !== 0) fail('Building Ruvo failed. See the lines above.')
 }

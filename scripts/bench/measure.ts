@@ -29,7 +29,7 @@ export async function measure(folder: string, readers: string[], only: string[])
     for (const [name, path] of calls) {
       const ask = async () => (await app.request(`/api${path}`, { headers })).arrayBuffer()
       const { status } = await app.request(`/api${path}`, { headers })
-      if (status !== 200) console.log(`${name} was answered with ${status}.`)
+      if (status !== 200) console.log(`${name} returned status ${status}.`)
       const answer = await ask()
       const heard = await queries.during(ask)
       const [whole, below] = await sideBySide(ask, async () => { for (const query of heard) await query.run() })
@@ -57,7 +57,7 @@ async function signIn(db: Db, username: string): Promise<string> {
   return token
 }
 
-/** Takes turns, so that a busy machine slows both alike. */
+/** Measures calls alternately, so that other load on the machine affects all of them equally. */
 async function sideBySide(...calls: Call[]): Promise<number[][]> {
   const times: number[][] = calls.map(() => [])
   for (let round = 0; round < rounds; round++) {
@@ -80,7 +80,7 @@ interface Query {
   explain: () => Promise<string>
 }
 
-/** Notes the queries that a call makes, to run them again without anything around them. */
+/** Records the queries of a request, so that they can be measured alone. */
 function listenIn(db: Db) {
   const client = (db as unknown as { $client: PGlite }).$client
   const query = client.query.bind(client)

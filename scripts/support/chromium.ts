@@ -4,17 +4,17 @@ import { delimiter, join } from 'node:path'
 
 const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
 
-/** Where Chromium is: named in the setting CHROMIUM, on the PATH, or else installed now where that is possible. */
+/** Returns the path of Chromium from the setting CHROMIUM or the PATH. On Debian, root installs it if it is missing. */
 export function findChromium(): string {
   const found = process.env.CHROMIUM || onPath()
   if (found) return found
   installFromDebian()
   const installed = onPath()
   if (installed) return installed
-  throw new Error('There is no Chromium here. Install it, or name the one you have in the setting CHROMIUM.')
+  throw new Error('Chromium is missing. Install it, or set CHROMIUM to its path.')
 }
 
-/** The same without windows or a camera, which opens pages four times as fast. Where it is missing, the other. */
+/** Returns the headless shell of Chromium if it is installed. It has no camera, but opens pages four times as fast. */
 export const findHeadlessChromium = () => process.env.CHROMIUM || onPath(['chromium-headless-shell']) || findChromium()
 
 function onPath(programs = names): string | undefined {

@@ -2,11 +2,20 @@ import { readConfig, type Config } from '../../server/config.ts'
 import { lockFolder } from '../../server/db/folderLock.ts'
 import { explainStartError } from '../../server/startError.ts'
 
-/** Does something with Ruvo's data, where nobody else may use them meanwhile. What goes wrong is told in one line. */
+/** Returns the file name from the command line, if there is one. `--help` and `-h` print the usage instead. */
+export function readFileArgument(usage: string): string | undefined {
+  const args = process.argv.slice(2)
+  if (args.includes('--help') || args.includes('-h')) {
+    console.log(usage)
+    process.exit(0)
+  }
+  const option = args.find(word => word.startsWith('-'))
+  if (option) exitWithError(`Unknown option ${option}. ${usage}`)
+  return args[0]
+}
+
+/** Runs a command that needs Ruvo's data for itself. Errors are printed on one line. */
 export async function runDataCommand(work: (config: Config) => Promise<void>) {
-  // Taken for a name, `--help` would be a file with all that readers have entered.
-  const option = process.argv.slice(2).find(word => word.startsWith('-'))
-  if (option) exitWithError(`There is no option ${option}. Only the name of a file may follow.`)
   let config: Config | undefined
   try {
     config = readConfig(process.env)
