@@ -1,4 +1,4 @@
-/** The phone apps: the built client in a web view of their own. */
+/** Configuration of the phone apps, which show the built client in a web view. */
 export default {
   appId: 'app.ruvo',
   appName: 'Ruvo',

@@ -15,10 +15,10 @@ const path = (relative: string) => join(root, relative)
 
 export const alias = { '@contract': path('contract'), '@': path('client') }
 
-/** It waits for the first page, which in turn waits for the file of all that the app starts with. */
+/** The entry stays out of the start chunk, since it waits for the first page, which needs that chunk. */
 const firstModule = /client\/(index\.html|main\.ts)$/
 
-/** The client. `--mode native` builds it for the phone apps. */
+/** Builds the client, for the phone apps with `--mode native`. */
 export default defineConfig(({ mode }) => ({
   root: path('client'),
   resolve: { alias },
@@ -36,7 +36,7 @@ export default defineConfig(({ mode }) => ({
     chunkSizeWarningLimit: 1000,
     rolldownOptions: {
       checks: { pluginTimings: false },
-      // All that the app starts with comes in one file: dozens of small ones compress worse and take turns on the way.
+      // Put everything that the app needs to start into one file. Dozens of small ones compress and load worse.
       output: { codeSplitting: { groups: [{ name: 'start', tags: ['$initial'], test: id => !firstModule.test(id) }] } },
     },
   },

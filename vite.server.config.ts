@@ -4,8 +4,8 @@ import { defineConfig, type Plugin } from 'vite'
 import { alias, root } from './vite.config.ts'
 
 /**
- * The server, one file for one: its folders look the same in `dist/` as in the sources,
- * so that a module finds the SQL and the books that lie beside it.
+ * Builds the server without bundling, so that `dist/` has the same folders as the sources and modules find the SQL and
+ * data files beside them.
  */
 export default defineConfig({
   root,
@@ -30,7 +30,7 @@ function filesBesideModules(): Plugin {
     name: 'ruvo:files-beside-modules',
     writeBundle: ({ dir = 'dist' }) => cp(join(root, 'server'), resolve(root, dir, 'server'), {
       recursive: true,
-      filter: source => !['.ts', '.br'].includes(extname(source)), // Neither sources nor what tests open.
+      filter: source => !['.ts', '.br'].includes(extname(source)), // Leave out sources and test data.
     }),
   }
 }

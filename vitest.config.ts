@@ -3,7 +3,7 @@ import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 import { alias } from './vite.config.ts'
 
-/** They set the time zone, stand in for a part of Node or compare what it makes: each needs a process of its own. */
+/** Tests that need their own process, since they set the time zone, replace parts of Node.js or compare its objects. */
 const ownProcess = [
   'client/app/plugins/live.test.ts',
   'client/components/book/coverPicker.test.ts',
@@ -19,19 +19,19 @@ export default defineConfig({
   test: {
     restoreMocks: true,
     unstubGlobals: true,
-    // On a busy machine the embedded database takes its time, and a hurried test would call that a fault.
+    // The embedded database can be slow on a busy machine.
     testTimeout: 90_000,
     hookTimeout: 120_000,
-    css: { include: /tokens\.css/ }, // Other styles are left out.
+    css: { include: /tokens\.css/ }, // Tests ignore all other styles.
     projects: [
       {
         extends: true,
         test: {
           name: 'client',
-          // Tests run in Node. A file that needs a page begins with: // @vitest-environment happy-dom
+          // Tests run in Node.js. A file that needs a DOM begins with: // @vitest-environment happy-dom
           include: ['{client,contract}/**/*.test.ts'],
           exclude: ownProcess,
-          pool: 'vmThreads', // A page in a fresh process takes four times the work.
+          pool: 'vmThreads', // Creating a DOM in a new process takes four times as long.
         },
       },
       { extends: true, test: { name: 'apart', include: ownProcess } },
@@ -42,7 +42,7 @@ export default defineConfig({
           include: ['{server,scripts}/**/*.test.ts'],
           exclude: ownProcess,
           setupFiles: 'server/testing/quickPasswords.ts',
-          isolate: false, // The server is loaded once for many files; `useServer` leaves nothing behind.
+          isolate: false, // Many files share one loaded server. `useServer` cleans up after each.
         },
       },
       {
@@ -52,7 +52,7 @@ export default defineConfig({
           include: ['tests/**/*.e2e.ts'],
           globalSetup: 'tests/support/globalSetup.ts',
           testTimeout: 300_000,
-          expect: { poll: { timeout: 30_000 } }, // As patient as the browser is with a page.
+          expect: { poll: { timeout: 30_000 } }, // The same as the timeout of page actions.
         },
       },
     ],

@@ -3,7 +3,7 @@ import { measureBookcase } from './benchClient/bookcase.ts'
 import { measureScrolling } from './benchClient/scrolling.ts'
 import { findChromium } from './support/chromium.ts'
 
-// How much work a great many books make, where they are scrolled and where they are leafed through.
+// Measures scrolling a long list, and turning the cases of a large bookcase.
 
 const browser = await chromium.launch({ executablePath: findChromium() })
 try {

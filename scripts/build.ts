@@ -1,4 +1,4 @@
-// Builds client and server into a folder that the server then runs from: `dist`, unless another is named.
+// Builds client and server into `dist`, or into the folder given as an argument.
 import { rm, writeFile } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { build } from 'vite'
@@ -7,7 +7,7 @@ import { fingerprint } from './sources.mjs'
 const folder = resolve(process.argv[2] ?? 'dist')
 const sources = fingerprint()
 
-// Whatever the surroundings say, this is what readers get.
+// Always build for production, whatever the environment says.
 process.env.NODE_ENV = 'production'
 
 await rm(folder, { recursive: true, force: true })
@@ -15,5 +15,5 @@ await Promise.all([
   build({ configFile: 'vite.config.ts', logLevel: 'warn', build: { outDir: resolve(folder, 'client') } }),
   build({ configFile: 'vite.server.config.ts', logLevel: 'warn', build: { outDir: folder } }),
 ])
-// By which `npm start` sees that it need not build.
+// `npm start` compares this to decide whether it must build.
 await writeFile(resolve(folder, 'sources'), sources)

@@ -1,4 +1,4 @@
-// Builds the client for the phone apps, which carry it in `dist/native`.
+// Builds the client for the phone apps into `dist/native`.
 import { build } from 'vite'
 
 process.env.NODE_ENV = 'production'

@@ -10,7 +10,7 @@ interface Picture {
   name: string
   path: string
   viewport: { width: number, height: number }
-  /** Changes the page before it is photographed. */
+  /** Changes the page before the screenshot. */
   prepare?: (page: Page) => Promise<void>
 }
 

@@ -1,8 +1,8 @@
-// Runs one of the TypeScript files beside this one: node scripts/run.mjs dev
+// Runs one of the TypeScript files in this folder, such as `node scripts/run.mjs dev`.
 import { ensurePackages } from './packages.mjs'
 
 ensurePackages()
-// An orderly exit, at which each script ends what it has started.
+// Exit normally, so that the exit handlers of the scripts can stop what they have started.
 for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => process.exit(130))
 
 const { register } = await import('tsx/esm/api')

@@ -33,7 +33,7 @@ if (options.help || paths.length === 0) {
   process.exit(options.help ? 0 : 1)
 }
 
-/** A browser has six connections to a server, of which home and every page of friends keeps one for live events. */
+/** Browsers allow six connections to a server, and some pages keep one of them open for live events. */
 const atOnce = 3
 
 const folder = join('shots', folderName())
@@ -66,7 +66,7 @@ async function takeAll(browser: Browser, address: string) {
   }))
 }
 
-/** Speaks for itself, so that pictures of different pages don't replace one another. */
+/** Names the folder after the pages and options, so that screenshots of other pages aren't replaced. */
 function folderName(): string {
   const parts = [...paths, options.as, options.lang === 'en' ? '' : options.lang, options.theme === 'basis' ? '' : options.theme]
   return parts.filter(Boolean).join(' ').replace(/[^\w-]+/g, '-').replace(/^-/, '').slice(0, 80)

@@ -1,10 +1,10 @@
-// Plain JavaScript without packages: `npm start` asks this before anything else runs.
+// Plain JavaScript without dependencies, since `npm start` runs this before packages are installed.
 import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { root } from './packages.mjs'
 
-/** Changes with whatever the build reads, but not in a copy of it: a container is built here and runs elsewhere. */
+/** Returns a hash of everything that the build reads. A copy in another folder or container has the same hash. */
 export function fingerprint() {
   const hash = createHash('sha256')
   const sources = ['client', 'contract', 'server', 'scripts/build', 'art/brand', 'package-lock.json', 'vite.config.ts',

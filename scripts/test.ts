@@ -45,12 +45,12 @@ switch (part) {
 if (passed || failed) console.log(`\n${passed} passed, ${failed} failed`)
 process.exit(failed ? 1 : 0)
 
-/** A check counts only when it fails. */
+/** Runs a check. Only failed checks are counted. */
 async function check(title: string, ...command: string[]) {
   if (!await run(title, command)) failed++
 }
 
-/** Remembers what it has found, so that the next time only changes are looked at. */
+/** Checks types incrementally. */
 function types(part: string, compiler: string, project: string) {
   const memory = ['--incremental', '--tsBuildInfoFile', `node_modules/.cache/${part}.tsbuildinfo`]
   return check(`Types of the ${part}`, compiler, '--noEmit', '-p', project, ...memory)
@@ -78,7 +78,7 @@ async function runTests(title: string, project: string, only: string[]): Promise
   ])
   const { numPassedTests = 0, numFailedTests = 0, testResults = [] }
     = await readFile(file, 'utf8').then(JSON.parse, () => ({})) as Partial<Report>
-  // A file that can't even be loaded has no tests to count.
+  // A test file that fails to load reports no failed tests, so count at least one.
   return { numPassedTests, numFailedTests: Math.max(numFailedTests, sound ? 0 : 1), testResults }
 }
 
@@ -88,7 +88,7 @@ interface Report {
   testResults: { name: string, status: string, assertionResults: { status: string }[] }[]
 }
 
-/** Runs a tool and shows what it said when it has finished, so that nothing gets mixed up. */
+/** Runs a tool, and prints its output only after a failure, so that parallel outputs don't mix. */
 async function run(title: string, [tool = '', ...options]: string[]): Promise<boolean> {
   const started = performance.now()
   const child = spawn(join('node_modules/.bin', tool), options, { stdio: ['ignore', 'pipe', 'pipe'], detached: true })
@@ -105,11 +105,11 @@ async function run(title: string, [tool = '', ...options]: string[]): Promise<bo
   return sound
 }
 
-/** Ends what a tool may have left behind. */
+/** Ends processes that a tool has left running. */
 function endGroup({ pid }: ChildProcess) {
   try {
     if (pid) process.kill(-pid, 'SIGKILL')
   } catch {
-    // Nothing was left.
+    // All have ended already.
   }
 }

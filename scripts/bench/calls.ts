@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import { firstRow, type Db } from '../../server/db'
 import { localToday } from '../demo/index'
 
-/** What each call is asked for; a call with a parameter gets a record of the reader's own. */
+/** Returns a path for each read request. Parameters refer to the reader's own records. */
 export async function benchmarkRequests(db: Db, username: string): Promise<Record<string, string>> {
   const today = localToday()
   const [year, month] = [today.slice(0, 4), today.slice(0, 7)]

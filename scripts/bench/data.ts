@@ -9,11 +9,11 @@ import { addReadingTogether, addSocialLife } from './society'
 
 export const size = { works: 100_000, readers: 200, books: 5000, sessions: 10_000 }
 
-/** The reader with all those books. The others have a hundred each. */
+/** This reader has 5,000 books, and the others have 100 each. */
 export const heaviestReader = 'reader1'
 export const typicalReader = 'reader2'
 
-/** Fills an empty folder with a crowd of readers. Everything but the names is made by the database itself. */
+/** Creates a database with many readers in an empty folder. */
 export async function createBenchmarkData(folder: string) {
   const database = await openDatabase({ folder: join(folder, 'db') })
   await migrate(database)
@@ -30,7 +30,7 @@ const adjectives = 'quiet last golden broken silent crooked hidden burning dista
 const nouns = 'harbour garden winter clockmaker river sister lantern orchard cathedral stranger violin island letter fox kitchen mountain daughter library train shadow'.split(' ')
 const places = 'Lisbon Kraków Bruges the North Avignon the Moor Salamanca Trieste the Valley Utrecht Porto Lübeck the Coast Toledo Gdańsk the Marshes Lyon Weimar the Islands Évora'.split(/ (?=[A-ZÉ]|the)/)
 
-/** Titles that share their words with hundreds of others, as real ones do. */
+/** Adds works whose titles share words with hundreds of others, as real titles do. */
 async function addWorks(tx: Db) {
   const pick = (words: string[], step: string) => sql`(${sql.param(words)}::text[])[1 + ${sql.raw(step)} % ${sql.raw(String(words.length))}]`
   await tx.execute(sql`
@@ -70,7 +70,7 @@ async function addReaders(tx: Db) {
     select id, '0001-01-01', 'min10', 20, true from users`)
 }
 
-/** Well-known books stand on many shelves, the rest here and there. */
+/** Adds books to the shelves: well-known works to many, and others to a few. */
 async function addLibraries(tx: Db) {
   await tx.execute(sql`
     insert into user_books (user_id, work_id, status, format, page_count, progress_page, percent, rating, started_on,

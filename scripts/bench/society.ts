@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import type { Db } from '../../server/db'
 
-/** Everybody has thirty friends, some goals and boards, and wishes of friends to answer. */
+/** Gives each reader thirty friends, goals, challenges, recommendations and custom shelves. */
 export async function addSocialLife(tx: Db) {
   await tx.execute(sql`
     create temp table people on commit drop as
@@ -33,7 +33,7 @@ export async function addSocialLife(tx: Db) {
   await tx.execute(sql`insert into share_links (user_id, token, created_at) select id, md5(username), now() from users`)
 }
 
-/** A buddy read for every two neighbours, and a club of ten for every ten, with talk. */
+/** Adds a buddy read for every two readers and a club for every ten, with messages. */
 export async function addReadingTogether(tx: Db) {
   await tx.execute(sql`
     create temp table circles on commit drop as

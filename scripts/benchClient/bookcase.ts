@@ -5,10 +5,10 @@ import { createTemporaryData } from '../support/temporaryData.ts'
 import { measureSlowestFrame, type Measurement } from './frames.ts'
 
 const turns = 12
-/** The milliseconds between two turns: as one looks at books, and as one looks for one. */
+/** Milliseconds between two turns, for browsing and for searching. */
 const paces = { calmly: 1200, quickly: 200 }
 
-/** The bookcase of a reader with 5,000 books: how soon it stands, and what turning its cases costs. */
+/** Measures how soon a bookcase with 5,000 books appears, and how long turning its cases blocks the page. */
 export async function measureBookcase(browser: Browser): Promise<Measurement[]> {
   const data = await createTemporaryData({ demo: true })
   const ruvo = await startServer({ command: ['scripts/start.mjs'], dataDir: data.folder, settings: offlineSettings })
@@ -31,8 +31,8 @@ export async function measureBookcase(browser: Browser): Promise<Measurement[]> 
 }
 
 /**
- * The page stands before its books: they are held back until it waits for nothing else. The clock starts when it has
- * their text, since Playwright keeps a copy of each answer first, which no reader waits for.
+ * Opens the bookcase, and holds back its books until the rest of the page is ready. The measurement starts when the
+ * response is parsed, since Playwright first copies each response, which takes readers no time.
  */
 async function openBookcase(reader: BrowserContext) {
   const page = await reader.newPage()

@@ -6,10 +6,10 @@ export interface Measurement {
   allowed: number
 }
 
-/** More than this, and a quick screen misses the frame. */
+/** Milliseconds per frame at 120 Hz. */
 const allowed = 8
 
-/** How much script and layout the slowest frame has while something moves. */
+/** Measures how long scripts and layout take in the slowest frame of an animation. */
 export async function measureSlowestFrame(
   what: string, browser: Browser, page: Page, move: () => Promise<unknown>,
 ): Promise<Measurement> {
@@ -19,15 +19,15 @@ export async function measureSlowestFrame(
   return { what: `${what}, the slowest frame`, milliseconds: Math.max(...workPerFrame(traceEvents)), allowed }
 }
 
-/** What Chromium notes while it traces a page. */
+/** An event in Chromium's trace of a page. */
 interface TraceEvent {
   name: string
   pid: number
   tid: number
-  /** When it began, in microseconds. */
+  /** Start, in microseconds. */
   ts: number
   dur?: number
-  /** Time on the processor: what other programs take doesn't count. */
+  /** CPU time, which doesn't include other programs. */
   tdur?: number
 }
 
@@ -35,7 +35,7 @@ const scriptAndLayout = new Set([
   'EventDispatch', 'FireAnimationFrame', 'FunctionCall', 'RunMicrotasks', 'TimerFire', 'UpdateLayoutTree', 'Layout',
 ])
 
-/** The milliseconds of script and layout in every frame that had some. */
+/** Returns the milliseconds of scripts and layout in each frame that had any. */
 function workPerFrame(events: TraceEvent[]): number[] {
   const frame = events.find(({ name }) => name === 'FireAnimationFrame')
   const onMainThread = events
@@ -50,7 +50,7 @@ function workPerFrame(events: TraceEvent[]): number[] {
       if (work > 0) frames.push(work / 1000)
       work = 0
     } else if (scriptAndLayout.has(name) && ts >= countedUntil) {
-      // What happens inside of another event is part of it.
+      // Nested events are part of the outer event.
       work += tdur
       countedUntil = ts + dur
     }

@@ -7,7 +7,7 @@ import { build, preview } from 'vite'
 import { alias, root } from '../../vite.config.ts'
 import { measureSlowestFrame, type Measurement } from './frames.ts'
 
-/** A long list by itself, scrolled quickly. */
+/** Measures fast scrolling in a long list. */
 export async function measureScrolling(browser: Browser): Promise<Measurement[]> {
   const outDir = await mkdtemp(join(tmpdir(), 'ruvo-bench-'))
   const settings = { configFile: false, root: join(root, 'client'), logLevel: 'warn' } as const

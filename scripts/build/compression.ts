@@ -7,7 +7,7 @@ import type { Plugin } from 'vite'
 const compressible = /\.(html|js|css|json|svg)$/
 const compressors = { br: promisify(brotliCompress), gz: promisify(gzip) }
 
-/** Puts compressed copies beside each file, of which the server sends the one that the browser can read. */
+/** Writes compressed copies of each file, which the server sends to browsers that support them. */
 export function compression(): Plugin {
   return {
     name: 'ruvo:compression',

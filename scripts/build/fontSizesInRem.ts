@@ -2,7 +2,7 @@ import type { Plugin } from 'vite'
 
 const letters = /(?<=[{;\s])((?:font|font-size|line-height|--(?:title|text|figure)-\w+)\s*:)([^;}]+)/g
 
-/** Styles name letters by their pixels, as designers do. In `rem` they follow the size that a reader's browser has. */
+/** Converts font sizes from pixels to rem, so that they follow the font size set in the reader's browser. */
 export const fontSizesInRem = (): Plugin => ({
   name: 'ruvo:letters-in-rem',
   enforce: 'pre',

@@ -4,7 +4,7 @@ import { defaultLocale } from '../../client/i18n/locales.ts'
 const firstTexts = `/locales/${defaultLocale}/index.ts`
 const firstFonts = /^assets\/(manrope-latin-wght|cormorant-garamond-latin-[56]00-normal)-/
 
-/** Fetches with the start page what every start needs, and what the browser would find out about only later. */
+/** Adds preload links for the texts and fonts that every start needs, but that the browser would discover late. */
 export function preloads(): Plugin {
   return {
     name: 'ruvo:preloads',

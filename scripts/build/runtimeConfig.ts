@@ -6,7 +6,7 @@ import { contractNumber } from '../../contract/records/values.ts'
 
 type Target = RuntimeConfig['public']['build']['target']
 
-/** Our own server hands out the page at any address. The phone apps must be told where it is. */
+/** Creates the runtime configuration. Only the phone apps need the address of the server. */
 export function runtimeConfig(target: Target): RuntimeConfig {
   const native = target === 'native'
   return {
@@ -38,7 +38,7 @@ function originSetting(name: string): string {
   return new URL(value).origin
 }
 
-/** Empty outside a repository: a downloaded archive builds too. */
+/** Returns an empty text outside a Git repository, so that a downloaded archive can be built, too. */
 function git(...args: string[]): string {
   try {
     return execFileSync('git', args, { encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] }).trim()

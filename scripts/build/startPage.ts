@@ -5,8 +5,8 @@ import { minify, transformWithOxc, type Plugin } from 'vite'
 import type { RuntimeConfig } from '../../client/core/runtimeConfig.ts'
 
 /**
- * Completes the start page: puts in what runs and shows before the app (`<!--inline file-->`), the runtime
- * configuration, and a content security policy that knows the page's own scripts by their hashes.
+ * Completes index.html with files that are needed before the app loads (`<!--inline file-->`), the runtime
+ * configuration, and a content security policy with the hashes of the inline scripts.
  */
 export function startPage(config: RuntimeConfig): Plugin[] {
   let root = ''
@@ -23,7 +23,7 @@ export function startPage(config: RuntimeConfig): Plugin[] {
     {
       name: 'ruvo:security-policy',
       transformIndexHtml: {
-        order: 'post', // The hashes are taken when nobody changes the scripts any more.
+        order: 'post', // The hashes must be computed after all other changes to the scripts.
         handler: html => html.replace('<!--security-policy-->', () =>
           `<meta http-equiv="Content-Security-Policy" content="${securityPolicy(html, config.public.apiBase)}">`),
       },
@@ -31,7 +31,7 @@ export function startPage(config: RuntimeConfig): Plugin[] {
   ]
 }
 
-/** A page's policy: its own origin, the API, and the scripts that stand in the page itself. */
+/** Allows the own origin, the API and the inline scripts of the page. */
 function securityPolicy(html: string, apiOrigin: string): string {
   const hashes = [...html.matchAll(/<script>(.*?)<\/script>/gs)].map(([, code = '']) =>
     `'sha256-${createHash('sha256').update(code).digest('base64')}'`)
@@ -65,10 +65,10 @@ async function inlined(file: string): Promise<string> {
   if (extname(file) !== '.ts') return text
 
   const { code } = await transformWithOxc(text, file, { sourcemap: false })
-  // Where types are imported, this is left of them, and it stands in no script of a page.
+  // Type imports leave this statement behind, which is invalid in an inline script.
   const plain = code.replace('export {};', '')
   return script((await minify(file, `{${plain}}`, { compress: true, mangle: true })).code)
 }
 
-/** No text may end the script that it stands in. */
+/** Creates an inline script, and escapes text that would end it. */
 const script = (code: string) => `<script>${code.trim().replaceAll('</', '<\\/')}</script>`

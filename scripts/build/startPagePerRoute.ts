@@ -2,10 +2,10 @@ import { readFile, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Plugin, Rolldown } from 'vite'
 
-/** `page('/home', () => import('@/features/home/HomePage.vue'), ...)`; only paths without parameters have one page. */
+/** Matches routes without parameters, such as `page('/home', () => import('@/features/home/HomePage.vue'), ...)`. */
 const route = /page\(\s*'(\/[^':]+)',\s*\(\) => import\('@\/([^']+)'\)/g
 
-/** Gives every page a start page of its own, `home.html` for `/home`, which fetches the page's code at once. */
+/** Writes a copy of index.html for each route, such as `home.html` for `/home`, that preloads the code of its page. */
 export function startPagePerRoute(): Plugin {
   let root = ''
   return {
@@ -30,7 +30,7 @@ async function pages(folder: string): Promise<[path: string, file: string][]> {
   return tables.flatMap(table => [...table.matchAll(route)].map(([, path = '', file = '']): [string, string] => [path, file]))
 }
 
-/** The files that a page needs beyond those that the app starts with. */
+/** Returns the files that a page needs besides those that every start needs. */
 function codeOf(page: string, bundle: Rolldown.OutputBundle): string[] {
   const chunks = Object.values(bundle).filter(file => file.type === 'chunk')
   const withImports = (found: Rolldown.OutputChunk | undefined, seen = new Set<Rolldown.OutputChunk>()) => {

@@ -4,20 +4,20 @@ import * as schema from '../../server/db/schema/index.ts'
 
 const tables = new Map<string, Set<string>>(Object.values(schema).filter(value => is(value, Table)).map(table =>
   [getTableName(table), new Set(Object.values(getTableColumns(table)).map(column => column.name))]))
-tables.set('applied_scripts', new Set(['name', 'hash'])) // The migrations' own.
+tables.set('applied_scripts', new Set(['name', 'hash'])) // Created by the migrations themselves.
 const anyColumn = new Set([...tables.values()].flatMap(columns => [...columns]))
 
 const withoutTexts = (sql: string) => sql.replace(/'[^']*'|"[^"]*"/g, match => ' '.repeat(match.length))
 const qualified = /\b([a-z]\w*)\.([a-z]\w*)/g
-// Only words of several parts: "rank" may be a column or SQL's own word, "read_at" is a column or a mistake.
+// Only names with an underscore: "rank" may also be an SQL keyword, but "read_at" must be a column.
 const alone = /(?<![.\w])[a-z][a-z0-9]*_\w+\b(?!\s*[(.])/g
 
-/** Where queries name something of their own: "... as name", "(select ...) name", "name as (select ...)". */
+/** Matches aliases that a query defines: "... as name", "(select ...) name", "name as (select ...)". */
 const making = [/\bas (\w+)/g, /\) (\w+)/g, /\b(\w+) as (?:materialized )?\(/g, /\b(\w+) text\b/g]
 
 /**
- * A column that an sql`...` names exists: in the table before its dot, and one that stands alone in a table that the
- * same file names, unless its queries make it themselves.
+ * Reports columns in sql`...` that don't exist. A name after a dot must be a column of that table. A name alone must be
+ * a column of some table in the same file, or an alias that one of its queries defines.
  */
 export const sqlNames: Rule.RuleModule = {
   create(context) {

@@ -8,7 +8,7 @@ interface SheetOptions {
   folder: string
 }
 
-/** All pages of one width on one picture, each in light and dark. */
+/** Combines the screenshots of one width into one picture, each page in light and dark. */
 export async function contactSheet(browser: Browser, photographs: PageScreenshots[], { width, folder }: SheetOptions) {
   const figures = await Promise.all(photographs.map(async ({ path, files }) => {
     const pictures = await Promise.all(files.map(async file =>

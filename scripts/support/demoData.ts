@@ -6,22 +6,22 @@ import { databaseVersion, hashFolder } from './version.ts'
 
 const home = 'data-demo'
 
-/** Today's demo readers as they were made. No server ever runs on them: take a copy. */
+/** Returns the folder with today's original demo data. Copy it, since no server may change it. */
 export function demoTemplateFolder(): Promise<string> {
   return todays('fresh', async folder => {
-    // Saves half the time, when there is one.
+    // Starting with an empty database saves half the time.
     const empty = await emptyDatabaseFolder()
     if (existsSync(empty)) await cp(empty, folder, { recursive: true })
     await makeDemo(folder)
   })
 }
 
-/** The demo readers for playing with. What you change stays until tomorrow, when their days have moved on. */
+/** Returns the folder of `npm run demo`. Changes are kept until the next day, when the demo data is created again. */
 export function playgroundDemoFolder(): Promise<string> {
   return todays('kept', async folder => cp(await demoTemplateFolder(), folder, { recursive: true }))
 }
 
-/** Where the first run for guests leaves its database to the next ones. */
+/** Folder in which the first run for guests saves its empty database for later runs. */
 export const emptyDatabaseFolder = async () =>
   join('shots', `.data-${await databaseVersion()}-${await hashFolder('server/books/starter')}`)
 
@@ -33,7 +33,7 @@ async function todays(name: string, make: (folder: string) => Promise<void>): Pr
   await mkdir(home, { recursive: true })
   const unfinished = await mkdtemp(join(home, 'making-'))
   await make(unfinished)
-  // Another process may have been quicker.
+  // Another process may have created it meanwhile.
   await rename(unfinished, folder).catch(() => rm(unfinished, { recursive: true, force: true }))
   const older = (await readdir(home)).filter(each => each.startsWith(`${name}-`) && !folder.endsWith(each))
   for (const each of older) await rm(join(home, each), { recursive: true, force: true })

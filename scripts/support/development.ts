@@ -4,11 +4,11 @@ import { freePort, offlineSettings, startServer, type RunningServer } from './se
 interface DevelopmentOptions {
   dataDir: string | Promise<string>
   port?: number
-  /** Starts the server again whenever its sources change, and shows what it prints. */
+  /** Restarts the server when its sources change, and shows its output. */
   watch?: boolean
 }
 
-/** The client from its sources, with the server behind it, at one address. */
+/** Starts Vite's development server, with the Ruvo server behind it at the same address. */
 export async function startDevelopment({ dataDir, port, watch = false }: DevelopmentOptions): Promise<RunningServer> {
   const serverPort = await freePort()
   port ??= await freePort()
@@ -19,10 +19,10 @@ export async function startDevelopment({ dataDir, port, watch = false }: Develop
     dataDir: await dataDir,
     port: serverPort,
     settings: { WEB_ORIGIN: address, ...(!watch && offlineSettings) },
-    // Its own address would only confuse: readers and developers use the client's.
+    // Hide the address of the server, since only that of the client is meant to be opened.
     print: watch ? text => { if (!text.includes(`:${serverPort}`)) process.stdout.write(text) } : undefined,
   }))
-  // A server that doesn't start has said why, and waits for the next change.
+  // If the server fails to start, its output says why. The next change starts it again.
   const tryToStart = () => server.start().catch(() => {})
 
   const client = await createServer({
@@ -42,7 +42,7 @@ export async function startDevelopment({ dataDir, port, watch = false }: Develop
   return { address, stop: async () => { await Promise.all([client.close(), server.stop()]) } }
 }
 
-/** Tells of changes in what the server is made of. A plugin goes on doing so when Vite has started itself anew. */
+/** Calls `changed` when a source of the server changes. As a plugin, it still works after Vite has restarted. */
 function serverSources(changed: () => void): Plugin {
   return {
     name: 'ruvo:server-sources',
@@ -60,11 +60,11 @@ function restartable(start: () => Promise<RunningServer>) {
   let starts = 0
   const current = () => running.catch(() => undefined)
   return {
-    /** Starts it, in the place of the one that runs. */
+    /** Starts the server, and stops the running one first. */
     start() {
       const turn = ++starts
       running = current().then(async server => {
-        if (turn < starts) return server // A later change is waiting already.
+        if (turn < starts) return server // A later change will restart it anyway.
         await server?.stop()
         return start()
       })

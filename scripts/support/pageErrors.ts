@@ -1,13 +1,13 @@
 import type { Page } from 'playwright-core'
 
-/** The browser gives up requests itself when a page is left, and some tests cut the connection. */
+/** Errors that are expected: browsers cancel requests when a page is left, and some tests cut the connection. */
 const harmless = ['net::ERR_ABORTED', 'net::ERR_INTERNET_DISCONNECTED']
 
-/** Collects what goes wrong on a page: errors in its console, requests that fail, answers from `worstStatus` on. */
+/** Collects console errors, failed requests, and responses with a status of at least `worstStatus`. */
 export function collectPageErrors(page: Page, worstStatus: number): string[] {
   const complaints: string[] = []
   page.on('console', message => {
-    // Failed requests speak for themselves below, with their addresses.
+    // Failed requests are reported below, with their address.
     if (message.type() === 'error' && !message.text().startsWith('Failed to load')) complaints.push(message.text())
   })
   page.on('pageerror', error => complaints.push(error.stack ?? String(error)))
@@ -18,7 +18,7 @@ export function collectPageErrors(page: Page, worstStatus: number): string[] {
   page.on('response', response => {
     const { pathname } = new URL(response.url())
     const isGuest = response.status() === 401 && pathname === '/api/me'
-    // Whoever asks only whether something is there may be told that it isn't.
+    // A HEAD request only checks whether something exists.
     const isQuestion = response.request().method() === 'HEAD' && response.status() === 404
     if (response.status() >= worstStatus && !isGuest && !isQuestion) {
       complaints.push(`${response.status()} ${response.request().method()} ${pathname}`)

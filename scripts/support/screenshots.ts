@@ -4,27 +4,27 @@ import { collectPageErrors } from './pageErrors.ts'
 
 const heights: Record<number, number> = { 390: 844, 820: 1180, 1280: 800 }
 
-/** Every demo reader has it, and nobody else. */
+/** Password of all demo readers. */
 const demoPassword = 'demo-reading'
 
 export interface ScreenshotOptions {
   lang: string
   theme: string
-  /** The whole length of a page. */
+  /** Includes the part of the page that needs scrolling. */
   full: boolean
-  /** A demo reader; left out, a guest. */
+  /** User name of a demo reader. Without it, the pages are opened as a guest. */
   as?: string
 }
 
 export interface PageScreenshots {
   path: string
-  /** The page in light and in dark. */
+  /** Screenshots in light and dark. */
   files: string[]
-  /** What the page said in its console, and the requests that failed. */
+  /** Console errors and failed requests of the page. */
   complaints: string[]
 }
 
-/** A browser of one width, in which all pages share what has been loaded. */
+/** Opens a browser context with one width, whose pages share the cache and the sign-in. */
 export async function openBrowserContext(
   browser: Browser, address: string, width: number, { lang, theme, as }: Omit<ScreenshotOptions, 'full'>, more?: BrowserContextOptions,
 ) {
@@ -69,27 +69,27 @@ export async function takeScreenshots(
   return { path, files, complaints: [...new Set(complaints)] } satisfies PageScreenshots
 }
 
-/** Pages scroll inside their frame, so the window grows by what is hidden there. */
+/** Makes the window tall enough to show everything, since pages scroll inside an element. */
 async function showWhole(page: Page) {
   const hidden = await page.evaluate<number>(`Math.max(0, ...[...document.querySelectorAll('body *')]
     .filter(part => /auto|scroll/.test(getComputedStyle(part).overflowY))
     .map(part => part.scrollHeight - part.clientHeight))`)
   const { width = 0, height = 0 } = page.viewportSize() ?? {}
-  // Chromium tiles what is taller.
+  // Chromium repeats parts of the page in taller screenshots.
   await page.setViewportSize({ width, height: Math.min(height + hidden, 4000) })
   await waitUntilIdle(page)
 }
 
 let lastTurn: Promise<unknown> = Promise.resolve()
 
-/** Chromium tiles pictures that it takes of several pages at once. */
+/** Takes one screenshot at a time, since parallel ones can show repeated parts in Chromium. */
 function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
   const turn = lastTurn.then(work)
   lastTurn = turn.catch(() => {})
   return turn
 }
 
-/** The launch is over, and nothing has been asked for in a while; the stream of live events never ends. */
+/** Waits until the launch screen has gone and there are no pending requests, except for the stream of live events. */
 export async function waitUntilIdle(page: Page) {
   const quietTime = 250
   const underWay = new Set<Request>()

@@ -8,7 +8,7 @@ export interface RunningServer {
   stop: () => Promise<void>
 }
 
-/** For tests and pictures: no outside catalogue, and limits that only a crowd would reach. */
+/** Settings for tests and screenshots: no external catalogue, and rate limits that they never reach. */
 export const offlineSettings = {
   CATALOGUE_URL: '',
   CATALOGUE_COVERS_URL: '',
@@ -16,16 +16,16 @@ export const offlineSettings = {
 }
 
 interface ServerOptions {
-  /** What Node is to run. */
+  /** Arguments for Node.js. */
   command: string[]
   dataDir: string
   port?: number
   settings?: Record<string, string>
-  /** Gets what the server prints. Left out, it is shown only when the server does not start. */
+  /** Receives the output of the server. Without it, the output is shown only if the server fails to start. */
   print?: (text: string) => void
 }
 
-/** Starts a server beside this process, and comes back when it answers. It never outlives this process. */
+/** Starts a server in another process, and waits until it responds. It ends with this process at the latest. */
 export async function startServer({ command, dataDir, port, settings, print }: ServerOptions): Promise<RunningServer> {
   port ??= await freePort()
   const address = `http://127.0.0.1:${port}`

@@ -6,11 +6,11 @@ import { emptyDatabaseFolder, demoTemplateFolder } from './demoData.ts'
 
 interface PreparedData {
   folder: string
-  /** To be called when the server has stopped. */
+  /** Deletes the folder. Call it after the server has stopped. */
   discard: () => Promise<void>
 }
 
-/** A data folder of one's own within a moment: making a database takes seconds, copying one doesn't. */
+/** Creates a temporary data folder as a copy, since creating a database takes seconds. */
 export async function createTemporaryData({ demo }: { demo: boolean }): Promise<PreparedData> {
   const model = await (demo ? demoTemplateFolder() : emptyDatabaseFolder())
   const folder = await mkdtemp(join(tmpdir(), 'ruvo-data-'))
@@ -24,7 +24,7 @@ export async function createTemporaryData({ demo }: { demo: boolean }): Promise<
   }
 }
 
-/** The first run leaves its database to the next ones, until there is a newer version. */
+/** Saves the database of the first run as a template for later runs, and deletes older templates. */
 async function keepAsModel(folder: string, model: string) {
   const older = (await readdir('shots')).filter(name => name.startsWith('.data-'))
   await cp(folder, `${model}-${process.pid}`, { recursive: true })
