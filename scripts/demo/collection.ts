@@ -9,7 +9,7 @@ import { noonOf } from './library'
 
 const books = 5000
 
-/** Old magazines, bound and numbered: what fills a collector's walls behind the novels. */
+/** Invented magazines, whose numbered issues fill the collector's bookcase. */
 const magazines = [
   { title: 'The Strand Magazine', since: 1891, aYear: 12, issues: 480, pages: 120 },
   { title: 'Household Words', since: 1850, aYear: 52, issues: 479, pages: 24 },
@@ -17,14 +17,14 @@ const magazines = [
   { title: 'Blackwood’s Magazine', since: 1817, aYear: 12, issues: 209, pages: 120 },
 ]
 
-// Without a genre or an author they are suggested to nobody.
+// Without a genre and author, they are never recommended.
 const issues = magazines.flatMap(({ title, since, aYear, issues, pages }) =>
   Array.from({ length: issues }, (_, index) => ({
     title: `${title}, no. ${index + 1}`, authors: [], firstPublished: since + Math.floor(index / aYear), pages,
     languages: ['en'],
   })))
 
-/** Brings a reader's shelves to five thousand books, which came last week out of forty years of notebooks. */
+/** Fills a reader's library up to 5,000 books, as if they had been imported last week. */
 export async function addCollection(tx: Db, userId: string, today: Day) {
   const { works = 0, own = 0 } = await firstRow<{ works: number, own: number }>(tx, sql`select
     (select count(*)::int from works) as works,

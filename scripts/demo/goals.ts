@@ -6,7 +6,7 @@ import { challenges, yearGoals } from '../../server/db/schema'
 import { noonOf } from './library'
 import type { DemoReader } from './reader'
 
-/** Goals, and the boards that go with them: set at the turn of each year, so that badges see them fill. */
+/** Sets the goals of each year and starts their challenges at its beginning, so that badges are earned on the way. */
 export async function setGoals(tx: Db, userId: string, { goals = [], joined }: DemoReader, today: Day) {
   const thisYear = Number(today.slice(0, 4))
   const firstDay = addDays(today, -joined)
@@ -17,7 +17,7 @@ export async function setGoals(tx: Db, userId: string, { goals = [], joined }: D
   await tx.insert(challenges).values(set.map(({ year }) => ({ userId, year, kind: 'count' as const, createdAt: startOf(year) })))
 }
 
-/** The boards of somebody who likes boards. */
+/** Starts one challenge of each kind. */
 export async function startBoards(tx: Db, userId: string, today: Day) {
   const year = Number(today.slice(0, 4))
   const { season, start } = seasonOf(today)

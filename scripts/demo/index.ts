@@ -17,12 +17,12 @@ import { arrangeBooks } from './shelves'
 import { addFriends, addSharedReads } from './society'
 import { addInventedBooks, Catalogue, describeBooks } from './works'
 
-/** The day on the calendar of this machine. */
+/** Today in this machine's time zone. */
 export function localToday(now = new Date()): Day {
   return `${now.getFullYear()}-${pad(now.getMonth() + 1)}-${pad(now.getDate())}`
 }
 
-/** Makes a database in which people have been reading for years, up to this morning. */
+/** Creates a database with readers who have several years of reading, up to this morning. */
 export async function makeDemo(folder: string) {
   const database = await openDatabase({ folder: join(folder, 'db') })
   await migrate(database)

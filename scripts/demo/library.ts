@@ -20,14 +20,14 @@ interface Account {
   reader: DemoReader
 }
 
-/** At noon of the reader's day, unless that is still to come. */
+/** Noon of a day, or now if that is earlier. */
 export const noonOf = (day: Day) => new Date(Math.min(new Date(`${day}T12:00:00`).getTime(), Date.now()))
 
 const closingOf = ({ at, seconds }: Pick<DemoSession, 'at' | 'seconds'>) => new Date(at.getTime() + seconds * 1000)
 
 /**
- * Fills a reader's library in the order in which it happened, with the clock set to each moment, so that stamps and
- * badges are earned as they would have been.
+ * Fills a reader's library in chronological order, with the clock set to each time, so that stamps and badges are
+ * earned on the right days.
  */
 export async function fillLibrary(tx: Db, { id: userId, reader }: Account, catalogue: Catalogue, today: Day) {
   const chance = new SeededRandom(`${reader.username} library`)
@@ -35,7 +35,7 @@ export async function fillLibrary(tx: Db, { id: userId, reader }: Account, catal
   const readings = buildReadingHistory(reader, today, title => catalogue.find(title).pages)
   const rereads = new Map<string, number>()
 
-  /** The columns that every book has; a work that is there already is read again. */
+  /** Columns of every reading. A second reading of the same work becomes a reread. */
   const book = (title: string, day: Day): NewBook => {
     const addedOn = day < joined ? joined : day
     const { id: workId, pages } = catalogue.find(title)
@@ -48,7 +48,7 @@ export async function fillLibrary(tx: Db, { id: userId, reader }: Account, catal
     }
   }
 
-  /** What was read more than once is reviewed when it was finished last. */
+  /** Titles that were read again after the import, and are reviewed there. */
   const reviewed = new Set(readings.filter(isFinished).map(({ title }) => title))
   const imported = parseRatedTitles(reader.imported).map(({ title, rating }) => ({
     title,
@@ -62,12 +62,12 @@ export async function fillLibrary(tx: Db, { id: userId, reader }: Account, catal
 
   const earned = earnedStamps(readings, (await readingDays(tx, userId)).ruleOn(today))
   readings.sort((a, b) => Number(lastOf(a).at) - Number(lastOf(b).at))
-  // What is being read now comes last, however long ago its last evening was.
+  // Current readings come last, even if their last session was long ago.
   const open = readings.filter(reading => !isFinished(reading))
   for (const reading of [...readings.filter(isFinished), ...open]) {
     const last = lastOf(reading)
     setClock(closingOf(last))
-    // Most books wait on the pile for a while; some are begun on the way home from the shop.
+    // Most books are on the TBR for a while before they are started.
     const waited = chance.happens(0.7) ? chance.whole(3, 160) : 0
     const added = book(reading.title, addDays((reading.sittings[0] ?? last).day, -waited))
     await addReading(tx, { ...added, tbrOn: waited ? added.addedOn : null, scanned: chance.happens(0.1) }, reading)
@@ -81,7 +81,7 @@ export async function fillLibrary(tx: Db, { id: userId, reader }: Account, catal
   setClock(null)
 }
 
-/** A book with all its evenings, as it stood when the last of them was over. */
+/** Adds a reading with all its sessions, as it was after the last one. */
 async function addReading(tx: Db, book: NewBook, reading: Reading) {
   const { pageCount, sittings, format, rating, finished } = reading
   const last = lastOf(reading)
@@ -130,7 +130,7 @@ async function importOldBooks(tx: Db, books: NewBook[], joined: Day) {
   await awardBadges(tx, first.userId, { today: joined, fromImport: true })
 }
 
-/** The days that reach their threshold, in order, each with the moment at which it did. */
+/** Returns the days with enough reading for a stamp, in order, each with the time at which it was earned. */
 function earnedStamps(readings: Reading[], rule: DayRule): { day: Day, earnedAt: Date }[] {
   const byDay = new Map<Day, DemoSession[]>()
   for (const sitting of readings.flatMap(({ sittings }) => sittings)) {
@@ -150,7 +150,7 @@ function earnedStamps(readings: Reading[], rule: DayRule): { day: Day, earnedAt:
 
 const countUpTo = (stamps: { day: Day }[], day: Day) => stamps.filter(stamp => stamp.day <= day).length
 
-/** The pile, the first of it put there last, and what was laid aside. */
+/** Adds the TBR, whose first book is the latest, and paused and DNF books. */
 async function addUnread(
   tx: Db, { username, tbr, paused = {}, dnf = {} }: DemoReader, book: (title: string, daysAgo: number) => NewBook,
 ) {
@@ -176,7 +176,7 @@ async function addUnread(
   }
 }
 
-/** All badges but the newest have had their applause. */
+/** Marks all badges except the newest as seen. */
 export async function markOldBadgesSeen(tx: Db, today: Day) {
   const lately = noonOf(addDays(today, -2))
   await tx.update(badgeLevels).set({ announcedAt: lately, seenAt: lately }).where(lt(badgeLevels.earnedAt, lately))

@@ -12,7 +12,7 @@ import { preparePicture, storePicture } from '../../server/pictures/store'
 import { noonOf } from './library'
 import type { DemoReader } from './reader'
 
-/** Every demo reader has it, and nobody else: it opens the demo's own database and no other. */
+/** Password of all demo readers. They exist only in the database of the demo. */
 export const demoPassword = 'demo-reading'
 
 const passwordHash = hashPassword(demoPassword)
@@ -31,7 +31,7 @@ export async function addPerson(tx: Db, reader: DemoReader, today: Day): Promise
   return id
 }
 
-// The server opens photos only. These drawings are our own.
+// The server blocks SVG pictures, but the portraits of the demo readers are our own.
 sharp.unblock({ operation: ['VipsForeignLoadSvgBuffer'] })
 
 async function storePortrait(tx: Db, username: string, userId: string): Promise<string> {

@@ -2,63 +2,63 @@ import type { DrivenBy, Mood, Pace, Visibility } from '@contract/keys'
 import type { ReviewWarning } from '@contract/records'
 import type { readerSettings } from '../../server/db/schema'
 
-// What is told of a demo reader. The days, hours and pages follow from it, counted back from today.
+// Describes demo readers. Days, times and pages are calculated from this, backwards from today.
 
 export interface DemoReader {
   username: string
   name: string
-  /** For whoever chooses whom to sign in as. */
+  /** Shown in the list of demo readers to sign in as. */
   about: string
   bio: string
   instagram?: string
-  /** Has a file in `portraits/`. */
+  /** Whether `portraits/` has a picture of the reader. */
   portrait?: boolean
-  /** How many days ago the account was made. */
+  /** Days since the reader signed up. */
   joined: number
   settings?: Partial<typeof readerSettings.$inferInsert>
-  /** Minutes that this reader reads at least, when reading at all. */
+  /** Minimum minutes on a day with reading. */
   minutes: number
-  /** Times without a book: from so many days ago to so many. */
+  /** Periods without reading, as days before today. */
   breaks?: [number, number][]
-  /** Every reading but those that the pile, imports and shelves given up hold. */
+  /** All readings except imported, paused and DNF books. */
   tracks: Track[]
   tbr: string[]
-  /** Given up or laid aside, with the page reached. */
+  /** DNF and paused books, with the last page. */
   dnf?: Record<string, number>
   paused?: Record<string, number>
-  /** Books from before, as an import brings them: without a day, with the stars they had there. */
+  /** Imported books, without dates but with ratings. */
   imported?: string
   reviews?: Record<string, Review>
-  /** Own shelves with their titles, in order. */
+  /** Custom shelves with the titles of their books, in order. */
   shelves?: Record<string, string[]>
-  /** Books to finish in a year: this one, the one before, and so on. */
+  /** Number of books to finish per year: this year first, then the previous ones. */
   goals?: number[]
 }
 
-/** Books read one after the other. */
+/** A series of books that are read one after the other. */
 export interface Track {
-  /** Pages on an ordinary day. */
+  /** Pages per day on average. */
   pace: number
-  /** The hour at which the reader usually sits down. */
+  /** Usual hour of reading. */
   hour: number
   format?: 'audio' | 'ebook'
-  /** Days with a book between two of this track. */
+  /** Reading days between two books of this track. */
   rest?: number
-  /** How many days ago the track begins, when it isn't now. */
+  /** Days before today at which the track ends. */
   since?: number
   now?: NowReading
-  /** One a line, the latest first: `Persuasion 4.5`. */
+  /** One book per line with its rating, the latest first: `Persuasion 4.5`. */
   finished?: string
 }
 
 interface NowReading {
   title: string
   page: number
-  /** Pages of the reader's own copy, where it has others. */
+  /** Page count of the reader's copy, if it differs from that of the work. */
   copy?: number
-  /** Days since the first page; else as many as the pace asks for. */
+  /** Number of reading days so far. By default it follows from the pace. */
   days?: number
-  /** What was read this morning. */
+  /** Reading of this morning. */
   today?: { pages: number, minutes: number }
 }
 
@@ -72,7 +72,7 @@ export interface Review {
   visibility?: Visibility
 }
 
-/** `Persuasion 4.5` as title and stars; a book without stars ends with its title or with a dash. */
+/** Parses lines like `Persuasion 4.5`. Books without a rating end with their title or a dash. */
 export function parseRatedTitles(lines = ''): { title: string, rating: number | null }[] {
   return lines.split('\n').map(line => line.trim()).filter(Boolean).map(line => {
     const [, title = line, stars] = /^(.*?) ([0-5](?:\.5)?|–)$/.exec(line) ?? []

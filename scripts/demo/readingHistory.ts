@@ -4,7 +4,7 @@ import type { Day } from '@contract/records'
 import { parseRatedTitles, type DemoReader, type Track } from './reader'
 import { SeededRandom } from './seededRandom'
 
-// Counts a reader's days back from today: which book, from which page to which, and when.
+// Calculates the sessions of a demo reader backwards from today: which book, which pages, and when.
 
 export interface DemoSession {
   day: Day
@@ -21,13 +21,13 @@ export interface Reading {
   format: Format
   pageCount: number
   finished: boolean
-  /** The first one first. */
+  /** In chronological order. */
   sittings: DemoSession[]
 }
 
 const oldest = 365 * 6
 
-/** The days on which a reader opens a book, the latest first: all but two a month, and the breaks. */
+/** Returns the days with reading, the latest first: all except two a month and the breaks. */
 function readingDays({ username, breaks = [] }: DemoReader, today: Day): Day[] {
   const days = Array.from({ length: oldest }, (_, index) => addDays(today, -1 - index))
   return days.filter(day => {
@@ -38,7 +38,7 @@ function readingDays({ username, breaks = [] }: DemoReader, today: Day): Day[] {
   })
 }
 
-/** Everything that a reader has read with the clock running or a page noted, in no order. */
+/** Returns all readings of a reader with their sessions, in no particular order. */
 export function buildReadingHistory(reader: DemoReader, today: Day, pagesOf: (title: string) => number): Reading[] {
   const days = readingDays(reader, today)
   const chance = new SeededRandom(reader.username)
@@ -72,7 +72,7 @@ function formatOf({ format }: Track, chance: SeededRandom): Format {
   return format ?? (chance.happens(0.15) ? 'ebook' : 'paper')
 }
 
-/** With the first coffee; before that, late last night. */
+/** Returns the session of this morning, or none shortly after midnight. */
 function thisMorning(
   today: Day, startPage: number, { pages, minutes }: { pages: number, minutes: number },
 ): DemoSession[] {
@@ -86,7 +86,7 @@ function thisMorning(
 const pagesAMinute = 0.8
 const audioPagesAMinute = 0.55
 
-/** Shares the pages of a book out over its days, with more of them at weekends. */
+/** Distributes the pages of a book over its days, with more of them at weekends. */
 function spread(
   days: Day[], pages: number, { minutes }: DemoReader, { hour, format }: Track, isMain: boolean, chance: SeededRandom,
 ): DemoSession[] {
@@ -98,14 +98,14 @@ function spread(
     read += weights[index] ?? 0
     const endPage = index === days.length - 1 ? pages : Math.round(pages * read / whole)
     const speed = (format === 'audio' ? audioPagesAMinute : pagesAMinute) * chance.between(0.85, 1.15)
-    // Few evenings are cut short; on all others the first book gets its time.
+    // The main book almost always gets the minimum time.
     const least = isMain && !chance.happens(0.03) ? minutes + chance.whole(0, 6) : 4
     const seconds = Math.round(Math.max(least, (endPage - startPage) / speed) * 60) + chance.whole(0, 50)
     return { day, at: beginning(day, hour, seconds, chance), seconds, startPage, endPage, timed: chance.happens(0.9) }
   })
 }
 
-/** At the usual hour, give or take; on a free morning sometimes with coffee, and now and then deep in the night. */
+/** Returns a start time near the usual hour, sometimes on a weekend morning, and rarely at night. */
 function beginning(day: Day, hour: number, seconds: number, chance: SeededRandom): Date {
   const isFree = weekdayOf(day) > 4
   const usual = isFree && chance.happens(0.4) ? 9.5 : hour > 20 && chance.happens(0.08) ? 22.3 : hour

@@ -1,4 +1,4 @@
-/** Numbers that look thrown and are the same every time, so that pictures of the demo can be compared. */
+/** Random numbers that are the same in every run, so that screenshots of the demo can be compared. */
 export class SeededRandom {
   private state = 2_166_136_261
 

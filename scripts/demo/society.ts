@@ -13,7 +13,7 @@ interface Society {
   tx: Db
   today: Day
   catalogue: Catalogue
-  /** The ids of the readers by their usernames. */
+  /** Ids of the readers by user name. */
   ids: Map<string, string>
 }
 
@@ -30,7 +30,7 @@ const idOf = ({ ids }: Society, username: string): string => {
 
 const moment = ({ today }: Society, daysAgo: number, time = '12:00') => new Date(`${addDays(today, -daysAgo)}T${time}:00`)
 
-/** Who knows whom, who asked whom, and who recommended what. */
+/** Adds friendships, friend requests and recommendations. */
 export async function addFriends(society: Society) {
   const { tx, catalogue } = society
   await tx.insert(friendships).values(talk.friendships.flatMap(([a, b, daysAgo]) => {
@@ -47,7 +47,7 @@ export async function addFriends(society: Society) {
   })))
 }
 
-/** Before the libraries are filled, since some badges ask for company. */
+/** Adds shared reads. This must happen before the libraries are filled, since some badges depend on them. */
 export async function addSharedReads(society: Society) {
   for (const read of talk.buddyReads) await addRead(society, read)
   for (const club of talk.clubs) await addClub(society, club)
@@ -62,7 +62,7 @@ async function addClub(society: Society, { name, visibility, founded, members, i
     ...members.map((username, place) => ({
       clubId, userId: idOf(society, username), status: 'joined' as const, invitedBy: place ? founder : null,
       role: place ? 'member' as const : 'owner' as const, invitedAt: createdAt,
-      // The founder is in from the first moment; the others follow within the hour.
+      // The owner joins at once, and the others within an hour.
       joinedAt: new Date(createdAt.getTime() + place * 9 * 60_000),
     })),
     ...invited.map(username => ({
@@ -106,7 +106,7 @@ async function addRead(society: Society, read: DemoSharedRead, club?: { clubId: 
   await addTalk(society, readId, joined, talk)
 }
 
-/** Everybody has seen all messages but those of the last day. */
+/** Adds messages, and marks all except those of the last day as seen. */
 async function addTalk(society: Society, readId: string, readers: string[], talk: Message[]) {
   const { tx } = society
   if (!talk.length) return

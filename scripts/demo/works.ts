@@ -22,7 +22,7 @@ interface CoveredBook {
   invented: boolean
 }
 
-/** The invented books that our covers were painted for. The catalogue has the real ones already. */
+/** Adds the invented books that have covers. The catalogue already has the real ones. */
 export async function addInventedBooks(tx: Db) {
   const all = JSON.parse(await readFile(new URL('books.json', folder), 'utf8')) as CoveredBook[]
   const invented = all.filter(book => book.invented)
@@ -46,14 +46,14 @@ export async function addInventedBooks(tx: Db) {
   }))
 }
 
-/** Tells what the books are about that a visitor is likely to open. */
+/** Adds descriptions of the books that visitors of the demo are likely to open. */
 export async function describeBooks(tx: Db) {
   for (const [title, description] of Object.entries(descriptions)) {
     await tx.update(works).set({ description }).where(eq(works.title, title))
   }
 }
 
-/** Valid, and no real book's: no country has been given the numbers from 979-99 on. */
+/** Returns a valid ISBN that no real book has, since numbers from 979-99 on are unassigned. */
 function unusedIsbn(index: number): string {
   const body = `97999${String(1_234_500 + index).padStart(7, '0')}`
   const sum = [...body].reduce((sum, digit, place) => sum + Number(digit) * (place % 2 ? 3 : 1), 0)
@@ -66,7 +66,7 @@ export interface KnownWork {
   pages: number
 }
 
-/** Finds works by their titles, and says which one is missing rather than leaving a gap on a shelf. */
+/** Finds works by title, and throws if one is missing. */
 export class Catalogue {
   private constructor(private readonly works: Map<string, KnownWork>) {}
 
