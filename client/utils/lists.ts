@@ -1,4 +1,4 @@
-/** A copy with one item elsewhere, at the nearest place that the list has. */
+/** Returns a copy of the list with one item moved. */
 export function moveListItem<Item>(list: readonly Item[], from: number, to: number): Item[] {
   const moved = [...list]
   if (from < 0 || from >= list.length) return moved
@@ -6,7 +6,7 @@ export function moveListItem<Item>(list: readonly Item[], from: number, to: numb
   return moved
 }
 
-/** The place over which a dragged row hovers. */
+/** Returns the index at which a dragged row would be dropped. */
 export function dragTargetIndex(from: number, dy: number, rowHeight: number, count: number): number {
   return rowHeight <= 0 ? from : Math.min(count - 1, Math.max(0, from + Math.round(dy / rowHeight)))
 }

@@ -1,4 +1,4 @@
-/** A form after its record was told anew: what has been changed in it since `before` stays as the reader has it. */
+/** Updates a form with its reloaded record, but keeps the fields that the reader has changed since `before`. */
 export function mergeEdits<Form extends object>(form: Form, before: Form, told: Form): Form {
   const isChanged = (key: keyof Form) => JSON.stringify(form[key]) !== JSON.stringify(before[key])
   const changed = (Object.keys(told) as (keyof Form)[]).filter(isChanged).map(key => [key, form[key]])

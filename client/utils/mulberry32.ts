@@ -1,4 +1,4 @@
-/** Random numbers from 0 to below 1 that are the same everywhere for the same seed. */
+/** Seeded pseudo-random numbers between 0 and 1. */
 export function mulberry32(seed: number): () => number {
   let state = seed
   return () => {

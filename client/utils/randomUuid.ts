@@ -1,4 +1,4 @@
-/** The browser's own function is missing on pages without HTTPS. */
+/** Creates a UUID. `crypto.randomUUID` is missing without HTTPS. */
 export function randomUuid(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(16))
   bytes[6] = (bytes[6] ?? 0) & 0x0F | 0x40

@@ -10,21 +10,21 @@ interface OfSeason {
   seasonYear?: number | null
 }
 
-/** Their figure counts something else than their levels do, so it is always worth telling. */
+/** Badges whose figure is always shown, since it counts something other than their levels. */
 export const factAlwaysShown: readonly string[] = ['hours', 'genres']
 
-/** The highest level reached of a badge with levels. */
+/** Returns the highest level that was reached, or null for a badge of a season. */
 const reachedLevel = ({ season, level, levels }: Achievement): AchievementLevel | null =>
   season ? null : levels[level - 1] ?? null
 
-/** The name of one level. */
+/** Returns the name of one level. */
 export function badgeTitle({ key, season, seasonYear }: { key: string } & OfSeason): TextLabel {
   return season
     ? { key: 'challenges.badges.season', params: { seasonKey: `stamps.kind.${season}`, year: seasonYear ?? '' } }
     : { key: dynamicKey(`challenges.badge.${key}`) }
 }
 
-/** The name of a badge with all its levels. */
+/** Returns the name of a badge, which all its levels share. */
 export function badgeName({ key, levels, season, seasonYear }: Achievement): TextLabel {
   if (!season && levels.length > 1) return { key: dynamicKey(`challenges.family.${key}`) }
   return badgeTitle({ key: levels[0]?.key ?? key, season, seasonYear })
@@ -42,7 +42,7 @@ export function newBadgesTitle(badges: readonly EarnedBadge[]): TextLabel {
   return { key: 'challenges.badges.newCount', params: { n: badges.length }, n: badges.length }
 }
 
-/** How a badge stands; a fresh one names the level that is new. */
+/** Returns the progress of a badge. If `fresh` is set, it names the newest level instead. */
 export function badgeStatus(badge: Achievement, fresh = false): TextLabel {
   const { season, seasonYear, earned, progress, target } = badge
   const latest = fresh ? latestEarnedLevel(badge) : null
@@ -55,7 +55,7 @@ export function badgeStatus(badge: Achievement, fresh = false): TextLabel {
   return { key: 'challenges.sub.plain', params: { done: progress, total: target } }
 }
 
-/** What the reader did for a level: 25 books read. */
+/** Describes what the reader did for a level, such as "25 books read". */
 export function badgeReachedText(
   translate: TranslateText, hasText: HasText, locale: string,
   { key, family, target }: Pick<EarnedBadge, 'key' | 'family' | 'target'>,
@@ -65,7 +65,7 @@ export function badgeReachedText(
   return translateSeasonLabel(translate, badgeTitle({ key }))
 }
 
-/** A line about a badge that its name doesn't tell already. */
+/** Returns a line that adds something to the name of a badge, or null if there is nothing to add. */
 export function badgeFact(badge: Achievement, locale: string): TextLabel | null {
   const { key, season, levels, fact, target } = badge
   if (!season && levels.length < 2) return { key: dynamicKey(`challenges.fact.${key}`) }
@@ -85,7 +85,7 @@ export interface BadgeShareTexts {
   fact: string | null
 }
 
-/** The texts on the image of an earned badge. */
+/** Returns the texts on the share image of an earned badge. */
 export function badgeShareTexts(
   translate: TranslateText, hasText: HasText, locale: string, badge: Achievement,
 ): BadgeShareTexts {

@@ -3,7 +3,7 @@ import type { Achievement, AchievementLevel, EarnedBadge } from '@contract/recor
 export const badgeFilters = ['all', 'earned', 'almost'] as const
 export type BadgeFilter = typeof badgeFilters[number]
 
-/** How near the next level is, from 0 to 1. */
+/** Progress towards the next level, from 0 to 1. */
 export const badgeProgress = ({ progress, target }: Pick<Achievement, 'progress' | 'target'>): number =>
   target > 0 ? Math.min(1, progress / target) : 0
 
@@ -19,7 +19,7 @@ export function filterBadges(badges: Achievement[], filter: BadgeFilter): Achiev
   }
 }
 
-/** The entry with the greatest value, of equal ones the first. Entries without a value don't count. */
+/** Returns the first entry with the greatest value, and ignores entries without a value. */
 function greatest<Entry, Value extends string | number>(
   entries: readonly Entry[], valueOf: (entry: Entry) => Value | null | undefined,
 ): Entry | null {
@@ -34,13 +34,13 @@ function greatest<Entry, Value extends string | number>(
 export const latestEarnedLevel = ({ levels }: Pick<Achievement, 'levels'>): AchievementLevel | null =>
   greatest(levels, level => level.earnedAt)
 
-/** The key of the badge that was earned last, among those the reader hasn't seen yet. */
+/** Returns the key of the latest badge that the reader hasn't seen yet. */
 export function newestFreshBadge(badges: readonly Achievement[], fresh: ReadonlySet<string>): string | null {
   const unseen = badges.filter(({ key }) => fresh.has(key))
   return greatest(unseen, badge => latestEarnedLevel(badge)?.earnedAt)?.key ?? null
 }
 
-/** Of several levels of one family only the highest is worth telling. */
+/** Keeps only the highest level of each badge family. */
 export function topLevelPerFamily(badges: readonly EarnedBadge[]): EarnedBadge[] {
   const top = new Map<string, EarnedBadge>()
   for (const badge of badges) {

@@ -1,7 +1,7 @@
 const swipeDistance = 8
 const liftDelay = 400
 
-/** What a finger on a book is about to do: turn the page, lift the book, or not to be told yet. */
+/** Classifies a touch on a book: a swipe between cases, lifting the book, or still undecided. */
 export function classifyPress(elapsedMs: number, dx: number, dy: number): 'swipe' | 'lift' | 'pending' {
   if (Math.hypot(dx, dy) >= swipeDistance) return 'swipe'
   return elapsedMs >= liftDelay ? 'lift' : 'pending'
@@ -11,7 +11,7 @@ export type EdgeSide = -1 | 0 | 1
 
 const edgeWidth = 28
 
-/** At which edge of the bookcase a lifted book is held. */
+/** Returns the edge of the bookcase at which a lifted book is held, or 0. */
 export function edgeZone(coordinate: number, start: number, end: number): EdgeSide {
   if (coordinate < start || coordinate > end) return 0
   if (coordinate <= start + edgeWidth) return -1
@@ -21,7 +21,7 @@ export function edgeZone(coordinate: number, start: number, end: number): EdgeSi
 const firstStep = 500
 const nextStep = 700
 
-/** Turns from case to case while a lifted book is held at an edge. */
+/** Turns to the next case repeatedly while a lifted book is held at an edge. */
 export function createEdgePager(step: (side: -1 | 1) => void) {
   let side: EdgeSide = 0
   let timer: ReturnType<typeof setTimeout> | undefined

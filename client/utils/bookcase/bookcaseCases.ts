@@ -8,24 +8,24 @@ import { capitalizeFirst } from '../texts/capitals'
 import { caseSlots, shelfOfSlot } from './bookcaseSlots'
 import { shelfDateKey } from './shelfPeriods'
 
-/** A book in one of the fifteen places of a case. */
+/** A book in one of the fifteen slots of a case. */
 export interface PlacedBook {
   book: UserBook
   slot: number
 }
 
-/** One bookcase as drawn. */
+/** One case with its books. */
 export interface CasePage {
-  /** Its place among the cases, from 0. */
+  /** Number of the case, from 0. */
   index: number
   books: PlacedBook[]
-  /** The same books, shelf by shelf from the top. */
+  /** The same books by shelf, from top to bottom. */
   shelves: UserBook[][]
 }
 
 /**
- * The cases that the reader pages through; with nothing to show, one empty case. Arranged by hand, every book keeps its
- * place, and cases are left out in which no visible one stands.
+ * Distributes the books over cases. Without books, there is one empty case. In a manually arranged bookcase, each book
+ * keeps its slot, and cases without visible books are left out.
  */
 export function buildCases(
   all: readonly UserBook[], visible: readonly UserBook[], skin: SkinId, showDecor: boolean,
@@ -37,7 +37,7 @@ export function buildCases(
     .filter(({ books }) => books.some(({ book }) => !shown || shown.has(book.id)))
 }
 
-/** With the oldest first, dates run the other way; in any other order only the cases do. */
+/** Splits sorted books into cases. "Oldest first" reverses the books if sorted by date, otherwise only the cases. */
 export function splitIntoCases(
   sorted: readonly UserBook[], skin: SkinId, showDecor: boolean, caseOrder: CaseOrder, sort: ShelfSort,
 ): CasePage[] {
@@ -48,7 +48,7 @@ export function splitIntoCases(
   return runs.map((run, index) => fillCase(index, run, slots))
 }
 
-/** Books without a day stay behind all others. */
+/** Reverses the order, but keeps books without a date at the end. */
 function oldestFirst(newestFirst: readonly UserBook[]): UserBook[] {
   const dated = newestFirst.findLastIndex(({ status, finishedOn }) => status !== 'read' || finishedOn) + 1
   return [...newestFirst.slice(0, dated).reverse(), ...newestFirst.slice(dated).reverse()]
@@ -79,8 +79,8 @@ function fillCase(index: number, places: FlatLayout<UserBook>, slots: number[]):
 }
 
 /**
- * The shown cases as a flat layout, for the first move by hand in a sorted bookcase. Books that are not shown fill
- * the gaps.
+ * Converts the visible cases to a manual layout, for the first move in a sorted bookcase. Hidden books fill the empty
+ * slots.
  */
 export function casesToLayout(
   cases: readonly CasePage[], items: readonly UserBook[], skin: SkinId, showDecor: boolean,
@@ -109,8 +109,8 @@ export function withoutIds<Item extends { id: Id }>(items: Item[], ids?: Readonl
 }
 
 /**
- * The months that the books of a shelf come from, for its name plate; null unless the bookcase goes by date and knows
- * the day of each. Of books that lie a year or more apart it names the years: "Jul – Aug" would tell of one summer.
+ * Returns the months of the first and last book on a shelf, for its name plate. If they are a year or more apart, it
+ * returns the years instead. Returns null unless the bookcase is sorted by date and both dates are known.
  */
 export function caseDateLabel(
   items: readonly UserBook[], tab: string, sort: ShelfSort, locale: Locale,

@@ -1,13 +1,13 @@
 import type { SkinGeometry, SkinId } from '@contract/bookcases'
 import { screenClassOf } from '../browser/screenClass'
 
-/** Height over width of every bookcase picture. */
+/** Height divided by width of all bookcase pictures. */
 export const caseAspectRatio = 1130 / 700
 
-/** The ink of the name plates: they are light in every picture. */
+/** Text colour of the name plates, which are light in all pictures. */
 export const plateInk = '#4A2E0A'
 
-/** The case of a 390 px phone. Plate text and rounded corners are drawn for it and grow with the case. */
+/** Width of a case on a 390 px screen. The text on name plates and the corners scale relative to it. */
 export const referenceCaseWidth = 358
 
 const widestFreeCase = 398
@@ -15,12 +15,12 @@ const widestFreeCase = 398
 export const caseImageUrl = (skin: SkinId) => `/img/kast/${skin}-2.jpg`
 export const caseThumbUrl = (skin: SkinId) => `/img/kast/thumb/${skin}-2.jpg`
 
-/** The places that can hold a book: all fifteen, or those that the decoration leaves free. */
+/** Returns the slots that can hold a book: all fifteen, or those that the decoration doesn't cover. */
 export function usableSlots({ slots }: SkinGeometry, showDecor: boolean): number[] {
   return [...slots.keys()].filter(index => !showDecor || !slots[index]?.hidden)
 }
 
-/** Places differ a little. One width for all lets the covers that were fetched ahead fit each of them. */
+/** Cover width for all slots, which differ slightly, so that preloaded covers fit each of them. */
 export const caseCoverWidth = (caseWidth: number) => Math.ceil(0.14 * caseWidth)
 
 export function caseSize(maxWidth: number, maxHeight?: number) {
@@ -29,7 +29,7 @@ export function caseSize(maxWidth: number, maxHeight?: number) {
   return { w, h: Math.round(w * caseAspectRatio) }
 }
 
-/** How wide the shelf page will draw its case, known before any page exists so that covers can load in time. */
+/** Calculates the width of a case in advance, so that its covers can be preloaded before the page exists. */
 export function caseWidthForWindow(width: number, height: number): number {
   switch (screenClassOf(width)) {
     case 'phone':

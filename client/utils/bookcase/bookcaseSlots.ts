@@ -1,15 +1,15 @@
 import { bookcaseSkins, type SkinId, type SlotBox } from '@contract/bookcases'
 import { usableSlots } from './bookcaseGeometry'
 
-// A flat layout counts the places of all cases that can hold a book. These functions translate between such a layout
-// index and the place in the picture.
+// A flat layout numbers the usable slots of all cases. These functions convert between such a layout index and the slot
+// in the picture.
 
 const shelvesPerCase = 3
 const slotsPerShelf = 5
 
 export const shelfOfSlot = (slot: number): number => Math.floor(slot / slotsPerShelf)
 
-/** The slots that hold books, in the order in which a layout counts them. */
+/** Returns the usable slots in the order of the layout. */
 export const caseSlots = (skin: SkinId, showDecor: boolean): number[] => usableSlots(bookcaseSkins[skin], showDecor)
 
 export function layoutIndex(skin: SkinId, showDecor: boolean, caseIndex: number, slot: number): number {
@@ -21,7 +21,7 @@ function caseAndSlot(slots: number[], index: number): [caseIndex: number, slot: 
   return [Math.floor(index / slots.length), slots[index % slots.length] ?? 0]
 }
 
-/** Case, shelf and place on the shelf, each counted from 1 as a reader would say it. */
+/** Returns the numbers of the case, the shelf and the position on it, each starting at 1. */
 export function slotPosition(skin: SkinId, showDecor: boolean, index: number): { c: number, s: number, p: number } {
   const slots = caseSlots(skin, showDecor)
   const [caseIndex, slot] = caseAndSlot(slots, index)
@@ -32,7 +32,7 @@ export function slotPosition(skin: SkinId, showDecor: boolean, index: number): {
 
 export type Direction = 'left' | 'right' | 'up' | 'down'
 
-/** Where a book goes at the press of an arrow key; null at the end of the last case, or the beginning of the first. */
+/** Returns the layout index to which an arrow key moves a book, or null at the beginning and end of the bookcase. */
 export function slotNeighbour(
   skin: SkinId, showDecor: boolean, index: number, direction: Direction, caseCount: number,
 ): number | null {
@@ -42,7 +42,7 @@ export function slotNeighbour(
     return next >= 0 && next < caseCount * slots.length ? next : null
   }
 
-  // Below the bottom shelf stands the top shelf of the next case.
+  // The shelf below the bottom one is the top shelf of the next case.
   const [caseIndex, slot] = caseAndSlot(slots, index)
   const shelf = caseIndex * shelvesPerCase + shelfOfSlot(slot) + (direction === 'up' ? -1 : 1)
   if (shelf < 0 || shelf >= caseCount * shelvesPerCase) return null
@@ -53,7 +53,7 @@ export function slotNeighbour(
   return layoutIndex(skin, showDecor, Math.floor(shelf / shelvesPerCase), target)
 }
 
-/** The slot whose middle is nearest to a point, given in percent of the picture. */
+/** Returns the slot whose centre is closest to a point, given in percent of the picture. */
 export function nearestSlot(skin: SkinId, showDecor: boolean, x: number, y: number): number {
   return closest(caseSlots(skin, showDecor), slot => {
     const centre = centreOf(skin, slot)
@@ -66,7 +66,7 @@ function centreOf(skin: SkinId, slot: number): { x: number, y: number } {
   return { x: x + w / 2, y: y + h / 2 }
 }
 
-/** The first of those with the smallest distance. */
+/** Returns the first slot with the smallest distance. */
 function closest(slots: number[], distance: (slot: number) => number): number {
   return slots.reduce((best, slot) => distance(slot) < distance(best) ? slot : best)
 }

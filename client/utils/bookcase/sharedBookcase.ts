@@ -10,16 +10,16 @@ export const visibilityIcons = {
   private: 'lock',
 } as const satisfies Record<Visibility, string>
 
-/** The tab that a shelf of a shared bookcase stands for. Guests know own shelves by a reference only. */
+/** Returns the key of a shelf in a shared bookcase. For custom shelves, guests have only a reference. */
 export function shelfKey({ key, id, ref }: Pick<ShelfEntry, 'key' | 'id' | 'ref'>): string {
   return key === 'custom' ? id ?? ref ?? '' : key
 }
 
-/** An item that a signed-in visitor sees, as a book that the bookcase can sort and place. */
+/** Converts a book of a shared bookcase, as signed-in readers see it, for the bookcase components. */
 export const shelfItemUserBook = (item: MemberItem, index: number): UserBook =>
   placeholder(item, `s${index}`, item.book)
 
-/** An item that a guest sees. Its cover is known by its place in the shared list, while the link is alive. */
+/** Converts a book of a shared bookcase, as guests see it. Its cover is requested by its index in the list. */
 export function publicItemUserBook(item: PublicItem, index: number, token?: string | null): UserBook {
   const version = item.coverVersion ? `?v=${item.coverVersion}` : ''
   return placeholder(item, `p${index}`, {
@@ -38,7 +38,7 @@ export function publicItemUserBook(item: PublicItem, index: number, token?: stri
 }
 
 function placeholder(item: PublicItem | MemberItem, id: string, book: Book): UserBook {
-  // The reader's own midnight: that of another time zone may still lie in the month before.
+  // Use midnight in the reader's time zone, since in another one it may still be the previous month.
   const added = parseDayKey(item.addedMonth).toISOString()
   return {
     id,

@@ -9,8 +9,8 @@ export type ShelfPeriod = typeof shelfPeriods[number]
 type DatedBook = Pick<UserBook, 'status' | 'startedOn' | 'finishedOn' | 'createdAt' | 'updatedAt'>
 
 /**
- * The day by which a tab sorts and filters its books; null for a read one of which nobody knows when that was. An own
- * shelf holds books of every kind.
+ * Returns the day by which a shelf sorts and filters a book, or null for a read book without a date. The default is for
+ * custom shelves, which hold books of every status.
  */
 export function shelfDateKey(book: DatedBook, tab: string): Day | null {
   const { status, startedOn, finishedOn, createdAt, updatedAt } = book
@@ -24,7 +24,7 @@ export function shelfDateKey(book: DatedBook, tab: string): Day | null {
   }
 }
 
-/** The first day of the period that runs now; null when there is no beginning. */
+/** Returns the first day of the current period, or null for "all". */
 export function periodStart(period: ShelfPeriod, now = new Date()): Day | null {
   const today = dayKey(now)
   const [year, month] = [today.slice(0, 4), now.getMonth()]
@@ -37,13 +37,13 @@ export function periodStart(period: ShelfPeriod, now = new Date()): Day | null {
   }
 }
 
-/** A book without a day belongs to no period. */
+/** Keeps the books of the current period. Books without a date belong only to "all". */
 export function filterByPeriod<Item extends DatedBook>(
   items: Item[], tab: string, period: ShelfPeriod, now = new Date(),
 ): Item[] {
   const start = periodStart(period, now)
   if (start === null) return items
   const isInPeriod = (item: Item) => (shelfDateKey(item, tab) ?? '') >= start
-  // Thousands of books are quicker to read than to watch.
+  // Reading the raw objects is much faster than tracking thousands of reactive ones.
   return items.filter(item => isInPeriod(toRaw(item)))
 }

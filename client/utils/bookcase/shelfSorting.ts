@@ -10,7 +10,7 @@ import { shelfDateKey } from './shelfPeriods'
 
 const behindAllDays = '0000-00-00'
 
-/** A new list in the order of the bookcase. Equal books keep the order in which the server lists them. */
+/** Sorts the books of a shelf. Equal books keep their order. */
 export function sortShelfBooks(
   items: readonly UserBook[], sort: ShelfSort, tab: string, skin: SkinId, locale: Locale,
 ): UserBook[] {
@@ -29,8 +29,8 @@ export function sortShelfBooks(
 }
 
 /**
- * Works out each key once, and unobserved: watching every field of thousands of books takes far longer than sorting
- * them. So the order follows the list and the places given by hand, not a change inside a single book.
+ * Sorts items by a key, which is computed once from the raw item. Tracking every field of thousands of books would take
+ * far longer than sorting them, so a change inside a single book doesn't sort again.
  */
 export function sortedBy<Item, Key extends string | number>(
   items: readonly Item[], keyOf: (item: Item) => Key, direction: 'ascending' | 'descending' = 'ascending',
@@ -42,25 +42,25 @@ export function sortedBy<Item, Key extends string | number>(
     .map(({ item }) => item)
 }
 
-/** By the rules of the language; 2 stands before 10, and neither accents nor capitals count. */
+/** Sorts books by a text with the rules of the language. Sorts 2 before 10, and ignores accents and capitals. */
 export function sortedByText(
   items: readonly UserBook[], locale: Locale, textOf = (item: UserBook) => item.book.title,
 ): UserBook[] {
   const { compare } = new Intl.Collator(locale, { sensitivity: 'base', numeric: true })
-  // Comparing by language is slow. A list that is already roughly in order needs a fraction of the comparisons.
+  // Comparing with language rules is slow. A list that is roughly sorted needs far fewer comparisons.
   const named = items.map((item, index) => ({ item, index, text: textOf(toRaw(item)) }))
   return sortedBy(named, ({ text }) => text.toLowerCase())
     .sort((a, b) => compare(a.text, b.text) || a.index - b.index)
     .map(({ item }) => item)
 }
 
-/** The place of the book's first genre in their list; behind them all without one. */
+/** Rank of the first of all genres that the book has. Books without a genre come last. */
 function genreRank({ genres }: UserBook): number {
   const rank = genreKeys.findIndex(genre => genres.includes(genre))
   return rank < 0 ? genreKeys.length : rank
 }
 
-/** Through the colours from red to violet, the lighter of a hue first; greys behind them all. */
+/** Sorts colours from red to violet, the lighter ones of a hue first, and greys last. */
 function colourRank({ book, coverColor }: UserBook, skin: SkinId): number {
   const { h, s, l } = hexToHsl(coverBackground(book.title, coverColor, skin))
   return s < 0.12 ? 1000 + (1 - l) : h + (1 - l) * 0.5

@@ -2,11 +2,11 @@ import type { SkinId } from '@contract/bookcases'
 import type { Appearance } from '@contract/keys'
 import type { Colour } from '@contract/records'
 
-/** Whether the app is dark. Who has chosen nothing gets a light one. */
+/** Whether the app uses dark mode. The default is light. */
 export const isDarkMode = (appearance: Appearance | null, deviceIsDark: boolean): boolean =>
   appearance === 'dark' || (appearance === 'system' && deviceIsDark)
 
-/** The page's background in each theme. All further colours stand in the style sheet. */
+/** Background of each theme. All other colours are defined in the style sheet. */
 export const themeBackgrounds: Record<SkinId, Colour> = {
   basis: '#FAF5F4',
   roman: '#FFF7F5',
@@ -20,7 +20,7 @@ export const themeBackgrounds: Record<SkinId, Colour> = {
   scifi: '#0A0F1F',
 }
 
-/** The same in dark mode. The themes that are missing here are always dark. */
+/** Backgrounds in dark mode. The themes that are missing here are always dark. */
 export const themeDarkColors: Partial<Record<SkinId, Colour>> = {
   basis: '#1A0B19',
   roman: '#1D0C0C',
@@ -29,7 +29,7 @@ export const themeDarkColors: Partial<Record<SkinId, Colour>> = {
   cozy: '#151107',
 }
 
-/** What a theme looks like in small: its background, its accent and its brand colour. */
+/** Preview colours of each theme: background, accent and brand. */
 export const themeSwatches: Record<SkinId, readonly [Colour, Colour, Colour]> = {
   basis: ['#FAF5F4', '#7C3D6C', '#46233F'],
   roman: ['#FFF7F5', '#A83250', '#7C1D36'],

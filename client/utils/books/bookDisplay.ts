@@ -2,17 +2,17 @@ import type { Book } from '@contract/records'
 import { isolateBidi } from '../texts/isolateBidi'
 import type { TranslateText } from '../texts/textLabels'
 
-/** Everybody who wrote a book, on one line. */
+/** Returns the names of all authors, separated by commas. */
 export const authorNames = ({ authors }: Pick<Book, 'authors'>): string =>
   authors.map(({ name }) => isolateBidi(name)).join(', ')
 
-/** What a picture of a book says to whoever doesn't see it. */
+/** Alternative text of a cover. */
 export const bookAltText = (t: TranslateText, { title, authors: [first] }: Book): string =>
   first ? t('kast.bookAlt', { title, author: first.name }) : title
 
-/** What a `BookCover` takes of a book: one that is drawn has room for the first author. */
+/** Props of `BookCover` for a book. A generated cover shows only the first author. */
 export const bookCoverProps = ({ title, authors, coverUrl, coverTint }: Book) =>
   ({ title, author: authors[0]?.name, src: coverUrl, tint: coverTint })
 
-/** Whether a book may stand on a picture that others get to see. */
+/** Whether share images may show a book. */
 export const isShareable = ({ shareable }: { shareable?: boolean }) => shareable !== false

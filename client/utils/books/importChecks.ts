@@ -1,14 +1,14 @@
 import type { ImportSource } from '@contract/keys'
 import type { ImportJob } from '@contract/records'
 
-/** What the server accepts, less a little for what travels around the file. */
+/** The size limit of the server, minus some space for the rest of the request. */
 const largestFile = 2 * 1024 * 1024 - 4096
 
 export const isImportTooLarge = (bytes: number) => bytes > largestFile
 
 /**
- * Spreadsheets on Windows save another form than UTF-8, in which the é of Les Misérables is no letter. In Poland they
- * have yet another, for the ż of Żeromski, and on a Mac a third.
+ * Decodes an import file. Spreadsheets often save files in an older encoding than UTF-8: Windows-1252, in Poland
+ * Windows-1250, and on a Mac a third one. The letters in the text decide between them.
  */
 export function decodeText(bytes: ArrayBuffer): string {
   try {
@@ -21,21 +21,24 @@ export function decodeText(bytes: ArrayBuffer): string {
   }
 }
 
-/** ä, é, á, â, ã and õ of a Mac within a word. */
+/** The Mac letters ä, é, á, â, ã and õ inside a word, if read as Windows-1250. */
 const misreadMac = /\p{Ll}[ŠŽ‡‰‹›]\p{Ll}/u
-/** Elsewhere ą, ł and ż are signs such as ¿, which touch no letter on that side. No vowel follows ć, ń, ś and ź. */
+/**
+ * Letters that must be Polish. In Windows-1252, ą, ł and ż are signs such as ¿, which don't touch a letter on that side.
+ * In Polish, no vowel follows ć, ń, ś and ź.
+ */
 const surelyPolish = /[ąłĄŁŹŻ]\p{L}|\p{L}[ąłż]|[ćńśźĆŃŚŹ](?![aeiouyáéíóú])/gu
-/** à, è, ù, û, ï, ã, õ, å and ø, and ñ and œ before a vowel. */
+/** The letters à, è, ù, û, ï, ã, õ, å and ø, and ñ and œ before a vowel, if read as Windows-1250. */
 const misreadWestern = /[ŕčůűďăőĺř]|[ńś][aeiouáéíóú]/giu
 
-/** Whether a file begins like the export of that service; spares the reader an upload that can only fail. */
+/** Whether the first line of a file looks like an export of the service, to avoid an upload that would fail. */
 export function looksLikeExport(text: string, source: ImportSource): boolean {
   const [columns = ''] = text.slice(0, 2000).toLowerCase().split(/\r?\n/)
   if (!columns.includes('title')) return false
   return source === 'goodreads' ? columns.includes('author') : /authors|read status/.test(columns)
 }
 
-/** How many books an import will add. */
+/** Number of books that an import will add. */
 export const importAddCount = (found: number, review: number) => found + review
 
 export function importPercent({ total, pending, retrying }: Pick<ImportJob, 'total' | 'pending' | 'retrying'>): number {
@@ -45,9 +48,9 @@ export function importPercent({ total, pending, retrying }: Pick<ImportJob, 'tot
 type RetryingJob = Pick<ImportJob, 'status' | 'retrying' | 'nextAttemptAt'>
 
 export interface RetrySummary {
-  /** How many books wait for another attempt. */
+  /** Number of books that will be retried. */
   n: number
-  /** Null when that isn't known of all of them. */
+  /** Time of the next attempt, or null if any is unknown. */
   next: Date | null
 }
 

@@ -1,7 +1,7 @@
 import { normalizeIsbn } from '@contract/isbn'
 import type { Book, Id } from '@contract/records'
 
-/** Puts a search at the head of the recent ones, where the same text in other capitals gives way to it. */
+/** Adds a search to the front of the recent ones, and removes the same text in other capitals. */
 export function addRecentSearch(list: string[], text: string, max = 6): string[] {
   const added = text.trim()
   if (added.length < 2) return list
@@ -11,13 +11,13 @@ export function addRecentSearch(list: string[], text: string, max = 6): string[]
 export interface FoundAuthor {
   id: Id
   name: string
-  /** How many of the results the author wrote. */
+  /** Number of results by this author. */
   books: number
-  /** How many of those the reader has. */
+  /** Number of those that are in the reader's library. */
   inShelf: number
 }
 
-/** The authors of most results, those met first in front. */
+/** Returns the authors with the most results. */
 export function topAuthors(results: readonly Book[], max = 3): FoundAuthor[] {
   const found = new Map<Id, FoundAuthor>()
   for (const { authors, myStatus } of results) {
@@ -31,10 +31,10 @@ export function topAuthors(results: readonly Book[], max = 3): FoundAuthor[] {
   return [...found.values()].sort((a, b) => b.books - a.books).slice(0, max)
 }
 
-/** The address of a search. The book that lies open beside the results stays open while the text is the same. */
+/** Returns the query of a search page. The book beside the results stays open as long as the text is the same. */
 export function searchRouteQuery(text: string, { q, book }: Record<string, unknown>): { q: string, book?: string } {
   return typeof book === 'string' && q === text ? { q: text, book } : { q: text }
 }
 
-/** Whether a text looks like an ISBN. A mistyped one does too: it is meant as one all the same. */
+/** Whether a text looks like an ISBN, even if its check digit is wrong. */
 export const isIsbn = (text: string): boolean => /^(\d{13}|\d{9}[\dX])$/.test(normalizeIsbn(text))

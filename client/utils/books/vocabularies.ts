@@ -1,2 +1,2 @@
-// The words that books are sorted by, in the order in which the reader chooses among them.
+// Keys that describe books, in the order in which they are shown.
 export { formats as bookFormats, genres as genreKeys, moods as moodKeys } from '@contract/keys'

@@ -1,11 +1,11 @@
-/** Pages without HTTPS have no clipboard, but the command from before there was one. */
+/** Copies a text. Without HTTPS there is no clipboard API, so the older copy command is used. */
 export async function copyText(text: string) {
   if ('clipboard' in navigator) return navigator.clipboard.writeText(text)
 
   const focused = document.activeElement
   const field = document.createElement('textarea')
   field.value = text
-  field.readOnly = true // So that no keyboard comes up.
+  field.readOnly = true // Don't open the on-screen keyboard.
   field.style.position = 'fixed'
   document.body.append(field)
   field.select()

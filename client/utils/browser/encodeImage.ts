@@ -1,4 +1,4 @@
-/** Bytes of a picture that the server takes in any case. */
+/** Size in bytes that the server always accepts. */
 const defaultBudget = 380_000
 
 interface Size {
@@ -6,7 +6,7 @@ interface Size {
   height: number
 }
 
-/** Scaled down until the longer side fits; never enlarged. */
+/** Scales a size down so that its longer side fits, but never up. */
 export function fitLongSide(width: number, height: number, longSide = 1280): Size {
   if (width <= 0 || height <= 0) return { width: 0, height: 0 }
   const scale = Math.min(1, longSide / Math.max(width, height))
@@ -14,29 +14,29 @@ export function fitLongSide(width: number, height: number, longSide = 1280): Siz
   return { width: scaled(width), height: scaled(height) }
 }
 
-/** How many bytes a base64 text stands for. */
+/** Number of bytes in a base64 text. */
 export function base64ByteLength(text: string): number {
   const padding = /={0,2}$/.exec(text)?.[0].length ?? 0
   return Math.floor(text.length * 3 / 4) - padding
 }
 
-/** A picture as base64 JPEG, with its proportions. */
+/** Converts a picture to a base64 JPEG, and keeps its proportions. */
 export async function encodePhotoJpeg(file: Blob, longSide = 1280, budget = defaultBudget): Promise<string> {
   const bitmap = await loadScaledImage(file, longSide)
   const whole = { x: 0, y: 0, width: bitmap.width, height: bitmap.height }
   return toJpeg(drawOnce(bitmap, whole, fitLongSide(bitmap.width, bitmap.height, longSide)), 0.82, budget)
 }
 
-/** The square in the middle of a picture as base64 JPEG. */
+/** Converts the square in the middle of a picture to a base64 JPEG. */
 export async function encodeSquareJpeg(file: Blob, side = 512, budget = defaultBudget): Promise<string> {
-  // The square is only a part of the picture, so that needs more detail than the result.
+  // The square is only a part of the picture, so load more pixels than the result has.
   const bitmap = await loadScaledImage(file, side * 3)
   const cut = Math.min(bitmap.width, bitmap.height)
   const middle = { x: (bitmap.width - cut) / 2, y: (bitmap.height - cut) / 2, width: cut, height: cut }
   return toJpeg(drawOnce(bitmap, middle, { width: side, height: side }), 0.85, budget)
 }
 
-/** Never holds a camera's full resolution, unless the browser can't scale while decoding. */
+/** Loads a picture at a reduced size, if the browser can scale while decoding, to save memory. */
 export async function loadScaledImage(file: Blob, longSide: number): Promise<ImageBitmap> {
   const url = URL.createObjectURL(file)
   try {
@@ -45,18 +45,18 @@ export async function loadScaledImage(file: Blob, longSide: number): Promise<Ima
     image.src = url
     await image.decode()
     const { width, height } = fitLongSide(image.naturalWidth, image.naturalHeight, longSide)
-    // A drawing that names no size of its own comes out empty.
+    // createImageBitmap returns an empty picture for an SVG without a size.
     if (file.type !== 'image/svg+xml') {
       const bitmap = await createImageBitmap(image, { resizeWidth: width, resizeHeight: height, resizeQuality: 'high' })
       if (bitmap.width === width && bitmap.height === height) return bitmap
-      // Some web views ignore the wish for another size.
+      // Some web views ignore the requested size.
       bitmap.close()
     }
     const whole = { x: 0, y: 0, width: image.naturalWidth, height: image.naturalHeight }
     return await createImageBitmap(draw(image, whole, { width, height }))
   } catch {
     return await createImageBitmap(file).catch(cause => {
-      // The browser's own error has a code, by which callers would take it for an answer of the server.
+      // The browser's own error has a `code`, so callers would mistake it for an API error.
       throw new Error('not a picture', { cause })
     })
   } finally {
@@ -76,7 +76,7 @@ function draw(source: CanvasImageSource, part: Size & { x: number, y: number }, 
   const canvas = Object.assign(document.createElement('canvas'), { width, height })
   const context = canvas.getContext('2d')
   if (!context) throw new Error('canvas 2d not available')
-  // JPEG knows no transparency: what lies under it would turn black.
+  // JPEG has no transparency. Without a background, transparent parts would turn black.
   context.fillStyle = '#FFFFFF'
   context.fillRect(0, 0, width, height)
   context.imageSmoothingQuality = 'high'
@@ -84,7 +84,7 @@ function draw(source: CanvasImageSource, part: Size & { x: number, y: number }, 
   return canvas
 }
 
-/** As good as the budget allows. What is too large even so is for the server to judge. */
+/** Converts to JPEG with the best quality that fits the budget, or with the lowest one if none does. */
 function toJpeg(canvas: HTMLCanvasElement, bestQuality: number, budget: number): string {
   let text = ''
   for (const quality of [bestQuality, 0.7, 0.55, 0.4]) {

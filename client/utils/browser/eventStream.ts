@@ -3,7 +3,7 @@ export interface StreamEvent {
   data: string
 }
 
-/** Reads the complete events of a server-sent event stream; what is left over waits for more text. */
+/** Parses the complete events of an event stream. `rest` is the incomplete one at the end. */
 export function parseEventStream(buffer: string): { events: StreamEvent[], rest: string } {
   const blocks = buffer.split(/\r?\n\r?\n/)
   const rest = blocks.pop() ?? ''

@@ -1,4 +1,4 @@
-/** So soon, in milliseconds, and so near, in pixels, a finger comes down again for the same thing. */
+/** Maximum milliseconds and pixels between the two touches of a double press. */
 const [soon, near] = [500, 24]
 
 interface Press {
@@ -7,11 +7,11 @@ interface Press {
   at: number
   byFinger: boolean
   isSecond: boolean
-  /** How many have come of it: none where a finger scrolls, and two on a label, which sends its field another. */
+  /** Number of click events from this press: none after scrolling, and two on a label, which forwards the click. */
   clicks: number
 }
 
-/** The last one that came down. */
+/** The latest press. */
 let press: Press | null = null
 
 if (typeof window !== 'undefined') {
@@ -23,11 +23,11 @@ if (typeof window !== 'undefined') {
 }
 
 /**
- * Whether a press is the second of two quick ones, and meant no more than the first. Browsers count the clicks of a
- * mouse; those of a finger they count in many ways, and iPhones not at all.
+ * Whether a click belongs to the second press of a double press. Browsers count mouse clicks reliably in `detail`, but
+ * not touches, so those are compared with the previous one.
  */
 export const isSecondPress = ({ detail }: MouseEvent): boolean =>
   press?.byFinger ? detail > 0 && press.isSecond : detail > 1
 
-/** Whether the click that is on its way comes of no press of its own, such as a label's for its field. */
+/** Whether the current click was forwarded by a label to its field. */
 export const isForwardedClick = (): boolean => !!press && press.clicks > 1

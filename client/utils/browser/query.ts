@@ -1,8 +1,8 @@
-/** A value in the query of a route: absent, single or repeated. */
+/** A query value of a route: missing, single or repeated. */
 export type RouteQueryValue = string | null | undefined | (string | null)[]
 export type RouteQuery = Record<string, RouteQueryValue>
 
-/** What a query is made from. An unset or empty value leaves its key out. */
+/** Values for a query. Unset and empty ones are left out. */
 export type QueryValues = Record<string, string | number | null | undefined>
 
 export const buildQuery = (values: QueryValues): Record<string, string> => Object.fromEntries(
@@ -25,6 +25,6 @@ export function firstQueryValue(value: RouteQueryValue): string | undefined {
   return (Array.isArray(value) ? value[0] : value) || undefined
 }
 
-/** A path inside the app that an address hands on. What begins with `//` or `/\` would lead to another site. */
+/** Returns a redirect path from a query, unless it could lead to another site, as `//` and `/\` do. */
 export const safeRedirectPath = (value: RouteQueryValue): string | undefined =>
   typeof value === 'string' && /^\/(?![/\\])/.test(value) ? value : undefined

@@ -1,2 +1,2 @@
-/** In pixels. A rem grows with the letters that the reader has chosen for the browser. */
+/** Converts rem to pixels, which depend on the font size set in the reader's browser. */
 export const remToPx = (count: number) => count * parseFloat(getComputedStyle(document.documentElement).fontSize)

@@ -13,7 +13,7 @@ export function screenClassOf(width: number): ScreenClass {
 const screenClass = ref<ScreenClass>('phone')
 let following = false
 
-/** How much room the window gives. Everybody shares one value, which follows the window for good. */
+/** Returns the size class of the window. All callers share one value. */
 export function useScreenClass() {
   if (!following && typeof window !== 'undefined') follow()
   return readonly(screenClass)

@@ -1,22 +1,22 @@
 import type { InjectionKey, Ref } from 'vue'
 
-// On wide screens the settings stand beside the page of one of them.
+// On wide screens, the list of settings is shown beside one of its pages.
 
-/** The page beside the list when none was chosen. */
+/** Page that is shown beside the list by default. */
 export const splitDefaultPath = '/settings/privacy'
 
-/** Pages behind the privacy page: its row stands for them too. */
+/** Subpages of the privacy page, for which its row is highlighted. */
 export const privacyDetailPaths = ['/settings/blocked', '/settings/shelves', '/settings/shelves-preview']
 
-/** Whether list and page stand side by side. Absent means no. */
+/** Whether list and page are shown side by side. */
 export const settingsSplit: InjectionKey<Readonly<Ref<boolean>>> = Symbol('settingsSplit')
 
-/** The row of the settings list to which a page belongs. */
+/** Returns the row of the settings list to which a page belongs. */
 export function splitDetailPath(path: string): string {
   const bare = path.length > 1 ? path.replace(/\/$/, '') : path
   return bare === '/settings' || privacyDetailPaths.includes(bare) ? splitDefaultPath : bare
 }
 
-/** Whether a page is one of those that stand beside the list; the preview of the bookcase takes all the room. */
+/** Whether a page can be shown beside the list. The preview of the bookcase needs the whole width. */
 export const isSplitSettingsPath = (path: string) =>
   path.startsWith('/settings/') && !path.startsWith('/settings/shelves-preview')

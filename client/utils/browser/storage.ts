@@ -1,12 +1,11 @@
-// What the device remembers. Storage may be full, forbidden or spoilt: then it lasts as long as the page.
+// Access to local storage. If it is full or blocked, values are kept in memory until the page is closed.
 
-/** What the device has refused to keep, until another window has something newer. */
+/** Values that couldn't be stored, until another window writes newer ones. */
 const unkept = new Map<string, string>()
 if (typeof window !== 'undefined') {
   window.addEventListener('storage', ({ key }) => { if (key) unkept.delete(key) })
 }
 
-/** A plain text. */
 export function readStoredText(key: string): string | null {
   try {
     return unkept.get(key) ?? localStorage.getItem(key)
@@ -23,13 +22,13 @@ export function writeStoredText(key: string, text: string | null) {
     else localStorage.setItem(key, text)
   } catch {
     if (text === null) return
-    // The value before it must not come back: a clock that was stopped would run on.
+    // Remove the old value, or a stopped session would run again after a reload.
     writeStoredText(key, null)
     unkept.set(key, text)
   }
 }
 
-/** A value kept as JSON, if readable. Its shape is only promised: check what a page depends on. */
+/** Reads a JSON value. Its type isn't checked, so check the fields that matter. */
 export function readStoredJson<Value>(key: string): Value | null {
   try {
     return JSON.parse(readStoredText(key) ?? 'null') as Value | null
@@ -48,7 +47,7 @@ export function storedKeys(prefix: string): string[] {
   try {
     keys.push(...Object.keys(localStorage))
   } catch {
-    // Then there are no others.
+    // Without access, there are only the values in memory.
   }
   return keys.filter(key => key.startsWith(prefix))
 }

@@ -1,2 +1,2 @@
-/** The address of a drawing, for an image. */
+/** Converts an SVG to a URL for an image. */
 export const svgUrl = (svg: string) => `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`

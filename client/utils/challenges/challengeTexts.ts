@@ -5,7 +5,7 @@ import { monthNames } from '../dates/dateTexts'
 import { joinNames } from '../texts/joinNames'
 import type { TextLabel } from '../texts/textLabels'
 
-/** A challenge goes by the reader's own title, or by its kind. */
+/** Returns the reader's own title of a challenge, or the name of its kind. */
 export function challengeTitle(
   { kind, template, title, total, year }: Pick<ChallengeSummary, 'kind' | 'template' | 'title' | 'total' | 'year'>,
   season: Season,
@@ -26,7 +26,7 @@ function bingoTitleKey(template: BingoTemplate | null, season: Season): MessageK
   return template === 'custom' ? 'challenges.kind.bingoCustom' : 'challenges.kind.bingo'
 }
 
-/** How far the reader is. */
+/** Returns the progress of a challenge. */
 export function challengeSubtitle(
   { kind, status, done, total, onTrack, lines }:
   Pick<ChallengeSummary, 'kind' | 'status' | 'done' | 'total' | 'onTrack'> & Partial<Pick<ChallengeSummary, 'lines'>>,
@@ -43,7 +43,7 @@ export function challengeSubtitle(
   }
 }
 
-/** Where a reading goal leads at the present pace. */
+/** Describes how many books the reader will finish at the current pace. */
 export function countForecast(
   { onTrack, forecast, ahead }: Pick<CountPart, 'onTrack' | 'forecast' | 'ahead'>,
 ): { title: TextLabel, sub: TextLabel } {
@@ -72,14 +72,14 @@ export function seasonTaskText(
   return { key: 'challenges.sub.plain', params: { done: progress, total: target } }
 }
 
-/** How much of a task's ring is filled, from 0 to 1. */
+/** Progress of a task, from 0 to 1. */
 export function seasonTaskProgress({ key, done, running, progress, target }: SeasonTask): number {
   if (done) return 1
   if (key === 'together' && running) return 0.5
   return target > 0 ? Math.min(1, progress / target) : 0
 }
 
-/** Who takes part, with the first three by name. */
+/** Summarises the participants, the first three by name. */
 export function participantsSummary(
   participants: readonly { user: Pick<Person, 'displayName'>, done: number, total: number }[],
   locale: Locale,
@@ -106,7 +106,7 @@ export function challengeKindColor(kind: ChallengeKind): string {
 export const monthLetters = (locale: string): string[] =>
   monthNames(locale, 'narrow').map(name => name.toLocaleUpperCase(locale))
 
-/** The books of each month as bars of a chart. */
+/** Returns the bars of a chart with the books per month. */
 export function monthBars(perMonth: readonly number[], locale: string) {
   const names = monthNames(locale, 'long')
   return monthLetters(locale).map((label, month) => {

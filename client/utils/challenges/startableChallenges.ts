@@ -7,7 +7,7 @@ export interface StartableChallenge {
   template?: BingoTemplate
 }
 
-/** The challenges on offer. Of each bingo card only one runs at a time. */
+/** Returns the challenges that the reader can start. Each bingo card can only run once at a time. */
 export function startableChallenges(
   available: readonly ChallengeKind[], active: readonly Pick<ChallengeSummary, 'kind' | 'template'>[],
 ): StartableChallenge[] {

@@ -6,12 +6,12 @@ import { skinMotifs, type MotifKey } from './coverMotifs'
 import { coverPalettes } from './coverPalettes'
 import { coverTitleLines } from './titleCover'
 
-/** The cover that a book without a picture gets: the same book always gets the same one. */
+/** The generated cover of a book without a picture. The same book always has the same one. */
 export interface CoverArt {
   bg: Colour
-  /** For texts and frame. */
+  /** Colour of the texts and the frame. */
   ink: Colour
-  /** For the motif. */
+  /** Colour of the motif. */
   mark: Colour
   motif: MotifKey
   /** At most three. */
@@ -29,14 +29,14 @@ const longestWideLine = 11
 
 const byHash = <Choice>(text: string, choices: readonly Choice[]) => choices[fnv1a32(text) % choices.length] as Choice
 
-/** The reader's own choice, else one of the bookcase's colours. */
+/** Returns the colour that the reader has chosen, or one from the palette of the skin. */
 export function coverBackground(title: string, coverColor: string | null | undefined, skin: SkinId): Colour {
   return isColour(coverColor) ? coverColor.toUpperCase() : byHash(title, coverPalettes[skin])
 }
 
 export const spineTitleLines = (title: string) => coverTitleLines(title, longestJoinedLine)
 
-/** Frank Herbert is F. Herbert, Plato stays Plato. */
+/** Shortens the first name: "F. Herbert" for Frank Herbert. */
 export function authorShortName(author: string | null | undefined): string {
   const [first = '', ...others] = (author ?? '').trim().split(/\s+/)
   return others.length ? `${[...first][0]}. ${others.join(' ')}` : first

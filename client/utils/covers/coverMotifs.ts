@@ -1,15 +1,15 @@
 import type { SkinId } from '@contract/bookcases'
 
-/** A part of a motif, in the units of a cover 100 wide and 150 high. */
+/** A part of a motif. The cover is 100 units wide and 150 high. */
 export interface MotifShape {
-  /** The outline, as the path data of a vector graphic. */
+  /** SVG path data. */
   path: string
   paint: 'fill' | 'stroke'
-  /** Which colour of the cover paints it. */
+  /** The colour of the cover that is used. */
   color: 'mark' | 'bg'
-  /** How wide a stroke is; 2 unless given. */
+  /** Line width, by default 2. */
   width?: number
-  /** Round line ends in place of flat ones. */
+  /** Whether the ends of the line are round. */
   round?: boolean
 }
 
@@ -20,7 +20,7 @@ const fill = (path: string, color: MotifShape['color'] = 'mark'): MotifShape => 
 const stroke = (path: string, width: number, color: MotifShape['color'] = 'mark'): MotifShape =>
   ({ path, paint: 'stroke', color, width })
 
-/** The small drawings in the lower half of a drawn cover, their shapes from back to front. */
+/** Motifs in the lower half of generated covers. Their shapes are listed from back to front. */
 export const coverMotifs = {
   moon: [fill(disc(50, 110, 17)), fill(disc(58, 105, 14), 'bg')],
   hill: [
@@ -59,7 +59,7 @@ export const coverMotifs = {
 
 export type MotifKey = keyof typeof coverMotifs
 
-/** What the covers of each bookcase choose from. */
+/** Motifs for the covers of each skin. */
 export const skinMotifs: Readonly<Record<SkinId, readonly MotifKey[]>> = {
   basis: ['moon', 'hill', 'book'],
   roman: ['heart', 'rose'],

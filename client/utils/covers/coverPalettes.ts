@@ -1,6 +1,6 @@
 import type { SkinId } from '@contract/bookcases'
 
-/** The colours that a drawn cover can have in each bookcase, taken from its picture. */
+/** Colours of generated covers for each skin, taken from its picture. */
 export const coverPalettes: Readonly<Record<SkinId, readonly string[]>> = {
   basis: [
     '#F2CF9F', '#928862', '#D79079', '#F6D09F', '#957F4F', '#9D5C50', '#F1CA9B', '#998962', '#C66C62', '#8A794D',

@@ -1,7 +1,7 @@
 import type { CoverArt } from './coverArt'
 import { coverMotifs, type MotifShape } from './coverMotifs'
 
-/** The measures of a drawn cover, for canvas and vector graphic alike. */
+/** Dimensions of a generated cover, for canvas and SVG. */
 export const coverBox = {
   width: 100,
   height: 150,
@@ -42,7 +42,7 @@ export function drawCoverArt(canvas: Canvas, art: CoverArt, x: number, y: number
   drawCoverGloss(canvas, x, y, width, height)
 }
 
-/** The light that falls on a cover, drawn or photographed, and the shade of its spine. */
+/** Draws the light on a cover and the shade of its spine. */
 export function drawCoverGloss(canvas: Canvas, x: number, y: number, width: number, height: number) {
   inCoverBox(canvas, x, y, width, height, () => {
     const light = canvas.createLinearGradient(0, 0, coverBox.width, coverBox.height)

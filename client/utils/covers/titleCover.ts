@@ -6,9 +6,9 @@ import { textWidth } from '../texts/textWidth'
 export interface TitleCoverStyle {
   motif: 'rose' | 'moon' | 'hill'
   bg: Colour
-  /** For the motif. */
+  /** Colour of the motif. */
   mark: Colour
-  /** For frame and texts. */
+  /** Colour of the frame and the texts. */
   ink: Colour
 }
 
@@ -25,11 +25,11 @@ const drawings: Record<typeof generatedCoverColours[number], Omit<TitleCoverStyl
 
 export const titleCoverStyles: readonly TitleCoverStyle[] = generatedCoverColours.map(bg => ({ bg, ...drawings[bg] }))
 
-/** How the cover of a book without a picture looks: the same for a title on every device. */
+/** Style of the generated cover for a title, the same on every device. */
 export const coverStyleForTitle = (title: string) =>
   titleCoverStyles[fnv1a32(title) % titleCoverStyles.length] as TitleCoverStyle
 
-/** A title as at most three lines. Words are never cut; what finds no place is left out. */
+/** Splits a title into at most three lines. Words are never cut, and the rest of a long title is left out. */
 export function coverTitleLines(title: string, maxCharacters = 12): string[] {
   const lines: string[] = []
   for (const word of title.split(/\s+/).filter(Boolean)) {
@@ -51,16 +51,16 @@ const motifs: Record<TitleCoverStyle['motif'], (style: TitleCoverStyle) => strin
 }
 
 const typeface = 'Georgia, serif'
-/** Between the sides of the frame. */
+/** Width inside the frame. */
 const room = 84
 
-/** The usual size of texts, or a smaller one with which the widest of them stays inside the frame. */
+/** Returns the font size, reduced if the widest text would leave the frame. */
 function fittingSize(texts: readonly string[], size: number): number {
   const widest = Math.max(...texts.map(text => textWidth(text, `${size}px ${typeface}`)))
   return widest > room ? Number((size * room / widest).toFixed(1)) : size
 }
 
-/** The drawn cover of a book: the inside of an SVG of 100 by 150. */
+/** Content of an SVG of 100 by 150 with the generated cover of a book. */
 export function titleCoverMarkup(title: string, author?: string | null): string {
   const style = coverStyleForTitle(title)
   const { bg, ink, motif } = style
@@ -78,7 +78,7 @@ export function titleCoverMarkup(title: string, author?: string | null): string 
     + '</g>'
 }
 
-/** The same cover as a document of its own, for pictures that are drawn elsewhere. */
+/** Complete SVG of a generated cover, for drawing it on a canvas. */
 export const titleCoverSvg = (title: string, author: string | null | undefined, width: number) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${width * 1.5}" viewBox="0 0 100 150">`
   + `${titleCoverMarkup(title, author)}</svg>`

@@ -3,7 +3,7 @@ import type { Day } from '@contract/records'
 export type RangeEnd = 'from' | 'to'
 
 export interface DateRange {
-  /** Empty while not chosen, like `to`. */
+  /** Empty until it is chosen, like `to`. */
   from: Day | ''
   to: Day | ''
   /** The end that the next pick sets. */
@@ -12,6 +12,6 @@ export interface DateRange {
 
 export function pickRangeDay({ from, to }: DateRange, end: RangeEnd, day: Day): DateRange {
   if (end === 'from') return { from: day, to: to < day ? '' : to, active: 'to' }
-  // A last day before the first one means that the reader wants to begin earlier.
+  // If the chosen end is before the start, it becomes the new start.
   return from && day < from ? { from: day, to, active: 'to' } : { from, to: day, active: 'to' }
 }

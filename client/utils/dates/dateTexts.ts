@@ -6,10 +6,10 @@ import { dayKey, parseDayKey } from './days'
 
 const formats = new Map<string, Intl.DateTimeFormat>()
 
-/** Making a format takes far longer than using it. Kept ones know no time zone: the reader's may change meanwhile. */
+/** Returns a cached format, since creating one is slow. It uses UTC, so it stays valid if the time zone changes. */
 function formatFor(locale: string, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
   const key = locale + JSON.stringify(options)
-  // The English of the texts is British, and so are the dates in them.
+  // The English texts are British, so the dates are, too.
   const region = locale === 'en' ? 'en-GB' : locale
   const format = formats.get(key) ?? new Intl.DateTimeFormat(region, { ...options, timeZone: 'UTC' })
   formats.set(key, format)
@@ -24,10 +24,10 @@ const dateText = (date: Date, locale: string, options: Intl.DateTimeFormatOption
 const dateParts = (date: Date, locale: string, options: Intl.DateTimeFormatOptions) =>
   formatFor(locale, options).formatToParts(sameDayInUtc(date))
 
-/** Of all days of a month French counts the first one: 1er mars, 2 mars. */
+/** In French, the first day of a month is an ordinal number: 1er mars, but 2 mars. */
 const countedFirst = (text: string, locale: string) => locale === 'fr' ? text.replace(/\b1 (?=\p{L})/u, '1er ') : text
 
-/** In these two languages the weekday stands before the date without a comma: Friday 7 March. */
+/** Languages without a comma between weekday and date, as in "Friday 7 March". */
 const plainDates: readonly Locale[] = ['nl', 'en']
 
 /** Weekday, day and month. */
@@ -38,7 +38,7 @@ export function formatLongDate(date: Date, locale: Locale): string {
   return (['weekday', 'day', 'month'] as const).map(type => parts.find(part => part.type === type)?.value).join(' ')
 }
 
-/** Day and short month, without the full stop that some languages put behind the month. */
+/** Day and short month, without the full stop that some languages add to the month. */
 export function formatShortDate(date: Date, locale: Locale, withYear = false): string {
   const text = dateParts(date, locale, { day: 'numeric', month: 'short', ...(withYear && { year: 'numeric' }) })
     .map(({ type, value }) => type === 'month' ? value.replace(/\.$/, '') : value)
@@ -55,45 +55,45 @@ export const formatDate = (day: Day, locale: Locale): string =>
 export const formatMonth = (month: Month, locale: Locale): string =>
   dateText(parseDayKey(month), locale, { month: 'long', year: 'numeric' })
 
-/** The same as a heading. */
+/** Month and year as a heading. */
 export const monthTitle = (month: Month, locale: Locale): string =>
   capitalizeFirst(formatMonth(month, locale), locale)
 
 export const formatShortDay = (day: Day, locale: Locale): string => formatShortDate(parseDayKey(day), locale)
 
-/** With its weekday, as it stands in the middle of a sentence: each language has its own capitals. */
+/** Weekday and date for the middle of a sentence, with the capitals of the language. */
 export const fullDateInSentence = (day: Day, locale: Locale): string =>
   dateText(parseDayKey(day), locale, { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' })
 
 export const formatFullDate = (day: Day, locale: Locale): string =>
   capitalizeFirst(fullDateInSentence(day, locale), locale)
 
-/** The name of a day's month by itself, without the full stop of short ones. */
+/** Name of a month, without the full stop of short names. */
 export const monthName = (day: Day | Month, locale: Locale, month: 'long' | 'short'): string =>
   dateText(parseDayKey(day), locale, { month }).replace('.', '')
 
-/** A year as it is told: those before Christ are negative numbers. */
+/** Formats a year. Negative numbers are years BC. */
 export function formatYear(year: number | null, locale: Locale): string {
   if (!year || year > 0) return String(year ?? '')
   const date = new Date(0)
-  date.setUTCFullYear(year + 1) // There was no year 0, but for a computer there is.
+  date.setUTCFullYear(year + 1) // JavaScript has a year 0, which didn't exist.
   return formatFor(locale, { year: 'numeric', era: 'short' }).format(date)
 }
 
-/** The names of the twelve months, January first. */
+/** Names of the twelve months, starting with January. */
 export function monthNames(locale: string, style: 'long' | 'short' | 'narrow'): string[] {
   const format = new Intl.DateTimeFormat(locale, { month: style, timeZone: 'UTC' })
   return Array.from({ length: 12 }, (_, month) => format.format(Date.UTC(2026, month, 15)))
 }
 
-/** The short names of the weekdays, Monday first. */
+/** Short names of the weekdays, starting with Monday. */
 export function weekdayNames(locale: string): string[] {
   const format = new Intl.DateTimeFormat(locale, { weekday: 'short', timeZone: 'UTC' })
   const aMonday = Date.UTC(2024, 0, 1)
   return Array.from({ length: 7 }, (_, day) => format.format(aMonday + day * 86_400_000).replace(/\.$/, ''))
 }
 
-/** Today, yesterday, 5 days ago, 3 weeks ago: counted in calendar days, not in hours. */
+/** Returns "today", "yesterday", "5 days ago" or "3 weeks ago", counted in calendar days. */
 export function timeAgo(date: Date | Day | Instant, locale: Locale, now = new Date()): string {
   const days = Math.max(0, daysBetween(localDay(date), dayKey(now)))
   const numeric = days < 2 ? 'auto' : 'always'
@@ -102,7 +102,7 @@ export function timeAgo(date: Date | Day | Instant, locale: Locale, now = new Da
   return days < 60 ? format.format(-Math.floor(days / 7), 'week') : format.format(-Math.floor(days / 30), 'month')
 }
 
-/** A text of a day is that day everywhere; a moment's day depends on where the reader is. */
+/** Returns the day of a date. For a point in time, it depends on the reader's time zone. */
 function localDay(date: Date | Day | Instant): Day {
   if (typeof date === 'string' && date.length === 10) return date
   return dayKey(new Date(date))

@@ -3,17 +3,17 @@ import type { Day, Month } from '@contract/records'
 
 export { addDays, addMonths, mondayOnOrAfter } from '@contract/days'
 
-/** The day that the reader's own calendar shows at a moment. */
+/** Day of a date in the reader's time zone. */
 export function dayKey(date = new Date()): Day {
   return `${pad(date.getFullYear(), 4)}-${pad(date.getMonth() + 1)}-${pad(date.getDate())}`
 }
 
 export const monthKey = (date = new Date()): Month => dayKey(date).slice(0, 7)
 
-/** Then its year goes without saying. */
+/** Whether the year can be left out of a date. */
 export const isInCurrentYear = (day: Day | Month): boolean => day.slice(0, 4) === dayKey().slice(0, 4)
 
-/** The month that an address asks for; without one that stands in the calendar, this one. */
+/** Month from a query, or the current one if it is missing or invalid. */
 export const monthFromQuery = (value: unknown): Month => typeof value === 'string' && isMonth(value) ? value : monthKey()
 
 /** Local midnight of a day, or of the first day of a month or year. */
@@ -22,7 +22,7 @@ export function parseDayKey(day: Day | Month): Date {
   return new Date(year, month - 1, date)
 }
 
-/** A month as six weeks from Monday on; null outside it. */
+/** Returns six weeks of a calendar page, starting on Monday. Days outside the month are null. */
 export function calendarCells(month: Month): (Day | null)[] {
   const offset = weekdayOf(`${month}-01`)
   const days = daysInMonth(month)

@@ -3,7 +3,7 @@ import { seasonOfMonth as seasonOfMonthText } from '@contract/seasons'
 import type { MessageKey } from '@/locales/keys'
 import { monthKey } from './days'
 
-/** The season of a date, or of a text that begins with year and month. */
+/** Season of a date, or of a text that begins with year and month. */
 export const seasonOfMonth = (date: Date | string): Season =>
   seasonOfMonthText(typeof date === 'string' ? date : monthKey(date))
 
@@ -14,7 +14,7 @@ export const seasonImages: Record<Season, string> = {
   autumn: '/img/herfst.jpg',
 }
 
-/** What the pictures show, in words. */
+/** Alternative texts of the pictures. */
 export const seasonAltKeys: Record<Season, MessageKey> = {
   winter: 'season.alt.winter',
   spring: 'season.alt.spring',

@@ -4,15 +4,15 @@ import { msUntilNextPartOfDay } from './days'
 
 const lookEvery = 30_000
 
-/** The time, told anew whenever a part of the day begins (a day too), and when the reader comes back to the app. */
+/** The current time, updated when a new part of the day begins and when the reader returns to the app. */
 export const useCurrentTime = createSharedComposable(() => {
   const now = shallowRef(new Date())
   const tell = () => { now.value = new Date() }
 
-  // A device that sleeps lets timers stand still: one that waited for the morning would come in the afternoon.
+  // Check regularly, since timers stop while a device sleeps, and a long one would fire hours late.
   useIntervalFn(() => {
     const passed = Date.now() - now.value.getTime()
-    // The clock may have been put back as well.
+    // The device's clock may also have been set back.
     if (passed < 0 || passed >= msUntilNextPartOfDay(now.value)) tell()
   }, lookEvery)
   useEventListener(document, 'visibilitychange', () => { if (!document.hidden) tell() })

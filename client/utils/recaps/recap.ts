@@ -8,7 +8,7 @@ export const previousDay = (day: Day): Day => daysBefore(day, 1)
 export const recapKinds = ['today', 'week', 'month'] as const
 export type RecapKind = typeof recapKinds[number]
 
-/** The first day of the period that ends on a day. */
+/** First day of the period that ends on a day. */
 export function recapPeriodStart(kind: RecapKind, day: Day): Day {
   if (kind === 'today') return day
   return kind === 'month' ? `${day.slice(0, 8)}01` : mondayOf(day)
@@ -21,7 +21,7 @@ export interface RecapFigure {
   value: number
 }
 
-/** The three figures of a recap card. */
+/** Returns the three figures of a recap card. */
 export function recapHeadline(recap: RecapDay): RecapFigure[] {
   const { minutes, pages, sessions, daysRead, currentStreak, from, date } = recap
   return [

@@ -5,7 +5,7 @@ export { dragTargetIndex, moveListItem } from '../lists'
 
 const places = 5
 
-/** A favourite with its place, from 1: the others keep theirs where one isn't shown. */
+/** A favourite with its rank, which it keeps if another one isn't shown. */
 export type RankedBook = BookBrief & { place: number }
 
 export const withRanks = (books: readonly BookBrief[]): RankedBook[] =>
@@ -13,7 +13,7 @@ export const withRanks = (books: readonly BookBrief[]): RankedBook[] =>
 
 type Listed = Pick<BookBrief, 'userBookId'>
 
-/** Puts a book in a place, or with none at the end. A book that was listed already changes places with the other. */
+/** Puts a book at an index, or at the end. A book that is already listed swaps with the one at that index. */
 export function placeInTop5<Book extends Listed>(books: readonly Book[], book: Book, index: number | null): Book[] {
   const others = books.filter(({ userBookId }) => userBookId !== book.userBookId)
   const replaced = index === null ? undefined : books[index]
@@ -23,7 +23,7 @@ export function placeInTop5<Book extends Listed>(books: readonly Book[], book: B
   return books.map((other, place) => place === index ? book : isBook(other) ? replaced : other)
 }
 
-/** The books that can still be chosen. */
+/** Returns the candidates that aren't listed yet. */
 export function excludeListed<Book extends Listed>(candidates: readonly Book[], books: readonly Listed[]): Book[] {
   const listed = new Set<Id>(books.map(({ userBookId }) => userBookId))
   return candidates.filter(({ userBookId }) => !listed.has(userBookId))
@@ -32,7 +32,7 @@ export function excludeListed<Book extends Listed>(candidates: readonly Book[], 
 export const ratingText = (rating: number | null | undefined, locale: string): string | null =>
   rating == null ? null : `★ ${formatUpToOneDecimal(rating, locale)}`
 
-/** The year in the address of a page; null for anything else. */
+/** Parses the year in the address of a page. Returns null if it is invalid. */
 export function parseYearParam(value: unknown): number | null {
   const text: unknown = Array.isArray(value) ? value[0] : value
   const year = typeof text === 'string' && /^\d{4}$/.test(text) ? Number(text) : 0

@@ -4,7 +4,7 @@ import type { RankedBook } from './top5'
 export const recapSlideOrder = ['intro', 'totals', 'genres', 'months', 'records', 'badges', 'top5'] as const
 export type RecapSlideKey = typeof recapSlideOrder[number]
 
-/** A year without a finished book has only its beginning to tell. */
+/** Slides of a year review. Without finished books, there is only the intro. */
 export const recapSlideKeys = (review: YearReview | null): readonly RecapSlideKey[] =>
   review?.totals.books ? recapSlideOrder : ['intro']
 
@@ -16,7 +16,7 @@ export interface TextRun {
 interface GenreShare {
   label: string
   percent: number
-  /** The percent as it is written. */
+  /** The formatted percentage. */
   share: string
 }
 
@@ -25,17 +25,17 @@ interface MonthsSlide {
   kicker: string
   name: string
   sub: string
-  /** Twelve counts, and the months among them, from 1, that stand out. */
+  /** Books per month. `highlight` has the numbers of the best months, from 1. */
   perMonth: number[]
   highlight: number[]
   letters: string[]
   chartLabel: string
   streakKicker: string
-  /** Empty when there was none, or nobody knows. */
+  /** Empty if there was no streak or it isn't known. */
   streak: string
 }
 
-/** A slide of the year in review, ready to be shown or drawn: texts translated, numbers written out. */
+/** A slide of the year review with translated texts and formatted numbers. */
 export type RecapSlideView =
   | { key: 'intro', kicker: string, year: string, title: string, text: string }
   | { key: 'totals', kicker: string, number: string, unit: string, sentence: TextRun[], covers: BookBrief[] }
@@ -47,7 +47,7 @@ export type RecapSlideView =
 
 export type RecapSlide<Key extends RecapSlideKey> = Extract<RecapSlideView, { key: Key }>
 
-/** A slide that would only show its heading is left out. */
+/** Whether a slide has more than its heading. */
 export function hasContent(slide: RecapSlideView): boolean {
   switch (slide.key) {
     case 'genres': return slide.rows.length > 0
@@ -62,7 +62,7 @@ export interface RecapRecord {
   title: string
   value: string
   book: BookBrief | null
-  /** Stands in the place of a cover. */
+  /** Shown instead of a cover. */
   figure?: string
 }
 
@@ -83,13 +83,13 @@ export function yearOverYear(books: number, previous: number): YearOverYear {
   return { key: books > previous ? 'more' : 'fewer', n: Math.abs(books - previous) }
 }
 
-/** The months, counted from 1, that share the highest count. */
+/** Returns the numbers of the months with the most books, from 1. */
 export function peakMonths(perMonth: readonly number[]): number[] {
   const highest = Math.max(0, ...perMonth)
   return highest ? perMonth.flatMap((count, index) => count === highest ? index + 1 : []) : []
 }
 
-// Two characters that no text holds mark what is bold, so that translations stay free to order a sentence.
+// Control characters mark the bold parts of a text, so that translations can put them anywhere.
 const boldStart = '\u0001'
 const boldEnd = '\u0002'
 

@@ -8,7 +8,7 @@ export interface AvatarColors {
 interface AvatarPair extends AvatarColors {
   bg: Colour
   ink: Colour
-  /** The same pair in the colours of the reader's theme. */
+  /** The corresponding colours of the reader's theme. */
   themed?: AvatarColors
 }
 
@@ -19,19 +19,19 @@ const sand: AvatarPair = { bg: '#EBCB9C', ink: '#2A1228' }
 const plum: AvatarPair = { bg: '#7C3D6C', ink: '#FFFFFF', themed: { bg: 'var(--c2)', ink: 'var(--on)' } }
 const clay: AvatarPair = { bg: '#C9795A', ink: '#FFFFFF' }
 
-/** The colours behind a person's initial, always the same for a name. A canvas knows no theme: it asks for hex. */
+/** Colours of a person's initial, always the same for a name. Use `hex` on a canvas, which has no theme colours. */
 export function avatarColors(name: string, hex = false): AvatarColors {
   const { themed, bg, ink } = pickByHash(name, [mauve, aubergine, honey, sand, plum, clay])
   return hex || !themed ? { bg, ink } : themed
 }
 
-/** The colour behind the initial of somebody whose username isn't known. */
+/** Background of the initial of a person without a known user name. */
 export function nameColor(name: string): string {
   const { themed, bg } = pickByHash(name, [plum, honey, mauve, aubergine, clay])
   return themed?.bg ?? bg
 }
 
-/** One of the choices, always the same for a name. */
+/** Returns one of the choices, always the same for a name. */
 export function pickByHash<Choice>(name: string, choices: readonly Choice[]): Choice {
   let hash = 0
   for (const character of name) hash = (hash * 31 + character.charCodeAt(0)) >>> 0

@@ -1,12 +1,12 @@
 const mostAddresses = 2000
 
-/** The addresses in a text in which they were pasted, whatever stands between them. */
+/** Returns the email addresses in a pasted text. */
 export const parseEmailAddresses = (text: string): string[] => text.split(/[\s,;]+/).filter(part => part.includes('@'))
 
-/** Browsers scramble addresses only on pages with HTTPS. */
+/** Whether addresses can be hashed, which browsers allow only with HTTPS. */
 export const canHashContacts = () => 'subtle' in crypto
 
-/** Each address once, as the server knows it, and unreadable: it can only find out who has an account. */
+/** Hashes email addresses, so that the server can find accounts but not read the addresses. */
 export function hashContacts(addresses: readonly string[]): Promise<string[]> {
   const known = new Set(addresses.map(address => address.trim().toLowerCase()).filter(address => address.includes('@')))
   return Promise.all([...known].slice(0, mostAddresses).map(digest))

@@ -4,7 +4,7 @@ import * as glyphs from './glyphs'
 
 export interface Design {
   ink: Colour
-  /** SVG in a square of 100: white takes the ink, black stays blank. */
+  /** SVG in a square of 100. White parts are printed, and black ones stay blank. */
   glyph: string
 }
 
@@ -26,5 +26,5 @@ export const stampDesigns: Record<StampDesign, Design> = {
   freeze: { ink: '#6A5565', glyph: glyphs.freeze },
 }
 
-/** A kind that this version doesn't know gets the plain book. */
+/** Returns the design of a stamp. An unknown kind gets the default one. */
 export const stampDesign = (kind: string): Design => stampDesigns[kind as StampDesign] ?? stampDesigns.basis

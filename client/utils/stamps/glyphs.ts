@@ -1,5 +1,5 @@
-// The pictures on the stamps, each in a square of 100 around (50, 50) and within 29 of it. They are cut like rubber:
-// what is white takes the ink, what is black was carved away. Nothing is finer than a knife could cut.
+// The motifs of the stamps, each in a square of 100 and within 29 units of its centre. White parts are printed, and
+// black ones stay blank. Lines are as thick as if they were cut from rubber.
 
 const white = '#fff'
 const black = '#000'

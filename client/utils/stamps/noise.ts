@@ -1,20 +1,20 @@
-// What makes a print look pressed by hand. There are four prints of every stamp, each with noise of its own.
+// Noise that makes stamps look printed by hand. Each stamp has four variants.
 
-/** For each print: the seeds of the rough edge, the specks and the blotches. */
+/** Seeds of the rough edge, the specks and the blotches for each variant. */
 export const stampNoiseSeeds = [[3, 1, 2], [10, 6, 13], [17, 11, 24], [24, 16, 35]] as const
 
 export const stampVariants = [0, 1, 2, 3] as const
 export type StampVariant = typeof stampVariants[number]
 
-/** Any whole number names one of the four prints. */
+/** Maps any whole number to one of the four variants. */
 export const stampVariant = (seed: number) => ((seed % 4) + 4) % 4 as StampVariant
 
-/** Edges that wobble like worn rubber, fine holes, and large patches with little ink. The suffix ends the ids. */
+/** SVG filters for rough edges, fine holes and large patches with little ink. The suffix is added to their ids. */
 export function noiseFilters(variant: StampVariant, suffix: StampVariant | '' = ''): string {
   const [edge, specks, blotches] = stampNoiseSeeds[variant]
   const noise = (frequency: number, seed: number) =>
     `<feTurbulence type="fractalNoise" baseFrequency="${frequency}" numOctaves="2" seed="${seed}"/>`
-  /** Black that is the more opaque the less red there is in the noise. */
+  /** Turns noise into black whose opacity increases as the red channel decreases. */
   const holes = (slope: number, offset: number) =>
     `<feColorMatrix values="0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 ${slope} 0 0 0 ${offset}"/>`
   const overTheBox = 'x="0" y="0" width="100%" height="100%"'
@@ -25,5 +25,5 @@ export function noiseFilters(variant: StampVariant, suffix: StampVariant | '' = 
     + `<filter id="bf${suffix}" ${overTheBox}>${noise(0.035, blotches)}${holes(-7, 3)}</filter>`
 }
 
-/** The lines on which the texts of a large stamp stand. */
+/** Paths of the texts on a large stamp. */
 export const ringTextPaths = '<path id="tpT" d="M16 50a34 34 0 0 1 68 0"/><path id="tpB" d="M9.5 50a40.5 40.5 0 0 0 81 0"/>'

@@ -4,10 +4,10 @@ import type { StampDesign, StampStyle } from '@contract/keys'
 import type { Day, DayStamp, Month, StampMonth, TodayStatus } from '@contract/records'
 import { seasonOfMonth } from '../dates/seasons'
 
-/** Stamp styles whose design has another name. */
+/** Stamp styles whose design has a different name. */
 export const stampKindAliases: Partial<Record<string, StampDesign>> = { roman: 'romance' }
 
-/** The design of a stamp: its own, else that of the season. */
+/** Returns the design of a stamp, or that of the season if it has none. */
 export function stampKind(kind?: string | null, date?: Day | null): string {
   if (kind) return stampKindAliases[kind] ?? kind
   return date ? seasonOfMonth(date) : 'basis'
@@ -16,14 +16,14 @@ export function stampKind(kind?: string | null, date?: Day | null): string {
 export const dayStampKind = ({ state, kind, date }: DayStamp): string =>
   state === 'freeze' ? 'freeze' : stampKind(kind, date)
 
-/** The large stamp on a month's card: that of the reader's style, else that of the season. */
+/** Returns the design of the large stamp on a stamp card: the reader's style, or that of the season. */
 export const cardStampKind = (style: StampStyle | undefined, month: Month): string =>
   stampKind(style === 'season' ? null : style, month)
 
-/** Days off have one, too. */
+/** Whether a day shows a stamp, which days off do, too. */
 export const hasStamp = ({ state }: DayStamp): boolean => state === 'stamp' || state === 'freeze'
 
-/** The card of a month with today's stamp, which the server may not know yet: it was earned without a connection. */
+/** Adds today's stamp to a stamp card if it was earned offline and the server doesn't know it yet. */
 export function addTodaysStamp(today: TodayStatus, card: StampMonth): StampMonth {
   const { date, minutes, stamped, currentStreak } = today
   if (!stamped || !card.days.some(day => day.date === date && day.state !== 'stamp')) return card
@@ -37,19 +37,19 @@ export function addTodaysStamp(today: TodayStatus, card: StampMonth): StampMonth
 }
 
 export interface StampPlacement {
-  /** Degrees. */
+  /** In degrees. */
   rotate: number
   dx: number
   dy: number
-  /** Which of the four prints. */
+  /** Number of the variant. */
   seed: number
   opacity: number
 }
 
-/** Nobody presses a stamp straight twice. The same day always gets the same hand. */
+/** Varies the position and rotation of a stamp slightly. A day always has the same values. */
 export function stampJitter(date: Day): StampPlacement {
   const hash = fnv1a32(date)
-  /** Between -limit and limit, from ten bits of the hash. */
+  /** Returns a number between -limit and limit from ten bits of the hash. */
   const sway = (bit: number, limit: number) => Math.round(((hash >>> bit & 1023) / 1023 * 2 - 1) * limit * 10) / 10 || 0
   return {
     rotate: sway(3, 15),
@@ -60,7 +60,7 @@ export function stampJitter(date: Day): StampPlacement {
   }
 }
 
-/** How far a stamp of the home screen's week leans, in degrees. */
+/** Rotation of a stamp on home, in degrees. */
 export function stampTilt(date: Day): number {
   let hash = 0
   for (const character of date) hash = (Math.imul(hash, 31) + character.charCodeAt(0)) >>> 0
@@ -68,12 +68,12 @@ export function stampTilt(date: Day): number {
 }
 
 export interface MonthCell {
-  /** Null before the first day of the month, like `day`. */
+  /** Null for empty cells before the first day of the month, like `day`. */
   date: Day | null
   day: number | null
 }
 
-/** The days of a month, after as many blanks as it takes to begin on a Monday. */
+/** Returns the days of a month, after empty cells so that weeks start on Monday. */
 export function stampMonthGrid(month: Month): MonthCell[] {
   const blanks = Array.from({ length: weekdayOf(`${month}-01`) }, () => ({ date: null, day: null }))
   const days = Array.from({ length: daysInMonth(month) }, (_, index) => index + 1)

@@ -4,17 +4,17 @@ import { noiseFilters, ringTextPaths, stampVariant } from './noise'
 
 export interface StampLook {
   kind: string
-  /** With two rings and a text between them. */
+  /** Whether the stamp has two rings with text between them. */
   large?: boolean
-  /** The upper text of a large stamp. */
+  /** Upper text of a large stamp. */
   top?: string
-  /** The lower text of a large stamp; printed in capitals. */
+  /** Lower text of a large stamp, shown in capitals. */
   name?: string
-  /** Bolder letters, and a sparkle on either side between the texts. */
+  /** Whether the letters are bolder and there are sparkles between the texts. */
   ornate?: boolean
 }
 
-/** Ids in the page: of the mask that this stamp makes, and of the noise that it goes through. */
+/** Ids of the mask that the stamp defines, and of the noise filters that it uses. */
 export interface StampIds {
   mask: string
   edge: string
@@ -22,7 +22,7 @@ export interface StampIds {
   blotches: string
 }
 
-/** A square of ink, seen through the carved rubber and its flaws: the inside of an SVG of 100 by 100. */
+/** Content of an SVG of 100 by 100 with a stamp: a square of ink behind a mask with the motif and the noise. */
 export function stampMarkup(look: StampLook, ids: StampIds, opacity: number): string {
   const { ink, glyph } = stampDesign(look.kind)
   const rings = look.large ? largeRings(look) : ring(44, 5)
@@ -36,11 +36,11 @@ export function stampMarkup(look: StampLook, ids: StampIds, opacity: number): st
 
 export interface StampSvgOptions extends Omit<StampLook, 'kind' | 'ornate'> {
   size: number
-  /** Which of the four prints. */
+  /** Number of the variant. */
   seed?: number
 }
 
-/** A stamp as a document of its own, for pictures that are drawn elsewhere. */
+/** Complete SVG of a stamp, for drawing it on a canvas. */
 export function stampSvg(kind: string, { size, seed = 0, ...look }: StampSvgOptions): string {
   const ids = { mask: 'm', edge: 'rf', specks: 'sf', blotches: 'bf' }
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="0 0 100 100">`
@@ -55,7 +55,7 @@ const lettersOnArc = 17
 function largeRings({ top = '', name = '', ornate = false }: StampLook): string {
   const outline = ornate ? ' stroke="#fff" stroke-width=".7" stroke-linejoin="round"' : ''
   const text = (arc: string, words: string) => {
-    // A long name is set smaller: its ends would fall off the arc.
+    // Reduce the font size of long names, so that they fit on the arc.
     const fit = Math.min(1, lettersOnArc / words.length)
     const type = fit < 1 ? ` font-size="${(8.6 * fit).toFixed(2)}" letter-spacing="${(1.7 * fit).toFixed(2)}"` : ''
     return `<text${type}><textPath href="#${arc}" startOffset="50%">${escapeXml(words)}</textPath></text>`

@@ -2,16 +2,16 @@ import { isDay } from '@contract/days'
 import type { Day } from '@contract/records'
 import type { RouteQuery } from '../browser/query'
 
-/** What a year is compared with: the year before, the want-to-read pile, a period or a friend. */
+/** What a year can be compared with: the previous year, the TBR, a period or a friend. */
 export const compareChoices = ['prev', 'tbr', 'period', 'friend'] as const
 export type CompareChoice = typeof compareChoices[number]
 
-/** The two sides that an address compares. */
+/** Returns the two sides of a comparison from a query. */
 export function comparisonFromQuery({ a, b }: RouteQuery): { a: string, b: string } | null {
   return typeof a === 'string' && typeof b === 'string' && a && b ? { a, b } : null
 }
 
-/** The second side of a comparison in the server's words; null while the choice is incomplete. */
+/** Returns the second side of a comparison as a query value, or null while the choice is incomplete. */
 export function compareSpec(
   choice: string | null | undefined, year: number, { from, to }: { from: Day | '', to: Day | '' }, friend?: string,
 ): string | null {

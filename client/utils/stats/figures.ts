@@ -1,7 +1,7 @@
 import type { MainGenre } from '@contract/keys'
 import type { GenreShare } from '@contract/records'
 
-/** The largest genres for a chart with few slices. What is left over counts as other genres. */
+/** Returns the largest genres for a chart with few slices, and adds up the rest as "other". */
 export function topGenreSlices(genres: readonly GenreShare[], max = 4): GenreShare[] {
   const named = genres.filter(({ genre }) => genre !== 'other')
   const other = genres.filter(({ genre }) => genre === 'other')
@@ -19,7 +19,7 @@ export interface Difference {
   dir: 'up' | 'down' | 'same'
 }
 
-/** How far a lies from b, as exact as the two are shown. */
+/** Returns the difference of two figures, rounded like the figures themselves. */
 export function compareDiff(a: number | null, b: number | null, decimals = 0): Difference | null {
   if (a === null || b === null) return null
   const unit = 10 ** decimals
@@ -28,14 +28,14 @@ export function compareDiff(a: number | null, b: number | null, decimals = 0): D
 }
 
 export interface MonthHeadline {
-  /** The genre that made up half the month. */
+  /** Genre of at least half of the books. */
   genre: Exclude<MainGenre, 'other'> | null
   books: number
-  /** The days of a book read within a week. */
+  /** Days of the fastest book, if it took a week at most. */
   fastDays: number | null
 }
 
-/** What is worth telling about a month. */
+/** Returns the facts for the headline of a month. */
 export function monthHeadline(
   books: number, genres: readonly { genre: MainGenre, books: number }[], fastestDays: number | null | undefined,
 ): MonthHeadline {

@@ -4,7 +4,7 @@ import type { Day } from '@contract/records'
 import { bookFormats, genreKeys, moodKeys } from '../books/vocabularies'
 import { firstQueryValue, buildQuery, splitPathQuery, withQuery, type RouteQuery, type RouteQueryValue } from '../browser/query'
 
-/** The books that the statistics count. What is unset leaves nothing out. */
+/** Limits the books in the statistics. Unset fields don't apply. */
 export interface StatsFilter {
   from?: Day
   to?: Day
@@ -14,10 +14,10 @@ export interface StatsFilter {
   formats?: Format[]
 }
 
-/** The filter travels from page to page in the address, under these keys. */
+/** Query keys of the filter, which all statistics pages keep in their address. */
 export const statsFilterKeys = ['from', 'to', 'kind', 'genre', 'mood', 'formats'] as const satisfies (keyof StatsFilter)[]
 
-/** Reads the filter from an address, which anybody may have written: what makes no sense is ignored. */
+/** Parses the filter from a query, and ignores invalid values. */
 export function parseStatsFilter(query: RouteQuery): StatsFilter {
   const oneOf = <Key extends string>(keys: readonly Key[], value: RouteQueryValue) =>
     keys.find(key => key === firstQueryValue(value))
@@ -47,20 +47,20 @@ export function statsFilterQuery({ from, to, kind, genre, mood, formats = [] }: 
   return buildQuery({ from, to, kind, genre, mood, formats: some ? formats.join(',') : undefined })
 }
 
-/** The rest of a statistics page's query. */
+/** Returns the rest of a statistics page's query. */
 export function nonFilterQuery(query: RouteQuery): Record<string, string> {
   const isFilterKey = (key: string) => statsFilterKeys.some(known => known === key)
   const rest = Object.entries(query).filter(([key]) => !isFilterKey(key))
   return buildQuery(Object.fromEntries(rest.map(([key, value]) => [key, firstQueryValue(value)])))
 }
 
-/** The same page under another filter. */
+/** Returns the address of the same page with another filter. */
 export function applyStatsFilter(address: string, filter: StatsFilter): string {
   const { path, query } = splitPathQuery(address)
   return withQuery(path, { ...nonFilterQuery(query), ...statsFilterQuery(filter) })
 }
 
-/** Where a page goes back to, as its address says: never out of the statistics. */
+/** Returns the path for the back button from a query, but only within the statistics. */
 export function safeStatsBack(value: RouteQueryValue, fallback = '/stats'): string {
   const back = firstQueryValue(value)
   return back?.startsWith('/stats') ? back : fallback

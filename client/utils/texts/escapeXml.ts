@@ -1,3 +1,3 @@
-/** For texts from outside that become part of a drawing. */
+/** Escapes a text for use in an SVG. */
 export const escapeXml = (text: string) =>
   text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')

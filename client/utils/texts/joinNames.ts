@@ -2,12 +2,12 @@ import type { Locale } from '@contract/keys'
 import { isolateBidi } from './isolateBidi'
 
 /**
- * Several names as a part of a sentence: Ana, Bo and Cleo. The word before the last one depends on the language
- * and, in Spanish, on the name that follows it.
+ * Joins names for a sentence: "Ana, Bo and Cleo". The word before the last name depends on the language and, in
+ * Spanish, on that name.
  */
 export function joinNames(
   names: readonly string[], locale: Locale, type: 'conjunction' | 'disjunction' = 'conjunction',
 ): string {
-  // American English would put a comma before "and".
+  // American English would add a comma before "and".
   return new Intl.ListFormat(locale === 'en' ? 'en-GB' : locale, { type }).format(names.map(isolateBidi))
 }

@@ -1,15 +1,15 @@
 import { capitalizeFirst } from './capitals'
 
-/** Libraries name languages by three letters, some in two ways. */
+/** Two-letter codes for the three-letter codes of library catalogues. */
 const twoLetters: Record<string, string> = {
   eng: 'en', dut: 'nl', nld: 'nl', ger: 'de', deu: 'de', fre: 'fr', fra: 'fr', spa: 'es', por: 'pt', pol: 'pl', ita: 'it',
 }
 
-/** A language as the reader calls it. Nothing for a text that can't be a language. */
+/** Returns the name of a language in the reader's language, or undefined if the code is invalid. */
 export function languageName(code: string | null, locale: string): string | undefined {
   if (!code) return undefined
   try {
-    // Brazil has other names for many of them than Portugal, whose Portuguese Ruvo speaks.
+    // Ruvo uses European Portuguese, in which many languages have other names than in Brazil.
     const name = new Intl.DisplayNames(locale === 'pt' ? 'pt-PT' : locale, { type: 'language' }).of(twoLetters[code] ?? code)
     return name && capitalizeFirst(name, locale)
   } catch {

@@ -1,9 +1,9 @@
-/** Making one takes far longer than writing a number with it. */
+/** Cached formats, since creating one is slow. */
 const formats = new Map<string, Intl.NumberFormat>()
 
 /**
- * A number as its language writes it: 1,234.5 or 1.234,5. By itself Spanish begins to group with ten thousand, but the
- * texts around these numbers write 1.000.
+ * Formats a number for a language: 1,234.5 or 1.234,5. By default, Spanish groups digits only from 10.000 on, but the
+ * texts around these numbers use 1.000.
  */
 export function formatNumber(value: number, locale: string, options: Intl.NumberFormatOptions = {}): string {
   const key = locale + JSON.stringify(options)
@@ -15,17 +15,17 @@ export function formatNumber(value: number, locale: string, options: Intl.Number
 
 export const formatCount = (count: number, locale: string) => formatNumber(count, locale)
 
-/** 4 is 4.0, so that figures can be compared at a glance. */
+/** Always shows one decimal, such as 4.0, so that figures are easy to compare. */
 export const formatOneDecimal = (value: number, locale: string) =>
   formatNumber(value, locale, { minimumFractionDigits: 1, maximumFractionDigits: 1 })
 
-/** 4 is 4, and four and a half 4.5. */
+/** Shows a decimal only if needed: 4 or 4.5. */
 export const formatUpToOneDecimal = (value: number, locale: string) =>
   formatNumber(value, locale, { maximumFractionDigits: 1 })
 
-/** 40 is 40% or 40 %. */
+/** Formats a percentage: 40% or 40 %, depending on the language. */
 export const formatPercent = (percent: number, locale: string) =>
   formatNumber(percent / 100, locale, { style: 'percent' })
 
-/** A number as readers type it: between groups of three digits, a thousand may have a point, a comma or a space. */
+/** Parses a typed number, which may have a point, comma or space between thousands. */
 export const parseTypedNumber = (text: string) => Number(text.replace(/(\d)[.,\s’'](?=\d{3}(?!\d))/g, '$1'))

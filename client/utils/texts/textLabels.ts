@@ -1,17 +1,17 @@
 import { dynamicKey, type MessageKey } from '@/locales/keys'
 
-/** A text that is still to be looked up in the reader's language. */
+/** A text that is translated when it is shown. */
 export interface TextLabel {
   key: MessageKey
   /** A value may be a label itself. */
   params?: Record<string, string | number | null | TextLabel>
-  /** Picks the plural case. */
+  /** Selects the plural form. */
   n?: number
 }
 
 export type TranslateText = (key: MessageKey, values: Record<string, unknown>, count?: number) => string
 
-/** Whether the reader's language has a text under a key. */
+/** Whether the current language has a text for a key. */
 export type HasText = (key: string) => key is MessageKey
 
 export function translateLabel(translate: TranslateText, { key, params = {}, n }: TextLabel): string {
@@ -20,7 +20,7 @@ export function translateLabel(translate: TranslateText, { key, params = {}, n }
   return translate(key, Object.fromEntries(values), n)
 }
 
-/** For a label that may name a season and its year. */
+/** Translates a label that may contain a season and its year. */
 export function translateSeasonLabel(translate: TranslateText, label: TextLabel): string {
   const { seasonKey, year } = label.params ?? {}
   if (typeof seasonKey !== 'string') return translateLabel(translate, label)
