@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { mergeEdits } from './mergeEdits'
 
-test('what is being changed stays, and all else follows what another device has saved', () => {
+test('keeps edited fields, and updates all others from the reloaded record', () => {
   const before = { name: 'Mara', bio: '', genres: ['classics'] }
   const told = { name: 'Marah', bio: 'Reads.', genres: ['classics', 'horror'] }
   expect(mergeEdits({ ...before, genres: ['classics'] }, before, told)).toEqual(told)

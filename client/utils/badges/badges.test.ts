@@ -29,20 +29,20 @@ const winter = badge('season_winter_2025', [['season_winter_2025', 3, '2025-02-2
   season: 'winter', seasonYear: 2025, fact: 4, target: 5,
 })
 
-test('almost there is whoever has two fifths of the next level, the nearest first', () => {
+test('lists badges from 40% of the next level as "almost", the closest first', () => {
   const at = (progress: number, fields: Partial<Achievement> = {}) => books({ progress, target: 100, ...fields })
   const [half, most, enough] = [at(50), at(90), at(40)]
   const others = [at(39), at(0), at(90, { level: 3 }), at(0, { target: 0 })]
   expect(filterBadges([half, ...others, most, enough], 'almost')).toEqual([most, half, enough])
 })
 
-test('the newest badge is the one whose level was earned last', () => {
+test('finds the badge whose level was earned last', () => {
   const badges = [hours, books(), winter]
   expect(newestFreshBadge(badges, new Set(['hours', 'books']))).toBe('books')
   expect(newestFreshBadge(badges, new Set())).toBeNull()
 })
 
-test('of each family the highest level is told', () => {
+test('keeps only the highest level of each family', () => {
   const earned = (family: string, level: number) => ({ family, level }) as EarnedBadge
   expect(topLevelPerFamily([earned('books', 1), earned('hours', 0), earned('streak', 1), earned('books', 2)]))
     .toEqual([earned('books', 2), earned('streak', 1)])
@@ -61,11 +61,11 @@ test.each([
     .toEqual([name, status, fact])
 })
 
-test('a fresh badge names the level that is new', () => {
+test('names the new level of a fresh badge', () => {
   expect([books(), winter].map(fresh => text(badgeStatus(fresh, true)))).toEqual(['New · 25 books', 'New · Winter 2025'])
 })
 
-test('a level is told by what was done for it', () => {
+test('describes what the reader did for a level', () => {
   const reached = (key: string, family: string, target: number) => badgeReachedText(t, te, 'en', { key, family, target })
   expect(reached('pages_1000', 'pages', 1000)).toBe('1,000 pages read')
   expect(reached('first_book', 'books', 1)).toBe('First book')
@@ -81,6 +81,6 @@ test.each([
   ['Scanner', null, scanner],
   ['Bingo line', 'Bingo · level 1 of 2', badge('bingo', [['bingo_line', 1, '2025-01-01'], ['bingo_full', 12]])],
   ['Night owl', 'Level 1 of 2', badge('night_owl', [['night_owl', 1, '2025-01-01'], ['night_owl_10', 10]])],
-])('the image "%s" has the kicker "%s"', (title, kicker, achievement) => {
+])('writes "%s" on the share image, below "%s"', (title, kicker, achievement) => {
   expect(badgeShareTexts(t, te, 'en', achievement)).toMatchObject({ kicker, title })
 })

@@ -25,14 +25,14 @@ test.for([
   ['all', new Date(), null],
 ] as const)('this %s began', ([period, now, start]) => expect(periodStart(period, now)).toBe(start))
 
-test('an undated finished book shows only among all', () => {
+test('shows a finished book without a date only in the period "all"', () => {
   const books = [book('dated', { finishedOn: '2025-03-01' }), book('undated'), book('old', { finishedOn: '2025-02-28' })]
   const shown = (tab: string, period: 'month' | 'all') => ids(filterByPeriod(books, tab, period, new Date(2025, 2, 20)))
   expect([shown('read', 'month'), shown('read', 'all')]).toEqual(['dated', 'dated undated old'])
   expect(shown('tbr', 'month')).toBe('dated undated old')
 })
 
-test('read books without a day stand behind all others, the newest addition first, and their shelves name no month', () => {
+test('sorts read books without a date last, the latest addition first, and names no month for them', () => {
   const known = ['2009-06-01', '2025-03-01'].map(finishedOn => book(finishedOn.slice(0, 4), { finishedOn }))
   const unknown = ['a', 'b'].map((id, day) => book(id, { createdAt: `2025-03-0${day + 1}T12:00:00.000Z` }))
   const changed = { ...unknown[0], updatedAt: '2025-03-31T12:00:00.000Z' } as UserBook
@@ -52,19 +52,19 @@ test.for<[ShelfSort, Partial<UserBook>[], string]>([
   ['genre', [{}, { genres: ['horror'] }, { genres: ['horror', 'romance'] }, { genres: ['fantasy'] }], '3 4 2 1'],
   ['color', [{ coverColor: '#000000' }, { coverColor: '#0000FF' }, { coverColor: '#FFFFFF' }, { coverColor: '#800000' }, { coverColor: '#FF8080' }], '5 4 2 3 1'],
   ['manual', [{}, { position: 4 }, { position: 0 }], '3 2 1'],
-])('by %s', ([sort, fields, order]) => {
+])('sorts books by %s', ([sort, fields, order]) => {
   const books = fields.map((own, i) => book(`${i + 1}`, own))
   expect(ids(sortShelfBooks(books, sort, 'read', 'basis', 'en'))).toBe(order)
 })
 
-test('by title as the language has it, equal titles as the server listed them', () => {
+test('sorts titles by the rules of the language, and keeps the order of equal ones', () => {
   const titles = ['Zoë', 'Part 10', 'Élan', 'part 2', 'elan', 'Łódź', 'Lód', 'Lz']
   const books = titles.map((title, i) => book(`${i}`, { book: { title } as UserBook['book'] }))
   expect(sortShelfBooks(books, 'alpha', 'read', 'basis', 'pl').map(item => item.book.title))
     .toEqual(['Élan', 'elan', 'Lód', 'Lz', 'Łódź', 'part 2', 'Part 10', 'Zoë'])
 })
 
-test('cases fill up, and the oldest case can come first', () => {
+test('fills one case after the other, and can show the oldest case first', () => {
   const cases = (order: 'newest' | 'oldest', sort: ShelfSort) =>
     firstBooks(splitIntoCases(shelf(31), 'basis', true, order, sort))
   expect(cases('newest', 'alpha')).toEqual(['15 from 1 in 0', '15 from 16 in 0', '1 from 31 in 0'])
@@ -73,7 +73,7 @@ test('cases fill up, and the oldest case can come first', () => {
   expect(splitIntoCases([], 'basis', true, 'newest', 'date')).toEqual([{ index: 0, books: [], shelves: [[], [], []] }])
 })
 
-test('a bookcase arranged by hand keeps its gaps and every book of the tab', () => {
+test('keeps the gaps and all books of a manually arranged bookcase', () => {
   const books = [book('a', { position: 13 }), book('b', { position: 4 }), book('c')]
   const cases = buildCases(books, books, 'roman', true, 'oldest', 'manual')
   expect(cases.map(({ shelves }) => shelves.map(ids))).toEqual([['', 'b', ''], ['a c', '', '']])
@@ -81,7 +81,7 @@ test('a bookcase arranged by hand keeps its gaps and every book of the tab', () 
   expect(ids(casesToLayout(cases, [...books, book('d'), book('e')], 'roman', true))).toBe('d e – – b – – – – – – – – a c')
 })
 
-test('arranged by hand, cases keep their numbers, and those without a visible book are left out', () => {
+test('leaves out manually arranged cases without visible books, and keeps the numbers of the others', () => {
   const books = [0, 1, 20, 40, 41].map(position => book(`${position}`, { position }))
   const shown = (visible: UserBook[]) =>
     buildCases(books, visible, 'basis', true, 'newest', 'manual').map(({ index, books }) => [index, books.length])
@@ -90,7 +90,7 @@ test('arranged by hand, cases keep their numbers, and those without a visible bo
   expect(shown([])).toEqual([[0, 0]])
 })
 
-test('the plate tells the months of its shelf', () => {
+test('shows the months of a shelf on its name plate', () => {
   const label = (days: string[], locale: 'en' | 'nl' = 'en', sort: ShelfSort = 'date') =>
     caseDateLabel(days.map(finishedOn => book(finishedOn, { finishedOn })), 'read', sort, locale)
   expect(label(['2025-03-10', '2025-02-10', '2025-01-10'])).toBe('Mar – Jan')
@@ -99,7 +99,7 @@ test('the plate tells the months of its shelf', () => {
   expect([label([]), label(['2025-03-10'], 'en', 'alpha')]).toEqual([null, null])
 })
 
-test('counts the pages that were read', () => {
+test('adds up the pages that were read', () => {
   const books = [
     book('a', { pageCount: 300, progressPage: 280, minutesTotal: 50 }),
     book('b', { progressPage: 120, minutesTotal: 40 }),

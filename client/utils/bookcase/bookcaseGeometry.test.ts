@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { bookcaseSkins, isSkinId, skinIds } from '../../../contract/bookcases'
 import { caseSize, caseWidthForWindow, usableSlots } from './bookcaseGeometry'
 
-test('every picture has fifteen places that follow one another and three plates below them', () => {
+test('has fifteen slots in order and three name plates in every bookcase picture', () => {
   for (const skin of skinIds) {
     const { slots, plates } = bookcaseSkins[skin]
     expect(slots, skin).toHaveLength(15)
@@ -15,7 +15,7 @@ test('every picture has fifteen places that follow one another and three plates 
   }
 })
 
-test('decoration takes its places only while it is shown', () => {
+test('blocks the slots behind the decoration only while it is shown', () => {
   const free = (showDecor: boolean) => skinIds.map(skin => usableSlots(bookcaseSkins[skin], showDecor).length)
   expect(free(true)).toEqual([15, 12, 15, 15, 13, 13, 15, 14, 14, 14])
   expect(free(false)).toEqual(Array(10).fill(15))
@@ -27,7 +27,7 @@ test.each([
   [[500], { w: 398, h: 642 }],
   [[500, 500], { w: 309, h: 499 }],
   [[-20], { w: 0, h: 0 }],
-])('a case in %j px', ([width = 0, height], size) => {
+])('fits a case into %j px', ([width = 0, height], size) => {
   expect(caseSize(width, height)).toEqual(size)
 })
 
@@ -36,10 +36,10 @@ test.each([
   [430, 932, 398],
   [1024, 768, 334],
   [1280, 800, 460],
-])('a window of %i x %i px shows a case of %i px', (width, height, size) => {
+])('shows in a window of %i x %i px a case of %i px', (width, height, size) => {
   expect(caseWidthForWindow(width, height)).toBe(size)
 })
 
-test('only the exact names are skins', () => {
+test('accepts only the exact names of skins', () => {
   expect(['basis', 'Basis', '', 'toString', undefined].map(isSkinId)).toEqual([true, false, false, false, false])
 })

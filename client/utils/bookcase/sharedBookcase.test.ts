@@ -10,7 +10,7 @@ const item: PublicItem = {
 
 afterEach(() => { vi.unstubAllEnvs() })
 
-test('a book of a shared bookcase stands among those of its months, wherever the reader is', () => {
+test('sorts books of a shared bookcase into their month in every time zone', () => {
   for (const zone of ['America/Los_Angeles', 'Pacific/Auckland']) {
     vi.stubEnv('TZ', zone)
     const book = publicItemUserBook(item, 0)
@@ -18,7 +18,7 @@ test('a book of a shared bookcase stands among those of its months, wherever the
   }
 })
 
-test('the cover is found by the place in the list, as long as the link is alive', () => {
+test('builds the cover URL of a shared book from its index, if there is a link', () => {
   const coverUrl = (fields: Partial<PublicItem>, token?: string) =>
     publicItemUserBook({ ...item, ...fields }, 12, token).book.coverUrl
   expect(coverUrl({}, 'TOKEN')).toBe('/api/public/k/TOKEN/cover/12?v=3')
@@ -26,7 +26,7 @@ test('the cover is found by the place in the list, as long as the link is alive'
   expect([coverUrl({}), coverUrl({ hasCover: false }, 'TOKEN')]).toEqual([null, null])
 })
 
-test('own shelves go by id, or by reference for guests', () => {
+test('identifies custom shelves by id, or by reference for guests', () => {
   expect([
     shelfKey({ key: 'tbr' }), shelfKey({ key: 'custom', id: '1', ref: 'a' }), shelfKey({ key: 'custom', id: null, ref: 'a' }),
   ]).toEqual(['tbr', '1', 'a'])

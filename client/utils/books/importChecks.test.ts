@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { decodeText, importPercent, importRetrySummary, isImportTooLarge, looksLikeExport } from './importChecks'
 
-test('an import is checked before it is sent', () => {
+test('checks an import file before the upload', () => {
   expect([isImportTooLarge(2_093_056), isImportTooLarge(2_093_057)]).toEqual([false, true])
   expect(looksLikeExport('Book Id,Title,Author\r\n1,Emma,Austen', 'goodreads')).toBe(true)
   expect(looksLikeExport('Title,Authors,Read Status\n', 'storygraph')).toBe(true)
@@ -9,7 +9,7 @@ test('an import is checked before it is sent', () => {
   expect(importPercent({ total: 8, pending: 1, retrying: 1 })).toBe(75)
 })
 
-test('the next attempt is named only when every one is known and to come', () => {
+test('shows the time of the next attempt only if all are known and in the future', () => {
   const now = new Date('2025-03-07T12:00:00Z')
   const job = (nextAttemptAt: string | null) => ({ status: 'retrying', retrying: 2, nextAttemptAt }) as const
   const next = (...jobs: ReturnType<typeof job>[]) => importRetrySummary(jobs, now)

@@ -24,8 +24,8 @@ export function decodeText(bytes: ArrayBuffer): string {
 /** The Mac letters ä, é, á, â, ã and õ inside a word, if read as Windows-1250. */
 const misreadMac = /\p{Ll}[ŠŽ‡‰‹›]\p{Ll}/u
 /**
- * Letters that must be Polish. In Windows-1252, ą, ł and ż are signs such as ¿, which don't touch a letter on that side.
- * In Polish, no vowel follows ć, ń, ś and ź.
+ * Letters that must be Polish. In Windows-1252, ą, ł and ż are signs such as ¿, which don't touch a letter on that
+ * side. In Polish, no vowel follows ć, ń, ś and ź.
  */
 const surelyPolish = /[ąłĄŁŹŻ]\p{L}|\p{L}[ąłż]|[ćńśźĆŃŚŹ](?![aeiouyáéíóú])/gu
 /** The letters à, è, ù, û, ï, ã, õ, å and ø, and ñ and œ before a vowel, if read as Windows-1250. */

@@ -8,11 +8,11 @@ test.each([
   [640, 480, 1280, 640, 480],
   [9000, 2, 1280, 1280, 1],
   [0, 480, 1280, 0, 0],
-])('%i × %i fits into %i', (width, height, longSide, newWidth, newHeight) => {
+])('scales %i × %i to fit into %i', (width, height, longSide, newWidth, newHeight) => {
   expect(fitLongSide(width, height, longSide)).toEqual({ width: newWidth, height: newHeight })
 })
 
-test('base64 stands for three quarters of its length', () => {
+test('calculates the number of bytes in a base64 text', () => {
   expect(['TWFu', 'TWE=', 'TQ==', ''].map(base64ByteLength)).toEqual([3, 2, 1, 0])
 })
 
@@ -34,7 +34,7 @@ function browserWithPicture(width: number, height: number) {
   return { qualities, close, drawn: () => drawImage.mock.calls[0]?.slice(1) }
 }
 
-test('a photo gets only as much quality as the budget allows', async () => {
+test('reduces the quality of a photo until it fits the budget', async () => {
   const { qualities, close, drawn } = browserWithPicture(4000, 3000)
   const text = await encodePhotoJpeg(new Blob(), 800, 500_000)
   expect(qualities).toEqual([0.82, 0.7, 0.55])
@@ -43,14 +43,14 @@ test('a photo gets only as much quality as the budget allows', async () => {
   expect(close).toHaveBeenCalledOnce()
 })
 
-test('a face is cut from the middle, and sent even when it stays too large', async () => {
+test('cuts a square from the middle, and returns it even if it is too large', async () => {
   const { qualities, drawn } = browserWithPicture(1000, 1536)
   expect(base64ByteLength(await encodeSquareJpeg(new Blob(), 512, 300_000))).toBe(360_000)
   expect(qualities).toEqual([0.85, 0.7, 0.55, 0.4])
   expect(drawn()).toEqual([0, 268, 1000, 1000, 0, 0, 512, 512])
 })
 
-test('a file that is no picture fails without a code, unlike a call to the server', async () => {
+test('throws an error without a code if the file isn\'t a picture', async () => {
   vi.stubGlobal('createImageBitmap', async () => { throw new DOMException('no picture', 'InvalidStateError') })
   vi.spyOn(HTMLImageElement.prototype, 'decode').mockRejectedValue(new Error('no picture'))
   const fault = await encodePhotoJpeg(new Blob()).catch((error: unknown) => error)

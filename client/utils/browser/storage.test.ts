@@ -4,7 +4,7 @@ import { readStoredJson, storedKeys, writeStoredJson } from './storage'
 
 afterEach(() => { vi.restoreAllMocks() })
 
-test('what a full device refuses lasts as long as the page, and the older value is gone for good', () => {
+test('keeps a value in memory if the storage is full, and removes the old one', () => {
   writeStoredJson('clock.emma', 'running')
   vi.spyOn(localStorage, 'setItem').mockImplementation(() => { throw new DOMException('', 'QuotaExceededError') })
   writeStoredJson('clock.emma', 'stopped')

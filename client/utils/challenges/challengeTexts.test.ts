@@ -22,7 +22,7 @@ test.each<[Partial<ChallengeSummary>, string, string]>([
   [{ kind: 'bingo', template: 'season' }, 'Winter bingo', '5 of 12 · no full line'],
   [{ kind: 'bingo', template: 'custom', lines: 2 }, 'Own bingo', '5 of 12 · 2 full lines'],
   [{ kind: 'bingo', template: 'classic', lines: 1 }, 'Bingo', '5 of 12 · 1 full line'],
-])('%j is called %s: %s', (fields, title, subtitle) => {
+])('describes %j as %s: %s', (fields, title, subtitle) => {
   expect(text(challengeTitle(challenge(fields), 'winter'))).toBe(title)
   expect(text(challengeSubtitle(challenge(fields)))).toBe(subtitle)
 })
@@ -31,7 +31,7 @@ test.each([
   [true, 1, 'On track for 30 books', 'You are 1 book ahead of schedule'],
   [false, -2, 'Heading for 30 books', 'You are 2 books behind schedule'],
   [true, 0, 'On track for 30 books', 'You are exactly on schedule'],
-])('on track: %s, ahead by %d', (onTrack, ahead, title, sub) => {
+])('describes the forecast if "on track" is %s and the reader is ahead by %d', (onTrack, ahead, title, sub) => {
   const forecast = countForecast({ onTrack, ahead, forecast: 30 })
   expect([text(forecast.title), text(forecast.sub)]).toEqual([title, sub])
 })
@@ -44,25 +44,25 @@ test.each<[Partial<SeasonTask>, number, string]>([
   [{ key: 'together', running: true }, 0.5, 'Buddy read or club · running'],
   [{ done: true, bookTitle: 'Emma', doneOn: '2025-03-01' }, 1, 'Done: Emma'],
   [{ done: true, doneOn: '2025-03-01' }, 1, 'Done on 2025-03-01'],
-])('the task %j is %d done: %s', (fields, progress, status) => {
+])('shows the task %j as %d done: %s', (fields, progress, status) => {
   const task = { progress: 0, target: 1, done: false, running: false, bookTitle: null, ...fields } as SeasonTask
   expect([seasonTaskProgress(task), text(seasonTaskText(task, day => day))]).toEqual([progress, status])
 })
 
-test('a running bingo card is not offered again, nor what is not available', () => {
+test('doesn\'t offer running bingo cards or unavailable challenges', () => {
   const card = (template: 'season' | 'classic') => ({ kind: 'bingo' as const, template })
   expect(startableChallenges(['bingo', 'abc'], [card('season')])).toEqual([{ kind: 'abc' }, card('classic')])
   expect(startableChallenges(['bingo', 'abc'], [card('season'), card('classic')])).toEqual([{ kind: 'abc' }])
   expect(startableChallenges(['color'], [])).toEqual([{ kind: 'color' }])
 })
 
-test('three of four participants are named', () => {
+test('names three of four participants', () => {
   const participants = ['Ana', 'Bo', 'Cleo', 'Dirk'].map((displayName, done) => ({ user: { displayName }, done, total: 5 }))
   expect(participantsSummary(participants, 'en'))
     .toEqual({ names: 'Ana, Bo and Cleo', count: 4, detail: 'Ana 0/5 · Bo 1/5 · Cleo 2/5' })
 })
 
-test('every month has a bar, with a figure where books were read', () => {
+test('returns a bar for every month, with a figure if books were read', () => {
   const bars = monthBars([0, 2], 'en')
   expect(bars.map(({ label }) => label).join('')).toBe('JFMAMJJASOND')
   expect(bars.slice(0, 3).map(({ values: [books], top }) => [books, top])).toEqual([[0, ''], [2, '2'], [0, '']])

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { authorShortName, coverArtSpec, spineTitleLines } from './coverArt'
 
-test('a book always gets the same cover', () => {
+test('always generates the same cover for a book', () => {
   expect(coverArtSpec('Dune', 'Frank Herbert', null, 'basis')).toEqual({
     bg: '#E09E7E', ink: '#2A1620', mark: '#8E6154', motif: 'moon', lines: ['Dune'], squeeze: [false], author: 'F. Herbert',
   })

@@ -3,7 +3,7 @@ import { coverStyleForTitle, coverTitleLines, titleCoverMarkup, titleCoverStyles
 
 vi.mock('../texts/textWidth', () => ({ textWidth: (text: string, font: string) => text.length * parseFloat(font) / 2 }))
 
-test('a title chooses its style', () => {
+test('chooses the cover style by title', () => {
   expect([titleCoverStyles.indexOf(coverStyleForTitle('')), titleCoverStyles.indexOf(coverStyleForTitle('abc'))]).toEqual([5, 3])
 })
 
@@ -14,11 +14,11 @@ test.each([
   ['Twelve chars and one', ['Twelve chars', 'and one']],
   ['One, twothree four-five-six seveneight', ['One,', 'twothree', 'four-five-six…']],
   ['  ', []],
-])('%s is set in lines', (title, lines) => {
+])('splits the title "%s" into lines', (title, lines) => {
   expect(coverTitleLines(title)).toEqual(lines)
 })
 
-test('texts find their height, and are never read as markup', () => {
+test('positions the texts on a cover, and escapes markup', () => {
   const heights = (title: string, author?: string) =>
     [...titleCoverMarkup(title, author).matchAll(/<text x="50" y="(\d+)"/g)].map(([, y]) => Number(y))
 
@@ -29,7 +29,7 @@ test('texts find their height, and are never read as markup', () => {
   expect(titleCoverMarkup('<script>', 'A & B')).toMatch(/>&lt;script&gt;<.*>A &amp; B</)
 })
 
-test('what would run into the frame is set smaller, the lines of a title alike', () => {
+test('reduces the font size of texts that are wider than the frame, the same for all lines of a title', () => {
   const sizes = (title: string, author: string) =>
     [...titleCoverMarkup(title, author).matchAll(/font-size="([\d.]+)"/g)].map(([, size]) => Number(size))
 

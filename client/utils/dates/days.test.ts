@@ -5,12 +5,12 @@ import { pickRangeDay } from './dateRange'
 import { formatDayMonth, formatFullDate, formatLongDate, formatShortDate, formatShortDay, timeAgo } from './dateTexts'
 import { calendarCells, dayKey, msUntilNextPartOfDay, parseDayKey, partOfDay } from './days'
 
-test('a day is that of the reader, up to its last minute', () => {
+test('uses the reader\'s time zone up to the last minute of a day', () => {
   expect(dayKey(new Date(2025, 2, 7, 23, 59))).toBe('2025-03-07')
   expect(dayKey(parseDayKey('2025-03'))).toBe('2025-03-01')
 })
 
-test('a month fills its weeks from Monday on', () => {
+test('starts the weeks of a month on Monday', () => {
   const september = calendarCells('2024-09')
   expect(september).toHaveLength(42)
   expect([5, 6, 35, 36].map(cell => september[cell])).toEqual([null, '2024-09-01', '2024-09-30', null])
@@ -32,7 +32,7 @@ test.for<[Locale, string, string, string]>([
   ['nl', 'vrijdag 7 maart', '7 mrt', 'Vrijdag 7 maart 2025'],
   ['de', 'Freitag, 7. März', '7. März', 'Freitag, 7. März 2025'],
   ['pt', 'sexta-feira, 7 de março', '7 de mar', 'Sexta-feira, 7 de março de 2025'],
-])('dates in %s', ([locale, long, short, full]) => {
+])('formats dates in %s', ([locale, long, short, full]) => {
   const date = new Date(2025, 2, 7)
   expect([formatLongDate(date, locale), formatShortDate(date, locale), formatFullDate('2025-03-07', locale)])
     .toEqual([long, short, full])
@@ -41,7 +41,7 @@ test.for<[Locale, string, string, string]>([
 test.for<[Day, string, string]>([
   ['2025-12-01', '1er décembre', '1er déc'],
   ['2025-12-21', '21 décembre', '21 déc'],
-])('French counts only the first day of a month: %s', ([day, long, short]) => {
+])('uses an ordinal number only for the first day of a month in French: %s', ([day, long, short]) => {
   expect([formatDayMonth(day, 'fr'), formatShortDay(day, 'fr')]).toEqual([long, short])
 })
 
@@ -53,7 +53,7 @@ test.for<[string, string]>([
   ['2025-06-16', '2 weeks ago'],
   ['2025-05-02', '8 weeks ago'],
   ['2025-05-01', '2 months ago'],
-])('seen on 30 June, %s was %s', ([day, text]) => {
+])('describes on 30 June %s as "%s"', ([day, text]) => {
   expect(timeAgo(day, 'en', new Date(2025, 5, 30, 0, 5))).toBe(text)
   expect(timeAgo(new Date(parseDayKey(day).setHours(23, 50)), 'en', new Date(2025, 5, 30, 0, 5))).toBe(text)
 })

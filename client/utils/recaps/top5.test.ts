@@ -16,16 +16,16 @@ test.for([
 })
 
 test.for([[2, -130, 100, 1], [0, -300, 100, 0], [3, 900, 100, 4], [2, 90, 0, 2]] as const)(
-  'row %i dragged by %i of %i stands over %i', ([from, dy, height, to]) => {
+  'drops row %i dragged by %i px, with rows of %i px, at %i', ([from, dy, height, to]) => {
     expect(dragTargetIndex(from, dy, height, 5)).toBe(to)
   },
 )
 
 test.for([['2025', 2025], [['2024', '2025'], 2024], ['1899', null], ['2201', null], ['2025a', null], [2025, null]] as const)(
-  'the year in an address: %j', ([value, year]) => expect(parseYearParam(value)).toBe(year),
+  'parses the year in an address: %j', ([value, year]) => expect(parseYearParam(value)).toBe(year),
 )
 
-test('ratings have one decimal at most, and nothing without a rating', () => {
+test('shows ratings with one decimal at most, and nothing without a rating', () => {
   expect([ratingText(4.25, 'en'), ratingText(4.5, 'de'), ratingText(0, 'en'), ratingText(null, 'en')])
     .toEqual(['★ 4.3', '★ 4,5', '★ 0', null])
 })

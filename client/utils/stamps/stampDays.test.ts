@@ -10,23 +10,23 @@ test.for([
   [null, null, 'basis'],
 ] as const)('the stamp of %s on %s is %s', ([kind, date, design]) => expect(stampKind(kind, date)).toBe(design))
 
-test('a day off has its own stamp', () => {
+test('returns a separate stamp for a day off', () => {
   expect(dayStampKind({ date: '2025-03-01', minutes: 0, state: 'freeze', kind: 'scifi' })).toBe('freeze')
 })
 
-test('a day keeps the hand that stamped it', () => {
+test('always returns the same position and rotation for a day', () => {
   expect(stampJitter('2024-09-01')).toEqual({ rotate: 7.4, dx: -0.1, dy: 1.1, seed: 1, opacity: 0.92 })
 })
 
 test.for([['2024-09', 6, 36], ['2025-02', 5, 33], ['2024-07', 0, 31]] as const)(
-  '%s begins after %i blanks', ([month, blanks, cells]) => {
+  'starts %s after %i empty cells', ([month, blanks, cells]) => {
     const grid = stampMonthGrid(month)
     expect(grid).toHaveLength(cells)
     expect(grid[blanks]).toEqual({ date: `${month}-01`, day: 1 })
   },
 )
 
-test('a stamp earned without a connection stands on the card', () => {
+test('adds a stamp that was earned offline to the stamp card', () => {
   const card = (days: [DayStamp['state'], number][], figures: Partial<StampMonth>) => ({
     days: days.map(([state, minutes], index) => ({ date: `2025-03-0${index + 1}`, state, minutes, kind: null })), ...figures,
   }) as StampMonth

@@ -8,7 +8,7 @@ test.for([[0, 0], [5, 1], [-1, 3], [-4, 0]])('seed %i is print %i', ([seed, vari
   expect(stampVariant(seed ?? 0)).toBe(variant)
 })
 
-test('every stamp is a whole document, also one of an unknown kind', () => {
+test('returns a complete SVG for every stamp, even of an unknown kind', () => {
   for (const kind of Object.keys(stampDesigns)) {
     const document = new DOMParser().parseFromString(stampSvg(kind, { size: 88 }), 'image/svg+xml')
     expect(document.querySelector('parsererror'), kind).toBeNull()
@@ -16,7 +16,7 @@ test('every stamp is a whole document, also one of an unknown kind', () => {
   expect(stampSvg('western', { size: 88 })).toBe(stampSvg('basis', { size: 88 }))
 })
 
-test('only a large stamp carries words, and no word breaks it', () => {
+test('writes texts only on large stamps, and escapes them', () => {
   const words = { size: 88, top: 'READ', name: 'Crime & "punishment" <3' }
   expect(stampSvg('thriller', { ...words, large: true })).toContain('>CRIME &amp; "PUNISHMENT" &lt;3<')
   expect(stampSvg('thriller', words)).toBe(stampSvg('thriller', { size: 88 }))

@@ -3,7 +3,7 @@ import { compareSpec } from './comparison'
 import { compareDiff, monthHeadline, topGenreSlices } from './figures'
 import { applyStatsFilter, isEmptyStatsFilter, parseStatsFilter, safeStatsBack, statsFilterQuery } from './filter'
 
-test('only what makes sense is read from an address', () => {
+test('ignores invalid values in the address', () => {
   const filter = parseStatsFilter({
     from: '2025-02-30', to: ['2025-03-01', '2026-01-01'], kind: 'poetry', genre: 'other', mood: null,
     formats: 'audio,paper,video', year: '2025',
@@ -13,11 +13,11 @@ test('only what makes sense is read from an address', () => {
   expect(isEmptyStatsFilter(parseStatsFilter({ kind: 'poetry', formats: 'video' }))).toBe(true)
 })
 
-test('all formats together are no filter', () => {
+test('doesn\'t filter if all formats are chosen', () => {
   expect(statsFilterQuery(parseStatsFilter({ formats: 'audio,ebook,paper', kind: 'fiction' }))).toEqual({ kind: 'fiction' })
 })
 
-test('a page keeps its own query when the filter changes', () => {
+test('keeps the rest of the query when the filter changes', () => {
   expect(applyStatsFilter('/stats/year?year=2024&genre=fantasy', { mood: 'dark' })).toBe('/stats/year?year=2024&mood=dark')
   expect(applyStatsFilter('/stats?kind=fiction', {})).toBe('/stats')
 })
@@ -27,7 +27,7 @@ test.each([
   ['//stats.example', '/stats'],
   ['/home', '/stats'],
   [undefined, '/stats'],
-])('the way back from %s leads to %s', (value, back) => {
+])('leads back from %s to %s', (value, back) => {
   expect(safeStatsBack(value)).toBe(back)
 })
 
@@ -37,17 +37,17 @@ test.each([
   ['period', 'period:2025-01-01..2025-02-01'],
   ['friend', 'friend:mara'],
   ['enemy', null],
-])('compared with %s: %s', (choice, spec) => {
+])('compares with %s: %s', (choice, spec) => {
   expect(compareSpec(choice, 2025, { from: '2025-01-01', to: '2025-02-01' }, 'mara')).toBe(spec)
 })
 
-test('an unfinished choice compares with nothing', () => {
+test('returns no comparison while the choice is incomplete', () => {
   expect(compareSpec('period', 2025, { from: '2025-02-01', to: '2025-01-01' })).toBeNull()
   expect(compareSpec('period', 2025, { from: '2025-02-01', to: '' })).toBeNull()
   expect(compareSpec('friend', 2025, { from: '', to: '' }, '')).toBeNull()
 })
 
-test('small genres are counted together', () => {
+test('adds up small genres', () => {
   const shares = (...percents: number[]) =>
     (['romance', 'fantasy', 'horror', 'poetry', 'crime'] as const).slice(0, percents.length)
       .map((genre, index) => ({ genre, percent: percents[index] ?? 0 }))
@@ -58,7 +58,7 @@ test('small genres are counted together', () => {
   expect(topGenreSlices(shares(50, 30, 20, 0, 0))).toEqual(shares(50, 30, 20))
 })
 
-test('differences are as exact as the figures on show', () => {
+test('rounds differences like the displayed figures', () => {
   expect(compareDiff(4.3, 4.1, 1)).toEqual({ value: 0.2, dir: 'up' })
   expect(compareDiff(3, 5)).toEqual({ value: 2, dir: 'down' })
   expect(compareDiff(0, null)).toBeNull()
@@ -68,7 +68,7 @@ test.each([
   [4, 2, 5, { genre: 'fantasy', fastDays: 5 }],
   [5, 2, 8, { genre: null, fastDays: null }],
   [1, 1, 3, { genre: null, fastDays: null }],
-])('a month of %d books, %d of them fantasy, the fastest in %d days', (books, fantasy, days, headline) => {
+])('chooses the headline for %d books, %d of them fantasy, the fastest in %d days', (books, fantasy, days, headline) => {
   const genres = [{ genre: 'other' as const, books: books - fantasy }, { genre: 'fantasy' as const, books: fantasy }]
   expect(monthHeadline(books, genres, days)).toEqual({ books, ...headline })
 })

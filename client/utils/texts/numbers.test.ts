@@ -7,7 +7,7 @@ test.each([
   ['es', '1.234', '4,0', '4,5', '40\u00A0%'],
   ['fr', '1\u202F234', '4,0', '4,5', '40\u00A0%'],
   ['pl', '1234', '4,0', '4,5', '40%'],
-])('figures in %s', (locale, count, whole, half, percent) => {
+])('formats figures in %s', (locale, count, whole, half, percent) => {
   expect([
     formatCount(1234, locale), formatOneDecimal(4, locale),
     formatUpToOneDecimal(4.5, locale), formatPercent(40, locale),
