@@ -1,6 +1,6 @@
 declare module 'vue' {
   interface HTMLAttributes {
-    /** Newer than the list that Vue knows. */
+    /** Missing in Vue's list of attributes. */
     'aria-description'?: string
   }
 }

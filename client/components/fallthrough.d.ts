@@ -1,5 +1,5 @@
 declare module 'vue' {
-  /** What a component doesn't declare itself lands on its root element, listeners included. */
+  /** Undeclared listeners are passed to the root element of a component. */
   interface AllowedComponentProps {
     onClick?: (event: MouseEvent) => void
     onTransitionend?: (event: TransitionEvent) => void

@@ -1,6 +1,6 @@
 import type { IconName } from '@/components/shell/iconPaths'
 
-// The icon on a badge is made of gold wire, and between the wires lies enamel: these are the cells, in the icon's box.
+// Coloured areas behind the lines of the icons, so that badges look like enamel between gold wires.
 
 const ruby = '#A8324A'
 const garnet = '#7F2440'
@@ -17,7 +17,7 @@ const violet = '#76489A'
 const cell = (path: string, colour: string) => `<path d="${path}" fill="${colour}"/>`
 const disc = (x: number, y: number, r: number, colour: string) => `<circle cx="${x}" cy="${y}" r="${r}" fill="${colour}"/>`
 
-/** Icons of open lines lie on a plate of their own. */
+/** Background for icons without closed shapes. */
 const plate = (path: string, colour: string) => `<path d="${path}" fill="${colour}" stroke="currentColor"/>`
 
 export const enamel: Partial<Record<IconName, string>> = {

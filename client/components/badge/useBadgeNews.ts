@@ -5,7 +5,7 @@ import { topLevelPerFamily } from '@/utils/badges/badges'
 import { badgeFamilyTitle, badgeReachedText, badgeTitle, newBadgesTitle } from '@/utils/badges/badgeTexts'
 import { translateSeasonLabel, type TextLabel } from '@/utils/texts/textLabels'
 
-/** What there is to tell about new badges, and where it leads. */
+/** Texts and link for new badges. */
 export function useBadgeNews(badges: () => readonly EarnedBadge[], fromImport: () => boolean) {
   const { t, te, locale } = useTranslate()
   const textOf = (label: TextLabel) => translateSeasonLabel(t, label)
@@ -22,7 +22,7 @@ export function useBadgeNews(badges: () => readonly EarnedBadge[], fromImport: (
       const label = badgeFamilyTitle(single.value)
       if (!label) return ''
       const family = textOf(label)
-      // The first level of some badges is called like the badge.
+      // The first level of some badges has the same name as the badge.
       return t(family === title.value ? 'challenges.share.level' : 'challenges.badges.levelOf', { ...single.value, family })
     }
     const names = shown.value.slice(0, 2).map(badge => textOf(badgeTitle(badge))).join(', ')

@@ -13,7 +13,7 @@ import { languageName } from '@/utils/texts/languageName'
 
 export interface CoverTile {
   kind: CoverChoiceKind
-  /** The kind, or the id of an edition. */
+  /** Kind of the cover, or id of an edition. */
   key: string
   src: string | null
   name: string
@@ -23,15 +23,15 @@ export interface CoverTile {
 interface CoverPicker {
   bookId: () => Id
   isOpen: () => boolean
-  /** The server has taken the choice, and the reader's own books show it. */
+  /** Called when the choice is saved and shown in the library. */
   chosen: (cover: BookCover) => void
 }
 
-/** All others are editions. */
+/** Choices that aren't editions. */
 const kinds = ['plain', 'work', 'photo'] as const
 const badPhotoCodes = ['invalid_image', 'image_too_large']
 
-/** The covers that a book can have for this reader, and the one they choose. */
+/** Loads the covers that the reader can choose for a book, and saves the choice. */
 export function useCoverPicker({ bookId, isOpen, chosen }: CoverPicker) {
   const ui = useUiStore()
   const library = useLibraryStore()
@@ -76,7 +76,7 @@ export function useCoverPicker({ bookId, isOpen, chosen }: CoverPicker) {
   })
 
   const hasPhoto = computed(() => !!choices.value?.photoUrl)
-  /** Only a photo could give this book another cover. */
+  /** Whether there are no other covers, so that only a photo could replace it. */
   const isEmpty = computed(() => !!choices.value && !choices.value.editions.length && !hasPhoto.value)
 
   function take(cover: BookCover) {
@@ -85,7 +85,7 @@ export function useCoverPicker({ bookId, isOpen, chosen }: CoverPicker) {
   }
 
   const { busy: uploading, run: upload } = useAction(async (file: File) => {
-    // The sheet may show another book by the time the photo is ready.
+    // Remember the book, since the sheet may show another one when the photo is ready.
     const params = { id: bookId() }
     const image = await encodePhotoJpeg(file, 800).catch(() => null)
     if (!image) return ui.toast('covers.photoError')

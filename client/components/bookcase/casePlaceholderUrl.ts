@@ -2,13 +2,13 @@ import { bookcaseSkins, skinPlaceholderColors, type SkinId } from '@contract/boo
 import type { Colour } from '@contract/records'
 import { svgUrl } from '@/utils/browser/svgUrl'
 
-/** What each bookcase is made of; its back wall has the colour that stands for the whole picture. */
+/** Colour of the frame for each skin. The back wall uses the placeholder colour of the picture. */
 const frames: Record<SkinId, Colour> = {
   basis: '#C27F3E', roman: '#C56F70', dark: '#4A1E1A', romantasy: '#5A3761', fantasy: '#3F3648',
   ya: '#5E3A5F', cozy: '#A87139', thriller: '#332422', horror: '#4A141D', scifi: '#283851',
 }
 
-/** A bookcase without ornaments, to stand in for its picture: under each book is a board, under each name a plate. */
+/** URL of a simple drawing of the bookcase, shown if its picture can't be loaded. */
 export function casePlaceholderUrl(skin: SkinId): string {
   const { slots, plates } = bookcaseSkins[skin]
   const walls = plates.map((_, shelf) => {

@@ -8,11 +8,11 @@ interface PlateTexts {
   sort: ShelfSort
   locale: Locale
   t: ReturnType<typeof useTranslate>['t']
-  /** Books that stand there unseen. */
+  /** Ids of hidden books. */
   dim?: ReadonlySet<Id> | null
 }
 
-/** What the plates under the shelves say, case by case: how many books, and from when; null under an empty shelf. */
+/** Returns the texts of all name plates: the number of books and their months, or null for an empty shelf. */
 export function plateTexts(pages: readonly CasePage[], { tab, sort, locale, t, dim }: PlateTexts): (string | null)[][] {
   return lazily(pages, ({ shelves }) => shelves.map(shelf => {
     const shown = withoutIds(shelf, dim)
@@ -23,7 +23,7 @@ export function plateTexts(pages: readonly CasePage[], { tab, sort, locale, t, d
   }))
 }
 
-/** Works out an entry when it is first read: thousands of books fill hundreds of cases, of which three are drawn. */
+/** Computes each entry when it is first read, since only three of possibly hundreds of cases are rendered. */
 function lazily<Item, Result>(items: readonly Item[], make: (item: Item) => Result): Result[] {
   const results: Result[] = new Array(items.length)
   items.forEach((item, index) => {

@@ -9,7 +9,7 @@ const slotsPerShelf = 5
 
 const results = new Map<SkinId, Promise<Colour[]>>()
 
-/** The colour of the back wall behind each slot, read out of the painted picture, for places without a book. */
+/** Reads the colour of the back wall behind each slot from the picture, for covering painted decoration. */
 export function sampleCaseColors(skin: SkinId): Promise<Colour[]> {
   const known = results.get(skin)
   if (known) return known
@@ -20,7 +20,7 @@ export function sampleCaseColors(skin: SkinId): Promise<Colour[]> {
 }
 
 async function readPicture(skin: SkinId): Promise<Colour[]> {
-  // As a file it is decoded beside the page; as an image element it would hold the page up for several frames.
+  // Decoding a file doesn't block the page, unlike an image element.
   const file = await fetch(caseImageUrl(skin)).then(answer => answer.blob())
   const picture = await createImageBitmap(file)
 
@@ -43,7 +43,7 @@ async function readPicture(skin: SkinId): Promise<Colour[]> {
   return wallColours(samples)
 }
 
-/** A strip over the middle of a slot, where neither a book nor its shadow falls. */
+/** Returns a strip above a slot, where there is neither a book nor its shadow. */
 const wallAbove = ({ x, y, w }: SlotBox): Box => ({ x: x + w / 4, y: y - 2.2, w: w / 2, h: 1.4 })
 
 function meanColour(pixels: ArrayLike<number>): Rgb {
@@ -56,7 +56,7 @@ function meanColour(pixels: ArrayLike<number>): Rgb {
 
 const luminance = ([r, g, b]: Rgb) => 0.2126 * r + 0.7152 * g + 0.0722 * b
 
-/** One colour a shelf, the median of its five: a leaf or a lamp in front of a strip doesn't count. */
+/** Returns one colour per shelf: the median of its slots, which ignores a leaf or lamp in front of one of them. */
 export function wallColours(samples: readonly Rgb[]): Colour[] {
   const shelves = Array.from({ length: samples.length / slotsPerShelf }, (_, shelf) => samples
     .slice(shelf * slotsPerShelf, (shelf + 1) * slotsPerShelf)

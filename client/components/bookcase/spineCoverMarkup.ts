@@ -4,8 +4,8 @@ import { coverBox } from '@/utils/covers/drawCoverArt'
 import { escapeXml } from '@/utils/texts/escapeXml'
 
 /**
- * A drawn cover, as the inside of an SVG of 100 by 150. A case holds fifteen of them, and as one text each they are
- * there in a fraction of the time that their elements would take one by one.
+ * Content of an SVG of 100 by 150 with a generated cover. As a single string, it renders much faster than separate
+ * elements, which matters for the fifteen books of a case.
  */
 export function spineCoverMarkup(art: CoverArt, lightId: string | null): string {
   const { frame } = coverBox

@@ -2,30 +2,30 @@ import { onBeforeUnmount, watch, type Ref } from 'vue'
 import { prefersReducedMotion, settle } from '@/utils/browser/motion'
 
 interface CaseSwipe {
-  /** All cases in a row; it is moved so that the current one shows. */
+  /** Element with all cases, which is moved to show the current one. */
   track: Readonly<Ref<HTMLElement | null>>
   width: () => number
   count: () => number
   index: () => number
   locked: () => boolean
-  /** Turns to another case; the ends of the row are known. */
+  /** Turns to the next or previous case. */
   turn: (step: -1 | 1) => void
 }
 
-/** Until the finger has come so far, it may still be a tap or a scroll. */
+/** Distance in pixels after which a touch is a swipe or a scroll, and no longer a tap. */
 const decisionDistance = 8
 const fling = { speed: 0.35, distance: 24 }
-/** A finger that has stood still for so long no longer flings. */
+/** Milliseconds without movement after which releasing the finger no longer flings. */
 const restingTime = 100
 const turningPoint = 0.18
 const pullAtTheEnd = 0.3
 
-/** The row follows the finger, and settles on a case when it is let go. */
+/** Lets the cases follow the finger, and settles on one when it is released. */
 export function useCaseSwipe({ track, width, count, index, locked, turn }: CaseSwipe) {
   let finger: { id: number, x: number, y: number } | null = null
   let last = { x: 0, time: 0, speed: 0 }
   let dragging = false
-  /** The click that ends a swipe must not reach a book. */
+  /** Whether the next click ends a swipe, and must not select a book. */
   let moved = false
   let offset = 0
   let frame = 0
@@ -50,13 +50,13 @@ export function useCaseSwipe({ track, width, count, index, locked, turn }: CaseS
     release()
     setTransition('none')
     show()
-    void track.value?.offsetWidth // Takes its place before it may glide again.
+    void track.value?.offsetWidth // Force a layout, so that this jump isn't animated.
     setTransition('')
   }
 
   watch(track, show, { flush: 'post' })
   watch(index, (current, before) => {
-    // Few cases are drawn: a long way, or one from a case that has gone, would lead past empty places.
+    // Only animate to a neighbour, since most other cases aren't rendered.
     const isBeside = Math.abs(current - before) === 1 && before < count()
     if (isBeside && !prefersReducedMotion()) show()
     else jump()
@@ -75,13 +75,13 @@ export function useCaseSwipe({ track, width, count, index, locked, turn }: CaseS
 
   function move(event: PointerEvent) {
     if (event.pointerId !== finger?.id) return
-    // A mouse that was let go outside comes back without its button.
+    // The mouse button was released outside the window.
     if (event.buttons === 0) return end(event)
     const { clientX: x, timeStamp: time } = event
     const [dx, dy] = [x - finger.x, event.clientY - finger.y]
     if (!dragging) {
       if (Math.hypot(dx, dy) <= decisionDistance) return
-      // The browser scrolls the page, or nothing happens at all.
+      // A vertical movement scrolls the page instead.
       if (Math.abs(dx) <= Math.abs(dy)) return release()
       dragging = true
       setTransition('none')

@@ -2,12 +2,12 @@ import { computed, onBeforeUnmount, onMounted, ref, type ComputedRef } from 'vue
 
 const perFrame = 2
 
-/** The cases that are being filled; a frame has room for one of them. */
+/** Cases that are still adding books. Only one of them does so in each frame. */
 const unfinished = new Set<() => void>()
 let isFilling = false
 let isTaken = false
 
-/** Something else has to be done before the next frame: the filling waits for a later one. */
+/** Leaves the next frame to other work. */
 export const skipNextFrame = () => { isTaken = true }
 
 function fill(drawMore: () => void) {
@@ -25,8 +25,8 @@ function fillOne() {
 }
 
 /**
- * Draws the picture first and then a few books a frame, so that a case which comes into being beside another never
- * holds up what moves there.
+ * Adds a few books per frame to a case that isn't visible yet, so that rendering it doesn't interrupt the animation of
+ * the visible one.
  */
 export function useGradualBooks<Book>(books: ComputedRef<Book[]>, isGradual: boolean): ComputedRef<Book[]> {
   const drawn = ref(isGradual ? 0 : Infinity)
@@ -34,7 +34,7 @@ export function useGradualBooks<Book>(books: ComputedRef<Book[]>, isGradual: boo
   function drawMore() {
     drawn.value += perFrame
     if (drawn.value < books.value.length) return
-    // Whatever else comes to stand here is seen at once.
+    // Books that are added later appear at once.
     drawn.value = Infinity
     unfinished.delete(drawMore)
   }

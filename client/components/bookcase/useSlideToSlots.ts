@@ -1,7 +1,7 @@
 import { onBeforeUpdate, onUpdated, type Ref } from 'vue'
 import { prefersReducedMotion, settle } from '@/utils/browser/motion'
 
-/** Books that make room for a lifted one glide to their new places. */
+/** Animates books that make room for a lifted one. */
 export function useSlideToSlots(root: Readonly<Ref<HTMLElement | null>>, isActive: () => boolean) {
   let places = new Map<string, { x: number, y: number }>()
 

@@ -5,31 +5,31 @@ import { isFinishedTogether } from '@/utils/social/sharedReads'
 import { joinNames } from '@/utils/texts/joinNames'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
-/** One reader, or all of a club taken together. */
+/** Progress of one reader, or the average of a club. */
 export interface CardRow {
   name: string
-  /** The part of the book that is read, from 0 to 1. */
+  /** Progress in the book, from 0 to 1. */
   progress: number
   chapter: number
-  /** How far that is, in a word. */
+  /** Text of the progress. */
   label: string
 }
 
 export const readCardPath = ({ kind, clubId, id }: ReadCard): string =>
   kind === 'club' ? `/buddy/club/${clubId}` : `/buddy/read/${id}`
 
-/** Who reads together. */
+/** Names the participants or the club. */
 export function readCardHeading(t: TranslateText, locale: Locale, { kind, clubName, partners }: ReadCard): string {
   if (kind === 'club') return t('social.card.readAlong', { club: clubName ?? '' })
   if (!partners.length) return t('social.g6.title', {})
   return t('home.buddyWith', { name: joinNames(partners.map(({ displayName }) => displayName), locale) })
 }
 
-/** Where this week leads, from 0 to 1. */
+/** Target of this week, from 0 to 1. */
 export const readCardTarget = (card: ReadCard): number | null =>
   card.week === 0 || isFinishedTogether(card) ? null : card.targetFraction
 
-/** What this week asks for; nothing when all have finished, as the bars tell. */
+/** Describes the target of this week. Empty if all have finished. */
 export function readCardWeek(t: TranslateText, locale: Locale, card: ReadCard): string {
   if (isFinishedTogether(card)) return ''
   const { kind, week, weeks, startsOn, weekFrom, weekTo, targetChapter, targetPage } = card
@@ -40,7 +40,7 @@ export function readCardWeek(t: TranslateText, locale: Locale, card: ReadCard): 
   return t('home.buddyWeek', { chapter: targetChapter, page: targetPage })
 }
 
-/** Everybody in a buddy read; in a club the reader, and the others as one. */
+/** Returns all participants of a buddy read, or the reader and the average of a club. */
 export function readCardRows(t: TranslateText, card: ReadCard): CardRow[] {
   const { kind, readers, averageFraction, averageChapter } = card
   const isClub = kind === 'club'

@@ -3,7 +3,7 @@ import { joinNames } from '@/utils/texts/joinNames'
 import { formatCount } from '@/utils/texts/numbers'
 import type { ChartBar } from './BarChart.vue'
 
-/** What the bars show, for those who can't see them. Where nothing was counted, nothing is said. */
+/** Describes a chart for screen readers. Columns without values are left out. */
 export const describeBars = (bars: readonly ChartBar[], locale: Locale) => bars
   .filter(({ values }) => values.some(Boolean))
   .map(({ name, label, values }) =>

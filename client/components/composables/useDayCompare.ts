@@ -10,7 +10,7 @@ import { formatCount } from '@/utils/texts/numbers'
 
 export type DayChoice = 'yesterday' | 'week'
 
-/** Today's reading beside that of yesterday or a week ago. */
+/** Compares today's reading with yesterday or the same day a week ago. */
 export function useDayCompare(today: () => Day, first: DayChoice, failed: (fault: unknown) => void) {
   const { t, locale } = useTranslate()
   const recaps = useRecapStore()
@@ -36,7 +36,7 @@ export function useDayCompare(today: () => Day, first: DayChoice, failed: (fault
   const number = (n: number) => formatCount(n, locale.value)
   const rows = computed(() => (['minutes', 'pages', 'sessions'] as const).map(key => {
     const [now = 0, then = 0] = pair.value?.map(day => day[key]) ?? []
-    // The names of the rows stand for any number.
+    // Row names use the plural.
     const name = capitalizeFirst(t(`recap.${key}`, 2), locale.value)
     return { key, name, now: number(now), then: number(then), more: now > then, change: difference(now - then) }
   }))

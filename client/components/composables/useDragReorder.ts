@@ -2,7 +2,7 @@ import { computed, onScopeDispose, ref, shallowReactive, shallowRef, watch, type
 import { dragTargetIndex } from '@/utils/lists'
 
 const holdTime = 220
-/** How far a finger may tremble while it holds. */
+/** Maximum movement in pixels during a long press. */
 const slack = 8
 const usualPitch = 70
 
@@ -15,8 +15,8 @@ interface Press {
 export type DragReorder = ReturnType<typeof useDragReorder>
 
 /**
- * While the reader holds a row, nothing else moves, whatever comes from another device; and letting go of it moves it
- * in the list that was seen.
+ * Returns the list as it was when dragging started, until the row is released, so that updates from other devices don't
+ * move rows meanwhile.
  */
 export function useFrozenWhileDragging<Row>(list: () => readonly Row[], dragIndex: Readonly<Ref<number | null>>) {
   const shown = shallowRef(list())
@@ -24,25 +24,25 @@ export function useFrozenWhileDragging<Row>(list: () => readonly Row[], dragInde
   return shown
 }
 
-/** Rows of a short list follow the pointer to a new place: at once from their handle, elsewhere after a long press. */
+/** Reorders the rows of a short list by dragging: at once by the handle, elsewhere after a long press. */
 export function useDragReorder(count: () => number, onMove: (from: number, to: number) => void) {
-  /** The rows on the page, in their order. */
+  /** Elements of the rows, in order. */
   const rowEls = shallowReactive<(HTMLElement | null)[]>([])
-  /** The row that is lifted. */
+  /** Index of the dragged row. */
   const dragIndex = ref<number | null>(null)
   const way = ref(0)
-  /** From the top of one row to that of the next. */
+  /** Distance between the tops of two rows. */
   const pitch = ref(usualPitch)
   let startY = 0
   let press: Press | null = null
 
-  /** Where the row would land now. */
+  /** Index at which the row would be dropped. */
   const target = computed(() => {
     if (dragIndex.value === null) return null
     return dragTargetIndex(dragIndex.value, way.value, pitch.value, count())
   })
 
-  /** By how many pixels a row stands away from its place. */
+  /** Returns the offset of a row in pixels. */
   function offset(index: number): number {
     const [from, to] = [dragIndex.value, target.value]
     if (from === null || to === null) return 0
@@ -61,7 +61,7 @@ export function useDragReorder(count: () => number, onMove: (from: number, to: n
     dragIndex.value = index
   }
 
-  /** A pointer that is off and away at once is heard of as well. */
+  /** Captures the pointer, so that its events arrive even if it leaves the row at once. */
   const hold = (event: PointerEvent, element = event.currentTarget as Element | null) =>
     element?.setPointerCapture(event.pointerId)
 
@@ -74,7 +74,7 @@ export function useDragReorder(count: () => number, onMove: (from: number, to: n
     if (dragIndex.value !== null) way.value = event.clientY - startY
   }
 
-  /** Puts a row back to where it was taken from. */
+  /** Ends dragging without a change. */
   function cancel() {
     dragIndex.value = null
     way.value = 0
@@ -105,7 +105,7 @@ export function useDragReorder(count: () => number, onMove: (from: number, to: n
     press = { timer, x, y }
   }
 
-  /** Who moves on before the row is lifted wants to scroll. */
+  /** A movement before the long press is over scrolls the list instead. */
   function rowMove(event: PointerEvent) {
     if (!press) return move(event)
     if (Math.hypot(event.clientX - press.x, event.clientY - press.y) > slack) forgetPress()
@@ -116,7 +116,7 @@ export function useDragReorder(count: () => number, onMove: (from: number, to: n
     up()
   }
 
-  /** The page, or the sheet around the list, stays where it is. */
+  /** Prevents scrolling while a row is dragged. */
   function holdScroll(event: TouchEvent) {
     if (dragIndex.value !== null && event.cancelable) event.preventDefault()
   }

@@ -3,7 +3,7 @@ import { computed, ref } from 'vue'
 import { useUiStore } from '@/stores/ui'
 
 /**
- * The address of a picture; of its stand-in, if it has one, while it is lost on the way. It comes with the connection.
+ * Returns the URL of a picture, or that of its fallback if it fails to load. Tries again when the connection is back.
  */
 export function useImageWithFallback(address: () => string, standIn: () => string) {
   const lost = ref<string>()

@@ -1,7 +1,7 @@
 import { useResizeObserver } from '@vueuse/core'
 import { onMounted, ref, type Ref } from 'vue'
 
-/** The room inside an element, in pixels. It is known before the first frame, so that nothing jumps into its size. */
+/** Content size of an element in pixels. It is measured before the first frame, to avoid a layout shift. */
 export function useInnerSize(element: Readonly<Ref<HTMLElement | null>>) {
   const width = ref(0)
   const height = ref(0)

@@ -3,10 +3,10 @@ import { computed, watch } from 'vue'
 import { useAuthStore } from '@/stores/auth'
 import { readStoredText, writeStoredText } from '@/utils/browser/storage'
 
-/** What the reader last chose, for the pages before the sign-in. */
+/** Stores the reader's choice for the pages before signing in. */
 const storageKey = 'ruvo.motion'
 
-/** Whether something may move for its own sake: the reader and the device both have a say. */
+/** Whether decorative animations are allowed, by the reader's settings and by the device. */
 export function useMotion() {
   const auth = useAuthStore()
   const wanted = computed(() => auth.me ? auth.me.settings.motion !== false : readStoredText(storageKey) !== '0')

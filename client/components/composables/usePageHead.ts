@@ -4,15 +4,15 @@ import {
 } from 'vue'
 
 interface PageHead {
-  /** What the page is called; the name of the app follows it, and stands alone while there is nothing else. */
+  /** Title of the page, which is followed by the name of the app. */
   title?: MaybeRefOrGetter<string | undefined>
-  /** What others are told about the page, such as `robots`. */
+  /** Meta elements such as `robots`. */
   meta?: { name: string, content: string }[]
 }
 
 const hasHead = Symbol('page head') as InjectionKey<true>
 
-/** The newest page comes last: the one before it may still be leaving. */
+/** Titles of the current pages. The latest one counts, since the previous page may still be animating. */
 const titles = shallowReactive<ComputedRef<string | undefined>[]>([])
 
 function showTitle() {
@@ -20,7 +20,7 @@ function showTitle() {
   document.title = title ? `${title} · Ruvo` : 'Ruvo'
 }
 
-/** How tabs, histories and screen readers name the page, as long as it is shown. */
+/** Sets the document title and meta elements while the page is shown. */
 export function usePageHead({ title, meta = [] }: PageHead) {
   provide(hasHead, true)
   const own = computed(() => toValue(title))
@@ -36,7 +36,7 @@ export function usePageHead({ title, meta = [] }: PageHead) {
   })
 }
 
-/** For the bar at the top, unless the page says itself what it is called. */
+/** Uses the title of the top bar, unless the page sets its own. */
 export function useDefaultPageTitle(title: () => string) {
   if (!inject(hasHead, false)) usePageHead({ title })
 }

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useScreenClass } from '@/utils/browser/screenClass'
 
-/** Whether there is room beside a phone's single column. */
+/** Flags for layouts that need more room than a phone has. */
 export function useScreenFlags() {
   const screenClass = useScreenClass()
   return {

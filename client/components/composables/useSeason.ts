@@ -4,7 +4,7 @@ import { seasons } from '@contract/keys'
 import { seasonOfMonth } from '@/utils/dates/seasons'
 import { useCurrentTime } from '@/utils/dates/useCurrentTime'
 
-/** The season of today, unless the address asks for another: `?season=winter`. */
+/** Current season, or the one in the address, such as `?season=winter`. */
 export function useSeason() {
   const route = useRoute()
   const now = useCurrentTime()

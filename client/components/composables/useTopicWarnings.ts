@@ -6,14 +6,14 @@ import { useAuthStore } from '@/stores/auth'
 import { loadWarningPrefsOnce, settingsSummary } from '@/stores/settingsSummary'
 import { useUiStore } from '@/stores/ui'
 
-/** What readers warn of, in words, and as far as this reader wants to be warned. */
+/** Texts of content warnings, as far as the reader wants them. */
 export function useTopicWarnings() {
   const { t, te } = useTranslate()
   const ui = useUiStore()
-  // Guests of a shared bookcase have none.
+  // Guests have no warning settings.
   if (useAuthStore().signedIn) loadWarningPrefsOnce()
 
-  /** A newer server may know topics that this client has no words for. */
+  /** Returns the name of a topic, or its key if a newer server has sent an unknown one. */
   function nameOf(topic: WarningTopic): string {
     const key = `book.topics.${topic}` as const
     return te(key) ? t(key) : topic
@@ -22,15 +22,15 @@ export function useTopicWarnings() {
 
   const alwaysShown = computed(() => settingsSummary.warnDisplay === 'always')
 
-  /** What to say of a book that is found; null of most. */
+  /** Warning for a search result, or null. */
   const searchWarning = ({ avoid }: Book) => avoid?.length && settingsSummary.markInSearch !== false
     ? t('book.warnedOf', { topics: namesOf(avoid) })
     : null
 
-  /** What to say before a book is added. */
+  /** Topics to warn of before a book is added. */
   const topicsToWarnOf = (book: Book | null) => settingsSummary.warnOnAdd === false ? [] : book?.avoid ?? []
 
-  /** Says it afterwards, where one press has added the book. */
+  /** Shows the warning after a one-tap add, which skips the usual dialog. */
   function warnAfterAdding(book: Book) {
     const topics = topicsToWarnOf(book)
     if (topics.length) ui.toast('book.warnedOf', 'info', { topics: namesOf(topics) })

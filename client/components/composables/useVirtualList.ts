@@ -4,9 +4,9 @@ import { computed, nextTick, onBeforeUnmount, ref, toValue, useTemplateRef, watc
 const usualHeight = 800
 
 /**
- * Of a long list only the rows in sight, and a few beyond. All rows are equally high.
- * What scrolls carries `ref="scroller"` and `@scroll.passive="onScroll"`. It holds a block `before` pixels high,
- * the rows from `start` up to `end`, and a block `after` pixels high.
+ * Renders only the visible rows of a long list, and a few more. All rows must have the same height.
+ * The scrolling element needs `ref="scroller"` and `@scroll.passive="onScroll"`. It contains a block with the height
+ * `before`, the rows from `start` up to `end`, and a block with the height `after`.
  */
 export function useVirtualList(count: MaybeRefOrGetter<number>, rowHeight: number, threshold = 100, overscan = 6) {
   const scroller = useTemplateRef<HTMLElement>('scroller')
@@ -14,7 +14,7 @@ export function useVirtualList(count: MaybeRefOrGetter<number>, rowHeight: numbe
   const height = ref(usualHeight)
   let frame = 0
 
-  /** In low windows the list lies there at its whole length, and the page scrolls. */
+  /** Returns how far the list is scrolled. In low windows, the page scrolls instead of the list. */
   const readOffset = () => {
     const list = scroller.value
     scrolled.value = list ? list.scrollTop + Math.max(0, -list.getBoundingClientRect().top) : 0
@@ -26,7 +26,7 @@ export function useVirtualList(count: MaybeRefOrGetter<number>, rowHeight: numbe
   useEventListener(document, 'scroll', ({ target }) => {
     if (target instanceof Element && target !== scroller.value && target.contains(scroller.value)) onScroll()
   }, { capture: true, passive: true })
-  // In a sheet the list is there only while it is open, and begins at its top each time.
+  // In a sheet, the list is created again each time it opens.
   watch(scroller, () => {
     measure()
     readOffset()
@@ -43,7 +43,7 @@ export function useVirtualList(count: MaybeRefOrGetter<number>, rowHeight: numbe
     })
   }
 
-  /** The keys that scroll go on doing so when the row that had the focus is out of sight, and gone. */
+  /** Focuses the list if the focused row was removed by scrolling, so that the scroll keys keep working. */
   async function keepKeys(row: Element | null) {
     await nextTick()
     if (!scroller.value || row?.isConnected) return
@@ -53,10 +53,10 @@ export function useVirtualList(count: MaybeRefOrGetter<number>, rowHeight: numbe
 
   const virtual = computed(() => toValue(count) > threshold)
 
-  /** A list that has just become shorter is at its end, before the browser says so. */
+  /** Scroll position, limited to the end of a list that has just become shorter. */
   const top = () => Math.min(scrolled.value, Math.max(0, toValue(count) * rowHeight - height.value))
 
-  // Two numbers of their own: scrolling within a row changes nothing.
+  // Separate numbers, so that scrolling within a row doesn't render again.
   const start = computed(() => virtual.value ? Math.max(0, Math.floor(top() / rowHeight) - overscan) : 0)
   const end = computed(() => virtual.value
     ? Math.min(toValue(count), Math.ceil((top() + height.value) / rowHeight) + overscan)

@@ -2,8 +2,8 @@ const inRow: Partial<Record<string, number>> = { ArrowRight: 1, ArrowLeft: -1 }
 const inList: typeof inRow = { ...inRow, ArrowDown: 1, ArrowUp: -1 }
 
 /**
- * For radio buttons and tabs that act as soon as they are pressed: the arrow keys only walk from one to the next. Tabs
- * stand in a row: up and down go on scrolling the page.
+ * Moves the focus with the arrow keys between radio buttons or tabs, without selecting them. For tabs, only left and
+ * right do so, and up and down scroll the page.
  */
 export function moveFocusWithArrows(event: KeyboardEvent) {
   const group = event.currentTarget

@@ -4,7 +4,7 @@ const firstDelay = 380
 const shortestDelay = 50
 const haste = 0.8
 
-/** What is held acts at once, then again and again, ever faster. */
+/** Calls a function at once and then repeatedly, faster and faster, until it is released. */
 export function useRepeatWhileHeld(act: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined
   const release = () => clearTimeout(timer)

@@ -12,17 +12,17 @@ import { importAddCount, importPercent, importRetrySummary, looksLikeExport } fr
 import { formatCount } from '@/utils/texts/numbers'
 
 const whileMatching = 1000
-/** Also while the server can't be reached. */
+/** Also used while the server is unreachable. */
 const whileRetrying = 5000
 
 const isMatching = (job: ImportJob) => job.status === 'matching'
 const isRetrying = (job: ImportJob) => job.status === 'retrying'
 
-/** Of several jobs of a source, the first. */
+/** Keeps only the first job of each source. */
 const oneOfEachSource = (jobs: ImportJob[]) =>
   importSources.flatMap(source => jobs.find(job => job.source === source) ?? [])
 
-/** When only the answer gets lost, the books are there all the same: a repeat adds nothing twice. */
+/** Adds the books of an import. Retries once if the response is lost, since nothing is added twice. */
 async function commitJob({ id, found, review }: ImportJob): Promise<number> {
   const send = () => call('POST /imports/:id/commit', { params: { id }, timeoutMs: longTimeoutMs })
   const { added, updated } = await send().catch(async error => {
@@ -33,7 +33,7 @@ async function commitJob({ id, found, review }: ImportJob): Promise<number> {
   return added + updated
 }
 
-/** The reader's imports, from the upload to the shelf. */
+/** Uploads import files, follows their progress and adds the books. */
 export function useImports() {
   const { t, locale } = useTranslate()
   const ui = useUiStore()
@@ -60,15 +60,15 @@ export function useImports() {
     ui.toast('import.added', 'info', { n: formatCount(count, locale.value), count })
 
   const keep = (job: ImportJob) => { jobs.value = oneOfEachSource([job, ...jobs.value]) }
-  /** Not when another file has taken its place meanwhile. */
+  /** Updates a job, unless another file has replaced it meanwhile. */
   const renew = (job: ImportJob) => { if (jobs.value.some(({ id }) => id === job.id)) keep(job) }
 
-  /** Whoever follows the jobs anew takes over: what is on its way to the one before no longer counts. */
+  /** Starts following the jobs again, and ignores pending responses of the previous round. */
   const takeOver = latestOnly()
   let isShown = true
   onBeforeUnmount(() => { isShown = false })
 
-  /** Goes on through a loss of the connection, which is told once. */
+  /** Polls the jobs until they are done. Continues after a lost connection, and reports it once. */
   async function follow() {
     const isNewest = takeOver()
     const isFollowing = () => isShown && isNewest()
@@ -90,12 +90,12 @@ export function useImports() {
         isLost = false
         checkedAt.value = new Date()
         if (!isFollowing()) return
-        // The rest of an import that was added before came onto the shelves by itself.
+        // The server has added the rest of an earlier import.
         if (arrived > 0) showAddedToast(arrived)
         if (isFound || arrived > 0) return void changedElsewhere.trigger()
       } catch (error) {
         if (!isFollowing()) return
-        // Another file has taken its place, from another device.
+        // Another device has replaced the file.
         if (isNotFound(error)) return void load()
         if (urgent && !isLost) ui.apiError(error)
         isLost = true
@@ -103,17 +103,17 @@ export function useImports() {
     }
   }
 
-  /** Whether it was added, nobody has heard yet. */
+  /** Import whose books may have been added, since the response was lost. */
   let unclear: ImportJob | null = null
 
-  /** An import that was added is no longer among those that the server has. */
+  /** Reports a lost import as added if the server no longer lists it. */
   function clearUp(stored: ImportJob[]) {
     const job = unclear
     unclear = null
     if (job && !stored.some(({ id }) => id === job.id)) showAddedToast(importAddCount(job.found, job.review))
   }
 
-  /** What the server has, and what was uploaded while it was asked. */
+  /** Loads the imports, and keeps files that were uploaded meanwhile. */
   async function load(committed: string[] = []) {
     const before = jobs.value.map(({ id }) => id)
     const told = await call('GET /imports').catch(ignoreApiError)
@@ -132,7 +132,7 @@ export function useImports() {
       keep(await call('POST /imports', { body: { source, csv } }))
       void follow()
     } catch (error) {
-      // The server reads the columns one by one.
+      // The server checks the columns.
       if (error instanceof ApiError && error.code === 'invalid_body') refuse()
       else ui.apiError(error)
     } finally {
@@ -156,7 +156,7 @@ export function useImports() {
     }
   }
 
-  /** Puts what was found on the shelves. Tells how many books changed there; null when something went wrong. */
+  /** Adds the books that were found. Returns how many have changed, or null after an error. */
   async function commit(): Promise<number | null> {
     committing.value = true
     takeOver()
@@ -177,13 +177,13 @@ export function useImports() {
     } finally {
       void booksChanged.trigger()
       void booksImported.trigger()
-      // What stands on the shelves now is not offered again. Nobody waits for that.
+      // Reload in the background, so that added books aren't offered again.
       void load(committed).then(() => { committing.value = false })
     }
   }
 
   void load()
-  // Another window may have added the books. After a loss of the connection, what the server has was never asked for.
+  // Another window may have added the books, or the first request may have failed.
   changedElsewhere.on(() => { if (!committing.value) void load() })
 
   return {

@@ -1,6 +1,6 @@
 /**
- * The page that takes the place of the present one, or null for a step back in the history.
- * A target that the reader came from is never put on top of itself.
+ * Returns the page that replaces the current one, or null to go back in the history. If the reader came from the
+ * target, going back avoids adding it twice.
  */
 export function backTarget(previous: unknown, target?: string): string | null {
   if (typeof previous !== 'string') return target ?? '/home'

@@ -1,11 +1,11 @@
 import { nextTick, onBeforeUnmount, onUnmounted, type Ref } from 'vue'
 import { isPage, modalStack } from '@/stores/modals'
 
-/** Whoever reads by ear or by keyboard begins a page at its name, unless something on it has the focus already. */
+/** Focuses the heading of a page for screen readers and keyboards, unless something on it already has the focus. */
 export async function focusPageHeading() {
   await nextTick()
   const overlay = modalStack.at(-1)
-  // Beneath it nothing can be seen or pressed.
+  // An open overlay keeps the focus.
   if (overlay && !isPage(overlay)) return
   const focused = document.activeElement
   if (focused && !focused.matches('body, main') && !focused.closest('[inert]')) return
@@ -27,7 +27,7 @@ function focusQuietly(element: HTMLElement) {
   element.focus({ preventScroll: true })
 }
 
-/** A page that is named after what it shows has no name before that has arrived. */
+/** Focuses the heading as soon as it exists, since some titles have to load first. */
 function waitForName(page: HTMLElement) {
   const observer = new MutationObserver(() => {
     if (document.activeElement !== page || focusNameOf(page)) observer.disconnect()
@@ -35,15 +35,15 @@ function waitForName(page: HTMLElement) {
   observer.observe(page, { childList: true, subtree: true })
 }
 
-/** Goes on from here when what had the focus is gone, and leaves it to whatever else has it. */
+/** Focuses an element if nothing else has the focus. */
 export function focusIfLost(next: HTMLOrSVGElement | null | undefined) {
   if (document.activeElement === document.body) next?.focus({ preventScroll: true })
 }
 
-/** Whoever opens something beside a list by key goes on there, and comes back with Escape. */
+/** Moves the focus to the panel beside a list if it was opened by keyboard. Escape returns it. */
 export function focusSidePanel({ detail }: MouseEvent) {
   const opener = document.activeElement
-  // A pointer has pressed, and finds the way by itself.
+  // Clicks with a pointer don't need this.
   if (detail > 0 || !(opener instanceof HTMLElement)) return
   requestAnimationFrame(() => {
     const panel = document.querySelector<HTMLElement>('main:not([inert]) [data-beside]')
@@ -53,7 +53,7 @@ export function focusSidePanel({ detail }: MouseEvent) {
   })
 }
 
-/** For a panel that goes when its button has been pressed: the focus doesn't go with it, but to the page's name. */
+/** Moves the focus to the heading of the page when a panel that has it disappears. */
 export function useFocusHeadingAfter(panel: Readonly<Ref<HTMLElement | null>>) {
   let hadFocus = false
   onBeforeUnmount(() => { hadFocus = !!panel.value?.contains(document.activeElement) })
@@ -61,8 +61,8 @@ export function useFocusHeadingAfter(panel: Readonly<Ref<HTMLElement | null>>) {
 }
 
 /**
- * For an item that may be taken off its list: the keyboard goes on at its neighbour, or at the page's name after the
- * last one. It begins there with the first link: a key that is held down must not take off one after the other.
+ * Moves the focus to a neighbour when a focused item is removed from its list, or to the heading after the last one. It
+ * focuses the first link there, so that holding a key down doesn't remove one item after the other.
  */
 export function useFocusNeighbourAfter(item: Readonly<Ref<HTMLElement | null>>) {
   let hadFocus = false

@@ -10,7 +10,7 @@ if (typeof window !== 'undefined') {
   }, { capture: true })
 }
 
-/** The control that the reader has just used: an overlay stands beside it, and gives the focus back to it. */
+/** Returns the control that was used last. Overlays open beside it and return the focus to it. */
 export function lastTriggerElement(): HTMLElement | null {
   if (press?.element.isConnected && performance.now() - press.at < memory) return press.element as HTMLElement
   const focused = document.activeElement

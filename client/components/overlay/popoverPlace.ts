@@ -8,7 +8,7 @@ interface Room {
   window: { width: number, height: number }
 }
 
-/** Where a popover stands in the window, in pixels from the edges that are set. It grows from beside its anchor. */
+/** Position of a popover, in pixels from the given edges, and the origin of its animation. */
 export interface PopoverPlace {
   top?: number
   bottom?: number

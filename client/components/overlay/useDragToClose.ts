@@ -2,7 +2,7 @@ import type { Ref } from 'vue'
 
 const slack = 6
 const farEnough = 90
-/** In pixels per millisecond. */
+/** Pixels per millisecond. */
 const fastEnough = 0.6
 
 interface Drag {
@@ -15,12 +15,12 @@ interface Drag {
 
 interface DragOptions {
   sheet: Readonly<Ref<HTMLElement | null>>
-  /** Asked at every touch. */
+  /** Called for each touch. */
   mayStart: (target: Element) => boolean
   close: () => void
 }
 
-/** A sheet follows the finger down. Far or fast enough, it goes; otherwise it settles back. */
+/** Lets a sheet follow the finger down, and closes it if it was moved far or fast enough. */
 export function useDragToClose({ sheet, mayStart, close }: DragOptions) {
   let drag: Drag | null = null
   let frame = 0
@@ -30,12 +30,12 @@ export function useDragToClose({ sheet, mayStart, close }: DragOptions) {
     if (sheet.value) sheet.value.style.willChange = 'transform'
   }
 
-  /** Tells whether the sheet follows. */
+  /** Returns whether the sheet follows the finger. */
   function move(y: number, time: number): boolean {
     if (!drag || !sheet.value) return false
     const way = y - drag.startY
     if (!drag.begun) {
-      // Upwards the content scrolls instead.
+      // An upward movement scrolls the content.
       if (way < -slack) letGo()
       if (way < slack) return false
       drag.begun = true
@@ -78,7 +78,7 @@ export function useDragToClose({ sheet, mayStart, close }: DragOptions) {
     }
   }
 
-  /** For a sheet that takes another form under the finger. */
+  /** Ends dragging if the sheet changes its form meanwhile. */
   function reset() {
     letGo()
     if (sheet.value) Object.assign(sheet.value.style, { transform: '', transition: '' })
@@ -94,7 +94,7 @@ export function useDragToClose({ sheet, mayStart, close }: DragOptions) {
         const target = event.target as Element
         if (!finger || another || !mayStart(target)) return
         press(finger.clientY, event.timeStamp)
-        // When what is touched gives way to what has loaded, it alone hears that the finger has left.
+        // Listen on the touched element, which gets these events even if it is removed from the page.
         for (const end of ['touchend', 'touchcancel']) target.addEventListener(end, release, { once: true })
       },
       touchmove(event: TouchEvent) {
@@ -105,7 +105,7 @@ export function useDragToClose({ sheet, mayStart, close }: DragOptions) {
       touchend: release,
       touchcancel: release,
     },
-    /** A mouse drags by the grip alone. */
+    /** With a mouse, only the grip can be dragged. */
     mouse: {
       pointerdown(event: PointerEvent) {
         if (event.pointerType !== 'mouse' || event.button !== 0) return

@@ -16,7 +16,7 @@ interface Dialog extends Overlay {
   isOpen: () => boolean
 }
 
-/** The focus moves into a dialog when it opens, stays there, and goes back to where it was. */
+/** Moves the focus into a dialog, keeps it there, and returns it when the dialog closes. */
 export function useFocusTrap({ element, isOpen, isTop }: Dialog) {
   let opener: HTMLElement | null = null
 
@@ -28,13 +28,13 @@ export function useFocusTrap({ element, isOpen, isTop }: Dialog) {
 
   watch(element, dialog => {
     if (!dialog || dialog.contains(document.activeElement)) return
-    // A dialog that has made room for this one has only now given the focus back.
+    // The previous dialog may have returned the focus only now.
     opener = focusedElement() ?? opener
     const start = dialog.querySelector<HTMLElement>('[autofocus]') ?? startOf(dialog)
     start.focus({ preventScroll: true })
-    // What is only read begins at its top, wherever its first button stands.
+    // Otherwise, start at the top of the content.
     if (!start.matches(`[autofocus], ${choice}`)) return
-    // The dialog is still on its way up: only what is in it may scroll.
+    // Scroll only the dialog, which is still opening.
     const hidden = start.getBoundingClientRect().bottom - dialog.getBoundingClientRect().bottom
     if (hidden > 0) dialog.scrollTop += hidden + dialog.clientHeight / 2
   }, { flush: 'post' })
@@ -45,7 +45,7 @@ export function useFocusTrap({ element, isOpen, isTop }: Dialog) {
     const focused = document.activeElement
     if (opener?.isConnected) opener.focus({ preventScroll: true })
     else if (focused instanceof HTMLElement && element.value?.contains(focused)) {
-      // It opened by itself, or has taken away what opened it.
+      // The opener is unknown or no longer exists.
       focused.blur()
       void focusPageHeading()
     }
@@ -53,7 +53,7 @@ export function useFocusTrap({ element, isOpen, isTop }: Dialog) {
   }
 }
 
-/** Tab goes round inside what lies on top: what is beneath can't be seen or pressed. */
+/** Keeps Tab within the topmost overlay. */
 export function useTabTrap({ element, isTop }: Overlay) {
   useEventListener(window, 'keydown', event => {
     const dialog = element.value
@@ -65,20 +65,20 @@ export function useTabTrap({ element, isTop }: Overlay) {
     if (end && staysInside) return
     event.preventDefault()
     const next = otherEnd ?? dialog
-    next.focus() // In a long dialog it may be out of sight.
+    next.focus() // This also scrolls to it in a long dialog.
   })
 }
 
-/** Where one key too many does no harm. */
+/** Returns the element to focus first, where an accidental key press does no harm. */
 function startOf(dialog: HTMLElement): HTMLElement {
   const first = stopsIn(dialog).find(stop => !stop.matches('[data-removes]'))
-  // The keyboard of a phone would cover what the reader has just opened.
+  // Don't focus text fields, since the on-screen keyboard would cover the dialog.
   if (!first || first.matches(textFields)) return dialog
   const choices = first.closest('[role="tablist"], [role="radiogroup"]')
   return choices?.querySelector<HTMLElement>(choice) ?? first
 }
 
-/** Tab knows one button of a group of radio buttons: the chosen one, or else any of them. */
+/** Name of the radio group of an element. Tab stops only once in each group. */
 const radioGroup = (element: Element | null | undefined) =>
   element instanceof HTMLInputElement && element.type === 'radio' ? element.name : undefined
 
@@ -91,7 +91,7 @@ function stopsIn(dialog: HTMLElement): HTMLElement[] {
     (stop.checkVisibility?.() ?? true) && (stop.matches(':checked') || !chosen.has(radioGroup(stop))))
 }
 
-/** Some browsers don't focus a button that is pressed. */
+/** Returns the focused element, or the last used control, since some browsers don't focus pressed buttons. */
 function focusedElement(): HTMLElement | null {
   const focused = document.activeElement
   return focused instanceof HTMLElement && focused !== document.body ? focused : lastTriggerElement()

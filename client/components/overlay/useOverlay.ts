@@ -2,10 +2,10 @@ import { useEventListener } from '@vueuse/core'
 import { onBeforeUnmount, ref, watch } from 'vue'
 import { isTopModal, popModal, pushModal, type OverlayToken } from '@/stores/modals'
 
-/** So long after it opens, in milliseconds, a press beside it belongs to the touch or double tap that opened it. */
+/** Milliseconds after opening in which a press outside still belongs to the touch that opened the overlay. */
 const openingTouch = 400
 
-/** Gives an overlay its place above the others for as long as it is open. Escape closes the top one alone. */
+/** Puts an open overlay above the others. Escape closes only the topmost one. */
 export function useOverlay(isOpen: () => boolean, close: () => void, isPage = false) {
   const token: OverlayToken = { isPage }
   const layer = ref(20)
@@ -22,7 +22,7 @@ export function useOverlay(isOpen: () => boolean, close: () => void, isPage = fa
 
   useEventListener(window, 'keydown', event => {
     if (event.key !== 'Escape' || !isTop()) return
-    // The overlay beneath comes to the top before the next listener runs: it must not hear of the same key.
+    // Otherwise the overlay below, which is now on top, would close, too.
     event.stopImmediatePropagation()
     close()
   })

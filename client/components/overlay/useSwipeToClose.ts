@@ -1,13 +1,13 @@
 import { ref, type Ref } from 'vue'
 
 const slack = 8
-/** A part of the panel's width. */
+/** Share of the panel's width. */
 const farEnough = 0.3
-/** In pixels per millisecond. */
+/** Pixels per millisecond. */
 const fastEnough = 0.5
 
 interface Swipe {
-  /** Another finger on the panel is none of its business. */
+  /** Other fingers are ignored. */
   pointerId: number
   startX: number
   startY: number
@@ -18,12 +18,12 @@ interface Swipe {
 
 interface SwipeOptions {
   panel: Readonly<Ref<HTMLElement | null>>
-  /** Asked at every touch. */
+  /** Called for each touch. */
   mayStart: (target: Element) => boolean
   close: () => void
 }
 
-/** A panel at the right edge follows a finger to the right, out of the window. */
+/** Lets a panel at the right edge follow a swipe to the right, and closes it. */
 export function useSwipeToClose({ panel, mayStart, close }: SwipeOptions) {
   const offset = ref(0)
   let swipe: Swipe | null = null

@@ -8,19 +8,19 @@ export interface LeafColours {
   vein: string
 }
 
-/** Times are in seconds; a negative delay says how far into its motion a particle begins. */
+/** A moving particle. Times are in seconds. A negative delay starts its animation in the middle. */
 export interface Particle {
   kind: 'dot' | 'flake' | 'petal' | 'blossom' | 'maple' | 'oval' | 'star' | 'glow'
-  /** Per cent of the layer. */
+  /** In percent. */
   left: number
-  /** Only of those that stay where they are. */
+  /** Set only for particles that don't fall. */
   top?: number
   /** In pixels. */
   size: number
-  /** From top to bottom, or from dark to dark. */
+  /** Duration of falling, or of twinkling once. */
   fall: number
   delay: number
-  /** How long it takes to turn or sway once, while it falls. */
+  /** Duration of one rotation while falling. */
   inner?: number
   innerDelay?: number
   leaf?: LeafColours
@@ -31,7 +31,7 @@ const counts: Record<Density, Record<Season, number>> = {
   tile: { winter: 12, spring: 7, summer: 5, autumn: 6 },
 }
 
-/** In summer the lanterns of the picture twinkle. */
+/** Positions of the lanterns in the summer picture, which twinkle. */
 const lanterns = [
   { left: 55, top: 31, kind: 'star', size: 6 },
   { left: 62, top: 28, kind: 'glow', size: 3 },
@@ -46,7 +46,7 @@ const leaves: LeafColours[] = [
   { edge: '#E4462E', vein: '#F46E44' },
 ]
 
-/** The same season always looks the same: the order in which random numbers are drawn is part of the picture. */
+/** Returns the particles of a season, which are always the same. Changing the order of random calls changes them. */
 export function seasonParticles(season: Season, density: Density): Particle[] {
   const count = counts[density][season]
   const random = mulberry32(season.length * 977 + count)

@@ -2,7 +2,7 @@ import type { Season } from '@contract/keys'
 import type { Colour } from '@contract/records'
 import { svgUrl } from '@/utils/browser/svgUrl'
 
-/** The sky from its top to the horizon, the hills, and the ground from there to the reader's feet. */
+/** Colours of the sky from top to horizon, of the hills, and of the ground from far to near. */
 const colours: Record<Season, Record<'high' | 'sky' | 'low' | 'hills' | 'far' | 'near', Colour>> = {
   winter: { high: '#0B0323', sky: '#4D2B58', low: '#D8777A', hills: '#241548', far: '#8C83B4', near: '#A5A8D9' },
   spring: { high: '#263F73', sky: '#6A6AA4', low: '#DDA3A6', hills: '#4F4B70', far: '#6E7346', near: '#4D5A35' },
@@ -15,7 +15,7 @@ const houses = [[330, 930, 1], [530, 900, 1.2], [860, 920, 1.5], [1140, 915, 1.1
     <path d="M-70 0 0-80 70 0H55V140H-55V0z"/><path fill="#FFD27A" d="M-30 15h22v30h-22zM8 15h22v30H8z"/></g>`)
   .join('')
 
-/** The village of the season's picture from afar, to stand in for it. */
+/** URL of a simple landscape, shown if the picture of the season can't be loaded. */
 export function seasonPlaceholderUrl(season: Season): string {
   const { high, sky, low, hills, far, near } = colours[season]
   return svgUrl(`<svg xmlns="http://www.w3.org/2000/svg" width="1800" height="2256">

@@ -1,6 +1,6 @@
 import type { LeafColours, Particle } from './particles'
 
-// What falls and twinkles, each drawn in a square of 24 around (12, 12).
+// Shapes of the particles, each drawn in a square of 24.
 
 const snow = '#F6ECF8'
 const light = '#FFE2A0'
@@ -8,7 +8,7 @@ const light = '#FFE2A0'
 const line = (path: string, colour: string, width: number, more = '') =>
   `<path d="${path}" fill="none" stroke="${colour}" stroke-width="${width}" stroke-linecap="round"${more}/>`
 
-/** Copies around the middle, as on a snow crystal or in a flower. */
+/** Repeats a drawing around the centre, as in a snow crystal or flower. */
 const around = (count: number, drawing: string) => Array.from({ length: count }, (_, index) =>
   `<g transform="rotate(${index * 360 / count} 12 12)">${drawing}</g>`).join('')
 
@@ -35,7 +35,7 @@ const leafShapes = {
   },
 }
 
-/** The two halves catch the light differently. */
+/** Draws a leaf whose halves have different colours. */
 function leaf(kind: keyof typeof leafShapes, { edge, vein }: LeafColours, halves: string): string {
   const { outline, width, veins, stalk } = leafShapes[kind]
   return line(stalk, edge, 1.2)
@@ -53,7 +53,7 @@ const blossom = (blush: string) =>
 
 const gradientId = (id: string, leaf?: LeafColours) => leaf ? `${id}-${leaf.edge.slice(1)}` : id
 
-/** The colours that the shapes refer to, once for all of them. */
+/** Gradients that the shapes refer to. */
 export function gradients(id: string, particles: Particle[]): string {
   const leaves = new Map(particles.flatMap(({ leaf }) => leaf ? [[leaf.edge, leaf]] : []))
   const halves = [...leaves.values()].map(leaf => `<linearGradient id="${gradientId(id, leaf)}">`

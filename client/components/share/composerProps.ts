@@ -5,7 +5,7 @@ import type { ShareThemeId } from './engine/themes'
 type DrawCard<Card>
   = (card: Card, format: ShareFormat, theme: ShareThemeId, scale: number) => Promise<HTMLCanvasElement>
 
-/** What the composer has to know of a picture that shows one card. There is none while its data is on the way. */
+/** Returns the props of `ShareComposer` for a card, which is null or undefined while its data loads. */
 export function composerProps<Card>(card: Card | null | undefined, draw: DrawCard<Card>) {
   return {
     ready: !!card,
@@ -17,7 +17,7 @@ export function composerProps<Card>(card: Card | null | undefined, draw: DrawCar
   }
 }
 
-/** Names of the formats that tell their shape: "Story 9:16". */
+/** Names of the formats with their aspect ratio, such as "Story 9:16". */
 export const formatLabelsWithRatio = (translate: TranslateText): Record<ShareFormat, string> => ({
   story: translate('stats.share.formatStory', {}),
   post: translate('stats.share.formatPost', {}),

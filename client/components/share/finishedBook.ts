@@ -4,7 +4,7 @@ import { isForOthers } from '@contract/visibility'
 
 const longestExcerpt = 120
 
-/** The first sentence of a review, shortened when it is long. A spoiler is never quoted. */
+/** Returns the first sentence of a review, shortened if it is long. Spoilers are never quoted. */
 export function quoteExcerpt(review: string, spoiler: boolean): string | null {
   const text = review.trim().replace(/\s+/g, ' ')
   if (!text || spoiler) return null
@@ -17,18 +17,18 @@ export function quoteExcerpt(review: string, spoiler: boolean): string | null {
   return `${words.join('').replace(/[ ,;:]+$/, '')}…`
 }
 
-/** How many days a book was read, the first and the last among them. */
+/** Number of days from start to finish, including both. */
 export function readingDays(startedOn: Day | null | undefined, finishedOn: Day | null | undefined): number | null {
   if (!startedOn || !finishedOn) return null
   const days = Math.round((Date.parse(finishedOn) - Date.parse(startedOn)) / 86_400_000)
   return days >= 0 ? days + 1 : null
 }
 
-/** Only what others may know of is offered for sharing. */
+/** Whether a finished book may be shared: not if it or one of its shelves is private. */
 export const canShareFinished = (book: Pick<UserBook, 'status' | 'private'>, visibilities: readonly Visibility[]) =>
   book.status === 'read' && !book.private && visibilities.every(isForOthers)
 
-/** Who may see the shelves that a book stands on. */
+/** Returns the visibilities of the shelves that hold a book. */
 export function shelfVisibilities(
   { builtin, custom }: Pick<ShelfPrivacy, 'builtin' | 'custom'>, status: string, shelfId?: string | null,
 ): Visibility[] {

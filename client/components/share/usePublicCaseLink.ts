@@ -9,13 +9,13 @@ import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 import { copyText } from '@/utils/browser/copyText'
 
-/** The link under which anybody can look at the reader's public shelves. */
+/** The share link of the reader's public shelves. */
 export function usePublicCaseLink() {
   const ui = useUiStore()
   const { t } = useTranslate()
 
   const { value: link, failed, ...record } = serverRecord(() => call('GET /share-link'))
-  /** How often the clipboard has refused the address: then it must be there to be marked and copied by hand. */
+  /** Number of failed copies. After one, the address is shown for copying it manually. */
   const copyFailures = ref(0)
 
   const urls = computed(() => link.value?.active && link.value.token ? publicCaseUrls(link.value.token) : null)

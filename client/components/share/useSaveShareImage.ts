@@ -6,7 +6,7 @@ import { saveImageFile, shareImageFile } from './engine/files'
 
 type Render = () => Promise<HTMLCanvasElement>
 
-/** The keys of what the reader is told. */
+/** Message keys for the result. */
 export interface ShareTexts {
   saved: MessageKey
   failed: MessageKey
@@ -14,12 +14,12 @@ export interface ShareTexts {
 
 export const defaultShareTexts: ShareTexts = { saved: 'shareImage.saved', failed: 'shareImage.failed' }
 
-/** Draws a picture, hands it over and says what became of it. */
+/** Draws an image, saves or shares it, and reports the result. */
 export function useSaveShareImage(texts: () => ShareTexts = () => defaultShareTexts) {
   const ui = useUiStore()
   const busy = ref<'save' | 'share' | null>(null)
 
-  /** `deliver` tells whether the picture was downloaded, which nothing else on the screen shows. */
+  /** `deliver` returns whether the image was downloaded, which needs a message. */
   async function run(action: 'save' | 'share', render: Render, deliver: (png: Blob) => Promise<boolean>) {
     busy.value = action
     try {

@@ -2,10 +2,10 @@ import { onScopeDispose, ref, watch, type WatchSource } from 'vue'
 import { latestOnly } from '@/core/latest'
 import { canvasToPng } from './engine/canvas'
 
-/** The address of a picture that is drawn anew with every change; the former one stays until the next is done. */
+/** Returns the URL of a preview that is redrawn after each change. The previous one stays until then. */
 export function useSharePreview(ready: () => boolean, changes: WatchSource[], draw: () => Promise<HTMLCanvasElement>) {
   const preview = ref<string>()
-  /** The latest picture didn't come about; `redraw` tries again. */
+  /** Whether drawing the latest preview has failed. `redraw` tries again. */
   const failed = ref(false)
   const startCall = latestOnly()
 
@@ -30,7 +30,7 @@ export function useSharePreview(ready: () => boolean, changes: WatchSource[], dr
 
   watch([ready, ...changes], redraw, { immediate: true })
   onScopeDispose(() => {
-    startCall() // What is still being drawn comes too late.
+    startCall() // Ignore previews that are still being drawn.
     show()
   })
   return { preview, failed, redraw }

@@ -2,14 +2,14 @@ import { computed } from 'vue'
 import { useAuthStore } from '@/stores/auth'
 import { isShareTheme, type ShareThemeId } from './engine/themes'
 
-/** Pictures are shared in the reader's own theme. */
+/** Theme of share images, which is that of the reader. */
 export function useShareTheme() {
   const auth = useAuthStore()
   const theme = computed<ShareThemeId>(() => {
     const chosen = auth.settings?.theme
     return isShareTheme(chosen) ? chosen : 'basis'
   })
-  /** The theme at the moment when drawing begins. */
+  /** Returns the theme when drawing starts. */
   const ready = () => Promise.resolve(theme.value)
 
   return { theme, ready }

@@ -6,8 +6,8 @@ import { useAutoRefetch } from '@/stores/autoRefetch'
 import { canShareFinished, shelfVisibilities } from './finishedBook'
 
 /**
- * Whether a finished book may be offered for sharing: never before it is known who may see its shelves. Until then it
- * is undefined where it may still turn out so.
+ * Whether a finished book may be shared, which depends on the privacy of its shelves. The result is undefined while
+ * that is loading and the book itself would allow it.
  */
 export function useShelfPrivacy() {
   const privacy = shallowRef<ShelfPrivacy | null>()

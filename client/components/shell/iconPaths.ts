@@ -1,4 +1,4 @@
-/** Every pictogram, drawn with one pen in a box of 24 by 24. */
+/** Paths of all icons in a box of 24 by 24. */
 export const iconPaths = {
   alert: '<path d="M12 4.5 20.8 19.5H3.2zM12 10.2v4.2M12 16.9v.1"/>',
   back: '<path d="M14.8 5.5 8.3 12l6.5 6.5"/>',

@@ -4,9 +4,9 @@ import type { ObjectDirective } from 'vue'
 const freshness = 1000
 
 /**
- * For buttons that end something and appear where another one has just been pressed: whoever presses that once more
- * doesn't mean these. They take no finger or mouse at first; keys work at once. It goes on all that stand side by side,
- * since a phone gives a touch to the nearest that takes it.
+ * Ignores touches and clicks in the first second, for buttons that end something and appear where another one has just
+ * been pressed. Keys work at once. Put it on all buttons of a row, since phones pass an ignored touch to the nearest
+ * button.
  */
 export const vTapGuard: ObjectDirective<HTMLElement> = {
   mounted({ style }) {

@@ -1,12 +1,12 @@
 import { svgUrl } from '@/utils/browser/svgUrl'
 
-/** Pictures of stamps by their look. Every look is drawn once, for as long as the app is open. */
+/** Cached pictures of stamps, by kind, variant, size and opacity. */
 export const stampRasterCache = new Map<string, string>()
 
-/** Sharp on phones with up to three pixels for one. */
+/** Device pixel ratio for which the pictures are sharp. */
 const pixelRatio = 3
 
-/** Turns a stamp on the page into a plain picture: its noise is costly for a phone to paint again and again. */
+/** Converts a stamp to a picture, since its noise filters are slow to paint on phones. */
 export async function rasterizeStamp(key: string, stamp: SVGSVGElement, size: number): Promise<string | undefined> {
   const known = stampRasterCache.get(key)
   if (known) return known

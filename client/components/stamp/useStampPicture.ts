@@ -1,7 +1,7 @@
 import { nextTick, onMounted, ref, watch, type Ref } from 'vue'
 import { rasterizeStamp, stampRasterCache } from './stampRaster'
 
-/** The picture that stands in for a drawn stamp, once there is one. Without a key the stamp stays drawn. */
+/** Returns the picture that replaces a drawn stamp, once it exists. Without a key, the stamp stays as it is. */
 export function useStampPicture(
   key: Ref<string | null>, stamp: Readonly<Ref<SVGSVGElement | null>>, size: () => number,
 ) {
@@ -12,7 +12,7 @@ export function useStampPicture(
     const wanted = key.value
     picture.value = known()
     if (wanted === null || picture.value) return
-    await nextTick() // The drawing has to be back on the page.
+    await nextTick() // Wait until the drawing is on the page again.
     if (!stamp.value) return
     const url = await rasterizeStamp(wanted, stamp.value, size()).catch(() => undefined)
     if (url && key.value === wanted) picture.value = url

@@ -1,13 +1,13 @@
 import type { Status } from '@contract/keys'
 import type { Book, UserBook } from '@contract/records'
 
-/** A work from the reader's library, with its place there. */
+/** A work from the reader's library, with its status. */
 export type OwnBook = Book & { _status: Status }
 
 const mostKept = 200
 const mostShown = 30
 
-/** Each work once: a book that was read again stands in the library twice. */
+/** Returns each work once, since rereads are separate entries in the library. */
 export function ownBooksOf(library: readonly UserBook[]): OwnBook[] {
   const books = new Map<string, OwnBook>()
   for (const { book, status } of library) {
@@ -18,10 +18,10 @@ export function ownBooksOf(library: readonly UserBook[]): OwnBook[] {
 
 const articles = /^(the|a|an|de|het|een|der|die|das|le|la|les|el)\s+/i
 
-/** Under which letter a title stands in the alphabet, its article left out. */
+/** First letter of a title without its article. */
 export const titleLetter = (title: string): string => (title.replace(articles, '')[0] ?? '').toLowerCase()
 
-/** A single letter asks for the titles that begin with it. */
+/** Filters books by text. A single letter matches the beginning of titles. */
 export function filterOwnBooks(books: readonly OwnBook[], query: string, statuses?: readonly Status[]): OwnBook[] {
   const fitting = statuses ? books.filter(({ _status }) => statuses.includes(_status)) : books
   const letter = query.trim().toLowerCase()

@@ -15,14 +15,14 @@ interface BookPickerOptions {
   statuses?: readonly Status[]
 }
 
-/** Offers the reader's own books, and from two letters on those of the catalogue. */
+/** Offers the reader's own books, and searches the catalogue from two letters on. */
 export function useBookPicker(options: BookPickerOptions) {
   const library = useLibraryStore()
   const social = useSocialStore()
 
   const query = ref('')
   const own = ref<OwnBook[]>([])
-  /** Null while the reader's own books are offered. */
+  /** Search results, or null while the reader's own books are shown. */
   const found = ref<Book[] | null>(null)
   const searching = ref(false)
   const loadingOwn = ref(false)
@@ -32,7 +32,7 @@ export function useBookPicker(options: BookPickerOptions) {
   const startCall = latestOnly()
   const { start: searchSoon, stop: wait } = useTimeoutFn(search, 300, { immediate: false })
 
-  /** What is still on its way is for another text, or for a sheet that has been closed. */
+  /** Ignores pending searches, since the text has changed or the sheet was closed. */
   function dropSearch() {
     wait()
     startCall()
@@ -57,7 +57,7 @@ export function useBookPicker(options: BookPickerOptions) {
     if (!own.value.length) void loadOwn()
   }, { immediate: true })
 
-  /** Without them there is still the catalogue, and the next opening tries again. */
+  /** Loads the reader's own books. If that fails, only the catalogue is searched until the sheet opens again. */
   async function loadOwn() {
     loadingOwn.value = true
     own.value = ownBooksOf(await library.list().catch(ignoreApiError) ?? [])
@@ -72,7 +72,7 @@ export function useBookPicker(options: BookPickerOptions) {
       if (isNewest()) found.value = results
     } catch (error) {
       if (!isNewest()) return
-      // That nothing was found for another text says nothing about this one.
+      // An empty result of the previous text doesn't apply to this one.
       if (!found.value?.length) found.value = null
       social.error(error)
     } finally {

@@ -2,7 +2,7 @@ import type { Locale } from '@contract/keys'
 import type { useTranslate } from '@/i18n'
 import { formatCount } from '@/utils/texts/numbers'
 
-/** 31 books on 4 shelves. */
+/** Returns a summary such as "31 books on 4 shelves". */
 export function caseSummary(
   { books, shelves }: { books: number, shelves: number }, t: ReturnType<typeof useTranslate>['t'], locale: Locale,
 ) {

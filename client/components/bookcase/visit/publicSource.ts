@@ -2,7 +2,7 @@ import type { PublicCase } from '@contract/records'
 import { publicItemUserBook } from '@/utils/bookcase/sharedBookcase'
 import type { SharedCaseSource } from './useSharedCase'
 
-/** What a guest sees, as a bookcase that can be drawn. Its covers are to be had while there is a token. */
+/** Converts a shared bookcase for guests. Covers need the token of the share link. */
 export function publicSource({ skin, shelves, books }: PublicCase, token?: string | null): SharedCaseSource {
   return {
     skin,

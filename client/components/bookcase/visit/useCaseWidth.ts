@@ -3,7 +3,7 @@ import { useInnerSize } from '@/components/composables/useInnerSize'
 import { caseSize } from '@/utils/bookcase/bookcaseGeometry'
 import { useScreenClass } from '@/utils/browser/screenClass'
 
-/** How wide a case is drawn that fills its place. Phones have one width, as long as they are wide enough for it. */
+/** Width of a case that fills its parent. On phones it is fixed, unless the screen is narrower. */
 export function useCaseWidth(place: Readonly<Ref<HTMLElement | null>>, onPhones: number) {
   const screenClass = useScreenClass()
   const { width, height } = useInnerSize(place)

@@ -8,16 +8,16 @@ import { shelfKey } from '@/utils/bookcase/sharedBookcase'
 import { sortShelfBooks } from '@/utils/bookcase/shelfSorting'
 import { plateTexts } from '../plateTexts'
 
-/** The bookcase of another reader, its books made into ones that a case can hold. */
+/** Data of a shared bookcase, with its books converted for the bookcase components. */
 export interface SharedCaseSource {
   skin: string
   shelves: ShelfEntry[]
   books: UserBook[]
-  /** On which shelves each book stands, in the order of the books. */
+  /** Keys of the shelves of each book, in the order of `books`. */
   bookShelves: string[][]
 }
 
-/** What a view of a shared bookcase shows; its owner's order is always by date, the newest first. */
+/** State of a shared bookcase. Its books are always sorted by date, the latest first. */
 export function useSharedCase(source: MaybeRefOrGetter<SharedCaseSource | null | undefined>) {
   const { t, locale } = useTranslate()
   const tab = ref('')

@@ -2,16 +2,16 @@ import type { Id } from '@contract/records'
 
 const wantedKey = 'ruvo.wantedBook'
 
-/** A guest is promised a book of a shared bookcase for signing up. */
+/** Remembers a book that a guest wants to add after signing up or in. */
 export function rememberWantedBook(bookId: Id) {
   try {
     sessionStorage.setItem(wantedKey, bookId)
   } catch {
-    // Without storage the new reader adds it by hand.
+    // Without storage, the reader has to add the book again.
   }
 }
 
-/** The book that the reader wanted as a guest, given once. */
+/** Returns and forgets the book that the reader wanted as a guest. */
 export function takeWantedBook(): Id | null {
   try {
     const bookId = sessionStorage.getItem(wantedKey)

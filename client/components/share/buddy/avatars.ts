@@ -9,7 +9,7 @@ export interface CardPerson {
   username: string
 }
 
-/** Up to four people, each a little over the one before; the last stands at the right edge. Gives the left one. */
+/** Draws up to four overlapping avatars, right-aligned. Returns the left edge. */
 export function drawAvatarRow(
   ctx: Context, people: readonly CardPerson[], right: number, middle: number, size: number, ring: string,
 ): number {

@@ -9,13 +9,13 @@ import { creamText, defaultSharePalette, type SharePalette } from '../engine/the
 import { drawAvatarRow, type CardPerson } from './avatars'
 import type { RichTextSegment } from './richText'
 
-/** What both cards about reading with friends show. */
+/** Common data of the cards about reading with friends. */
 export interface BuddyCardModel {
   theme?: SharePalette
   format: ShareFormat
-  /** Stands beside the logo. */
+  /** Text beside the logo. */
   label: string
-  /** Stands above the title. */
+  /** Text above the title. */
   kicker: string
   line: RichTextSegment[]
   people: CardPerson[]
@@ -24,7 +24,7 @@ export interface BuddyCardModel {
 const leastWidth = 208
 const leastLabelSize = 8
 
-/** A plane of points that the content always fits on, and the pixels of one point. */
+/** Calculates the size of a card in points, so that the content fits, and the pixels per point. */
 export function buddyCardLayout(format: ShareFormat, contentHeight: number, reserve: number) {
   const { width, height } = shareFormats[format]
   const scale = Math.min(width / leastWidth, height / (contentHeight + reserve))
@@ -34,10 +34,10 @@ export function buddyCardLayout(format: ShareFormat, contentHeight: number, rese
 export interface BuddyCard {
   ctx: Context
   palette: SharePalette
-  /** In points, as all that is drawn from here on. */
+  /** In points, like all further dimensions. */
   width: number
   height: number
-  /** Where the text begins. */
+  /** Top of the text. */
   top: number
 }
 
@@ -47,7 +47,7 @@ interface Head {
   avatarSize: number
 }
 
-/** Draws a card on a layer of its own first: the stars behind it keep clear of its words. */
+/** Draws the content of a card first, so that the stars behind it can avoid the text. */
 export async function renderBuddyCard(
   { theme: palette = defaultSharePalette, format, label, people }: BuddyCardModel,
   { scale, width, height }: ReturnType<typeof buddyCardLayout>, head: Head, draw: (card: BuddyCard) => Promise<void>,
@@ -63,7 +63,7 @@ export async function renderBuddyCard(
   await draw({ ctx, palette, width, height, top })
 
   paintShareBackground(output.ctx, w, h, palette, boxes)
-  // Each star has a smaller one beside it.
+  // Add a smaller star beside each one.
   paintSparkles(output.ctx, w, h, palette.accent, boxes, { scale, shift: 0.5 })
   output.ctx.drawImage(layer.canvas, 0, 0)
   return output.canvas
@@ -81,13 +81,13 @@ async function drawBuddyHeader(
   ctx.textAlign = 'left'
   ctx.textBaseline = 'middle'
   const room = end - 4 - labelX
-  // Beside three faces long labels are set smaller before anything is cut.
+  // Reduce the font size of long labels before shortening them.
   const size = Math.max(leastLabelSize, fittingSize(ctx, [label], room, fontSize, to => textFont(to, 600)))
   drawEllipsizedText(ctx, label, labelX, line, room, { font: textFont(size, 600), colour: creamText })
   return margin + Math.max(logo, avatarSize)
 }
 
-/** Whoever has read together finds a place above the title, and so do long names. */
+/** Draws the names above the title, and shortens them if necessary. */
 export function drawKicker(
   { ctx, width, palette: { accent } }: BuddyCard, { kicker, people }: BuddyCardModel, y: number,
   { margin, size }: { margin: number, size: number },

@@ -16,14 +16,14 @@ export interface CardQuote {
 export interface ReadTogetherCardModel extends BuddyCardModel {
   title: string
   cover: CardCover
-  /** The first two find a place. */
+  /** Only the first two are shown. */
   quotes: CardQuote[] | null
 }
 
 const margin = 14
 const quotesHeight = 70
 
-/** A book that friends have read together. */
+/** Draws the card of a book that friends have read together. */
 export function drawReadTogetherCard(model: ReadTogetherCardModel): Promise<HTMLCanvasElement> {
   const layout = buddyCardLayout(model.format, 195 + footHeight(model), 60)
   return renderBuddyCard(model, layout, { margin, fontSize: 11, avatarSize: 22 }, card => draw(card, model))

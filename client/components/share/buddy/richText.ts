@@ -3,7 +3,7 @@ import { textFont } from '../engine/fonts'
 import { wordsAndSpaces, drawEllipsizedText } from '../engine/text'
 import { creamText } from '../engine/themes'
 
-/** A part of a line; figures are bold. */
+/** A part of a text. Figures are bold. */
 export interface RichTextSegment {
   text: string
   bold?: boolean
@@ -35,7 +35,7 @@ export function wrapRichText(
   return lines.filter(line => line.length).map(joinPieces)
 }
 
-/** What looks alike is written at once, so that words from right to left keep their order. */
+/** Joins neighbouring pieces with the same style, so that right-to-left words keep their order. */
 function joinPieces(line: readonly Piece[]): Piece[] {
   const joined: Piece[] = []
   for (const piece of line) {
@@ -58,7 +58,7 @@ function piecesOf(ctx: Context, segments: readonly RichTextSegment[], size: numb
 export interface RichTextStyle {
   width: number
   size: number
-  /** In parts of the size. */
+  /** Relative to the font size. */
   lineHeight: number
   boldColour: string
   maxLines?: number
@@ -67,14 +67,14 @@ export interface RichTextStyle {
 const mostLines = 4
 const leastSize = 0.75
 
-/** The size at which a sentence is told to its end, unless it would become too small. */
+/** Reduces the font size until the whole text fits, but not below a minimum. */
 export function fittingTextSize(ctx: Context, segments: readonly RichTextSegment[], width: number, largest: number) {
   let size = largest
   while (size > leastSize * largest && wrapRichText(ctx, segments, width, size).length > mostLines) size -= 0.25
   return size
 }
 
-/** A quote between its marks, with as many whole words as so many lines take. */
+/** Shortens a quote to whole words that fit into a number of lines, and adds quotation marks. */
 export function shortenQuote(ctx: Context, quote: string, width: number, size: number, maxLines: number): string {
   const words = wordsAndSpaces(quote)
   const marked = () => `“${words.join('')}${words.length < total ? '…' : ''}”`
@@ -86,7 +86,7 @@ export function shortenQuote(ctx: Context, quote: string, width: number, size: n
   return marked()
 }
 
-/** Gives the height that the text takes. */
+/** Draws a text with bold parts, and returns its height. */
 export function drawRichText(
   ctx: Context, segments: readonly RichTextSegment[], x: number, y: number,
   { width, size, lineHeight, boldColour, maxLines = mostLines }: RichTextStyle,

@@ -18,7 +18,7 @@ interface Place {
   height: number
   /** In degrees. */
   angle: number
-  /** How soft its shadow is. */
+  /** Blur of the shadow. */
   blur: number
 }
 
@@ -42,7 +42,7 @@ export async function drawTiltedCover(ctx: Context, cover: CardCover, place: Pla
 const loadPicture = async ({ title, author, url }: CardCover) =>
   (url && await loadCoverImage(url)) || await svgToImage(titleCoverSvg(title, author, 300)).catch(() => null)
 
-/** For the rare title that can't be made into a picture. */
+/** Draws a simple cover if the generated one can't be loaded. */
 function drawPlainCover(ctx: Context, { title, author }: CardCover, place: Place, palette: SharePalette) {
   const { x, y, width, height } = place
   const ground = ctx.createLinearGradient(0, y, 0, y + height)

@@ -13,20 +13,20 @@ interface Favourite {
 }
 
 export interface YearTogetherCardModel extends BuddyCardModel {
-  /** How many books, in large type. */
+  /** Number of books, shown in a large font. */
   count: string
-  /** The word under the count. */
+  /** Text under the number. */
   unit: string
-  /** The first five find a place. */
+  /** Only the first five are shown. */
   covers: CardCover[]
   favourite: Favourite | null
-  /** What is told of the longest read, and the title in it. */
+  /** Text about the longest book, and the title within it. */
   longest: { text: string, title: string } | null
 }
 
 const margin = 13
 
-/** A year of reading with one friend. */
+/** Draws the card of a year of reading with a friend. */
 export function drawYearTogetherCard(model: YearTogetherCardModel): Promise<HTMLCanvasElement> {
   const layout = buddyCardLayout(model.format, 235 + footHeight(model), 50)
   return renderBuddyCard(model, layout, { margin, fontSize: 10.5, avatarSize: 20 }, card => draw(card, model))
@@ -47,7 +47,7 @@ async function draw(card: BuddyCard, model: YearTogetherCardModel) {
   y += 16
 
   ctx.textBaseline = 'alphabetic'
-  // Large figures have air at their left.
+  // Compensate for the space at the left of large figures.
   drawFittedFigure(ctx, count, margin - 2, y + 50, contentWidth, { size: 72, colour: accent })
   y += 66
   drawStyledText(ctx, unit, margin, y + 21, { font: displayFont(26), colour: '#FFFFFF' })
@@ -62,7 +62,7 @@ async function draw(card: BuddyCard, model: YearTogetherCardModel) {
   if (foot) drawFoot(card, model, height - margin - foot + 4)
 }
 
-/** Covers as a hand of cards, the middle one highest. */
+/** Draws covers like a fan of cards, with the middle one highest. */
 async function drawFan({ ctx, width: cardWidth, palette }: BuddyCard, covers: CardCover[], top: number, room: number) {
   const height = Math.min(room - 12, 72)
   const width = 0.66 * height

@@ -13,12 +13,12 @@ export interface BadgeCardModel {
   kicker: string | null
   title: string
   fact: string | null
-  /** Also shows the levels that are still to come. */
+  /** Also shows levels that aren't reached yet. */
   all: boolean
   ladder: BadgeLadderStep[]
-  /** When it was earned. */
+  /** Date on which the badge was earned. */
   date: string | null
-  /** The caption of the date. */
+  /** Text under the date. */
   earned: string
 }
 

@@ -6,11 +6,11 @@ import { ruleWidth } from './layout'
 
 export interface BadgeLadderStep {
   name: string
-  /** Stands for the name where room is scarce. */
+  /** Shorter form of the name. */
   short: string
   date: string | null
   reached: boolean
-  /** The highest level reached. */
+  /** Whether this is the highest level that was reached. */
   newest: boolean
 }
 
@@ -18,7 +18,7 @@ export const ladderHeight = 60
 
 const nameFont = displayFont(25.5)
 
-/** All levels of a badge side by side, joined by a line. */
+/** Draws all levels of a badge side by side, connected by a line. */
 export function drawBadgeLadder(ctx: Context, steps: readonly BadgeLadderStep[], y: number, palette: ShareThemeColors) {
   const column = 324 / steps.length
   const centreOf = (index: number) => 18 + column * (index + 0.5)

@@ -4,26 +4,26 @@ import { stampSvg } from '@/utils/stamps/stampSvg'
 
 export interface BadgePicture {
   icon: string
-  /** How many it has. */
+  /** Number of levels. */
   levels: number
-  /** The highest one reached, from 1. */
+  /** Highest level that was reached, from 1. */
   level: number
   season?: Season | null
 }
 
 export interface BadgeSvgOptions {
-  /** The ring of the highest level reached is gold. */
+  /** Draws the ring of the highest level in gold. */
   gold?: boolean
-  /** False leaves out the rings of levels that are still to come. */
+  /** Whether rings of levels that aren't reached yet are drawn. */
   unreached?: boolean
 }
 
-/** The ground that a badge lies on. */
+/** Background of a badge. */
 export const badgeDiscColor = '#F4E8D2'
 
 const colours = { disc: '#46233F', unreached: '#E3D2DD', gold: '#D9A957', icon: '#EBCB9C' }
 
-/** An earned badge as a document of its own, for pictures that are drawn elsewhere. */
+/** Complete SVG of an earned badge, for drawing it on a canvas. */
 export function badgeSvg(badge: BadgePicture, size: number, options: BadgeSvgOptions = {}): string {
   if (badge.season) return stampSvg(badge.season, { size })
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="-6 -6 92 92">`
@@ -38,7 +38,7 @@ function rings({ levels, level }: BadgePicture, { gold = false, unreached = true
   return Array.from({ length: unreached ? levels : Math.min(level, levels) }, (_, i) => {
     const isGold = gold && i === level - 1
     const colour = isGold ? colours.gold : i < level ? colours.disc : colours.unreached
-    // Without the rounding 3.8 times three has sixteen decimals.
+    // Avoid long decimals such as 36.39999999999999.
     const radius = Number((25 + 3.8 * i).toFixed(1))
     return `<circle cx="40" cy="40" r="${radius}" fill="none" stroke="${colour}" stroke-width="${isGold ? 2 : 1.4}"/>`
   }).join('')

@@ -15,9 +15,9 @@ export interface CardFigure {
 
 export interface FinishedCardModel {
   book: { title: string, author: string, coverUrl: string | null }
-  /** Stands at the top right. */
+  /** Text at the top right. */
   label: string
-  /** 0 to 5, in any steps. */
+  /** From 0 to 5. */
   rating: number | null
   quote: string | null
   figures: CardFigure[]
@@ -50,7 +50,7 @@ async function draw({ ctx, u, height, palette }: CardDrawContext, { book, rating
 
   const texts = 1.05 * titleSize * titleLines.length + 6 + 18 + (rating === null ? 0 : 30)
   const words = [texts, 1.2 * quoteSize * quoteLines.length, figures.length && figuresHeight].filter(block => block > 0)
-  // Where a long title and a quote take all the room, the cover gives way.
+  // Reduce the cover if a long title and a quote need the space.
   const missing = Math.max(0, leastGap - evenGap([1.5 * largestCover, ...words], height))
   const cover = largestCover - missing * (words.length + 2) / 1.5
   const gap = Math.min(44, evenGap([1.5 * cover, ...words], height))

@@ -4,19 +4,19 @@ import { designWidth } from '../engine/formats'
 import { drawStyledText } from '../engine/text'
 import type { ShareThemeColors } from '../engine/themes'
 
-/** In design units: where the line through the middle stands, and where a card's content begins and ends. */
+/** Horizontal centre, top and bottom of a card's content, in design units. */
 export const centre = designWidth / 2
 export const contentTop = 58
 export const contentBottom = (height: number) => height - 18
 
-/** The space above, between and below blocks that share the height of a card. Blocks of no height need none. */
+/** Returns equal gaps above, between and below the blocks of a card. Blocks without height don't count. */
 export function evenGap(blocks: readonly number[], height: number): number {
   const present = blocks.filter(block => block > 0)
   const taken = present.reduce((sum, block) => sum + block, 0)
   return (contentBottom(height) - contentTop - taken) / (present.length + 1)
 }
 
-/** A hairline is never thinner than a pixel. */
+/** Width of thin lines, which must be at least one pixel. */
 export const ruleWidth = (ctx: Context) => Math.max(1 / ctx.getTransform().a, 1.5)
 
 export function drawRule(ctx: Context, y: number, { to }: ShareThemeColors) {
@@ -24,7 +24,7 @@ export function drawRule(ctx: Context, y: number, { to }: ShareThemeColors) {
   ctx.fillRect(24, y, 312, ruleWidth(ctx))
 }
 
-/** A large figure with its caption, as they stand at the foot of a card. */
+/** Draws a large figure with its caption. */
 export function drawFigureWithCaption(
   ctx: Context, { light, accent }: ShareThemeColors, x: number,
   value: { text: string, y: number, size: number }, caption: { text: string, y: number },

@@ -2,7 +2,7 @@ import type { Context } from '../engine/canvas'
 
 const emptyStar = 'rgba(247,230,200,0.25)'
 
-/** Five stars, the last of them filled in part. Gives the width of the row. */
+/** Draws a rating as five stars, and returns their width. */
 export function drawStarRow(ctx: Context, rating: number, x: number, y: number, size: number, colour: string): number {
   for (let star = 0; star < 5; star++) {
     const left = x + star * 1.25 * size

@@ -3,7 +3,7 @@ import { fillDisc, hexToRgba, roundedRectPath, type Context } from './canvas'
 import { designWidth } from './formats'
 import { creamText, defaultSharePalette, type SharePalette, type ShareThemeColors } from './themes'
 
-/** Where no decoration goes, in pixels of the picture. */
+/** Area without decoration, in pixels. */
 export interface ExclusionBox {
   x: number
   y: number
@@ -12,7 +12,7 @@ export interface ExclusionBox {
 }
 
 interface Ornament {
-  /** In percent of the picture's width and height. */
+  /** In percent of the width and height. */
   x: number
   y: number
   /** In design units. */
@@ -35,7 +35,7 @@ export const shareDots = ornaments([
 
 const ornamentScale = 1.25
 
-/** A night sky in the colours of a theme, whose stars keep clear of the boxes. */
+/** Paints a night sky in the colours of a theme. Its stars avoid the boxes. */
 export function paintThemeBackground(
   ctx: Context, width: number, height: number, colours: ShareThemeColors, boxes: readonly ExclusionBox[] = [],
 ) {
@@ -46,7 +46,7 @@ export function paintThemeBackground(
   paintSparkles(ctx, width, height, accent, boxes, { scale: ornamentScale * unit })
   for (const dot of shareDots) {
     const [x, y] = [dot.x / 100 * width, dot.y / 100 * height]
-    // Close behind a word it would be read as a full stop.
+    // Close to a word, the dot would look like a full stop.
     if (!isFree(boxes, x, y, 12 * unit, 3 * unit)) continue
     fillDisc(ctx, x, y, ornamentScale * dot.size * unit / 2, hexToRgba(accent, dot.alpha))
   }
@@ -58,7 +58,7 @@ export function paintThemeBackground(
   ctx.restore()
 }
 
-/** All stars that have room between the boxes; `shift` moves each by a part of its own size. */
+/** Paints the stars that don't touch a box. `shift` moves each one, relative to its size. */
 export function paintSparkles(
   ctx: Context, width: number, height: number, colour: Colour, boxes: readonly ExclusionBox[],
   { scale, shift = 0 }: { scale: number, shift?: number },
@@ -71,11 +71,11 @@ export function paintSparkles(
   }
 }
 
-/** Whether a point keeps so far from every box: `dx` to the sides, `dy` above and below. */
+/** Whether a point has a minimum distance from all boxes: `dx` horizontally and `dy` vertically. */
 export const isFree = (boxes: readonly ExclusionBox[], x: number, y: number, dx: number, dy = dx) => !boxes.some(box =>
   x + dx > box.x && x - dx < box.x + box.w && y + dy > box.y && y - dy < box.y + box.h)
 
-/** The ground alone, without stars and frame. */
+/** Paints the background without stars and frame. */
 export function paintEveningSky(ctx: Context, width: number, height: number, colours: ShareThemeColors) {
   paintSky(ctx, width, height, colours)
   paintGlow(ctx, width, height, colours.accent, { x: 0.85, y: 0.08, reach: 0.42, alpha: 0.28 })
@@ -89,7 +89,7 @@ export function paintShareBackground(
   paintThemeBackground(ctx, width, height, { from: top, mid: middle, to: bottom, accent, light: creamText }, boxes)
 }
 
-/** From the top to the bottom and a little to the right: 165 degrees, as style sheets count them. */
+/** Paints a gradient like `linear-gradient(165deg, …)` in CSS. */
 function paintSky(ctx: Context, width: number, height: number, { from, mid, to }: ShareThemeColors) {
   const angle = 165 * Math.PI / 180
   const half = (Math.abs(width * Math.sin(angle)) + Math.abs(height * Math.cos(angle))) / 2
@@ -102,7 +102,7 @@ function paintSky(ctx: Context, width: number, height: number, { from, mid, to }
   ctx.fillRect(0, 0, width, height)
 }
 
-/** Its place in parts of width and height, its reach in parts of the diagonal. */
+/** A glow. Its position is relative to width and height, and its reach to the diagonal. */
 interface Glow {
   x: number
   y: number
@@ -119,7 +119,7 @@ function paintGlow(ctx: Context, width: number, height: number, colour: Colour, 
   ctx.fillRect(0, 0, width, height)
 }
 
-/** A star with four points and a narrow waist, centred on its place. */
+/** Draws a star with four points around a centre. */
 export function drawSparkle(ctx: Context, x: number, y: number, size: number, colour: string) {
   const tip = size / 2
   const bow = tip / 4

@@ -15,7 +15,7 @@ export function createShareCanvas(width: number, height: number): ShareCanvas {
   canvas.height = height
   const ctx = canvas.getContext('2d')
   if (!ctx) throw new Error('canvas 2d not available')
-  // Keeps the distances between letters the same at every scale.
+  // Keep the same letter spacing at every scale.
   ctx.textRendering = 'geometricPrecision'
   return { canvas, ctx }
 }
@@ -31,7 +31,7 @@ export function canvasToPng(canvas: HTMLCanvasElement): Promise<Blob> {
 
 export const svgToImage = (svg: string) => loadImage(svgUrl(svg))
 
-/** A picture that is ready to be drawn, and that a canvas may be read with. */
+/** Loads a picture with CORS, so that a canvas with it can be exported. */
 export async function loadImage(url: string): Promise<HTMLImageElement> {
   const image = new Image()
   image.crossOrigin = 'anonymous'
@@ -60,7 +60,7 @@ export function fillDisc(ctx: Context, x: number, y: number, radius: number, col
   ctx.fill()
 }
 
-/** Whatever is drawn next falls a shadow below itself. A canvas doesn't scale shadows with the rest. */
+/** Adds a shadow to everything drawn next. Shadows ignore the scale of the canvas, so it is applied here. */
 export function castShadow(ctx: Context, colour: string, blur: number, drop: number) {
   const { a, b } = ctx.getTransform()
   const scale = Math.hypot(a, b)
@@ -69,7 +69,7 @@ export function castShadow(ctx: Context, colour: string, blur: number, drop: num
   ctx.shadowOffsetY = drop * scale
 }
 
-/** Turns what is drawn next about a point. */
+/** Rotates everything drawn next around a point. */
 export function rotateAbout(ctx: Context, x: number, y: number, degrees: number) {
   ctx.translate(x, y)
   ctx.rotate(degrees * Math.PI / 180)

@@ -7,7 +7,7 @@ const loads = new Map<string, Promise<HTMLImageElement | null>>()
 
 readerChanged.on(() => loads.clear())
 
-/** The picture of a cover in a form that a canvas can read; null when there is none to be had. */
+/** Loads a cover for a canvas. Returns null if there is none. */
 export async function loadCoverImage(url: string): Promise<HTMLImageElement | null> {
   const sized = sizedCoverUrl(url, 384)
   if (!sized) return null
@@ -15,10 +15,10 @@ export async function loadCoverImage(url: string): Promise<HTMLImageElement | nu
   if (known) return known
 
   const load = loadImage(sized).then(
-    // Some catalogues answer with a single pixel for a cover that they don't have.
+    // Some catalogues return a single pixel for a missing cover.
     image => image.naturalWidth > 1 ? image : null,
     () => {
-      loads.delete(sized) // The connection may be back for the next picture.
+      loads.delete(sized) // Allow another attempt.
       return null
     },
   )

@@ -1,6 +1,6 @@
 import { isShareCancelled, nativeShareFile } from '@/core/phone/sharing'
 
-/** Hands a picture to the share sheet of the phone or browser. A browser without one downloads it. */
+/** Opens the share sheet with an image, or downloads it if the browser has none. */
 export async function shareImageFile(
   png: Blob, name: string, title: string,
 ): Promise<'shared' | 'cancelled' | 'downloaded'> {
@@ -10,7 +10,7 @@ export async function shareImageFile(
   return 'downloaded'
 }
 
-/** Whether the file is downloaded; on a phone it goes to the share sheet, from where it can be saved. */
+/** Saves an image, on phones through the share sheet. Returns whether it was downloaded. */
 export async function saveImageFile(file: Blob, name: string): Promise<boolean> {
   if (await nativeShareFile(file, name, name)) return false
   download(file, name)
@@ -28,7 +28,7 @@ async function shareInBrowser(png: Blob, name: string, title: string): Promise<'
   }
 }
 
-/** Some browsers ask first where to put the file, and only then fetch it. */
+/** Milliseconds before the URL is revoked, since some browsers first ask where to save the file. */
 const timeToAsk = 40_000
 
 function download(file: Blob, name: string) {

@@ -1,4 +1,4 @@
-/** The pictures that can be shared, in pixels. */
+/** Sizes of share images in pixels. */
 export const shareFormats = {
   story: { width: 1080, height: 1920 },
   post: { width: 1080, height: 1350 },
@@ -7,10 +7,10 @@ export const shareFormats = {
 
 export type ShareFormat = keyof typeof shareFormats
 
-/** Every picture is this many design units wide, at whatever size it is drawn. */
+/** Width of all share images in design units. */
 export const designWidth = 360
 
-/** A layout has three shapes, by its height in design units. */
+/** Chooses one of three layouts by height in design units. */
 export function cardShape(height: number): 'tall' | 'middle' | 'short' {
   if (height >= 600) return 'tall'
   return height <= 380 ? 'short' : 'middle'

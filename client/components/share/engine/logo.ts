@@ -6,7 +6,7 @@ export const logoUrl = `${import.meta.env.BASE_URL}logo.svg`
 
 let logo: Promise<HTMLImageElement> | undefined
 
-/** Fetched once; after a failure the next picture tries again. */
+/** Loads the logo once. After a failure, the next image tries again. */
 function loadLogo(): Promise<HTMLImageElement> {
   logo ??= fetchLogo().catch((error: unknown) => {
     logo = undefined
@@ -21,7 +21,7 @@ async function fetchLogo() {
   return svgToImage(await answer.text())
 }
 
-/** The logo alone, its corners rounded by a part of its side. */
+/** Draws the logo. The radius of its corners is relative to its size. */
 export async function drawLogo(ctx: Context, x: number, y: number, side: number, corner = 0.22) {
   const image = await loadLogo()
   ctx.save()
@@ -31,14 +31,14 @@ export async function drawLogo(ctx: Context, x: number, y: number, side: number,
   ctx.restore()
 }
 
-/** The logo with the wordmark to its right. */
+/** Draws the logo with the wordmark to its right. */
 export async function drawLogoMark(ctx: Context, x: number, y: number, size: number, colour: string = creamText) {
   await drawLogo(ctx, x, y, size)
   await loadFonts([displayFont(size)])
   writeWordmark(ctx, x + 1.25 * size, y + 0.52 * size, Math.round(1.05 * size), colour)
 }
 
-/** The same in the proportions of cards, whose fonts are loaded already. */
+/** Draws the logo and wordmark in the proportions of cards, whose fonts are already loaded. */
 export async function drawCardLogo(ctx: Context, x: number, y: number, side: number, colour: string, wordmark = true) {
   await drawLogo(ctx, x, y, side, 0.21)
   if (!wordmark) return

@@ -12,29 +12,29 @@ export interface CardDrawContext {
   /** In pixels. */
   w: number
   h: number
-  /** Design units as pixels. */
+  /** Converts design units to pixels. */
   u: (units: number) => number
   /** In design units. */
   height: number
   palette: ShareThemeColors
   theme: ShareThemeId
   format: ShareFormat
-  /** No star shines through what is drawn there. Texts keep theirs free by themselves. */
+  /** Keeps an area free of stars. Texts do this themselves. */
   keepFree: (x: number, y: number, w: number, h: number) => void
 }
 
 export interface ShareCardSpec {
   format: ShareFormat
-  /** 1 for the finished picture, less for a preview. */
+  /** 1 for the final image, less for a preview. */
   scale?: number
   theme?: ShareThemeId
   logo?: 'top' | 'bottom'
-  /** Stands at the top right, beside a logo at the top. */
+  /** Text at the top right, beside the logo. */
   label?: string
   draw: (card: CardDrawContext) => void | Promise<void>
 }
 
-/** Draws a card on a layer of its own first: the background is painted around its words. */
+/** Draws the content of a card first, so that the decoration of the background can avoid the text. */
 export async function renderShareCard(
   { format, scale = 1, theme = 'basis', logo = 'top', label, draw }: ShareCardSpec,
 ): Promise<HTMLCanvasElement> {

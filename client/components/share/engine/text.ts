@@ -8,10 +8,10 @@ export function measureTextWidth(ctx: Context, text: string, font: string): numb
   return ctx.measureText(text).width
 }
 
-/** Words and the spaces between them. Some spaces hold a word together, as in `14 %` or a French `8 820`. */
+/** Splits a text into words and spaces, but not at non-breaking ones, as in `14 %` or a French `8 820`. */
 export const wordsAndSpaces = (text: string) => text.split(/([^\S\u00A0\u202F]+)/).filter(Boolean)
 
-/** A text as lines of a width. A word that is wider has a line to itself. */
+/** Wraps a text to a width. Words that are wider get their own line. */
 export function wrapTextLines(ctx: Context, text: string, width: number): string[] {
   const lines: string[] = []
   for (const word of wordsAndSpaces(text).filter(part => part.trim())) {
@@ -22,7 +22,7 @@ export function wrapTextLines(ctx: Context, text: string, width: number): string
   return lines
 }
 
-/** The same number of lines, as equal as they get: a title leaves no word alone. */
+/** Wraps a text to lines of similar width, without adding lines. */
 export function balanceTextLines(ctx: Context, text: string, width: number): string[] {
   const lines = wrapTextLines(ctx, text, width)
   const narrower = [0.9, 0.8, 0.7, 0.6, 0.5].map(part => wrapTextLines(ctx, text, part * width))
@@ -36,7 +36,7 @@ export function ellipsizeText(ctx: Context, text: string, width: number): string
   return isolateBidi(`${characters.join('').trimEnd()}…`)
 }
 
-/** Makes room by shortening the names in a text, the longest first: what is told of them stays. */
+/** Shortens the names in a text until it fits, the longest first, but not the rest of the text. */
 export function shortenNames(ctx: Context, text: string, names: readonly string[], width: number): string {
   const parts = names.map(name => ({ name, characters: charactersOf(name), cut: false }))
   const shortened = () => parts.reduce((told, { name, characters, cut }) =>
@@ -52,14 +52,14 @@ export function shortenNames(ctx: Context, text: string, names: readonly string[
   return ellipsizeText(ctx, shown, width)
 }
 
-/** At most so many lines. The last one is shortened when the text is longer, and so is a word that is wider. */
+/** Wraps a text to a maximum number of lines, and shortens the last one and overlong words. */
 export function fitTextLines(ctx: Context, text: string, count: number, width: number): string[] {
   const lines = wrapTextLines(ctx, text, width)
   const shown = lines.length <= count ? lines : [...lines.slice(0, count - 1), lines.slice(count - 1).join(' ')]
   return shown.map(line => ellipsizeText(ctx, line, width))
 }
 
-/** The size at which the widest of some texts fits a width, for all of them alike. */
+/** Returns the largest font size at which all texts fit a width. */
 export function fittingSize(
   ctx: Context, texts: readonly string[], width: number, largest: number, fontOf: (size: number) => string,
 ): number {
@@ -67,7 +67,7 @@ export function fittingSize(
   const widest = widestAt(largest)
   if (widest <= width) return largest
   let size = largest * width / widest
-  // In Safari and Firefox, letters don't shrink as evenly as their size does.
+  // In Safari and Firefox, the text width isn't exactly proportional to the font size.
   for (let tries = 0; tries < 10 && widestAt(size) > width; tries++) size *= 0.99
   return size
 }
@@ -89,13 +89,13 @@ export function drawStyledText(
   ctx.restore()
 }
 
-/** The same, shortened to a width. */
+/** Draws a text, shortened to a width. */
 export function drawEllipsizedText(ctx: Context, text: string, x: number, y: number, width: number, ink: TextStyle) {
   ctx.font = ink.font
   drawStyledText(ctx, ellipsizeText(ctx, text, width), x, y, ink)
 }
 
-/** A large figure, smaller where it finds no room: shortened, it would be another one. */
+/** Draws a large figure, and reduces its size if necessary, since a shortened number would be wrong. */
 export function drawFittedFigure(
   ctx: Context, figure: string, x: number, y: number, width: number, { size, colour }: { size: number, colour: string },
 ) {

@@ -1,21 +1,21 @@
 import type { ExclusionBox } from './background'
 import type { Context } from './canvas'
 
-/** Figures and the words between them: 1,234 and 12:30 are one figure each. */
+/** Splits a text into figures and words. 1,234 and 12:30 are one figure each. */
 export const splitFigureRuns = (text: string): string[] => text.split(/(\d+(?:[.,:/]\d+)*)/).filter(Boolean)
 
 const isFigure = (run: string) => /^\d/.test(run)
 const isDisplayFace = (font: string) => /cormorant/i.test(font) && !/\bmanrope\b/i.test(font)
 const fontSize = (font: string) => Number(/([\d.]+)px/.exec(font)?.[1] ?? 16)
 
-/** Both at once, as cards want it. */
+/** Prepares the context of a card: records its texts, and sets figures in the text font. */
 export function textRecordingContext(ctx: Context, boxes: ExclusionBox[]): Context {
   setFiguresInTextFace(ctx)
   recordTextBoxes(ctx, boxes)
   return ctx
 }
 
-/** From now on the context notes where text goes, so that decoration can keep clear of it. */
+/** Records the areas of all texts drawn from now on, so that decoration can avoid them. */
 export function recordTextBoxes(ctx: Context, boxes: ExclusionBox[]) {
   const fill = ctx.fillText.bind(ctx)
   ctx.fillText = (text, x, y, ...maxWidth) => {
@@ -25,14 +25,14 @@ export function recordTextBoxes(ctx: Context, boxes: ExclusionBox[]) {
   }
 }
 
-/** From now on the figures of serif titles are set in the text face, whose figures stand on the line. */
+/** Draws the figures of serif titles in the text font from now on, since its figures have the same height. */
 export function setFiguresInTextFace(ctx: Context) {
   const measure = ctx.measureText.bind(ctx)
   const fill = ctx.fillText.bind(ctx)
 
   const needsFigureFont = (text: string) => isDisplayFace(ctx.font) && /\d/.test(text)
 
-  /** Goes through the runs of a text with the font of each. */
+  /** Calls `visit` for each run of a text, with its font set. */
   function eachRun(text: string, visit: (run: string) => void) {
     const words = ctx.font
     const figures = `500 ${(0.86 * fontSize(words)).toFixed(2)}px Manrope, sans-serif`
@@ -69,7 +69,7 @@ function partBeforeAnchor(align: CanvasTextAlign): number {
   return align === 'right' || align === 'end' ? 1 : 0
 }
 
-/** How far the top of a text lies above its baseline, in parts of its size. */
+/** Distance from the top of a text to its baseline, relative to the font size. */
 const partAboveBaseline: Record<CanvasTextBaseline, number> = {
   top: 0, hanging: 0, middle: 0.5, alphabetic: 0.8, bottom: 1, ideographic: 1,
 }
@@ -80,7 +80,7 @@ function onSurface(ctx: Context, left: number, y: number, width: number): Exclus
   return boxOnSurface(ctx, left, top, width, 1.05 * size)
 }
 
-/** In pixels of the picture, whatever the scale of the context. */
+/** Converts an area to pixels, regardless of the scale of the context. */
 export function boxOnSurface(ctx: Context, x: number, y: number, w: number, h: number): ExclusionBox {
   const { a, d, e, f } = ctx.getTransform()
   return { x: x * a + e, y: y * d + f, w: w * a, h: h * d }

@@ -3,17 +3,17 @@ import type { Colour } from '@contract/records'
 import { hexToRgba } from './canvas'
 
 export interface ShareThemeColors {
-  /** The background from top to bottom. */
+  /** Background colours from top to bottom. */
   from: Colour
   mid: Colour
   to: Colour
-  /** For glows, sparkles, labels and stars. */
+  /** Colour of glows, sparkles, labels and stars. */
   accent: Colour
-  /** For titles and main figures. */
+  /** Colour of titles and main figures. */
   light: Colour
 }
 
-/** The colours of painters that work with four. */
+/** Colours for the cards about reading with friends. */
 export interface SharePalette {
   top: Colour
   middle: Colour
@@ -37,7 +37,7 @@ export const shareThemes: Record<ShareThemeId, ShareThemeColors> = {
   scifi: { from: '#050814', mid: '#0A0F1F', to: '#123A48', accent: '#4FE0D0', light: '#DDFBF7' },
 }
 
-/** The light text of pictures whose colours name none. */
+/** Text colour for images whose palette has none. */
 export const creamText = '#F7E6C8'
 
 export const isShareTheme = (value: unknown): value is ShareThemeId =>
@@ -50,7 +50,7 @@ export function shareThemePalette(theme: ShareThemeId): SharePalette {
 
 export const defaultSharePalette = shareThemePalette('basis')
 
-/** The ground of a theme as a style, for elements of the page. */
+/** Background of a theme as CSS. */
 export function themeCssBackground(theme: ShareThemeId): string {
   const { from, mid, to, accent } = shareThemes[theme]
   const glow = (place: string, alpha: number, end: number) =>
