@@ -1,6 +1,6 @@
 import { prefersReducedMotion, settle } from '@/utils/browser/motion'
 
-/** One pane folds away before the next unfolds: the hooks of a `<Transition mode="out-in" :css="false">`. */
+/** Hooks of a `<Transition mode="out-in" :css="false">` that folds one pane before it unfolds the next. */
 export const foldTransition = {
   onLeave: (pane: Element, done: () => void) => run(pane, done, {
     frames: [unfolded(pane), { height: '0', opacity: 0, transform: 'translateY(-12px)' }],

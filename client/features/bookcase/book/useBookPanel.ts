@@ -11,7 +11,7 @@ import { dayKey, isInCurrentYear } from '@/utils/dates/days'
 
 const strongColours = ['#B4213A', '#E08A3C', '#E6C24A', '#4F6B3A', '#2F5D7C', '#46233F']
 
-/** What the sheet of a book says about it, and changes. */
+/** Texts and actions in the sheet of a book. */
 export function useBookPanel(source: MaybeRefOrGetter<UserBook>) {
   const { t, locale } = useTranslate()
   const library = useLibraryStore()

@@ -8,7 +8,7 @@ import { genreKeys } from '@/utils/books/vocabularies'
 export const listSorts = ['date', 'added', 'alpha', 'author', 'stars'] as const
 export type ListSort = typeof listSorts[number]
 
-/** Whatever is empty lets every book through. */
+/** Filters of the list. Empty ones don't apply. */
 export interface ListFilters {
   genres: Genre[]
   minRating: number
@@ -21,10 +21,10 @@ export const noFilters = (): ListFilters => ({ genres: [], minRating: 0, year: n
 export const countFilters = ({ genres, minRating: minStars, year, format }: ListFilters): number =>
   genres.length + [minStars, year, format].filter(Boolean).length
 
-/** The year of the day by which the tab goes; null for a book without one. */
+/** Year of the date by which the shelf is sorted, or null. */
 const yearOf = (book: UserBook, tab: Tab): number | null => Number(shelfDateKey(book, tab)?.slice(0, 4)) || null
 
-/** Thousands of books are read, not watched: the list follows which books there are. */
+/** Filters the raw books, since tracking thousands of reactive ones would be slow. */
 export function filterBooks(
   books: readonly UserBook[], { genres, minRating: minStars, year, format }: ListFilters, tab: Tab,
 ): UserBook[] {
@@ -41,7 +41,7 @@ export function sortBooks(books: readonly UserBook[], sort: ListSort, tab: Tab, 
     case 'added': return sortedBy(books, ({ createdAt }) => createdAt, 'descending')
     case 'author': return sortedByText(sortedByText(books, locale), locale, ({ book }) => book.authors[0]?.name ?? '')
     case 'stars': return sortedBy(sortedByText(books, locale), ({ rating }) => rating ?? 0, 'descending')
-    // As in the bookcase, whose skin matters to its colours only.
+    // The same order as in the bookcase. Its skin only matters for sorting by colour.
     default: return sortShelfBooks(books, sort, tab, 'basis', locale)
   }
 }
@@ -51,6 +51,6 @@ export function genresIn(books: readonly UserBook[]): Genre[] {
   return genreKeys.filter(genre => found.has(genre))
 }
 
-/** The newest first. */
+/** Returns the years of the books, the latest first. */
 export const yearsIn = (books: readonly UserBook[], tab: Tab): number[] =>
   [...new Set(books.flatMap(book => yearOf(toRaw(book), tab) ?? []))].sort((a, b) => b - a)

@@ -9,21 +9,21 @@ import { countFilters, filterBooks, noFilters, sortBooks, type ListSort } from '
 
 export const listTabs = ['reading', 'read', 'tbr', 'dnf'] as const satisfies Tab[]
 
-/** The books of one shelf, and which of them the reader wants to see in which order. */
+/** Books of a shelf with the filters and order of the list. */
 export function useShelfList() {
   const shelf = useShelfStore()
   const ui = useUiStore()
   const { locale } = useTranslate()
 
   const tab = computed<Tab>({
-    // The bookcase may stand at one of the reader's own shelves.
+    // The bookcase may show a custom shelf, which the list doesn't have.
     get: () => listTabs.find(key => key === shelf.tab) ?? 'read',
     set: key => { shelf.tab = key },
   })
   const books = computed(() => shelf.tabs[tab.value] ?? [])
   const countOf = (key: Tab) => shelf.counts[key] ?? shelf.tabs[key]?.length
 
-  /** Each tab has its own luck, whichever is on show when the answer comes; before that it has no state. */
+  /** Result of loading each shelf. Undefined until then. */
   const states = reactive<Partial<Record<Tab, 'failed' | 'there'>>>({})
 
   const startCall = latestOnly()
@@ -36,7 +36,7 @@ export function useShelfList() {
       await shelf.loadTab(key)
       states[key] = 'there'
     } catch (error) {
-      // Whoever has left and come back waits for a later answer, or has it.
+      // Ignore failures of earlier requests.
       if (isNewest()) states[key] = 'failed'
       report(error)
     }
@@ -45,7 +45,7 @@ export function useShelfList() {
     states[key] = key in shelf.tabs ? 'there' : undefined
     void load()
   })
-  // Whoever opens the list waits for what stands there now, also when the bookcase has just shown the shelf.
+  // Always load the shelf, even if the bookcase has just shown it.
   void load()
   useAutoRefetch(() => states[tab.value] === 'there' ? shelf.loadTab(tab.value) : load(ui.refreshError))
 

@@ -12,15 +12,15 @@ import type { ShownCaseView } from './useShownCase'
 
 type Layout = FlatLayout<UserBook>
 
-/** The lifted book over the page; its place in the case stays empty meanwhile. */
+/** Copy of the lifted book above the page. Its slot in the case looks empty meanwhile. */
 export interface LiftedCopy {
   book: UserBook
-  /** Where it was taken from, within the page. */
+  /** Original position within the page. */
   left: number
   top: number
   w: number
   h: number
-  /** How far the hand has carried it, and how it fits the place where it lands. */
+  /** Offset while dragging, and scale for the slot in which it is dropped. */
   x: number
   y: number
   scale: [number, number]
@@ -30,24 +30,24 @@ export interface LiftedCopy {
 
 interface BookDrag {
   caseIndex: Ref<number>
-  /** The cases on the screen. */
+  /** Visible cases. */
   pages: Readonly<Ref<CasePage[]>>
-  /** The arrangement that the reader sees. */
+  /** Current layout. */
   layout: Readonly<Ref<Layout>>
-  /** That with the lifted book where it is held. */
+  /** Layout with the lifted book at its current position. */
   preview: Ref<Layout | null>
   view: ShownCaseView
-  /** Another book is being looked at. */
+  /** Whether another book is open. */
   isBusy: () => boolean
   place: (id: Id, target: number, next: Layout, before: Layout) => void
 }
 
 const liftDelay = 400
-/** The click that ends a drag must not open the book. */
+/** Milliseconds after a drop in which clicks are ignored. */
 const quietAfterDrop = 400
 const ringTime = 600
 
-/** Hold a book, and it comes off its shelf: it goes where the hand carries it, and the others make room. */
+/** Lets the reader drag a book after a long press, while the others make room. */
 export function useBookDrag({ caseIndex, pages, layout, preview, view, isBusy, place }: BookDrag) {
   const { current, skin } = storeToRefs(useShelfStore())
   const showDecor = computed(() => current.value.showDecor)
@@ -91,11 +91,11 @@ export function useBookDrag({ caseIndex, pages, layout, preview, view, isBusy, p
     window.addEventListener('pointermove', move, { signal })
     window.addEventListener('pointerup', drop, { signal })
     window.addEventListener('pointercancel', drop, { signal })
-    // The book may leave its case while the finger that took it still holds it: only its element hears of it then.
+    // Listen on the element, which gets touch events even if the book is removed from the case meanwhile.
     event.target?.addEventListener('touchmove', preventScroll, { signal, passive: false })
   }
 
-  /** While a book is lifted, a finger doesn't scroll. */
+  /** Prevents scrolling while a book is lifted. */
   function preventScroll(event: Event) {
     if (liftedId.value && event.cancelable) event.preventDefault()
   }
@@ -119,7 +119,7 @@ export function useBookDrag({ caseIndex, pages, layout, preview, view, isBusy, p
     })
     void hapticTap()
     requestAnimationFrame(() => {
-      // Stands in its place for a moment, or there would be nothing to rise from.
+      // Force a layout, so that the animation starts from the slot.
       document.body.getBoundingClientRect()
       if (copy.value?.phase === 'taken') copy.value.phase = 'held'
     })
@@ -139,7 +139,7 @@ export function useBookDrag({ caseIndex, pages, layout, preview, view, isBusy, p
     findPlace()
   }
 
-  /** The others make room where the book would come to stand now. */
+  /** Updates the preview with the book at the closest slot. */
   function findPlace() {
     const around = view.caseRect()
     if (!liftedId.value || !base.value || !around) return
@@ -203,7 +203,7 @@ export function useBookDrag({ caseIndex, pages, layout, preview, view, isBusy, p
 
   return {
     start, preventScroll, copy, liftedId, edge,
-    /** Whether a click on a book means that book. */
+    /** Whether a click selects a book, and doesn't end a drag. */
     mayPick: () => !liftedId.value && performance.now() >= quietUntil,
   }
 }

@@ -6,14 +6,14 @@ import { prefersReducedMotion } from '@/utils/browser/motion'
 import { useScreenClass } from '@/utils/browser/screenClass'
 import type { ShownCaseView } from './useShownCase'
 
-/** The cover that has left its place: where it rests over the page, and which way it goes. */
+/** The cover of a selected book above the page, with its animation. */
 export interface Flight {
   width: number
   height: number
   top: number
-  /** Puts it exactly over its place in the case. */
+  /** Transform that puts it exactly above its slot in the case. */
   from: string
-  /** Away from the case, or back. */
+  /** Whether it moves out of the case, not back. */
   out: boolean
 }
 
@@ -21,13 +21,13 @@ const sheetDelay = 360
 
 const sizes = { phone: { width: 150, height: 225 }, tablet: { width: 180, height: 270 } }
 
-/** The picked book of the tab on show: it leaves its place in the case for as long as it is looked at. */
+/** Takes the selected book out of the case, with an animation, while its sheet is open. */
 export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseView) {
   const library = useLibraryStore()
   const screenClass = useScreenClass()
 
   const taken = shallowRef<UserBook | null>(null)
-  /** As the case shows it; one that has left the tab stays in the reader's hands. */
+  /** The selected book with its current data. It stays selected even if it leaves the shelf. */
   const picked = computed({
     get: () => {
       const id = taken.value?.id
@@ -37,7 +37,7 @@ export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseV
   })
   const flight = ref<Flight | null>(null)
   const sheetOpen = ref(false)
-  /** Where the sheet stands under the flown cover, on tablets with room for both. */
+  /** Top of the sheet below the cover, on tablets with enough room. */
   const sheetTop = ref<number | null>(null)
   let sheetTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -66,12 +66,12 @@ export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseV
     flight.value.from = transformTo(book.id)
     sheetTimer = setTimeout(() => { sheetOpen.value = true }, sheetDelay)
     await nextTick()
-    // Stands over its place for a moment, or there would be nothing to fly from.
+    // Force a layout, so that the animation starts from the slot.
     document.body.getBoundingClientRect()
     if (flight.value) flight.value.out = true
   }
 
-  /** From where the flown cover rests to a book's place in the shown case. */
+  /** Returns the transform from the open cover to the slot of a book. */
   function transformTo(id: Id): string {
     const [page, place] = [view.pageRect(), view.bookRect(id)]
     if (!page || !place || !flight.value) return ''
@@ -82,9 +82,9 @@ export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseV
   }
 
   function close() {
-    // A press that comes before the sheet is the second of a double tap on the book.
+    // A press before the sheet opens is the second one of a double tap.
     if (!sheetOpen.value || !picked.value || !flight.value) return
-    // Moved to another case, it is no longer the element that opened the sheet.
+    // If the book was moved to another case, the element that opened the sheet is gone.
     view.focusBook(picked.value.id)
     closeSheet()
     const from = transformTo(picked.value.id)
@@ -92,8 +92,8 @@ export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseV
     Object.assign(flight.value, { from, out: false })
   }
 
-  // In the case its place is empty while it is away, and faint while the column beside it shows the book. Cases are
-  // drawn and left as the reader turns them: a rule holds for whichever element the book has.
+  // Hides the selected book in the case, or fades it while the column beside it shows the book. A style rule is used,
+  // since its element changes when the reader turns the cases.
   const css = computed(() => picked.value
     ? `.pager [data-id="${picked.value.id}"] { opacity: ${screenClass.value === 'wide' ? 0.3 : 0} }`
     : '')

@@ -20,11 +20,11 @@ import { useShownCase } from './useShownCase'
 interface HandledBooks {
   page: MaybeComputedElementRef
   bookcase: ReturnType<typeof useBookcase>
-  /** The column beside the case receives a cover that comes from there. */
+  /** Animates a cover from the case to the column beside it. */
   flyToColumn: (from: DOMRect) => void
 }
 
-/** What the reader does with the books of the case: take one out to look at it, or carry it to another place. */
+/** Selecting and dragging books in the bookcase. */
 export function useBookInteractions({ page, bookcase, flyToColumn: receive }: HandledBooks) {
   const { tab, caseIndex, all, dim, pages, plates, layout, place, possibleMoves, step, moveStatus } = bookcase
   const { current, skin } = storeToRefs(useShelfStore())
@@ -33,7 +33,7 @@ export function useBookInteractions({ page, bookcase, flyToColumn: receive }: Ha
   const screenClass = useScreenClass()
   const isWide = computed(() => screenClass.value === 'wide')
 
-  /** How the books would stand if the lifted one were let go now. */
+  /** Layout as it would be if the lifted book was dropped now. */
   const preview = shallowRef<FlatLayout<UserBook> | null>(null)
   const shownPages = computed(() =>
     preview.value ? manualCases(preview.value, skin.value, current.value.showDecor) : pages.value)
@@ -48,7 +48,7 @@ export function useBookInteractions({ page, bookcase, flyToColumn: receive }: Ha
   })
   const dropSlot = computed(() => drag.liftedId.value === null ? null : view.slotOf(drag.liftedId.value))
 
-  /** The case that the column goes by: it waits until another one has glided in. */
+  /** Case whose book is shown in the column. It changes only after the animation between cases. */
   const restingIndex = ref(caseIndex.value)
   watch([caseIndex, pages], ([index, cases], [, before], onCleanup) => {
     const rest = () => { restingIndex.value = index }
@@ -57,7 +57,7 @@ export function useBookInteractions({ page, bookcase, flyToColumn: receive }: Ha
     onCleanup(() => clearTimeout(timer))
   })
 
-  /** On wide screens a column always shows a book: until one is picked, the first of the case. */
+  /** Book in the column on wide screens: the selected one, or the first of the case. */
   const columnBook = computed(() => picked.value ?? (isWide.value
     ? pages.value.find(({ index }) => index === restingIndex.value)
       ?.books.find(({ book }) => !dim.value?.has(book.id))?.book ?? null
@@ -76,15 +76,15 @@ export function useBookInteractions({ page, bookcase, flyToColumn: receive }: Ha
 
   bookRemoved.on(view.focusCaseIfLost)
 
-  /** The one for which the reader looks for another cover. */
+  /** Book whose cover is being chosen. */
   const coverBook = shallowRef<Book | null>(null)
-  /** The book goes back to its place while the covers come. */
+  /** Opens the choice of covers, and closes the sheet of the book. */
   function chooseCover() {
     coverBook.value = columnBook.value?.book ?? null
     sheet.close()
   }
 
-  /** What the sheet and the column say of a book, and what they may do with it. */
+  /** Props and listeners of the book panel, for sheet and column. */
   const bookPanelProps = (book: UserBook) => ({
     book,
     tab: tab.value,
@@ -94,7 +94,7 @@ export function useBookInteractions({ page, bookcase, flyToColumn: receive }: Ha
     onStep: (direction: Direction) => step(book, direction),
     onCover: chooseCover,
     onRemoved: sheet.drop,
-    // It may leave this shelf for another, but not the column.
+    // The book may move to another shelf, but stays in the column.
     onStart: (started: UserBook) => { if (isWide.value) picked.value = started },
   })
 

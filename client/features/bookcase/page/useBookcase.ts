@@ -7,17 +7,17 @@ import { usePlacing } from './usePlacing'
 import { useShelfCases } from './useShelfCases'
 import { useShelfLoads } from './useShelfLoads'
 
-/** Which shelf and which of its cases the reader looks at, and what stands there. */
+/** State of the bookcase: the current shelf and case with their books. */
 export function useBookcase() {
   const shelf = useShelfStore()
   const { current, period } = storeToRefs(shelf)
 
   const tab = computed({
-    // The list of books has a shelf more.
+    // Only the list has the shelf "did not finish".
     get: () => shelf.tab === 'dnf' ? 'read' : shelf.tab,
     set: key => { shelf.tab = key },
   })
-  /** The number of the case on show. Cases without a book of the period are left out, so that some may be missing. */
+  /** Number of the visible case. Some numbers may be missing, since cases without books of the period are left out. */
   const caseIndex = ref(0)
   const cases = useShelfCases(tab, period)
   const loads = useShelfLoads(tab)
@@ -38,7 +38,7 @@ export function useBookcase() {
     void router.replace(route.path)
   })
 
-  /** The books come in softly when they had to be waited for. */
+  /** Fades the books in if they had to be loaded. */
   const fadeIn = ref(false)
   watch(loads.loading, (loading, _before, onCleanup) => {
     if (loading) return

@@ -5,10 +5,10 @@ import { useScreenClass } from '@/utils/browser/screenClass'
 
 type ElementRef = Readonly<Ref<HTMLElement | null>>
 
-/** The column beside the case on wide screens, with the gap between them. */
+/** Width of the column beside the case on wide screens, including the gap. */
 const besideTheCase = 352
 
-/** How large a case is drawn: as large as its area allows. */
+/** Calculates the size of a case that fits its area. */
 export function useFittedCaseSize(body: ElementRef, area: ElementRef) {
   const screenClass = useScreenClass()
   const box = ref(caseSize(referenceCaseWidth))

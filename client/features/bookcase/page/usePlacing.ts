@@ -15,7 +15,7 @@ const indexIn = (layout: Layout, id: Id) => layout.findIndex(book => book?.id ==
 const isSame = (one: Layout, other: Layout) =>
   one.length === other.length && one.every((book, index) => book?.id === other[index]?.id)
 
-/** Gives a book a place by hand. From then on the bookcase keeps the order in which the reader sees it. */
+/** Moves books to other slots. The first move switches the bookcase to its current order as a manual one. */
 export function usePlacing(
   tab: Readonly<Ref<string>>, { all, sorted, pages }: ReturnType<typeof useShelfCases>, caseIndex: Ref<number>,
 ) {
@@ -30,10 +30,10 @@ export function usePlacing(
     ? manualSlotOrder(all.value)
     : casesToLayout(pages.value, sorted.value, skin.value, showDecor.value))
 
-  /** How many changes of the arrangement are under way: meanwhile the reader stays at the case. */
+  /** Number of pending moves. The visible case doesn't change meanwhile. */
   const placing = ref(0)
 
-  /** Where the last step brought a book, for those who don't see it. */
+  /** New position of the last moved book, for screen readers. */
   const moveStatus = ref('')
 
   async function rearrange(change: () => Promise<unknown>): Promise<boolean> {
@@ -52,7 +52,7 @@ export function usePlacing(
     }
   }
 
-  /** Of several moves in a row the last can be taken back; one such message is enough. */
+  /** Removes the previous message with "Undo", since only the last move can be undone. */
   function dismissMoved() {
     for (const toast of ui.toasts) if (toast.key === 'kast.move.moved') ui.dismiss(toast.id)
   }
@@ -61,7 +61,7 @@ export function usePlacing(
     const { sort } = current.value
     const key = tab.value
     const isKnown = sort === 'manual' && before.every((book, index) => !book || book.position === index)
-    // An order that the reader made by hand earlier, and left for another, would be lost.
+    // Remember an earlier manual order, which this move replaces.
     const earlier = sort !== 'manual' && all.value.some(({ position }) => position !== null)
       ? manualSlotOrder(all.value)
       : null
@@ -73,7 +73,7 @@ export function usePlacing(
       key: 'kast.move.undo',
       run: () => void rearrange(async () => {
         const putBack = (old: Layout) => shelf.place(key, id, indexIn(old, id), old, old)
-        // What another device has arranged meanwhile stays so: the book alone goes back.
+        // If another device has changed the order meanwhile, only move this book back.
         const now = manualSlotOrder(shelf.tabs[key] ?? [])
         const isAsLeft = isSame(now, next)
         if (sort === 'manual') {
@@ -81,7 +81,7 @@ export function usePlacing(
           return isAsLeft ? putBack(before) : shelf.place(key, id, from, swapIntoSlot(now, id, from))
         }
         dismissMoved()
-        // Both are sent one after the other, and shown as one change, which is over when both are answered.
+        // Send both changes, and wait for both responses.
         const changes = [earlier && isAsLeft && putBack(earlier), shelf.patchSettings({ sort })]
         await Promise.allSettled(changes)
         await Promise.all(changes)
@@ -110,7 +110,7 @@ export function usePlacing(
     moveStatus.value = t('kast.move.place', {
       title: book.book.title,
       ...slotPosition(skin.value, showDecor.value, target),
-      // As the bookcase counts them, without those that hold nothing of the period.
+      // Number of the case as shown, without those that are left out.
       c: pages.value.findIndex(({ index }) => index === caseIndex.value) + 1,
     })
   }

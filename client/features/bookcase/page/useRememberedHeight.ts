@@ -6,7 +6,7 @@ import { readStoredJson, writeStoredJson } from '@/utils/browser/storage'
 
 const storageKey = 'ruvo.shelfRows'
 
-/** How high the shelves stood last time, in pixels: until all are there, what lies below them keeps its place. */
+/** Remembers the height of the shelf tabs, to avoid a layout shift until the custom shelves have loaded. */
 export function useRememberedHeight(shelves: Readonly<Ref<HTMLElement | null>>) {
   const { customLoaded } = storeToRefs(useShelfStore())
   const last = readStoredJson<unknown>(storageKey)

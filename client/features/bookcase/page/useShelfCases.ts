@@ -8,12 +8,12 @@ import { buildCases, shelfTotals } from '@/utils/bookcase/bookcaseCases'
 import { filterByPeriod, type ShelfPeriod } from '@/utils/bookcase/shelfPeriods'
 import { sortShelfBooks } from '@/utils/bookcase/shelfSorting'
 
-/** The books of a tab as the reader's bookcase holds them. */
+/** Returns the books of a shelf, sorted and divided into cases. */
 export function useShelfCases(tab: Readonly<Ref<string>>, period: Readonly<Ref<ShelfPeriod>>) {
   const { tabs, current, skin } = storeToRefs(useShelfStore())
   const { t, locale } = useTranslate()
 
-  // Each by itself, so that one setting doesn't have the books sorted again for another.
+  // Separate values, so that other settings don't sort the books again.
   const sort = computed(() => current.value.sort)
   const caseOrder = computed(() => current.value.caseOrder)
   const showDecor = computed(() => current.value.showDecor)
@@ -22,7 +22,7 @@ export function useShelfCases(tab: Readonly<Ref<string>>, period: Readonly<Ref<S
   const sorted = computed(() => sortShelfBooks(all.value, sort.value, tab.value, skin.value, locale.value))
   const visible = computed(() => filterByPeriod(sorted.value, tab.value, period.value))
 
-  /** In a bookcase arranged by hand, books of another period keep their places unseen. */
+  /** Hidden books of other periods, which keep their slots in a manually arranged bookcase. */
   const dim = computed<ReadonlySet<Id> | null>(() => {
     if (visible.value.length === all.value.length) return null
     const shown = new Set(visible.value.map(book => toRaw(book).id))

@@ -3,12 +3,12 @@ import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useShelfStore } from '@/stores/bookcase'
 import { useUiStore } from '@/stores/ui'
 
-/** Loads what the page shows. A tab that was loaded before shows its books meanwhile. */
+/** Loads the current shelf. If it was loaded before, its books are shown meanwhile. */
 export function useShelfLoads(tab: Readonly<Ref<string>>) {
   const shelf = useShelfStore()
   const ui = useUiStore()
 
-  /** Each tab has its own luck. */
+  /** Shelves that failed to load. */
   const failed = ref(new Set<string>())
   const isThere = computed(() => tab.value in shelf.tabs)
   const loadFailed = computed(() => !isThere.value && failed.value.has(tab.value))

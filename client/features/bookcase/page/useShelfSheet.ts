@@ -8,27 +8,27 @@ import { useShelfStore } from '@/stores/bookcase'
 import { useReconnectStore } from '@/stores/reconnect'
 import { useUiStore } from '@/stores/ui'
 
-/** Makes an own shelf, or changes which books stand on one. */
+/** Creates a custom shelf, or changes its books. */
 export function useShelfSheet(show: (tab: string) => void) {
   const shelf = useShelfStore()
   const ui = useUiStore()
   const returns = useReconnectStore()
 
   const isOpen = ref(false)
-  /** Null for a new one. */
+  /** Null for a new shelf. */
   const editedShelf = ref<CustomShelf | null>(null)
   const name = ref('')
   const chosen = ref(new Set<Id>())
-  /** What stood on the shelf when the sheet was opened. */
+  /** Books on the shelf when the sheet was opened. */
   let found: ReadonlySet<Id> = new Set()
   const loading = ref(false)
-  /** Not before it is known what stands on the shelf may that be replaced. */
+  /** Whether the books of the shelf have loaded. Before that, they can't be changed. */
   const ready = ref(false)
   const library = computed(() => tabs.flatMap(tab => shelf.tabs[tab] ?? []))
   const candidates = computed(() => ready.value ? library.value : [])
   const busy = ref(false)
   const startCall = latestOnly()
-  /** Whether no other shelf has been opened since. */
+  /** Whether the same shelf is still open. */
   let isNewest = startCall()
 
   function open(custom: CustomShelf | null): Promise<void> {
@@ -57,14 +57,14 @@ export function useShelfSheet(show: (tab: string) => void) {
     } catch (error) {
       if (!isStillThis()) return
       ui.apiError(error)
-      // Deleted on another device.
+      // Another device has deleted the shelf.
       if (custom && !shelf.custom.some(({ id }) => id === custom.id)) close()
     } finally {
       if (isStillThis()) loading.value = false
     }
   }
 
-  // Books that got lost on the way come as soon as there is a connection.
+  // Load the books again when the connection is back.
   whenever(() => returns.mayRefetch, () => {
     if (isOpen.value && !ready.value && !loading.value) void load(editedShelf.value)
   })
@@ -75,7 +75,7 @@ export function useShelfSheet(show: (tab: string) => void) {
 
   const close = () => { isOpen.value = false }
 
-  /** The sheet stays open with all that is in it when the server refuses. */
+  /** Sends a change, and closes the sheet only if it succeeds. */
   async function attempt(change: () => Promise<unknown>) {
     const isStillThis = isNewest
     busy.value = true
@@ -89,7 +89,7 @@ export function useShelfSheet(show: (tab: string) => void) {
     }
   }
 
-  /** What has left the library on another device can't be put on a shelf. */
+  /** Leaves out books that another device has removed from the library. */
   function stillThere(books: ReadonlySet<Id>): Id[] {
     const there = new Set(library.value.map(({ id }) => id))
     return [...books].filter(id => there.has(id))
@@ -104,7 +104,7 @@ export function useShelfSheet(show: (tab: string) => void) {
     })
   }
 
-  /** What another device has put on the shelf or taken off it meanwhile stays so: only what was chosen here changes. */
+  /** Saves the changed books of a shelf, and keeps changes from other devices. */
   async function fill(id: Id, before: ReadonlySet<Id>, books: ReadonlySet<Id>) {
     const now = (await shelf.loadTab(id)).map(book => book.id)
     const kept = now.filter(book => books.has(book) || !before.has(book))
@@ -113,7 +113,7 @@ export function useShelfSheet(show: (tab: string) => void) {
   }
 
   const save = () => attempt(async () => {
-    // While the answers are on their way, the sheet may already show another shelf.
+    // Copy the selection, since the sheet may show another shelf before the response arrives.
     const books = new Set(chosen.value)
     if (!editedShelf.value) {
       const { id } = await make(name.value.trim(), books)
@@ -122,7 +122,7 @@ export function useShelfSheet(show: (tab: string) => void) {
     }
     const { id } = editedShelf.value
     await fill(id, found, books).catch(error => {
-      // Deleted on another device. Saved once more, it is a new one with the same books.
+      // Another device has deleted the shelf. Saving again creates a new one with the same books.
       if (editedShelf.value?.id === id && !shelf.custom.some(custom => custom.id === id)) editedShelf.value = null
       throw error
     })

@@ -12,7 +12,7 @@ interface ShownCase {
   skin: Readonly<Ref<SkinId>>
 }
 
-/** Where the page, the bookcase and its books are on the screen. */
+/** Positions of the page, the bookcase and its books on the screen. */
 export function useShownCase({ page, pages, caseIndex, skin }: ShownCase) {
   const pageElement = () => unrefElement(page) as HTMLElement | null | undefined
   const pager = () => pageElement()?.querySelector<HTMLElement>('.pager')
@@ -23,7 +23,7 @@ export function useShownCase({ page, pages, caseIndex, skin }: ShownCase) {
   const slotOf = (id: Id) =>
     pages.value.find(({ index }) => index === caseIndex.value)?.books.find(({ book }) => book.id === id)?.slot ?? null
 
-  /** The place of a book in the shown case, where it comes to rest when the case is still gliding in. */
+  /** Returns the slot of a book in the visible case, as it will be after a running animation. */
   function bookRect(id: Id): DOMRect | null {
     const slot = slotOf(id)
     const box = slot === null ? undefined : bookcaseSkins[skin.value].slots[slot]
@@ -33,13 +33,13 @@ export function useShownCase({ page, pages, caseIndex, skin }: ShownCase) {
     return new DOMRect(around.x + box.x * across, around.y + box.y * down, box.w * across, box.h * down)
   }
 
-  /** The keyboard goes on from a book, or from the case when the book isn't in it. */
+  /** Focuses a book, or the case if the book isn't in it. */
   function focusBook(id: Id) {
     const book = pager()?.querySelector<HTMLElement>(`[aria-hidden="false"] [data-id="${id}"]`)
     ;(book ?? pager())?.focus({ preventScroll: true })
   }
 
-  /** The keyboard goes on from the case when what it was at is gone. */
+  /** Focuses the case if the focused element has disappeared. */
   async function focusCaseIfLost() {
     await nextTick()
     focusIfLost(pager())

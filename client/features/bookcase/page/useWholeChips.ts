@@ -1,12 +1,12 @@
 import { useEventListener, useResizeObserver } from '@vueuse/core'
 import { nextTick, ref, shallowRef, watch, type Ref } from 'vue'
 
-/** Around the chips, inside the row: rings of focused ones need it. */
+/** Padding of the row in pixels, for focus rings. */
 export const rowPadding = 6
-/** As far from a chip as its ring goes. The next chip may begin there, and be drawn half a pixel nearer. */
+/** Distance of the focus ring, minus half a pixel for rounding. */
 const ring = 4 - 0.5
 
-/** Where the chips in sight begin and end within the row; null at an end behind which there are no more. */
+/** Left and right edge of the visible chips. Null if there are no more chips on that side. */
 interface Ends {
   before: number | null
   after: number | null
@@ -15,8 +15,8 @@ interface Ends {
 const pixels = Number.parseFloat
 
 /**
- * Where the chips lie in their row, and which are the first and the last that are whole. Their places on the screen are
- * slanted while the page turns.
+ * Calculates the positions of the chips, and the first and last one that are completely visible. Positions on the
+ * screen would be wrong during a page transition.
  */
 function layoutOf(row: HTMLElement) {
   const style = getComputedStyle(row)
@@ -31,7 +31,7 @@ function layoutOf(row: HTMLElement) {
   return { width, chips, first: chips.findIndex(isWhole), last: chips.findLastIndex(isWhole) }
 }
 
-/** A row that scrolls sideways shows no chip by half: gives the style that cuts such chips off, and says where. */
+/** Hides chips that are only partly visible in a horizontally scrolling row. */
 export function useWholeChips(strip: Readonly<Ref<HTMLElement | null>>, chips: () => unknown) {
   const clipPath = ref<string>()
   const ends = shallowRef<Ends>({ before: null, after: null })
@@ -49,7 +49,7 @@ export function useWholeChips(strip: Readonly<Ref<HTMLElement | null>>, chips: (
     ends.value = { before: first > 0 ? left : null, after: last < all.length - 1 ? right : null }
   }
 
-  /** The row always begins with a whole chip: from any other place the browser would move it on to the next one. */
+  /** Scrolls so that the row starts with a whole chip, as scroll snapping would. */
   function beginWith(row: HTMLElement, index: number) {
     const chip = layoutOf(row).chips[index]
     if (chip) row.scrollTo(row.scrollLeft + chip.left - rowPadding, 0)
@@ -61,7 +61,7 @@ export function useWholeChips(strip: Readonly<Ref<HTMLElement | null>>, chips: (
     beginWith(row, Math.min(index, all.findIndex(({ left }) => end - left <= width - 2 * rowPadding + 1)))
   }
 
-  /** Only the row scrolls: the browser's own way would move the whole page while it is being turned. */
+  /** Scrolls the row to a chip. `scrollIntoView` would also move the page during its transition. */
   function scrollToChip(element: Element) {
     if (!strip.value) return
     const index = [...strip.value.children].indexOf(element)
@@ -70,7 +70,7 @@ export function useWholeChips(strip: Readonly<Ref<HTMLElement | null>>, chips: (
     else if (index > last) endWith(strip.value, index)
   }
 
-  /** To the chips beyond an end of the row. */
+  /** Scrolls to the next chips on one side. */
   function turn(side: -1 | 1) {
     if (!strip.value) return
     const { first, last } = layoutOf(strip.value)

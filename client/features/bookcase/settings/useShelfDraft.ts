@@ -5,12 +5,12 @@ import { useUiStore } from '@/stores/ui'
 
 const savingDelay = 300
 
-/** How the bookcase is to be arranged. It saves itself; choices made quickly after one another go together. */
+/** Settings of the bookcase, saved automatically. Quick changes are sent together. */
 export function useShelfDraft() {
   const shelf = useShelfStore()
   const ui = useUiStore()
 
-  /** What the reader has chosen since the last saving; all else follows the settings, whenever they come. */
+  /** Unsaved choices. All other values come from the saved settings. */
   const choices = ref<Partial<ShelfSettings>>({})
   const draft = computed<ShelfSettings>(() => ({ ...shelf.current, ...choices.value }))
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -32,7 +32,7 @@ export function useShelfDraft() {
   return { draft, choose }
 }
 
-/** Settings that aren't known yet may be any, so that every choice counts. */
+/** Returns the choices that differ from the saved settings, or all if those haven't loaded. */
 function differences(choices: Partial<ShelfSettings>, saved: ShelfSettings | null): Partial<ShelfSettings> {
   const keys = Object.keys(choices) as (keyof ShelfSettings)[]
   return Object.fromEntries(keys.filter(key => choices[key] !== saved?.[key]).map(key => [key, choices[key]]))

@@ -3,15 +3,15 @@ import type { IconName } from '@/components/shell/iconPaths'
 export const tarotSets = ['fantasy', 'thriller', 'mood', 'chance', 'extra'] as const
 export type TarotSet = typeof tarotSets[number]
 
-/** What the reader draws from. The bonus cards of `extra` are mixed into each of them. */
+/** Decks that the reader can choose. Each also contains the cards of the set `extra`. */
 export const tarotDecks = ['fantasy', 'thriller', 'mood', 'chance', 'all'] as const
 export type TarotDeck = typeof tarotDecks[number]
 
 export interface TarotCard {
   set: TarotSet
-  /** Counted from 1 within its set. */
+  /** Number within its set, from 1. */
   n: number
-  /** What the card asks for, where that depends on the reader's books: a letter, or a colour's name. */
+  /** A letter or colour that is chosen from the reader's books. */
   v?: string
 }
 
@@ -29,8 +29,8 @@ export const tarotDeckCards = (deck: TarotDeck): TarotCard[] =>
 
 export const tarotCardId = ({ set, n }: TarotCard) => `${set}.${n}`
 
-/** The bonus cards that are made for the reader's own books. */
+/** Cards whose letter or colour is chosen from the reader's books. */
 export const letterCard = 'extra.19'
 export const colourCard = 'extra.22'
-/** It asks for a book that was put down, and none of those is on the TBR. */
+/** Card that asks for a paused or DNF book, which isn't on the TBR. */
 export const putDownCard = 'chance.14'

@@ -2,7 +2,7 @@ import { hexToRgb, isColour, type Rgb } from '@contract/colours'
 import type { Colour, UserBook } from '@contract/records'
 import { linearLight } from '@/utils/covers/colours'
 
-/** The colours that a card can ask for. Of two equally near ones the earlier counts. */
+/** Colours that a card can ask for. If two are equally close, the first one counts. */
 export const tarotColours = {
   red: '#A8323A',
   orange: '#D9823F',
@@ -23,7 +23,7 @@ export const tarotColourKeys = Object.keys(tarotColours) as TarotColour[]
 
 type Lab = [lightness: number, greenToRed: number, blueToYellow: number]
 
-/** CIE L*a*b* in daylight (D65), in which distances are about as large as they look. */
+/** Converts a colour to CIE L*a*b* (D65), in which distances correspond to visible differences. */
 function toLab(colour: Colour): Lab {
   const [r, g, b] = hexToRgb(colour).map(linearLight) as Rgb
   const x = curve((0.4124 * r + 0.3576 * g + 0.1805 * b) / 0.95047)
@@ -36,7 +36,7 @@ const curve = (t: number) => t > 0.008856 ? Math.cbrt(t) : 7.787 * t + 16 / 116
 
 const references = tarotColourKeys.map(key => ({ key, lab: toLab(tarotColours[key]) }))
 
-/** Lightness counts half: a dark red is a red before it is a brown. */
+/** Distance of two colours. Lightness counts half, so that dark red is closer to red than to brown. */
 const distance = (a: Lab, b: Lab) => ((a[0] - b[0]) / 2) ** 2 + (a[1] - b[1]) ** 2 + (a[2] - b[2]) ** 2
 
 export function nearestTarotColour(colour: Colour): TarotColour {
@@ -49,7 +49,7 @@ export function nearestTarotColour(colour: Colour): TarotColour {
   return nearest.key
 }
 
-/** What one would call the colour of a book's cover. */
+/** Name of the main colour of a cover. */
 export function bookTarotColour({ book, coverColor }: UserBook): TarotColour | null {
   const colour = book.coverTint || coverColor
   return isColour(colour) ? nearestTarotColour(colour) : null

@@ -5,11 +5,11 @@ import { bookTarotColour, tarotColourKeys } from './colours'
 import { randomIndex, type RandomIndex } from './randomIndex'
 import { titleInitial } from './titles'
 
-/** So many cards are out of the game before one comes back. */
+/** Number of latest cards that aren't drawn again. */
 const cardsRemembered = 5
 const storageKey = 'ruvo.tarotRecent'
 
-/** The ids of the latest cards of each deck, the oldest first. */
+/** Reads the latest cards of each deck, the oldest first. */
 function storedDraws(): Partial<Record<TarotDeck, unknown>> {
   const stored = readStoredJson<object>(storageKey)
   return stored && typeof stored === 'object' && !Array.isArray(stored) ? stored : {}
@@ -36,7 +36,7 @@ export function drawTarotCard(
 
 const possibleInitials = [...'ABCDEFGHIJKLMNOPRSTW']
 
-/** Gives the two bonus cards that need one their letter or colour: one that the reader's own books can answer. */
+/** Chooses the letter or colour of a card, so that at least one book of the reader matches. */
 export function fillTarotValue(
   card: TarotCard, tbrBooks: readonly UserBook[], random: RandomIndex = randomIndex,
 ): TarotCard {

@@ -5,7 +5,7 @@ import { bookTarotColour } from './colours'
 import { bookPageCount, hasNumberInTitle, titleInitial, titleWords } from './titles'
 
 export interface TarotMatch {
-  /** Books that do what the card says, books of the deck's genres, or nothing that can be told from the books. */
+  /** Whether the books match the card or only the genres of its deck, or can't be matched. */
   kind: 'match' | 'deck' | 'none'
   books: UserBook[]
 }
@@ -19,7 +19,7 @@ const hasPages = (isFitting: (pages: number) => boolean): Rule => userBook => {
   return pages !== null && isFitting(pages)
 }
 
-/** What the app can tell from a book itself. The other cards are for the reader to judge. */
+/** Rules of cards that can be checked automatically. The reader judges all others. */
 export const tarotMatchRules: Partial<Record<string, Rule>> = {
   'fantasy.15': hasWords(1),
   'thriller.22': hasWords(2),

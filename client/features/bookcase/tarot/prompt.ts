@@ -1,7 +1,7 @@
 import { dynamicKey, translator } from '@/i18n'
 import { colourCard, tarotCardId, type TarotCard } from './cards'
 
-/** What a card asks the reader to read, in their language. */
+/** Translated task of a card. */
 export function tarotCardPrompt(card: TarotCard): string {
   const { t } = translator
   const { set, n, v = '' } = card

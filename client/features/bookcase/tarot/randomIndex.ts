@@ -1,4 +1,4 @@
-/** Picks one of `count` things, fairly: 0 up to, but not including, `count`. */
+/** Returns a random index from 0 to below `count`. */
 export function randomIndex(count: number): number {
   const [value = 0] = crypto.getRandomValues(new Uint32Array(1))
   return value % count

@@ -1,6 +1,6 @@
 import type { UserBook } from '@contract/records'
 
-/** The letter that a title is filed under, A to Z: Émile is an E, 1984 has none. */
+/** First letter of a title without accents, or null if it isn't from A to Z. */
 export function titleInitial({ book }: UserBook): string | null {
   const initial = book.title.trim().normalize('NFD').replace(/[\u0300-\u036f]/g, '').charAt(0).toUpperCase()
   return /^[A-Z]$/.test(initial) ? initial : null
@@ -10,7 +10,7 @@ export const titleWords = ({ book }: UserBook): string[] => book.title.split(/\s
 
 const romanNumeral = /^M{0,3}(CM|CD|D?C{0,3})(XC|XL|L?X{0,3})(IX|IV|V?I{0,3})$/
 
-/** Single letters are words or initials far more often than numbers, beside V and X. */
+/** Whether a word is a Roman numeral. Single letters except V and X are usually words or initials. */
 const isRomanNumeral = (word: string) => (word.length > 1 || word === 'V' || word === 'X') && romanNumeral.test(word)
 
 export const hasNumberInTitle = (userBook: UserBook): boolean =>

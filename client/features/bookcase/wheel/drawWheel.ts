@@ -9,17 +9,17 @@ const rimRadius = 146
 const radius = 140
 const rim = '#46233F'
 const line = 'rgb(70 35 63 / 35%)'
-/** With more slices the lines between them would be all that one sees. */
+/** Maximum number of slices with lines between them. */
 const mostLines = 60
-/** In radians: slices lie a little over one another, so that no gap shines through. */
+/** Overlap of slices in radians, which avoids gaps between them. */
 const overlap = 0.002
 
-/** The colour that the reader gave the book, else that of its cover. */
+/** Colour that the reader has chosen for the book, or that of its cover. */
 export function wheelSegmentColour({ coverColor, book }: UserBook): Colour {
   return isColour(coverColor) ? coverColor : book.coverTint || coverStyleForTitle(book.title).bg
 }
 
-/** Paints a slice for each colour, clockwise from the top, in a square of 300. */
+/** Draws a slice for each colour, clockwise from the top, in a square of 300. */
 export function drawWheel(canvas: CanvasRenderingContext2D, colours: readonly string[], scale: number) {
   canvas.setTransform(scale, 0, 0, scale, 0, 0)
   canvas.clearRect(0, 0, wheelSize, wheelSize)
@@ -31,7 +31,7 @@ export function drawWheel(canvas: CanvasRenderingContext2D, colours: readonly st
 
   const slice = 2 * Math.PI / colours.length
   const startOf = (index: number) => index * slice - Math.PI / 2
-  // The last slice lies over the first one: of thousands it must not hide it.
+  // Limit the overlap, so that thin slices don't hide each other.
   const widening = colours.length > 1 ? Math.min(overlap, slice / 5) : 0
 
   colours.forEach((colour, index) => {

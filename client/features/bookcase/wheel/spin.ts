@@ -1,15 +1,15 @@
-/** Before it comes to rest, the wheel goes round so many times. */
+/** Number of full turns before the wheel stops. */
 const wholeTurns = 5
 
-/** The pin stays at least a fifth of a slice away from the next one. */
+/** Share of a slice in which the pin can stop, so that it is never close to the next one. */
 const spread = 0.6
 
-/** An angle as it looks: 0 to below 360 degrees. */
+/** Normalises an angle to 0 to below 360 degrees. */
 const visible = (angle: number) => ((angle % 360) + 360) % 360
 
 /**
- * Where a wheel of `count` slices has to turn to, clockwise and from where it stands, so that the pin at the top points
- * at one of them. `chance`, 0 to below 1, says where within the slice.
+ * Returns the rotation at which the pin points to a slice, clockwise from the current one. `chance`, from 0 to below 1,
+ * chooses the position within the slice.
  */
 export function rotationTo(index: number, count: number, rotation: number, chance = Math.random()): number {
   const slice = 360 / count

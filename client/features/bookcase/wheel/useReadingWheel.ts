@@ -15,14 +15,14 @@ export type WheelMode = typeof wheelModes[number]
 
 export interface ChosenBook {
   userBook: UserBook
-  /** What the card asked for; null from the wheel. */
+  /** Task of the card, or null for the wheel. */
   prompt: string | null
 }
 
-/** Longer than any spin or shuffle. */
+/** Longer than any animation of the wheel or cards. */
 const timeoutMs = 6_500
 
-/** What do I read next? The wheel or a card says it, out of the books that are still to be read. */
+/** Chooses the next book from the TBR with the wheel or a card. */
 export function useReadingWheel() {
   const { books, putDownBooks, loadPutDown, ...list } = useTbrBooks()
   const motion = useMotion()
@@ -33,9 +33,9 @@ export function useReadingWheel() {
   const spinning = computed(() => phase.value === 'spinning')
   const chosen = shallowRef<ChosenBook | null>(null)
 
-  /** In degrees. It only ever grows, so that the wheel never turns back. */
+  /** Rotation in degrees. It only increases, so that the wheel never turns back. */
   const rotation = ref(0)
-  /** The books of the latest spin: a list that changes meanwhile must not move them from under the pin. */
+  /** Books of the latest spin, so that changes of the TBR don't move them on the wheel. */
   const spun = shallowRef<{ books: UserBook[], index: number } | null>(null)
   const wheelBooks = computed(() => spun.value?.books ?? books.value)
 
@@ -45,7 +45,7 @@ export function useReadingWheel() {
     card.value && matchTarotCard(card.value, books.value, putDownBooks.value, new Date().getFullYear()))
   watch(card, () => { choosingSelf.value = false })
 
-  // An animation that is taken from the screen never reports its end.
+  // Ends the spin if the browser never reports the end of its animation.
   const lost = useTimeoutFn(() => mode.value === 'books' ? finishSpin() : finishShuffle(), timeoutMs, { immediate: false })
 
   function begin() {
@@ -99,7 +99,7 @@ export function useReadingWheel() {
     chosen.value = { userBook, prompt: card.value && tarotCardPrompt(card.value) }
   }
 
-  /** Back to the wheel as it stands, or to the card. */
+  /** Returns to the wheel or the card. */
   function closeChosenBook() {
     chosen.value = null
     spun.value = null

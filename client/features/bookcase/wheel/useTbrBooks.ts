@@ -5,7 +5,7 @@ import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useShelfStore } from '@/stores/bookcase'
 import { useUiStore } from '@/stores/ui'
 
-/** The books among which fate chooses, and what is said about the one before. */
+/** Loads the TBR and the latest finished book. */
 export function useTbrBooks() {
   const shelf = useShelfStore()
   const ui = useUiStore()
@@ -24,7 +24,7 @@ export function useTbrBooks() {
   async function load() {
     lost.value = false
     loading.value = !shelf.tabs.tbr
-    shelf.loadTab('read').catch(ignoreApiError) // Then the next book is simply a lovely start.
+    shelf.loadTab('read').catch(ignoreApiError) // The latest finished book is optional.
     try {
       await shelf.loadTab('tbr')
     } catch (error) {

@@ -11,7 +11,7 @@ interface WheelState {
   books: Ref<readonly unknown[]>
 }
 
-/** What the page says about the wheel or the cards. */
+/** Texts for the wheel or the cards. */
 export function useWheelTexts({ mode, deck, spinning, books }: WheelState) {
   const { t, locale } = useTranslate()
   const byMode = (forBooks: MessageKey, forTarot: MessageKey) => computed(() => t(mode.value === 'books' ? forBooks : forTarot))

@@ -3,7 +3,7 @@ import type { AuthorBook } from '@contract/records'
 import { formatNumber } from '@/utils/texts/numbers'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
-/** What an author's book is to the reader. */
+/** Status of an author's book in the reader's library. */
 export function authorBookStatusText(
   { myStatus, myRating, myPercent }: Pick<AuthorBook, 'myStatus' | 'myRating' | 'myPercent'>,
   translate: TranslateText,
@@ -20,7 +20,7 @@ export const initialsOf = (name: string): string =>
 
 const yearIn = (date: string | null) => date?.match(/\d{3,4}/)?.[0]
 
-/** From when to when somebody lived; nothing as long as the first year isn't known. */
+/** Years of birth and death, or an empty text if the first is unknown. */
 export function lifeYears(birthDate: string | null, deathDate: string | null): string {
   const born = yearIn(birthDate)
   return born ? `${born} – ${yearIn(deathDate) ?? ''}`.trim() : ''

@@ -5,7 +5,7 @@ import { useLibraryStore } from '@/stores/library'
 import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
 
-/** An author as the reader sees them, and whether the reader follows them. */
+/** Loads an author, and lets the reader follow them. */
 export function useAuthor(id: Id) {
   const ui = useUiStore()
   const library = useLibraryStore()
@@ -34,13 +34,13 @@ export function useAuthor(id: Id) {
     }
   }
 
-  /** Whoever isn't followed sends no alerts. */
+  /** Follows or unfollows the author. Unfollowing also turns off alerts. */
   function toggleFollowing() {
     const { following = false, notify = false } = author.value ?? {}
     return follow({ following: !following, notify: notify && !following })
   }
 
-  /** Alerts come only from authors who are followed; without them the reader goes on following. */
+  /** Turns alerts on or off. Turning them on also follows the author. */
   function toggleAlerts() {
     const { following = false, notify = false } = author.value ?? {}
     return follow({ following: following || !notify, notify: !notify })

@@ -7,14 +7,14 @@ import type { TranslateText } from '@/utils/texts/textLabels'
 
 const pastels: Colour[] = ['#F4E1D8', '#E9DCC3', '#CFD8CF', '#F9D1AD', '#EFE2EA']
 
-/** The colour of a book's page as long as the reader hasn't given the book one. */
+/** Colour of a book page if the reader hasn't chosen one. */
 export const titlePastel = (title: string): Colour => pickByHash(title, pastels)
 
-/** The colour behind the head of a book. Of what the reader chose for a spine, it keeps words readable. */
+/** Colour behind the header of a book. The reader's own colour is lightened, so that text stays readable. */
 export const pageColour = (title: string, coverColor: Colour | null = null): string =>
   coverColor ? `color-mix(in srgb, ${coverColor} 40%, #FFF)` : titlePastel(title)
 
-/** Rating, pages and year, as far as they are known. */
+/** Joins rating, pages and year, as far as they are known. */
 export function bookMetaLine(
   { averageRating, pages, firstPublished }: Pick<BookDetail, 'averageRating' | 'pages' | 'firstPublished'>,
   translate: TranslateText,
@@ -27,7 +27,7 @@ export function bookMetaLine(
   ].filter(Boolean).join(' · ')
 }
 
-/** Descriptions from outside bring their links, emphasis and sources along. */
+/** Removes links, formatting and sources from descriptions of the external catalogue. */
 export function cleanDescription(description: string | null): string {
   const [text = ''] = (description ?? '')
     .replace(/\[([^\]]+)\]\([^)]*\)/g, '$1')

@@ -4,7 +4,7 @@ import { webLinkOrigin } from '@/core/platform'
 import { useUiStore } from '@/stores/ui'
 import { copyText } from '@/utils/browser/copyText'
 
-/** Hands on the link to a book; where there is no share sheet, it is copied. */
+/** Shares the link to a book, or copies it if there is no share sheet. */
 export async function shareBookLink(title: string, bookId: Id) {
   const ui = useUiStore()
   const url = `${webLinkOrigin()}/book/${bookId}`

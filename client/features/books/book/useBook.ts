@@ -7,7 +7,7 @@ import { useUiStore } from '@/stores/ui'
 import { useBookDetail } from '@/stores/useBookDetail'
 import { pageColour } from './bookTexts'
 
-/** One work with all that is known of it, and until that arrives, what the reader's own shelves know. */
+/** Loads a work, and uses data from the reader's library until then. */
 export function useBook(id: Id) {
   const ui = useUiStore()
   const library = useLibraryStore()
@@ -32,7 +32,7 @@ export function useBook(id: Id) {
   const colour = computed(() => book.value && pageColour(book.value.title, userBook.value?.coverColor))
 
   bookRemoved.on(({ userBookId }) => {
-    // Its review has gone with it, and of a book read more than once, the reading before this one is still there.
+    // Reload, since the review is gone, too, and an earlier reading may remain.
     if (detail.value?.myBook?.id === userBookId) loadDetail(id).catch(ui.refreshError)
   })
 

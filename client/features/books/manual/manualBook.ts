@@ -6,7 +6,7 @@ import { parseTypedNumber } from '@/utils/texts/numbers'
 
 export const manualStatuses = ['tbr', 'reading', 'read'] as const
 
-/** A book as the reader types it. */
+/** Form for adding a book manually. */
 export interface ManualBookForm {
   title: string
   author: string
@@ -15,7 +15,7 @@ export interface ManualBookForm {
   isbn: string
   format: Format
   status: typeof manualStatuses[number]
-  /** A JPEG as base64. */
+  /** JPEG as base64. */
   cover: string | null
 }
 
@@ -26,7 +26,7 @@ const isWithin = (text: string, min: number, max: number) => {
   return number === null || (Number.isInteger(number) && number >= min && number <= max)
 }
 
-/** The message key of each field that isn't right yet. */
+/** Returns the message keys of invalid fields. */
 export function manualBookErrors(form: ManualBookForm): Partial<Record<keyof ManualBookForm, MessageKey>> {
   return {
     ...!form.title.trim() && { title: 'find.manual.errTitle' },

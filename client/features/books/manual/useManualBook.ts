@@ -23,7 +23,7 @@ const errorKeys: Record<string, MessageKey> = {
 
 const keepForm = restoreAfterSignIn<ManualBookForm>()
 
-/** Adds a book that the catalogue doesn't have, and puts it on the reader's shelf. */
+/** Adds a book that is missing in the catalogue to the reader's library. */
 export function useManualBook() {
   const route = useRoute()
   const router = useRouter()
@@ -43,7 +43,7 @@ export function useManualBook() {
   keepForm(input)
   const form = input.value
 
-  /** Nothing is called wrong before the reader has tried to save. */
+  /** Whether the reader has tried to save. Errors are only shown afterwards. */
   const tried = ref(false)
   const errors = computed(() => tried.value ? manualBookErrors(form) : {})
 
@@ -73,7 +73,7 @@ export function useManualBook() {
     },
   })
 
-  /** False while something in the form isn't right. */
+  /** Saves the book. Returns false if the form has errors. */
   async function save(): Promise<boolean> {
     tried.value = true
     if (Object.keys(errors.value).length) return false

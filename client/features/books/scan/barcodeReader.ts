@@ -1,11 +1,11 @@
 interface BarcodeReader {
-  /** The barcodes that the video shows at this moment. */
+  /** Returns the barcodes in the current frame of the video. */
   read: (video: HTMLVideoElement) => Promise<string[]> | string[]
-  /** Milliseconds between two looks at the video. */
+  /** Milliseconds between two attempts. */
   pause: number
 }
 
-/** What some browsers can do by themselves. */
+/** The BarcodeDetector API of some browsers. */
 interface BuiltInDetector {
   new (options: { formats: string[] }): { detect: (video: HTMLVideoElement) => Promise<{ rawValue: string }[]> }
   getSupportedFormats: () => Promise<string[]>
@@ -28,8 +28,8 @@ async function ownReader(): Promise<BarcodeReader> {
 }
 
 /**
- * Watches a video for barcodes until `accept` takes one or the video has no source any more.
- * It fails only when there is nothing to read them with.
+ * Looks for barcodes in a video until `accept` returns true or the video ends. Rejects only if there is no way to read
+ * barcodes.
  */
 export async function watchForBarcode(video: HTMLVideoElement, accept: (code: string) => boolean) {
   const { read, pause } = await builtInReader() ?? await ownReader()

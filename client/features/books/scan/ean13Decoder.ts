@@ -1,4 +1,4 @@
-// Single modules: the library's entry would bring all the other kinds of barcodes along.
+// Import single modules, since the main entry includes all other kinds of barcodes.
 import BinaryBitmap from '@zxing/library/esm/core/BinaryBitmap'
 import GlobalHistogramBinarizer from '@zxing/library/esm/core/common/GlobalHistogramBinarizer'
 import EAN13Reader from '@zxing/library/esm/core/oned/EAN13Reader'
@@ -8,7 +8,7 @@ const reader = new EAN13Reader()
 const canvas = document.createElement('canvas')
 const context = canvas.getContext('2d', { willReadFrequently: true })
 
-/** Reads the barcode in what the video shows at this moment, if there is one. */
+/** Reads the barcode in the current frame of a video, if there is one. */
 export function decodeEan13(video: HTMLVideoElement): string[] {
   const { videoWidth: width, videoHeight: height } = video
   if (!context || !width || !height) return []
@@ -18,7 +18,7 @@ export function decodeEan13(video: HTMLVideoElement): string[] {
   try {
     return [reader.decode(new BinaryBitmap(new GlobalHistogramBinarizer(source))).getText()]
   } catch {
-    return [] // That is how the library says that there is none.
+    return [] // The library throws if there is no barcode.
   }
 }
 

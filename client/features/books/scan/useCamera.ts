@@ -1,9 +1,9 @@
 import { onScopeDispose, ref, type Ref } from 'vue'
 
-/** Some cameras have a light; the types of the platform don't know it yet. */
+/** Adds the camera light, which is missing in the types of TypeScript. */
 type Lit<Type> = Type & { torch?: boolean }
 
-/** Shows the camera at the back of the device in a video, and lets go of it when the page is left. */
+/** Shows the rear camera in a video, and releases it when the page is left. */
 export function useCamera(video: Readonly<Ref<HTMLVideoElement | null>>) {
   const camera = ref<'starting' | 'on' | 'off'>('starting')
   const hasTorch = ref(false)
@@ -11,7 +11,7 @@ export function useCamera(video: Readonly<Ref<HTMLVideoElement | null>>) {
   let stream: MediaStream | null = null
   let left = false
 
-  /** The stream, or null where there is no camera or the reader allows none. */
+  /** Requests the camera. Returns null if there is none or the reader doesn't allow it. */
   const request = () => navigator.mediaDevices?.getUserMedia({
     video: { facingMode: { ideal: 'environment' }, width: { ideal: 1280 } },
   }).catch(() => null) ?? null
@@ -19,7 +19,7 @@ export function useCamera(video: Readonly<Ref<HTMLVideoElement | null>>) {
   async function startCamera() {
     camera.value = 'starting'
     stream = await request()
-    // The reader may have gone while the browser was asking for permission.
+    // The page may have been left while the browser asked for permission.
     if (left) return stopCamera()
     const [track] = stream?.getVideoTracks() ?? []
     if (!track || !video.value) return stopCamera()

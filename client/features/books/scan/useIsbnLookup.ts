@@ -7,11 +7,11 @@ import { logUnexpectedError } from '@/core/faults'
 
 /** Finds the book of an ISBN in the catalogue. */
 export function useIsbnLookup() {
-  /** `missing` only when the catalogue has said that it doesn't know the book. */
+  /** `missing` means that the catalogue doesn't have the book, and `failed` that the request failed. */
   const phase = ref<'scan' | 'looking' | 'found' | 'missing' | 'failed'>('scan')
   const isbn = ref('')
   const book = ref<Book | null>(null)
-  /** Why the last lookup failed. */
+  /** Error code of the last lookup. */
   const error = ref('unknown')
 
   async function lookUp(text = isbn.value) {

@@ -8,12 +8,12 @@ import { watchForBarcode } from './barcodeReader'
 import { useCamera } from './useCamera'
 import { useIsbnLookup } from './useIsbnLookup'
 
-/** Reads the barcode of a book: with the phone's own scanner, else from the camera, else from what the reader types. */
+/** Reads a barcode with the phone's own scanner or the camera, or accepts a typed ISBN. */
 export function useScanner(video: Readonly<Ref<HTMLVideoElement | null>>) {
   const { t } = useTranslate()
   const { camera, startCamera, stopCamera, ...torch } = useCamera(video)
   const { phase, lookUp, ...lookup } = useIsbnLookup()
-  /** The phone's own scanner was there, and can be opened again. */
+  /** Whether the phone has its own scanner, which can be opened again. */
   const hasScanner = ref(false)
   const typedIsbn = ref('')
   const invalid = ref(false)
@@ -36,7 +36,7 @@ export function useScanner(video: Readonly<Ref<HTMLVideoElement | null>>) {
   }
 
   async function watchVideo() {
-    // A camera without anything that reads barcodes is none.
+    // Without a barcode reader, the camera is useless.
     if (video.value) await watchForBarcode(video.value, accept).catch(stopCamera)
   }
 

@@ -8,7 +8,7 @@ interface SearchState {
   results: readonly unknown[]
 }
 
-/** What the search page shows. Results stay in view until others take their place. */
+/** Decides what the search page shows. Results stay visible until new ones replace them. */
 export function searchViewOf({ query, searched, loading, error, results }: SearchState): SearchView {
   if (!query.trim()) return 'start'
   if (loading && !results.length) return 'loading'

@@ -2,10 +2,10 @@ import { storeToRefs } from 'pinia'
 import { onBeforeUnmount, onMounted, watch, type Ref } from 'vue'
 import { useSearchStore } from '@/stores/search'
 
-/** Where the reader was in the results when they left the page. */
+/** Scroll position of the results when the page was left. */
 let left = { searched: '', top: 0 }
 
-/** New results are read from their beginning; whoever comes back from a book goes on where they were. */
+/** Scrolls new results to the top, and restores the position when the reader returns from a book. */
 export function useResultsScroll(list: Readonly<Ref<HTMLElement | null>>) {
   const { searched, genre, langs } = storeToRefs(useSearchStore())
 

@@ -4,7 +4,7 @@ import type { Genre } from '@contract/keys'
 import { useTranslate } from '@/i18n'
 import { useSearchStore } from '@/stores/search'
 
-/** Genre and languages. What they are set to shows at once; the results follow when their sheet has closed. */
+/** Filters by genre and language. The results are updated when the sheet closes. */
 export function useSearchFilters(searchAgain: () => void) {
   const { t } = useTranslate()
   const { genre, langs } = storeToRefs(useSearchStore())

@@ -11,7 +11,7 @@ import { firstQueryValue } from '@/utils/browser/query'
 import { useScreenClass } from '@/utils/browser/screenClass'
 import { searchViewOf } from './searchView'
 
-/** Searches while the reader types, and keeps the text in the address. */
+/** Searches while the reader types, and stores the text in the address. */
 export function useSearchPage() {
   const store = useSearchStore()
   const returns = useReconnectStore()
@@ -24,7 +24,7 @@ export function useSearchPage() {
   const view = computed(() => searchViewOf(store))
 
   const searchNow = () => { if (text.value) void store.run(text.value) }
-  // What failed for want of a connection is searched for as soon as there is one.
+  // Repeat a search that failed offline when the connection is back.
   whenever(() => returns.mayRefetch, () => { if (error.value === 'offline') searchNow() })
 
   useAutoRefetch(store.refreshStatus)
@@ -38,11 +38,11 @@ export function useSearchPage() {
       query.value = q
       return searchNow()
     }
-    // The page was left before the last text had been searched for.
+    // Search for a text that was typed just before the page was left.
     if (text.value !== searched.value && !loading.value && !error.value) searchNow()
   }
 
-  /** Only wide screens show a book beside the results; elsewhere it has a page, from which the way back leads here. */
+  /** Opens the page of a book that the address shows beside the results, since that needs a wide screen. */
   async function openBook(q: string, book: string) {
     await router.replace({ query: { q } })
     await router.push(`/book/${book}`)
@@ -66,7 +66,7 @@ export function useSearchPage() {
     }
   })
 
-  /** What has been typed last is searched for on return. Its address would now keep the reader from leaving. */
+  /** Cancels a pending search when the page is left, since updating the address would interfere. */
   function leave() {
     if (!isPending.value) return
     wait()
@@ -76,7 +76,7 @@ export function useSearchPage() {
   onBeforeRouteLeave(leave)
   onBeforeUnmount(leave)
 
-  /** The book beside the results of a wide screen. */
+  /** Book beside the results on wide screens. */
   const openedBook = computed(() => {
     if (screenClass.value !== 'wide' || view.value !== 'results') return
     return results.value.find(({ id }) => id === route.query.book) ?? results.value[0]

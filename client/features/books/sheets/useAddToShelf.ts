@@ -5,7 +5,7 @@ import { workStatusChanged } from '@/stores/events'
 import { useLibraryStore, type NewBookDetails } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 
-/** The sheet that asks on which shelf a work goes. It is open while there is a target. */
+/** State of the sheet for adding a work to a shelf. It is open while there is a target. */
 export function useAddToShelf({ scanned = false } = {}) {
   const library = useLibraryStore()
   const ui = useUiStore()

@@ -1,12 +1,12 @@
 import { shareFormats, type ShareFormat } from '@/components/share/engine/formats'
 import { caseAspectRatio } from '@/utils/bookcase/bookcaseGeometry'
 
-/** The picture is this many design units wide. */
+/** Width of the image in design units. */
 const unitsAcross = 214
 
 const margin = 14
 const gap = 8
-/** What logo and figures take from the height. */
+/** Height of the logo and of the figures. */
 const head = 40
 const foot = 64
 
@@ -20,12 +20,12 @@ export const unitOf = (width: number) => width / unitsAcross
 
 interface Grid {
   columns: number
-  /** Between two cases, in pixels like the width of each. */
+  /** Gap between cases in pixels. */
   gap: number
   width: number
 }
 
-/** Where each of a number of cases stands in the picture, as large as they all can be. */
+/** Positions a number of cases in the image, as large as possible. */
 export function layoutCases(format: ShareFormat, count: number): CaseBounds[] {
   const size = shareFormats[format]
   const unit = unitOf(size.width)
@@ -42,7 +42,7 @@ export function layoutCases(format: ShareFormat, count: number): CaseBounds[] {
   })
 
   let grid = gridOf(count <= 1 ? 1 : count <= 4 ? 2 : 3, gap * unit)
-  // The gaps between hundreds of cases would leave no room for them: these stand close, all over the picture.
+  // With hundreds of cases, the gaps would need all the space, so reduce them.
   if (grid.width < grid.gap) {
     grid = gridOf(Math.ceil(Math.sqrt(count * caseAspectRatio * free.width / free.height)), unit)
   }

@@ -3,13 +3,13 @@ import { fillDisc, hexToRgba, roundedRectPath, type Context } from '@/components
 import type { ShareThemeColors } from '@/components/share/engine/themes'
 import { unitOf } from './cardLayout'
 
-/** The evening around the bookcase; every picture of a format has the same stars. */
+/** Draws the night sky around the bookcase. The stars are always the same. */
 export function drawBackground(ctx: Context, width: number, height: number, colours: ShareThemeColors) {
   const { accent } = colours
   paintEveningSky(ctx, width, height, colours)
 
   const unit = unitOf(width)
-  /** Logo and period at the top, the figures at the bottom. */
+  /** Whether a position is at the height of the texts. */
   const isAmongWords = (y: number) => y < 38 * unit || y > height - 58 * unit
 
   const draw = drawsFrom(11)
@@ -29,7 +29,7 @@ export function drawBackground(ctx: Context, width: number, height: number, colo
   ctx.stroke()
 }
 
-/** Numbers between 0 and 1 that look like chance and are the same for a seed. */
+/** Seeded pseudo-random numbers between 0 and 1. */
 function drawsFrom(seed: number) {
   const modulus = 2147483647
   let state = seed

@@ -19,16 +19,16 @@ export interface Figure {
 
 export interface BookcaseCard extends Omit<CaseLook, 'realCovers'> {
   pages: CasePage[]
-  /** What stands under the shelves of each case. */
+  /** Texts of the name plates of each case. */
   plates: (string | null)[][]
-  /** The period that the picture tells of. */
+  /** Period shown in the image. */
   label: string
   figures: Figure[]
 }
 
 const paintings = new Map<SkinId, Promise<HTMLImageElement>>()
 
-/** Fetched once: every further choice is drawn without the network. */
+/** Loads the picture of a skin once. */
 function loadPainting(skin: SkinId): Promise<HTMLImageElement> {
   const known = paintings.get(skin)
   if (known) return known
@@ -38,7 +38,7 @@ function loadPainting(skin: SkinId): Promise<HTMLImageElement> {
   return painting
 }
 
-/** Should a cover keep the canvas from being read, all covers are drawn instead. */
+/** Draws the image. If a cover prevents exporting the canvas, generated covers are used for all books. */
 export async function drawBookcaseCard(card: BookcaseCard, format: ShareFormat, theme: ShareThemeId, scale: number) {
   const canvas = await drawWith(card, format, theme, scale, true)
   return isReadable(canvas) ? canvas : drawWith(card, format, theme, scale, false)
@@ -74,7 +74,7 @@ async function drawWith(
   ctx.textBaseline = 'middle'
   ctx.font = textFont(12 * unit, 600)
   ctx.fillStyle = palette.accent
-  ctx.fillText(label, width - 14 * unit, 22 * unit, 108 * unit) // Beside the wordmark there is no more room.
+  ctx.fillText(label, width - 14 * unit, 22 * unit, 108 * unit) // Maximum width beside the wordmark.
 
   for (const [index, place] of layoutCases(format, pages.length).entries()) {
     const page = pages[index]

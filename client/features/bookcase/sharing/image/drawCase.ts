@@ -14,18 +14,18 @@ export interface CaseLook {
   skin: SkinId
   decor: boolean
   display: ShelfDisplay
-  /** False draws every cover, also where there is a picture. */
+  /** Whether pictures of covers are used. Otherwise, all covers are generated. */
   realCovers: boolean
 }
 
-/** What all cases of a picture share. */
+/** Common data of all cases in the image. */
 export interface CaseMaterial extends CaseLook {
   art: HTMLImageElement
-  /** Behind each slot; null where the art doesn't tell. */
+  /** Colour of the wall behind each slot, or null if it can't be read. */
   walls: Colour[] | null
 }
 
-/** One case as it stands on the screen, with the light and the shade that it has there. */
+/** Draws a case as on the screen, with its light and shade. */
 export async function drawCase(
   ctx: Context, { x, y, width }: CaseBounds, page: CasePage, plates: (string | null)[], material: CaseMaterial,
 ) {
@@ -71,7 +71,7 @@ export async function drawCase(
 const coverOf = ({ book }: PlacedBook, { realCovers }: CaseLook) =>
   realCovers && book.book.coverUrl ? loadCoverImage(book.book.coverUrl) : null
 
-/** The bare wall, and the outline of the book that it waits for. */
+/** Draws an empty slot: the wall with the outline of a book. */
 function drawEmptyPlace(ctx: Context, { x, y, w, h }: Box, wall: Colour, scale: number) {
   roundedRectPath(ctx, x, y, w, h, 3 * scale)
   ctx.fillStyle = hexToRgba(wall, 0.86)

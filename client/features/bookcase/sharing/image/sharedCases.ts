@@ -16,20 +16,20 @@ export interface CaseChoice {
   settings: Pick<ShelfSettings, 'sort' | 'caseOrder' | 'showDecor'>
   skin: SkinId
   locale: Locale
-  /** In a bookcase arranged by hand, books of other periods leave no gaps. */
+  /** Closes the gaps of books from other periods in a manually arranged bookcase. */
   packed: boolean
 }
 
 interface SharedCases {
   pages: CasePage[]
-  /** Where the case that the reader came from has gone. */
+  /** Converts the number of a case in the bookcase to its index in the image. */
   pageIndexOf: (caseIndex: number) => number
 }
 
-/** What only its reader sees stands in no picture. */
+/** Whether the image may show a book. Private books never appear. */
 export const mayAppearInImage = (book: UserBook) => !book.private && isShareable(book)
 
-/** What the picture can show of a tab. Where the reader has arranged it, private books leave their places empty. */
+/** Returns the cases that the image can show. In a manually arranged bookcase, private books leave empty slots. */
 export function casesToShare(all: UserBook[], choice: CaseChoice): SharedCases {
   const { tab, period, settings: { sort, caseOrder, showDecor }, skin, locale, packed } = choice
   const shown = all.filter(mayAppearInImage)
@@ -47,7 +47,7 @@ export function casesToShare(all: UserBook[], choice: CaseChoice): SharedCases {
   }))
   if (!packed) return { pages: arranged, pageIndexOf: caseIndex => placeIn(arranged, caseIndex) }
 
-  // Neither order of the cases applies to what the reader has arranged.
+  // A manual arrangement ignores the order of cases.
   const pages = splitIntoCases(books, skin, showDecor, 'newest', 'manual')
   const placeOf = (caseIndex: number) => {
     const first = arranged.find(({ index }) => index === caseIndex)?.books[0]?.book.id
@@ -57,7 +57,7 @@ export function casesToShare(all: UserBook[], choice: CaseChoice): SharedCases {
   return { pages, pageIndexOf: placeOf }
 }
 
-/** A case without a book to show is left out: the next one stands for it, or else the last. */
+/** Returns the index of a case, or of the next one if it was left out. */
 function placeIn(pages: readonly CasePage[], caseIndex: number): number {
   const place = pages.findIndex(({ index }) => index >= caseIndex)
   return place < 0 ? pages.length - 1 : place

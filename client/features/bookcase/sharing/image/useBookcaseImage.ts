@@ -14,7 +14,7 @@ import { formatCount } from '@/utils/texts/numbers'
 import type { BookcaseCard } from './drawBookcaseCard'
 import { casesToShare, imagePeriods, mayAppearInImage, type ImagePeriod } from './sharedCases'
 
-/** What the picture shows, and the choices that the reader has about it. */
+/** Content and options of the share image of the bookcase. */
 export function useBookcaseImage() {
   const shelf = useShelfStore()
   const ui = useUiStore()
@@ -29,14 +29,14 @@ export function useBookcaseImage() {
   const which = ref<'one' | 'all'>('one')
   const layout = ref<'asis' | 'packed'>('asis')
 
-  /** The first picture waits for its books; should they not come, it shows what is there. */
+  /** Whether the first image can be drawn: after its books have loaded or failed to load. */
   const ready = ref(false)
   Promise.all([shelf.settings ?? shelf.loadSettings(), shelf.loadTab(tab)])
     .catch(ui.apiError)
     .finally(() => { ready.value = true })
 
   const books = computed(() => tabs.value[tab] ?? [])
-  /** Then there is no picture: a shelf for the reader alone, or one with nothing but private books. */
+  /** Whether there is no image, since all books are private. */
   const hasOnlyPrivateBooks = computed(() =>
     ready.value && books.value.length > 0 && !books.value.some(mayAppearInImage))
   const cases = computed(() => casesToShare(books.value, {
@@ -63,7 +63,7 @@ export function useBookcaseImage() {
     return which.value === 'all' ? pages : pages.slice(place, place + 1)
   })
 
-  /** Whoever sees the picture may count along. */
+  /** Figures of exactly the books in the image. */
   const figures = computed(() => {
     const { books, pages, hours } = shelfTotals(drawn.value.flatMap(page => page.books.map(({ book }) => book)))
     return [

@@ -6,7 +6,7 @@ import { joinNames } from '@/utils/texts/joinNames'
 
 type Translate = ReturnType<typeof useTranslate>['t']
 
-/** What the link shows to everybody; null when that is nothing. */
+/** Names the shelves that the link shows, or returns null if there are none. */
 export function visibleShelvesText({ shown }: ShelfShareLink, t: Translate, locale: Locale): string | null {
   if (!shown.length) return null
   return t('sharecase.link.shown', { list: joinNames(shown.map(shelf => shelfLabel(shelf, t)), locale) })

@@ -4,15 +4,15 @@ import type { UserBook } from '@contract/records'
 import type { PlacedBook } from '@/utils/bookcase/bookcaseCases'
 import { useScreenClass } from '@/utils/browser/screenClass'
 
-/** A book that has come out of its case, to be looked at. */
+/** The selected book of a shared bookcase. */
 export interface PickedBook {
   item: UserBook
-  /** Where its cover rests over the page. */
+  /** Top of its cover above the page. */
   top: number
   width: number
-  /** Puts that cover over its place in the case. */
+  /** Transform that puts the cover above its slot in the case. */
   from: string
-  /** Where its sheet stands in the window, if there is room for both. */
+  /** Top of its sheet, or null if there isn't enough room below the cover. */
   dock: number | null
 }
 
@@ -21,7 +21,7 @@ export function usePickedBook(page: Readonly<Ref<HTMLElement | null>>) {
   const picked = shallowRef<PickedBook | null>(null)
   let place: HTMLElement | undefined
 
-  /** Where the cover rests over the page, and the sheet beneath it. */
+  /** Calculates the positions of the cover and of the sheet below it. */
   function restIn(around: DOMRect) {
     const isPhone = screenClass.value === 'phone'
     const top = isPhone ? 104 : Math.max(24, Math.round(around.height / 2 - 353))

@@ -9,7 +9,7 @@ import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useUiStore } from '@/stores/ui'
 import { useAddToList } from './useVisitedBook'
 
-/** The bookcase behind a link, as a guest or as a fellow reader sees it. */
+/** Loads the bookcase behind a share link, for guests and for signed-in readers. */
 export function useVisit(token: string) {
   const auth = useAuthStore()
   const ui = useUiStore()
@@ -41,7 +41,7 @@ export function useVisit(token: string) {
     if (auth.signedIn && status.value !== 'error') await addWanted()
   }
 
-  /** The book that was promised for signing up, also when the link has been replaced since. */
+  /** Adds the book that a guest wanted before signing in, even if the link was renewed since. */
   async function addWanted() {
     const id = takeWantedBook()
     if (!id) return
@@ -54,7 +54,7 @@ export function useVisit(token: string) {
     }
   }
   void load()
-  // Whose session ends here looks on as a guest.
+  // If the sign-in session ends, show the page as for guests.
   watch(() => auth.signedIn, load)
   useAutoRefetch(() => status.value === 'error' && load())
 

@@ -7,7 +7,7 @@ import { useLibraryStore } from '@/stores/library'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 
-/** Puts books of somebody else's bookcase on the visitor's own list. */
+/** Adds books of a shared bookcase to the visitor's TBR. */
 export function useAddToList() {
   const library = useLibraryStore()
   const ui = useUiStore()
@@ -16,7 +16,7 @@ export function useAddToList() {
   return async (book: Book) => {
     try {
       const added = await library.add(book.id, 'tbr')
-      // Picked again, it says so at once.
+      // Show the new status if the book is selected again.
       Object.assign(book, { myStatus: added.status, myUserBookId: added.id })
       ui.toast('sharecase.book.added', 'info')
       warnAfterAdding(book)
@@ -26,7 +26,7 @@ export function useAddToList() {
   }
 }
 
-/** A book in somebody else's bookcase: what it is about, and whether the visitor has it too. */
+/** Description of a book in a shared bookcase, and its status in the visitor's library. */
 export function useVisitedBook(book: Book) {
   const addToList = useAddToList()
 
