@@ -6,7 +6,7 @@ import { dayKey } from '@/utils/dates/days'
 import { formatCount } from '@/utils/texts/numbers'
 import { translateSeasonLabel } from '@/utils/texts/textLabels'
 
-/** How badges are named, and how they stand. */
+/** Names and progress texts of badges. */
 export function useBadgeTexts() {
   const { t, locale } = useTranslate()
 

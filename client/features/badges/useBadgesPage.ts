@@ -9,7 +9,7 @@ import { filterBadges, newestFreshBadge, type BadgeFilter } from '@/utils/badges
 import { firstQueryValue } from '@/utils/browser/query'
 import { dayKey } from '@/utils/dates/days'
 
-/** All badges of the reader. What is new among them is seen with this visit, and stays marked as long as it lasts. */
+/** Loads all badges. New ones are marked as seen, but stay highlighted during this visit. */
 export function useBadgesPage() {
   const ui = useUiStore()
   const { query } = useRoute()
@@ -35,7 +35,7 @@ export function useBadgesPage() {
   return { list, failed, filter, shown, fresh, newest, open }
 }
 
-/** The reader may have missed several levels of one badge. */
+/** Returns the keys of all earned levels of new badges, since several may be new. */
 const newLevels = (badges: readonly Achievement[]): string[] => badges
   .filter(badge => badge.new)
   .flatMap(({ levels }) => levels.filter(({ earnedAt }) => earnedAt).map(({ key }) => key))

@@ -4,12 +4,12 @@ import { discoverMoods } from '@contract/keys'
 import type { MoodChoice } from '@/stores/discover'
 import { withQuery } from '@/utils/browser/query'
 
-/** The mood in the address; empty for all of them. */
+/** Mood in the address, or an empty text for all. */
 export function useDiscoverMood() {
   const route = useRoute()
   const mood = computed<MoodChoice>(() => discoverMoods.find(mood => mood === route.query.mood) ?? '')
 
-  /** A link that takes the mood along. */
+  /** Adds the current mood to a link. */
   const keep = (path: string) => withQuery(path, { mood: mood.value })
 
   return { mood, keep }

@@ -4,7 +4,7 @@ import { useTopicWarnings } from '@/components/composables/useTopicWarnings'
 import { useDiscoverStore } from '@/stores/discover'
 import { isSecondPress } from '@/utils/browser/isSecondPress'
 
-/** A button that puts a book on the want-to-read pile, and takes it off again. A book that was begun has none. */
+/** Adds a book to the TBR or removes it. Books on other shelves have no such button. */
 export function useWantToRead(book: () => Book) {
   const discover = useDiscoverStore()
   const { warnAfterAdding } = useTopicWarnings()

@@ -15,13 +15,13 @@ import { dailyMinuteOptions, stepBooksGoal, stepPagesGoal } from '@/utils/readin
 
 type Goals = Pick<GoalPlan, 'booksPerYear' | 'dailyMinutes' | 'pagesPerWeek'>
 
-/** The year that an address asks for; without a sound one the server chooses. */
+/** Year in the address. If it is invalid, the server chooses one. */
 export function yearFromQuery(text: unknown): number | undefined {
   const year = Number(text)
   return Number.isInteger(year) && year >= 2000 && year <= 2100 ? year : undefined
 }
 
-/** What the reader wants to read in a year, in a week and on a day. */
+/** Loads and saves the yearly, weekly and daily goals. */
 export function useGoals(year?: number) {
   const { history } = useRouter().options
   const leave = useGoBack()
@@ -29,16 +29,16 @@ export function useGoals(year?: number) {
   const auth = useAuthStore()
   const library = useLibraryStore()
 
-  /** As the reader has turned them. */
+  /** Goals in the form. */
   const goals = ref<Goals>({ booksPerYear: null, dailyMinutes: 20, pagesPerWeek: null })
-  /** As the server knows them. */
+  /** Saved goals. */
   const { value: plan, failed, ...record } = serverRecord(() =>
     call('GET /goals/plan', { query: { year, today: dayKey() } }))
   watch(plan, (told, before) => {
     if (told) goals.value = mergeEdits(goals.value, goalsOf(before ?? goals.value), goalsOf(told))
   }, { flush: 'sync' })
 
-  /** A goal that isn't among the usual ones stays within reach. */
+  /** Daily goals to choose from, including the saved one. */
   const minuteChoices = computed(() =>
     [...new Set([...dailyMinuteOptions, plan.value?.dailyMinutes ?? goals.value.dailyMinutes])].sort((a, b) => a - b))
 
@@ -51,7 +51,7 @@ export function useGoals(year?: number) {
     if (!plan.value) return
     await call('PUT /goals/plan', { body: { year: plan.value.year, ...goals.value, today: dayKey() } })
     ui.toast('challenges.goals.saved', 'info')
-    // The daily goal also stands in the settings, and decides over today's stamp.
+    // The daily goal also changes the settings and today's stamp.
     Promise.all([auth.load(true), library.loadHome()]).catch(ignoreApiError)
   }, { onSuccess: () => leave(history.state.back ? undefined : '/challenges') })
 

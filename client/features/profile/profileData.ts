@@ -7,7 +7,7 @@ import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useLibraryStore } from '@/stores/library'
 import { useSocialStore } from '@/stores/social'
 
-/** Under the reader's name: how others find them, and since when they read here. */
+/** Text below the reader's name: the user name and the date of signing up. */
 export function useHandle() {
   const { t } = useTranslate()
   const { me } = storeToRefs(useAuthStore())
@@ -18,7 +18,7 @@ export function useHandle() {
   })
 }
 
-/** What home knows of the reader. Mostly it is there already. */
+/** Data of home, which is usually loaded already. */
 export function useHomeData() {
   const library = useLibraryStore()
   const { home, reading } = storeToRefs(library)
@@ -28,7 +28,7 @@ export function useHomeData() {
   return { home, reading: computed(() => reading.value[0]) }
 }
 
-/** How many friends there are, asked for each time: requests are answered on other pages. */
+/** Number of friends. It is always reloaded, since requests are accepted on other pages. */
 export function useFriendsCount() {
   const social = useSocialStore()
   const load = () => { social.load().catch(ignoreApiError) }

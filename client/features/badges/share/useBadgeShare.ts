@@ -14,7 +14,7 @@ import { dayKey } from '@/utils/dates/days'
 import { formatCount } from '@/utils/texts/numbers'
 import { translateSeasonLabel } from '@/utils/texts/textLabels'
 
-/** The picture of the earned badge that the address names. */
+/** Share image of the earned badge in the address. */
 export function useBadgeShare() {
   const { t, te, locale } = useTranslate()
   const ui = useUiStore()
@@ -27,7 +27,7 @@ export function useBadgeShare() {
   onMounted(() => load().catch(ui.apiError))
   whenever(() => list.value && !badge.value, () => router.replace('/challenges/badges'))
 
-  /** What was earned by an import was earned on no particular day. */
+  /** Date of a level, or null if an import has earned it. */
   const earnedOn = (level: AchievementLevel | undefined, format: (moment: Instant) => string) =>
     level?.earnedAt && !level.quiet ? format(level.earnedAt) : null
 

@@ -1,7 +1,7 @@
 import type { ChallengeSlot } from '@contract/records'
 import { useTranslate } from '@/i18n'
 
-/** What a square asks for: in a word or two, and in full. */
+/** Short and full texts of bingo squares. */
 export function useBingoTexts() {
   const { t } = useTranslate()
 

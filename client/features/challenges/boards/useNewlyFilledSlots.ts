@@ -2,14 +2,14 @@ import { shallowRef, watch } from 'vue'
 import type { Challenge, ChallengeSlot, Id } from '@contract/records'
 import { dayKey } from '@/utils/dates/days'
 
-/** What stood on each board when the reader last saw it. */
+/** Filled slots of each board when the reader last saw it. */
 const lastSeen = new Map<Id, ReadonlySet<string>>()
 
 const filling = ({ key, book }: ChallengeSlot) => book && `${key} ${book.userBookId}`
 
 /**
- * The places that a book has come to since the reader last saw the board, so that it can be seen falling into place.
- * On a board that wasn't looked at before, these are the books that were finished today.
+ * Returns the slots that were filled since the reader last saw the board, so that they can be animated. On the first
+ * visit, these are the books that were finished today.
  */
 export function useNewlyFilledSlots(challenge: () => Challenge) {
   const arrivals = shallowRef<ReadonlySet<string>>(new Set())

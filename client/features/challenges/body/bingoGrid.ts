@@ -12,10 +12,10 @@ const w = (width - 4 * gap) / 5
 const promptInk = '#1A0F17'
 const prints = [0, 1, 2, 3]
 
-/** Degrees: no two neighbours are stamped alike. */
+/** Rotation of a stamp in degrees, different for neighbouring squares. */
 export const stampTurn = (cell: number) => 37 * cell % 30 - 18
 
-/** A card of paper squares. Those that are done are stamped over their words. */
+/** Draws a bingo card, with stamps on finished squares. */
 export function bingoGrid({ cells, stamp }: BingoBody, { ctx, factor, keepFree }: BlockContext): CardBlock {
   const h = 60 * factor
   const height = 5 * h + 4 * gap
@@ -48,10 +48,10 @@ export function bingoGrid({ cells, stamp }: BingoBody, { ctx, factor, keepFree }
   }
 }
 
-/** However low the squares are, their words stay as large as this. */
+/** Minimum scale of the texts. */
 const smallestFactor = 0.66
 
-/** A word that is wider than its square is set smaller, and broken where it would become too small. */
+/** Writes the text of a square. Long words are reduced in size, or broken if they would become too small. */
 function writePrompt(ctx: Context, text: string, x: number, middle: number, factor: number) {
   const room = w - 6
   const shown = Math.max(smallestFactor, factor)
@@ -62,7 +62,7 @@ function writePrompt(ctx: Context, text: string, x: number, middle: number, fact
   const linesOf = (words: string[]) => wrapTextLines(ctx, words.map(word => brokenWord(ctx, word, room)).join(' '), room)
   const lineHeight = 13 * shown
   const most = Math.min(3, Math.floor(60 * factor / lineHeight))
-  // Some words stay together, as in the Polish "w tytule", where that leaves no other one out.
+  // Keep non-breaking spaces, as in the Polish "w tytule", if the text still fits.
   const together = linesOf(text.split(' ').flatMap(word => ctx.measureText(word).width <= room ? word : wordsOf(word)))
   const lines = together.length <= most ? together : linesOf(wordsOf(text)).slice(0, most)
   lines.forEach((line, i) => {

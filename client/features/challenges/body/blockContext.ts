@@ -3,15 +3,15 @@ import { designWidth } from '@/components/share/engine/formats'
 import type { CardDrawContext } from '@/components/share/engine/renderShareCard'
 import { drawStyledText, type TextStyle } from '@/components/share/engine/text'
 
-/** A part of a picture: its height is known before anything is painted. */
+/** A part of a share image, whose height is known before it is painted. */
 export interface CardBlock {
   height: number
   paint: (top: number) => void | Promise<void>
 }
 
-/** What blocks are made with. The canvas is scaled to design units, of which every picture is 360 wide. */
+/** Data for creating blocks. The canvas is scaled to design units, so that all images are 360 wide. */
 export interface BlockContext extends Pick<CardDrawContext, 'ctx' | 'palette' | 'keepFree'> {
-  /** 1 in the tallest format; flatter ones have smaller letters and tiles. */
+  /** Scale of texts and tiles, which is 1 in the tallest format. */
   factor: number
 }
 
@@ -21,7 +21,7 @@ export const right = left + width
 
 interface Placed extends TextStyle {
   align?: CanvasTextAlign
-  /** Its middle is at the given height, not its line. */
+  /** Whether `y` is the vertical centre of the text, not its baseline. */
   middle?: boolean
 }
 
@@ -35,7 +35,7 @@ export function drawText(ctx: Context, text: string, x: number, y: number, { ali
 
 export const wordsOf = (text: string) => text.split(/\s+/)
 
-/** An arc from the top, clockwise; 1 is the whole circle. */
+/** Draws an arc from the top, clockwise. 1 is a full circle. */
 export function strokeRing(
   ctx: Context, x: number, y: number, radius: number, part: number,
   { colour, line, round }: { colour: string, line: number, round?: boolean },

@@ -8,7 +8,7 @@ import type { CardBody, RingBody } from './cardBody'
 import { seasonHeader, taskList } from './seasonBlocks'
 import { letterGrid, swatches } from './tiles'
 
-/** The progress of an unfinished challenge as blocks of a share picture, from top to bottom. */
+/** Returns the progress of an unfinished challenge as blocks of a share image, from top to bottom. */
 export function challengeBodyBlocks(body: CardBody, sheet: BlockContext): CardBlock[] {
   switch (body.kind) {
     case 'ring': return [ring(body, sheet), status(body.status, sheet)]
@@ -30,7 +30,7 @@ function ring({ value, big, sub }: RingBody, { ctx, palette: { light, accent }, 
       strokeRing(ctx, centre, middle, radius - line / 2, 1, { ...arc, colour: hexToRgba(light, 0.16) })
       if (value) strokeRing(ctx, centre, middle, radius - line / 2, value, { ...arc, colour: accent })
       drawText(ctx, big, centre, middle + 8 * factor, { font: displayFont(66 * factor), colour: light, align: 'center' })
-      // So wide is the ring there.
+      // 134 is the inner width of the ring at this height.
       const subFont = textFont(fittingSize(ctx, [sub], 134 * factor, 18 * factor, textFont))
       drawText(ctx, sub, centre, middle + 34 * factor, { font: subFont, colour: accent, align: 'center' })
     },
@@ -49,7 +49,7 @@ const footer = (text: string, { ctx, palette, factor }: BlockContext): CardBlock
   paint: top => drawText(ctx, text, left, top + 15 * factor, { font: textFont(18 * factor), colour: palette.accent }),
 })
 
-/** A long note makes the count smaller. */
+/** Draws the count and a note. A long note reduces the size of the count. */
 function countHeader(
   { count, note }: { count: string, note: string }, { ctx, palette, factor }: BlockContext,
 ): CardBlock {

@@ -2,15 +2,15 @@ import type { Season } from '@contract/keys'
 import type { Colour } from '@contract/records'
 
 interface Counted {
-  /** How far it is, in large letters: "9 of 10". */
+  /** Progress such as "9 of 10", in a large font. */
   count: string
-  /** Stands beside the count. */
+  /** Text beside the count. */
   note: string
 }
 
 export interface RingBody {
   kind: 'ring'
-  /** 1 is a full ring; null without a goal. */
+  /** Progress from 0 to 1, or null without a goal. */
   value: number | null
   big: string
   sub: string
@@ -25,16 +25,16 @@ export interface LettersBody extends Counted {
 
 export interface BingoBody extends Counted {
   kind: 'bingo'
-  /** 25, row by row. */
+  /** The 25 squares, row by row. */
   cells: { text: string, done: boolean }[]
-  /** The design of the stamps. */
+  /** Design of the stamps. */
   stamp: string
   footer: string
 }
 
 export interface SwatchesBody extends Counted {
   kind: 'swatches'
-  /** Those of genres have no colour. */
+  /** Tiles of colours or genres. Genres have no colour. */
   tiles: { name: string, hex: Colour | null, done: boolean }[]
   footer: string
 }
@@ -47,5 +47,5 @@ export interface SeasonBody extends Counted {
   footer: string
 }
 
-/** What the picture of an unfinished challenge shows of its progress. */
+/** Progress of an unfinished challenge in a share image. */
 export type CardBody = RingBody | LettersBody | BingoBody | SwatchesBody | SeasonBody

@@ -8,7 +8,7 @@ import { stampSvg } from '@/utils/stamps/stampSvg'
 import { left, strokeRing, width, drawText, type BlockContext, type CardBlock } from './blockContext'
 import type { SeasonBody } from './cardBody'
 
-/** The season's stamp, faint until it is earned, with the count beside it. */
+/** Draws the stamp of the season with the count. It is faint until it is earned. */
 export function seasonHeader(
   { count, note, stamp, earned }: SeasonBody, { ctx, palette: { accent, light }, factor }: BlockContext,
 ): CardBlock {

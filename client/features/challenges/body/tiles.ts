@@ -36,7 +36,7 @@ export function letterGrid(tiles: LettersBody['tiles'], { ctx, palette, factor, 
   }
 }
 
-/** Colours have their names below; genres, which have no colour of their own, carry them inside. */
+/** Draws tiles of colours, with their names below, or of genres, with their names inside. */
 export function swatches(tiles: SwatchesBody['tiles'], { ctx, palette, factor, keepFree }: BlockContext): CardBlock {
   const columns = tiles.length <= 10 ? 5 : 4
   const w = (width - gap * (columns - 1)) / columns

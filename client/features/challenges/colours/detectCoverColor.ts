@@ -4,7 +4,7 @@ import { loadCoverImage } from '@/components/share/engine/covers'
 
 const [width, height] = [40, 60]
 
-/** The colour that most of a book's cover has; where no picture can be read, that of the cover drawn for its title. */
+/** Returns the main colour of a cover, or that of the generated cover if the picture can't be read. */
 export async function detectCoverColor({ title, coverUrl }: Pick<Book, 'title' | 'coverUrl'>): Promise<Colour> {
   const picture = coverUrl && await loadCoverImage(coverUrl)
   return (picture && colourOf(picture)) || generatedCoverColour(title)
@@ -18,6 +18,6 @@ function colourOf(picture: HTMLImageElement): Colour | null {
     ctx.drawImage(picture, 0, 0, width, height)
     return dominantColor(ctx.getImageData(0, 0, width, height).data, width, height)
   } catch {
-    return null // Another site's picture, which it doesn't let us read.
+    return null // Other sites may forbid reading their pictures.
   }
 }

@@ -4,7 +4,7 @@ import { readStoredText, writeStoredText } from '@/utils/browser/storage'
 const storageKey = 'ruvo.colorDetect'
 let shared: Ref<boolean> | undefined
 
-/** Whether Ruvo suggests the colour of a cover: one answer for the whole app, kept on this device. */
+/** Whether Ruvo suggests the colours of covers, stored on the device. */
 export function useColorDetect() {
   const on = shared ??= ref(readStoredText(storageKey) !== '0')
   return computed({

@@ -12,19 +12,19 @@ import { detectCoverColor } from './detectCoverColor'
 import { useColorDetect } from './useColorDetect'
 
 interface Options {
-  /** The book whose colour is asked for; null while the sheet is closed. */
+  /** Id of the book, or null while the sheet is closed. */
   book: () => Id | null
   saved: (book: UserBook) => void
 }
 
-/** The colour of a cover: as the reader said it, else as Ruvo sees it. */
+/** Lets the reader choose the colour of a cover, and suggests one. */
 export function useColourSheet({ book: id, saved }: Options) {
   const library = useLibraryStore()
   const ui = useUiStore()
   const isDetecting = useColorDetect()
 
   const book = computed(() => library.books.get(id() ?? '') ?? null)
-  /** There is no such book, or no longer. */
+  /** Whether the book doesn't exist. */
   const gone = ref(false)
   const suggestion = ref<CoverColour | null>(null)
   const pick = ref<CoverColour | null>(null)

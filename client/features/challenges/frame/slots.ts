@@ -4,11 +4,11 @@ import { formatShortDay } from '@/utils/dates/dateTexts'
 
 export const firstOpenSlot = (slots: readonly ChallengeSlot[]) => slots.find(({ source }) => !source)
 
-/** Which place each book fills. */
+/** Returns the slot of each book. */
 export const slotsByBook = (slots: readonly ChallengeSlot[]): ReadonlyMap<Id, string> =>
   new Map(slots.flatMap(({ key, book }) => book ? [[book.userBookId, key]] : []))
 
-/** Books that fit the place and all others; in both, those that fill another place come last. */
+/** Returns the books that fit a slot, and the others. In both groups, books of other slots come last. */
 export function pickerGroups(
   books: readonly ChallengeBook[], matches: (book: ChallengeBook) => boolean,
   owners: ReadonlyMap<Id, string>, slot: string,
@@ -20,6 +20,6 @@ export function pickerGroups(
 
 export const finishDateText = (day: Day | null | undefined, locale: Locale) => day ? formatShortDay(day, locale) : ''
 
-/** What a `BookCover` takes of a book on a board. */
+/** Props of `BookCover` for a book of a challenge. */
 export const coverOfBrief = ({ title, author, coverUrl, coverTint }: BookBrief) =>
   ({ title, author, src: coverUrl, tint: coverTint })

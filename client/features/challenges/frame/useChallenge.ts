@@ -13,19 +13,19 @@ export interface ChallengeChange {
   status?: 'archived'
 }
 
-/** One challenge, as its page and its board share it. Its operations report failures themselves and never throw. */
+/** A challenge with its operations, which report errors themselves and never reject. */
 export interface ChallengeHandle {
-  /** The record on the screen; it stays there until that of another id has arrived. */
+  /** The challenge on the screen. It stays until another one has loaded. */
   detail: Readonly<Ref<Challenge | null>>
   failed: Readonly<Ref<boolean>>
   load: () => Promise<void>
-  /** Puts a book into a place; null hands the place back to Ruvo. Yields whether the server took it. */
+  /** Puts a book into a slot. Null lets Ruvo fill it automatically. Returns whether this succeeded. */
   setSlot: (key: string, userBookId: Id | null) => Promise<boolean>
-  /** Changes the challenge on the screen, unless another one is named. */
+  /** Changes the challenge, by default the one on the screen. */
   patch: (fields: ChallengeChange, id?: Id) => Promise<boolean>
 }
 
-/** Follows an id that may change. Whatever is answered lands under the id that it was asked for. */
+/** Loads a challenge whose id may change. Each response is stored under its own id. */
 export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
   const ui = useUiStore()
   const { values, failed: failures, load: loadRecord, change, invalidate } = serverRecords((id: Id) =>
@@ -50,7 +50,7 @@ export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
     }
   }
 
-  /** Nothing changes before the server has answered: it alone knows where the books then stand. */
+  /** Sends a change, and updates the challenge only with the response, since the server places the books. */
   async function write(id: Id | undefined, send: (id: Id) => Promise<Challenge>): Promise<boolean> {
     if (!id) return false
     try {

@@ -14,7 +14,7 @@ import { useChallenge } from '../frame/useChallenge'
 
 const shownAtFirst = 3
 
-/** The reader's challenges; where there is room, the chosen one is open beside them. */
+/** State of the list of challenges, with the selected one beside it on wide screens. */
 export function useChallengesPage() {
   const { t } = useTranslate()
   const page = getCurrentScope()
@@ -30,7 +30,7 @@ export function useChallengesPage() {
   const endedChallenges = computed(() => overview.value?.completed ?? [])
   const isExpanded = ref(false)
   const running = computed(() => isExpanded.value ? active.value : active.value.slice(0, shownAtFirst))
-  /** The completed ones, and what the others came to, year by year. */
+  /** Completed challenges, and others from earlier years by year. */
   const endedGroups = computed(() => {
     const isCompleted = ({ status }: ChallengeSummary) => status === 'completed'
     const ended = endedChallenges.value.filter(challenge => !isCompleted(challenge))
@@ -50,12 +50,12 @@ export function useChallengesPage() {
   const ch = useChallenge(() => selected.value ?? '')
   watch(() => isSplit.value && selected.value, id => {
     if (!id) return
-    // It stays open when it is complete, and no longer the first of those that run.
+    // Remember it, so that it stays open when it is completed and moves in the list.
     picked.value = id
     void ch.load()
   }, { immediate: true })
 
-  // What the reader changes on the board beside the list shows in its row as well.
+  // Update the list when the open challenge changes.
   watch(ch.detail, (now, before) => {
     if (!now || now.id !== before?.id) return
     if (now.percent !== before.percent || now.lines !== before.lines) void store.load()
@@ -65,7 +65,7 @@ export function useChallengesPage() {
     overview.value ? startableChallenges(overview.value.available, overview.value.active) : [])
   const isStartSheetOpen = ref(false)
 
-  /** A reading goal is set where all goals are, and becomes a challenge there. */
+  /** Starts a challenge. Reading goals are set on the page of goals instead. */
   async function start({ kind, template }: StartableChallenge) {
     if (starting.value) return
     let path: string | null = `/goals?year=${dayKey().slice(0, 4)}`

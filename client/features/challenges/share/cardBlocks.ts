@@ -6,19 +6,19 @@ import { displayFont, textFont } from '@/components/share/engine/fonts'
 import { fittingSize, fitTextLines } from '@/components/share/engine/text'
 import { left, width, wordsOf, drawText, type BlockContext, type CardBlock } from '../body/blockContext'
 
-/** What the picture of a finished challenge shows in place of its progress. */
+/** Content that replaces the progress in the image of a finished challenge. */
 export interface CardFinish {
-  /** The badge or stamp that was earned. */
+  /** SVG of the earned badge or stamp. */
   svg: string
-  /** A stamp lies on paper, a little turned. */
+  /** Whether it is a stamp, which is drawn on paper and slightly rotated. */
   stamp: boolean
-  /** When it was finished; may be empty. */
+  /** Date on which it was finished, or an empty text. */
   date: string
-  /** One to three. */
+  /** One to three figures. */
   figures: { value: string, label: string }[]
 }
 
-/** At most two lines. */
+/** Draws a title on at most two lines. */
 export function titleBlock(
   title: string, { ctx, palette: { light }, factor }: BlockContext, align: 'left' | 'center' = 'left',
 ): CardBlock {
@@ -79,7 +79,7 @@ interface Place {
   turn: number
 }
 
-/** Where one, two or three covers lie, those behind first. */
+/** Positions of one, two or three covers, from back to front. */
 const fans: Place[][] = [
   [{ book: 0, x: 76.5, y: 0, turn: 0 }],
   [{ book: 0, x: 40, y: 6, turn: -6 }, { book: 1, x: 113, y: 6, turn: 6 }],
@@ -102,7 +102,7 @@ export function coverFan(covers: readonly ShareCoverBook[], { ctx, factor }: Blo
   }
 }
 
-/** Four covers span the page; fewer keep their places. */
+/** Draws a row with room for four covers. */
 export function coverRow(covers: readonly ShareCoverBook[], { ctx, palette, factor }: BlockContext): CardBlock {
   const size = 69 * factor
   return {

@@ -9,13 +9,13 @@ import type { CardBody } from '../body/cardBody'
 import { coverFan, coverRow, figureRow, medallion, titleBlock, titleWithDate, type CardFinish } from './cardBlocks'
 
 export interface ChallengeCardData {
-  /** Stands beside the logo. */
+  /** Text beside the logo. */
   label: string
   title: string
-  /** Takes the place of the body when the challenge is finished. */
+  /** Replaces the body if the challenge is finished. */
   finished: CardFinish | null
   body: CardBody
-  /** At most three when it is finished, else four. */
+  /** At most three covers if it is finished, otherwise four. */
   covers: ShareCoverBook[]
 }
 
@@ -43,7 +43,7 @@ async function draw({ ctx, u, height, palette, keepFree }: CardDrawContext, data
 const heightOf = (blocks: readonly CardBlock[]) => blocks.reduce((sum, { height }) => sum + height, 0)
 const spaceFor = (blocks: readonly CardBlock[]) => heightOf(blocks) + smallestGap * (blocks.length - 1)
 
-/** Covers are left out where there is no room for them; a progress that is still too high becomes smaller. */
+/** Returns the blocks of a card. If they are too high, the covers are left out, and then the progress is reduced. */
 function arrange(card: ChallengeCardData, sheet: BlockContext, room: number): CardBlock[] {
   const whole = blocksOf(card, sheet)
   if (spaceFor(whole) <= room) return whole
@@ -51,7 +51,7 @@ function arrange(card: ChallengeCardData, sheet: BlockContext, room: number): Ca
   const blocks = blocksOf(bare, sheet)
   if (card.finished || spaceFor(blocks) <= room) return blocks
 
-  // Heights grow evenly with the factor, so two of them tell which one fits.
+  // Heights are linear in the factor, so the fitting one can be interpolated from two of them.
   const { factor } = sheet
   const [full, half] = [spaceFor(blocks), spaceFor(blocksOf(bare, sheet, factor / 2))]
   return blocksOf(bare, sheet, factor - (full - room) / (full - half) * factor / 2)

@@ -4,7 +4,7 @@ import type { ChallengeKind } from '@contract/keys'
 import type { BookBrief, Challenge, Day, Id, SeasonChallenge } from '@contract/records'
 import { seasonOf } from '@contract/seasons'
 
-/** A book of a challenge. What only its reader sees is never drawn, and counts in no figure of the picture. */
+/** A book of a challenge. Private books are never shown in the image or counted in its figures. */
 export interface ShareBook {
   id: Id
   title: string
@@ -15,22 +15,22 @@ export interface ShareBook {
   shareable: boolean
 }
 
-/** How far a challenge is, as far as others may know. */
+/** Progress of a challenge without private books. */
 export interface ChallengeShare {
   kind: ChallengeKind | 'season'
   done: number
-  /** 0: a reading goal without a goal. */
+  /** 0 if no reading goal is set. */
   total: number
   finished: boolean
   finishedOn: Day | null
-  /** From its start to the day on which it was finished, both counted. */
+  /** Days from its start to its end, including both. */
   days: number | null
-  /** The places of a board, in its order. */
+  /** Slots of the board. */
   tiles: { key: string, done: boolean }[]
-  /** Full bingo lines. */
+  /** Number of full bingo lines. */
   lines: number
   onTrack: boolean
-  /** Those that may be offered for the picture, with the private ones. */
+  /** All books to choose from, including private ones, which can't be selected. */
   books: ShareBook[]
 }
 
@@ -41,7 +41,7 @@ const shareBook = ({ book, shareable }: { book: BookBrief, shareable: boolean })
   coverTint: book.coverTint ?? null, finishedOn: book.finishedOn ?? null, shareable,
 })
 
-/** A season's card began with its season, everything else with the year. */
+/** Start of a challenge: that of the season for season cards, otherwise of the year. */
 const startOf = ({ template, endsOn, year }: Challenge): Day =>
   template === 'season' ? seasonOf(endsOn).start : `${year}-01-01`
 

@@ -9,7 +9,7 @@ import { useBingoTexts } from '../bingo/useBingoTexts'
 import type { CardBody } from '../body/cardBody'
 import { daysInclusive, type ChallengeShare } from './shareModel'
 
-/** The progress of an unfinished challenge, in the reader's language. */
+/** Creates the progress part of a share image with translated texts. */
 export function useCardBody() {
   const { t, locale } = useTranslate()
   const { squareText } = useBingoTexts()
@@ -30,7 +30,7 @@ export function useCardBody() {
     }
   }
 
-  /** `season` gives the stamps of a bingo card. */
+  /** `season` determines the stamps on a bingo card. */
   function challengeBody(share: ChallengeShare, { kind, slots, endsOn }: Challenge, season: Season): CardBody {
     const { done, total, tiles, lines } = share
     const count = countOf(share)

@@ -16,7 +16,7 @@ import { useCardBody } from './useCardBody'
 const icons = { count: 'check', abc: 'list', color: 'drop', genre: 'grid', bingo: 'grid' }
 const medalSize = 288
 
-/** What the picture of a challenge says, in the reader's language. */
+/** Creates the content of a challenge's share image with translated texts. */
 export function useCardTexts() {
   const { t, locale } = useTranslate()
   const { challengeBody, seasonBody } = useCardBody()
@@ -44,7 +44,7 @@ export function useCardTexts() {
 
   function challengeTexts(share: ChallengeShare, challenge: Challenge) {
     const { kind, endsOn, year } = challenge
-    // A card of a season keeps that season, however late it is shared.
+    // A season card keeps its season, even if it is shared later.
     const season = challenge.season ?? seasonOfMonth(new Date())
     const levels = kind === 'bingo' ? 2 : 1
     const badge = badgeSvg({ icon: icons[kind], levels, level: levels }, medalSize, { gold: true })

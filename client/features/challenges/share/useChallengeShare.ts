@@ -13,7 +13,7 @@ import { defaultShareBooks, maxShareCovers, resolveShareBooks } from './chosenBo
 import { buildChallengeShare, buildSeasonShare } from './shareModel'
 import { useCardTexts } from './useCardTexts'
 
-/** The picture of the challenge that the address names, or of the season's. */
+/** Share image of the challenge in the address, or of the season challenge. */
 export function useChallengeShare() {
   const { t, challengeTexts, seasonTexts } = useCardTexts()
   const id = String(useRoute().params.id)
@@ -40,11 +40,11 @@ export function useChallengeShare() {
   const chosen = ref<Id[]>([])
   const max = computed(() => share.value ? maxShareCovers(share.value) : 0)
   watch(() => !!share.value, () => { chosen.value = defaultShareBooks(share.value?.books ?? [], max.value) })
-  /** There is room for books only beside a reading goal, or when all is done. */
+  /** Whether the image shows covers, which only reading goals and finished challenges do. */
   const showsBooks = computed(() => !!share.value && (share.value.kind === 'count' || share.value.finished))
   const { overview } = useChallengesStore()
   const listed = overview && [...overview.active, ...overview.completed].find(challenge => challenge.id === id)
-  /** Their choice is on its way, as far as one can tell. */
+  /** Whether the choice of books will probably appear once the challenge has loaded. */
   const isLoadingBooks = computed(() => !share.value && !isSeason
     && (!listed || listed.kind === 'count' || listed.status === 'completed'))
   const books = computed(() => resolveShareBooks(share.value?.books ?? [], chosen.value, max.value))

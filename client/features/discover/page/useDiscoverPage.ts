@@ -9,7 +9,7 @@ import { useUiStore } from '@/stores/ui'
 import { buildQuery, type RouteQuery } from '@/utils/browser/query'
 import { useDiscoverMood } from '../useDiscoverMood'
 
-/** The feed of the mood in the address, without what the reader has waved away. */
+/** Loads the tips for the mood in the address, without dismissed ones. */
 export function useDiscoverPage() {
   const route = useRoute()
   const router = useRouter()
@@ -33,7 +33,7 @@ export function useDiscoverPage() {
     friends: visible(page.value?.friends).slice(0, 3),
     season: visible(page.value?.season.tips),
   }))
-  // Whoever waves nearly all of them away gets new ones at once.
+  // Load new tips when most have been dismissed.
   watch(() => tips.value.forYou.length, left => {
     const told = page.value?.forYou.length ?? 0
     if (left < 3 && left < told) discover.fetch(mood.value, season.value).catch(ignoreApiError)
@@ -45,7 +45,7 @@ export function useDiscoverPage() {
     router.replace({ query: { ...route.query, ...changes } })
   const setMood = (mood: MoodChoice) => replaceQuery({ mood: buildQuery({ mood }).mood })
 
-  /** The book whose reasons are being told; an address may ask for them, too. */
+  /** Book whose reasons are shown. The address can select one, too. */
   const whyBook = ref<Book | null>(null)
   function closeWhy() {
     whyBook.value = null

@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import type { BestsellerLists } from '@contract/records'
 import { useTipTexts } from './useTipTexts'
 
-/** Bestsellers, one list a genre: the one on show, and what they are called together. */
+/** Bestseller lists by genre, the selected one, and their common title. */
 export function useGenreLists(lists: () => BestsellerLists['lists'], first = '') {
   const { t, genreName } = useTipTexts()
   const chosen = ref(first)

@@ -1,11 +1,11 @@
 import { useTimeoutFn } from '@vueuse/core'
 
-/** How far a finger may slip and still hold, in pixels. */
+/** Maximum movement in pixels during a long press. */
 const slip = 10
 
 /**
- * Calls a function when something is held down, or when a keyboard's menu key is pressed on it. The listeners go on one
- * element. The click that ends a long press opens nothing.
+ * Calls a function after a long press, or when the menu key of a keyboard is pressed. Add the returned listeners to an
+ * element. The click after a long press is ignored.
  */
 export function useLongPress(press: () => void, delay = 500) {
   let from: { x: number, y: number } | null = null
@@ -13,7 +13,7 @@ export function useLongPress(press: () => void, delay = 500) {
 
   const { start, stop } = useTimeoutFn(() => {
     fired = true
-    // What opens now lies under the finger, and would take the click.
+    // Block the click after the long press, which would hit the opened sheet.
     addEventListener('click', endPress, { capture: true, once: true })
     for (const next of ['pointerdown', 'keydown']) addEventListener(next, forget, { capture: true, once: true })
     press()
@@ -47,7 +47,7 @@ export function useLongPress(press: () => void, delay = 500) {
     pointerleave: cancel,
     clickCapture: endPress,
     contextmenu: (event: Event) => event.preventDefault(),
-    // A link that is dragged along takes the pointer with it, and the press would be none.
+    // Prevent dragging the link, which would cancel the long press.
     dragstart: (event: Event) => event.preventDefault(),
     keydown(event: KeyboardEvent) {
       if (event.key !== 'ContextMenu' && !(event.shiftKey && event.key === 'F10')) return

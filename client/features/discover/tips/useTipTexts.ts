@@ -7,7 +7,7 @@ import { capitalizeFirst } from '@/utils/texts/capitals'
 import { joinNames } from '@/utils/texts/joinNames'
 import { formatCount, formatOneDecimal } from '@/utils/texts/numbers'
 
-/** What a tip says for itself: why it is here, who reads it, and what kind of book it is. */
+/** Texts of tips: reasons, readers and genres. */
 export function useTipTexts() {
   const { t, te, locale } = useTranslate()
 
@@ -17,14 +17,14 @@ export function useTipTexts() {
   }
   const list = (names: readonly string[]) => joinNames(names, locale.value)
 
-  /** A small number as a word. */
+  /** Returns a small number as a word. */
   function numberWord(n: number): string {
     const key = `discover.numbers.${n}`
     return te(key) ? t(key) : String(n)
   }
   const capitalizedNumberWord = (n: number) => capitalizeFirst(numberWord(n), locale.value)
 
-  /** Stars that somebody gave, with the count that picks the plural case. */
+  /** Returns a rating with the count that selects the plural form. */
   function stars(rating: number | null): [values: { n: string }, count: number] {
     const given = rating ?? 0
     const n = given && Number.isInteger(given) ? String(given) : formatOneDecimal(given, locale.value)
@@ -74,7 +74,7 @@ export function useTipTexts() {
     formatYear(firstPublished, locale.value),
   ].filter(Boolean).join(' · ')
 
-  /** What is worth telling of a book in a list of bestsellers. */
+  /** Returns the note for a book in a bestseller list. */
   function bestsellerNote(
     { myStatus, myRating, new: isNew, genre }: BestsellerTip, listGenre: Genre | null, onList: boolean,
   ): string {

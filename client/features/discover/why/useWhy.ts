@@ -5,10 +5,10 @@ import { latestOnly } from '@/core/latest'
 import { useDiscoverStore } from '@/stores/discover'
 import { useUiStore } from '@/stores/ui'
 
-/** So long, in milliseconds, a sheet waits for its reasons, to open as high as it will stay. */
+/** Milliseconds for which the sheet waits for the reasons, so that it can open with its final height. */
 const timeoutMs = 250
 
-/** Why a book is recommended: what is known at once, and what is true now as soon as it is here. */
+/** Reasons for a recommendation: those of the tip at first, and the current ones once they have loaded. */
 export function useWhy(book: () => Book | null) {
   const discover = useDiscoverStore()
   const ui = useUiStore()

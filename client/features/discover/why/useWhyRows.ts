@@ -4,7 +4,7 @@ import { nounInSentence } from '@/utils/texts/capitals'
 import { formatOneDecimal } from '@/utils/texts/numbers'
 import { useTipTexts } from '../tips/useTipTexts'
 
-/** The reasons for a tip, each as a title and a line below it. */
+/** Returns the reasons for a tip, each with a title and a text. */
 export function useWhyRows(why: () => DiscoverWhy | null) {
   const { t, locale, genreName, list, capitalizedNumberWord, stars } = useTipTexts()
 

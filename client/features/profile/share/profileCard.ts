@@ -10,7 +10,7 @@ import { apiAssetUrl } from '@/core/api'
 
 export interface ProfileCard {
   name: string
-  /** The username, and since when they read here. */
+  /** User name and date of signing up. */
   handle: string
   avatarUrl: string | null
   covers: { title: string, author?: string, coverUrl: string | null }[]
@@ -22,7 +22,7 @@ export const drawProfileCard = (
 ): Promise<HTMLCanvasElement> =>
   renderShareCard({ format, theme, scale, label, draw: card => draw(card, model) })
 
-// In design units, as everything here.
+// In design units, like all values here.
 const margin = 24
 const logoHeight = 66
 const bottom = 22
@@ -31,7 +31,7 @@ const headHeight = 182
 const coversHeight = 104
 const figuresHeight = 73
 
-/** What doesn't fit shrinks by one factor; what is left over is shared by the gaps. */
+/** Calculates the scale at which the content fits, and equal gaps. */
 export function profileLayout(height: number, hasCovers: boolean): { k: number, gap: number } {
   const content = headHeight + (hasCovers ? coversHeight : 0) + figuresHeight
   const gaps = hasCovers ? 3 : 2
@@ -48,7 +48,7 @@ async function draw(
   const centre = designWidth / 2
   const width = designWidth - 2 * margin
   const { k, gap } = profileLayout(height, covers.length > 0)
-  /** Where a text of this size has its line when it hangs from `top`. */
+  /** Baseline of a text whose top is at `top`. */
   const lineOf = (top: number, size: number) => top + 0.85 * size
 
   let y = logoHeight + gap
@@ -78,7 +78,7 @@ async function draw(
   y += 15 * k
 
   const column = width / figures.length
-  // A million pages need room, too.
+  // Reduce the font size if a number is very long.
   const size = fittingSize(ctx, figures.map(({ n }) => n), column - 10, 36 * k, displayFont)
   figures.forEach(({ n, label }, index) => {
     const x = margin + column * (index + 0.5)

@@ -9,7 +9,7 @@ import { formatCount } from '@/utils/texts/numbers'
 import { useHandle, useHomeData } from '../profileData'
 import type { ProfileCard } from './profileCard'
 
-/** The reader's profile as a picture, with what everybody may see of their books. */
+/** Share image of the reader's profile, with public books only. */
 export function useShareProfile() {
   const { t, locale } = useTranslate()
   const ui = useUiStore()
@@ -20,7 +20,7 @@ export function useShareProfile() {
   const shared = serverRecord(() => call('GET /me/share'))
   shared.load().catch(ui.apiError)
 
-  /** Null until it is known. */
+  /** Null until it has loaded. */
   const hasCovers = computed(() => shared.value.value && shared.value.value.covers.length > 0)
   const content = ref<'text' | 'covers'>('covers')
 

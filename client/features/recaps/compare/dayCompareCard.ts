@@ -10,16 +10,16 @@ export interface DayCompareRow {
   name: string
   now: string
   then: string
-  /** Whether today has more. */
+  /** Whether today's value is higher. */
   more: boolean
   change: string
 }
 
 export interface DayCompareCard {
   title: string
-  /** Stands at the top right. */
+  /** Text at the top right. */
   date: string
-  /** What the two days are called. */
+  /** Names of the two days. */
   names: [string, string]
   rows: readonly DayCompareRow[]
 }

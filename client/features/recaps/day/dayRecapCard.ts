@@ -8,7 +8,7 @@ import { formatCount, formatUpToOneDecimal } from '@/utils/texts/numbers'
 
 export interface DayRecapCard {
   kind: string
-  /** Whether the stamp was earned; else it is only hinted at. */
+  /** Whether the stamp was earned. Otherwise it is faint. */
   stamped: boolean
   kicker: string
   headline: Figure
@@ -30,7 +30,7 @@ interface Period {
 
 type Texts = Pick<ReturnType<typeof useTranslate>, 't' | 'locale'>
 
-/** The days that a recap is about. */
+/** Formats the period of a recap. */
 export function periodLabel({ kind, from, today }: Period, { locale }: Texts): string {
   if (kind === 'month') return formatMonth(today.slice(0, 7), locale.value)
   if (kind === 'week' && from !== today) {
@@ -39,7 +39,7 @@ export function periodLabel({ kind, from, today }: Period, { locale }: Texts): s
   return formatDate(today, locale.value)
 }
 
-/** What a picture of the reading of a day, a week or a month says. */
+/** Creates the content of a share image for a day, week or month. */
 export function dayRecapCard(recap: RecapDay, period: Period, showBooks: boolean, texts: Texts): DayRecapCard {
   const { t, locale } = texts
   const isToday = period.kind === 'today'
@@ -54,7 +54,7 @@ export function dayRecapCard(recap: RecapDay, period: Period, showBooks: boolean
     return t('recap.goalLeft', { n: Math.max(1, (recap.goalMinutes ?? 0) - recap.minutes) })
   }
 
-  /** A book that was entered afterwards has no minutes to tell of. */
+  /** Returns the text for a book. Books without minutes have a shorter one. */
   function bookLine({ minutes, pages: read, finished }: RecapDay['books'][number]) {
     const [min, pages] = [formatCount(minutes, locale.value), formatCount(read, locale.value)]
     const timed = minutes ? t(read ? 'recap.bookLine' : 'recap.bookMin', { min, pages }) : ''

@@ -15,7 +15,7 @@ export const drawDayRecap = (
 ): Promise<HTMLCanvasElement> =>
   renderShareCard({ format, theme, scale, label, draw: context => draw(context, card) })
 
-/** How large the stamp and the figure below it are, and for how many books there is room. */
+/** Sizes of the stamp and the main figure, and the maximum number of books, for each layout. */
 const shapes = {
   tall: { disc: 150, headline: 84, mostBooks: 3 },
   middle: { disc: 96, headline: 64, mostBooks: 1 },
@@ -23,7 +23,7 @@ const shapes = {
 }
 const bookHeight = 58
 
-/** The gap between blocks that share the height of the picture. */
+/** Calculates equal gaps between the blocks. */
 export function recapLayout(height: number, books: number) {
   const { disc, headline, mostBooks } = shapes[cardShape(height)]
   const shownBooks = Math.min(books, mostBooks)

@@ -10,7 +10,7 @@ export function drawIntro({ ctx, palette: { accent, light } }: CardDrawContext, 
   drawStyledText(ctx, slide.kicker, 24, 150, { font: textFont(13, 600), colour: accent })
   drawEllipsizedText(ctx, slide.year, 20, 300, 320, { font: displayFont(150), colour: accent })
 
-  // Some languages need more room to begin with.
+  // Reduce the font size for languages with a longer title.
   ctx.font = displayFont(titleSize)
   const fitting = Math.max(0.7, Math.min(1, 318 / ctx.measureText(slide.title).width))
   drawEllipsizedText(ctx, slide.title, 24, 360, 320, { font: displayFont(titleSize * fitting), colour: light })
@@ -25,7 +25,7 @@ type Chapter = Pick<RecapSlide<'genres' | 'months'>, 'kicker' | 'name' | 'sub'>
 
 const [nameSize, nameStep] = [52, 50]
 
-/** What stands out, in up to two lines. Yields how far a second line moves all that follows. */
+/** Draws the heading on one or two lines. Returns the extra height of the second one. */
 function drawHead({ ctx, palette: { accent, light } }: CardDrawContext, { kicker, name, sub }: Chapter): number {
   drawStyledText(ctx, kicker, 24, 112, { font: textFont(14, 600), colour: accent })
   const font = displayFont(nameSize)
@@ -38,7 +38,7 @@ function drawHead({ ctx, palette: { accent, light } }: CardDrawContext, { kicker
 }
 
 function fillBar(ctx: Context, x: number, y: number, width: number, height: number, colour: string) {
-  // A low bar has no room for the whole rounding.
+  // Limit the radius for low bars.
   roundedRectPath(ctx, x, y, width, height, Math.min(4, height / 2))
   ctx.fillStyle = colour
   ctx.fill()

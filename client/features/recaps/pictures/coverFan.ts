@@ -2,20 +2,20 @@ import { centre } from '@/components/share/cards/layout'
 import type { Context } from '@/components/share/engine/canvas'
 import { drawBookCover, type ShareCoverBook } from '@/components/share/engine/covers'
 
-/** The five places of a fan, in degrees and design units. */
+/** Rotation and vertical offset of the five covers in a fan. */
 const places = [
   { rotate: -14, drop: 16 }, { rotate: -7, drop: 4 }, { rotate: 0, drop: 0 }, { rotate: 7, drop: 4 },
   { rotate: 14, drop: 16 },
 ]
 
-/** How far each cover lies under the next. */
+/** Overlap of neighbouring covers. */
 const overlap = 17
 
-/** Where one of so many covers lies. Fewer than five spread over the same fan; a single one stands upright. */
+/** Position of a cover in a fan. Fewer than five covers are spread over the whole fan. */
 export const fanPosition = (index: number, count: number) =>
   (count > 1 && places[Math.round(index * (places.length - 1) / (count - 1))]) || { rotate: 0, drop: 0 }
 
-/** Up to five covers like a hand of cards, in the middle of the picture. */
+/** Draws up to five covers as a fan in the centre. */
 export async function drawCoverFan(ctx: Context, covers: readonly ShareCoverBook[], top: number, width = 68) {
   const held = covers.slice(0, places.length)
   const step = width - overlap

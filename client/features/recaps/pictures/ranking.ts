@@ -7,14 +7,14 @@ import type { RankedBook } from '@/utils/recaps/top5'
 
 export type DrawnBook = Pick<RankedBook, 'place' | 'title' | 'author' | 'coverUrl'>
 
-/** Where a ranking stands on its picture: heights of the best place, then those within each row. */
+/** Vertical positions in a ranking: of the first book, and within each row below. */
 interface RankingPlaces {
   cover: number
   title: number
   rows: { top: number, step: number, cover: number, number: number, title: number }
 }
 
-/** The best place in large, and up to four more below one another. */
+/** Draws the first book in a large size, and up to four more in rows. */
 export async function drawRanking(
   { ctx, palette: { light } }: CardDrawContext, books: readonly DrawnBook[], { cover, title, rows }: RankingPlaces,
 ) {

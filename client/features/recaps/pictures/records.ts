@@ -6,7 +6,7 @@ import type { RecapSlide } from '@/utils/recaps/yearReview'
 
 const rowHeight = 148
 
-/** Up to three records, around the same middle. */
+/** Draws up to three records, vertically centred. */
 export async function drawRecords({ ctx, palette: { accent, light } }: CardDrawContext, slide: RecapSlide<'records'>) {
   drawStyledText(ctx, slide.kicker, 24, 112, { font: textFont(14, 600), colour: accent })
   const top = 144 + (3 - slide.items.length) * rowHeight / 2

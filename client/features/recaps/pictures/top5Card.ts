@@ -10,7 +10,7 @@ import { drawRanking, type DrawnBook } from './ranking'
 
 export interface Top5CardModel {
   title: string
-  /** The best place first. */
+  /** Books in order, the favourite first. */
   books: readonly DrawnBook[]
 }
 
@@ -69,7 +69,7 @@ async function drawSideBySide({ ctx, palette }: CardDrawContext, { title, books 
   }
 }
 
-/** A long title takes a second line. */
+/** Draws a title on one or two lines. */
 function writeSmallTitle(ctx: Context, title: string, x: number, y: number, width: number, colour: string) {
   const font = textFont(13, 600)
   ctx.font = font
@@ -77,7 +77,7 @@ function writeSmallTitle(ctx: Context, title: string, x: number, y: number, widt
   lines.forEach((line, row) => drawStyledText(ctx, line, x, y + 16 * (row - (lines.length - 1) / 2), { font, colour }))
 }
 
-/** Title and author of the best place, beside the middle of its cover. */
+/** Draws title and author of the favourite beside its cover. */
 function writeFirst(
   ctx: Context, { place, title, author }: DrawnBook, { top, cover, words }: Sizes, { accent, light }: ShareThemeColors,
 ) {

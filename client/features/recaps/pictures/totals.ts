@@ -5,7 +5,7 @@ import { drawFittedFigure, drawEllipsizedText, drawStyledText } from '@/componen
 import type { RecapSlide } from '@/utils/recaps/yearReview'
 import { drawCoverFan } from './coverFan'
 
-/** What a year came to, on a tall picture. The context is in design units. */
+/** Draws the totals of a year. The context uses design units. */
 export async function drawTotals({ ctx, palette }: CardDrawContext, slide: RecapSlide<'totals'>) {
   const { accent, light } = palette
   drawStyledText(ctx, slide.kicker, 24, 112, { font: textFont(14, 600), colour: accent })

@@ -6,7 +6,7 @@ import { useAuthStore } from '@/stores/auth'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 
-/** Trying themes on. A tapped one is shown at once, and becomes that of the app unless another is being saved. */
+/** Lets the reader choose a theme, which is shown and saved at once. */
 export function useThemePicker() {
   const { t } = useTranslate()
   const auth = useAuthStore()

@@ -9,7 +9,7 @@ import { excludeListed, moveListItem, placeInTop5 } from '@/utils/recaps/top5'
 
 const places = 5
 
-/** The five favourites of a year. Every change is shown at once and saved by itself. */
+/** The five favourite books of a year. Changes are shown and saved at once. */
 export function useTop5(year: () => number) {
   const { t } = useTranslate()
   const ui = useUiStore()
@@ -17,19 +17,19 @@ export function useTop5(year: () => number) {
 
   const list = computed(() => top5.lists[year()] ?? null)
   const books = computed(() => list.value?.books ?? [])
-  /** The books of the year that aren't among them. */
+  /** Other books of the year. */
   const others = computed(() => excludeListed(list.value?.candidates ?? [], books.value))
   const openPlaces = computed(() => {
     const count = Math.max(0, Math.min(places - books.value.length, others.value.length))
     return Array.from({ length: count }, (_, index) => books.value.length + index + 1)
   })
 
-  /** Also what is known already: saved from an old list, the favourites chosen on another device would be lost. */
+  /** Always reloads the list, since saving an outdated one would undo changes from other devices. */
   const load = () => top5.load(year(), true).catch(list.value ? ui.refreshError : ui.apiError)
   watch(year, load, { immediate: true })
   useAutoRefetch(load)
 
-  /** What has just changed, for those who can't see it. */
+  /** Latest change, for screen readers. */
   const announcement = ref('')
 
   async function save(books: BookBrief[], moved?: BookBrief) {
@@ -39,12 +39,12 @@ export function useTop5(year: () => number) {
       if (moved) announcement.value = t('wrapped.list.moved', { title: moved.title, n: books.indexOf(moved) + 1 })
     } catch (error) {
       ui.apiError(error)
-      // The book may have left the year on another device.
+      // Another device may have removed the book from this year.
       top5.load(year(), true).catch(ignoreApiError)
     }
   }
 
-  /** Yields whether there was anything to move. */
+  /** Moves a book. Returns whether anything has changed. */
   function move(from: number, to: number): boolean {
     const book = books.value[from]
     if (!book || from === to || to < 0 || to >= books.value.length) return false

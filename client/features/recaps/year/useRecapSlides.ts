@@ -14,7 +14,7 @@ import { capitalizeFirst } from '@/utils/texts/capitals'
 import { formatCount, formatPercent } from '@/utils/texts/numbers'
 import { translateSeasonLabel } from '@/utils/texts/textLabels'
 
-/** The year in review, told slide by slide in the reader's language; for others without what only the reader sees. */
+/** Slides of the year review with translated texts. `forOthers` leaves out private books. */
 export function useRecapSlides(
   review: Readonly<Ref<YearReview | null>>, year: Readonly<Ref<number>>, { forOthers = false } = {},
 ) {
@@ -36,7 +36,7 @@ export function useRecapSlides(
     return { key: 'intro', kicker: t('wrapped.intro.kicker'), year: String(year.value), ...told }
   }
 
-  /** How the year compares with the one before; nothing when that had no books. */
+  /** Compares the year with the previous one. Empty if that had no books. */
   function yearLine({ totals, prevBooks, year }: YearReview): string {
     const { key, n } = yearOverYear(totals.books, prevBooks)
     const before = { year: year - 1 }
@@ -50,7 +50,7 @@ export function useRecapSlides(
   function totals(review: YearReview, withYearLine = true): RecapSlide<'totals'> {
     const { books, pages, hours } = review.totals
     const pageCount = boldMark(t('wrapped.totals.pages', { n: number(pages) }, pages))
-    // Whoever brought the year from elsewhere has no hours of it.
+    // Imported books have no reading time.
     const sentence = hours
       ? t('wrapped.totals.sentence', {
           pages: pageCount, hours: boldMark(t('wrapped.totals.hours', { n: number(hours) }, hours)),
@@ -117,7 +117,7 @@ export function useRecapSlides(
     const title = translateSeasonLabel(t, badgeTitle(badge))
     const family = badgeFamilyTitle(badge)
     const name = family ? translateSeasonLabel(t, family) : title
-    // Some first levels are called like the badge itself.
+    // The first level of some badges has the same name as the badge.
     return { badge, name, level: name === title ? '' : title }
   }
 

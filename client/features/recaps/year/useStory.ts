@@ -5,19 +5,19 @@ import { useMotion } from '@/components/composables/useMotion'
 type Step = 1 | -1
 
 interface Story {
-  /** The keys of the slides, in their order. */
+  /** Keys of the slides in order. */
   slides: () => readonly string[]
-  /** The slide to begin with, from 0; beyond the end it is the last. */
+  /** Index of the first slide to show. */
   start: number
   close: () => void
 }
 
 const keys: Record<string, Step> = { ArrowRight: 1, ArrowLeft: -1 }
 
-/** Leads through slides by tap, swipe and key. Nothing comes before the first or after the last. */
+/** Lets the reader go through slides by tap, swipe and keyboard. */
 export function useStory({ slides, start, close }: Story) {
   const index = ref(start)
-  /** What is read on another device meanwhile may bring slides before this one. */
+  /** Key of the current slide, since an update may add slides before it. */
   const shown = ref<string>()
   const direction = ref<Step>(1)
   const position = computed(() => {
@@ -34,7 +34,7 @@ export function useStory({ slides, start, close }: Story) {
   }
 
   useEventListener('keydown', ({ key, altKey, ctrlKey, metaKey }) => {
-    // With these the browser has something else in mind.
+    // Ignore browser shortcuts.
     if (altKey || ctrlKey || metaKey) return
     if (key === 'Escape') close()
     const by = keys[key]
@@ -44,12 +44,12 @@ export function useStory({ slides, start, close }: Story) {
   return { position, direction, step, ...useSwipe(step) }
 }
 
-/** From here on a finger doesn't rest or scroll, but swipes; and this far a slide is pushed away. In pixels. */
+/** Minimum pixels for a swipe, and for leaving the slide. */
 const [leastMove, enough] = [10, 50]
 
 function useSwipe(step: (by: Step) => void) {
   const motion = useMotion()
-  /** How far the slide has followed the finger. */
+  /** Offset of the slide in pixels. */
   const offset = ref(0)
   let finger: { id: number, x: number, y: number, dx: number } | null = null
   let isSwipe = false
@@ -68,11 +68,11 @@ function useSwipe(step: (by: Step) => void) {
       offset.value = motion.value ? 0.4 * finger.dx : 0
     },
   }
-  // Wherever a finger or a mouse lets go.
+  // Listen on the window, since the pointer may be released anywhere.
   useEventListener('pointerup', release)
   useEventListener('pointercancel', release)
 
-  /** Counts how far the finger was seen to go: a cancelled touch names no place. */
+  /** Ends a swipe. Uses the last known offset, since a cancelled touch has no position. */
   function release({ pointerId }: PointerEvent) {
     if (finger?.id !== pointerId) return
     const { dx } = finger
@@ -81,7 +81,7 @@ function useSwipe(step: (by: Step) => void) {
     if (isSwipe && Math.abs(dx) > enough) step(dx < 0 ? 1 : -1)
   }
 
-  /** A swipe may end in a click, which is none. */
+  /** Handles a tap, and ignores the click after a swipe. */
   function tap(by: Step) {
     if (!isSwipe) step(by)
     isSwipe = false

@@ -2,10 +2,10 @@ import { useEventListener, useTimeoutFn } from '@vueuse/core'
 import { shallowRef, watch, type Ref } from 'vue'
 import type { ExclusionBox } from '@/components/share/engine/background'
 
-/** How long a slide takes to come to rest, in milliseconds. */
+/** Duration of the slide animation in milliseconds. */
 const turn = 300
 
-/** Where words stand on the screen while a slide is told. */
+/** Measures the areas of text on the current slide. */
 export function useTextBoxes(page: Readonly<Ref<HTMLElement | null>>, slide: () => unknown) {
   const boxes = shallowRef<ExclusionBox[]>([])
   const { start: measure } = useTimeoutFn(() => { boxes.value = page.value ? boxesIn(page.value) : [] }, turn)

@@ -3,7 +3,7 @@ import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useTop5Store } from '@/stores/top5'
 import { useUiStore } from '@/stores/ui'
 
-/** What there is to tell of a year. */
+/** Loads the year review. */
 export function useYearReview(year: number) {
   const top5 = useTop5Store()
   const ui = useUiStore()
