@@ -7,7 +7,7 @@ import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useSocialStore } from '@/stores/social'
 import { useLoadErrorHandler } from './useLoadErrorHandler'
 
-/** The reader's friends, asked for whenever they are about to be shown. Those known from before are there at once. */
+/** The reader's friends. Cached ones are shown while they are requested again. */
 export function useFriends(wanted: () => boolean = () => true) {
   const social = useSocialStore()
   const { friends, friendsFailed } = storeToRefs(social)
@@ -22,7 +22,7 @@ export function useFriends(wanted: () => boolean = () => true) {
   return { friends, failed: computed(() => friendsFailed.value && !friends.value), load }
 }
 
-/** The ids of friends, in the order in which they were chosen. Who ends the friendship meanwhile is not among them. */
+/** Ids of chosen friends, in order. People who are no longer friends are left out. */
 export function useChosenFriendIds(before: Id[] = []) {
   const { friends } = storeToRefs(useSocialStore())
   const chosen = ref(before)

@@ -5,8 +5,8 @@ import { useAction } from '@/stores/useAction'
 import { retryOnce } from '@/stores/withIdempotencyKey'
 
 /**
- * A button of a social page: what the server refuses is told in the words of these pages. All that readers do with one
- * another may reach the server twice.
+ * Action of a social page, with error messages for these pages. Every such call can be repeated, because the server
+ * accepts it twice.
  */
 export function useSocialAction<Input extends unknown[], Answer>(
   send: (...input: Input) => Promise<Answer>, done?: (answer: Answer, ...input: Input) => unknown,
@@ -16,7 +16,7 @@ export function useSocialAction<Input extends unknown[], Answer>(
     onSuccess: done,
     handleError(fault) {
       social.error(fault)
-      // Somebody has ended the friendship meanwhile.
+      // The friendship has ended, so reload the friends.
       if (fault instanceof ApiError && fault.code === 'not_friends') social.loadFriends().catch(ignoreApiError)
       return true
     },

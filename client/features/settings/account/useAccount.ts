@@ -12,17 +12,17 @@ import { useAction } from '@/stores/useAction'
 
 export type AccountSheet = 'email' | 'password' | 'revoke' | 'delete'
 
-/** What the reader can put right in the sheet itself. */
+/** Error codes that the reader can correct in the open sheet. */
 const mistakes = ['wrong_password', 'weak_password', 'email_taken', 'invalid_email']
 
-/** How the reader signs in, where they are signed in, and how they leave for good. */
+/** E-mail address, password and sessions of the reader, and the deletion of the account. */
 export function useAccount() {
   const auth = useAuthStore()
   const ui = useUiStore()
   const router = useRouter()
 
   const email = ref(auth.me?.email ?? '')
-  // It may be changed on another device; what is being typed stays.
+  // Follow a change from another device, unless the reader is typing an address.
   watch(() => auth.me?.email, (now = '', before) => { if (email.value === before) email.value = now })
   const password = ref('')
   const newPassword = ref('')
@@ -42,7 +42,7 @@ export function useAccount() {
   }
   const close = () => { sheet.value = null }
 
-  /** Where the action began: another sheet that was opened meanwhile stays as it is. */
+  /** Sheet that started the running action. A sheet opened since then must stay open. */
   let acting: AccountSheet | null = null
   const { busy, run } = useAction(async (send: () => Promise<MessageKey>) => {
     acting = sheet.value

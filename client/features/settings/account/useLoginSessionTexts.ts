@@ -2,14 +2,14 @@ import type { Instant, LoginSession } from '@contract/records'
 import { useTranslate } from '@/i18n'
 import { daysSince, deviceLabel } from '../labels'
 
-/** How sessions are named, and how long ago something was. */
+/** Names of login sessions, and texts such as "changed yesterday". */
 export function useLoginSessionTexts() {
   const { t } = useTranslate()
 
   const deviceName = ({ label }: LoginSession) => deviceLabel(label, t('account.on')) || t('account.browser')
   function ago(time: Instant) {
     const days = daysSince(time)
-    // Its cases are today, yesterday, and any day before.
+    // The text has three forms: today, yesterday and earlier.
     return t('account.changedAgo', { n: days }, Math.min(days, 2))
   }
   return { deviceName, ago }

@@ -7,7 +7,7 @@ import { useUiStore } from '@/stores/ui'
 
 export type ExportFile = 'json' | ExportSet
 
-/** Files with the reader's own data, one at a time. */
+/** Downloads files with the reader's data, one at a time. */
 export function useDataExport() {
   const ui = useUiStore()
   const current = ref<ExportFile | null>(null)

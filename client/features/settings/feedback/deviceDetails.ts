@@ -6,7 +6,7 @@ export interface DeviceDetails {
   device: string
 }
 
-/** The system behind a browser's description of itself. Android also names Linux, and iPhones a Mac. */
+/** Operating system in a user agent. Android also mentions Linux, and iPhones mention a Mac. */
 function systemOf(userAgent: string): string {
   const android = /Android [\d.]+/.exec(userAgent)?.[0]
   if (android) return android
@@ -15,7 +15,7 @@ function systemOf(userAgent: string): string {
   return /Mac OS X|Windows|Linux/.exec(userAgent)?.[0] ?? ''
 }
 
-/** What helps to find a fault that others don't see. */
+/** Details of the device that help to reproduce a fault. */
 export function deviceDetails(userAgent: string, build: string): DeviceDetails {
   const browser = parseBrowser(userAgent)
   return {

@@ -12,7 +12,7 @@ import { useScreenshots } from './useScreenshots'
 
 const keepText = restoreAfterSignIn<string>()
 
-/** A report of a fault, or an idea. */
+/** Form for reporting a fault or an idea. */
 export function useFeedback() {
   const ui = useUiStore()
   const router = useRouter()
@@ -39,7 +39,7 @@ export function useFeedback() {
   }, {
     onSuccess(_, typed, attached) {
       if (screenClass.value !== 'wide') return router.push('/settings')
-      // What was written or attached meanwhile belongs to the next report.
+      // Keep text and pictures that were added during the call, for the next report.
       if (text.value === typed) text.value = ''
       screenshots.shots.value = screenshots.shots.value.filter(shot => !attached.includes(shot))
     },

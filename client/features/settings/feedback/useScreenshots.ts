@@ -5,11 +5,11 @@ import { encodePhotoJpeg } from '@/utils/browser/encodeImage'
 
 const most = 3
 
-/** Pictures that go along with a report, as base64 JPEGs. */
+/** Pictures for a report, as base64 JPEGs. */
 export function useScreenshots() {
   const ui = useUiStore()
   const shots = ref<string[]>([])
-  /** Those that are still being made smaller hold their places already. */
+  /** Number of pictures still being resized. They count towards the limit. */
   const pendingCount = ref(0)
   const free = computed(() => most - shots.value.length - pendingCount.value)
 

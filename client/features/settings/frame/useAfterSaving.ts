@@ -2,7 +2,7 @@ import { useRouter } from 'vue-router'
 import { useUiStore } from '@/stores/ui'
 import { useScreenClass } from '@/utils/browser/screenClass'
 
-/** A form that was saved leads back to the list; where the list stands beside it, it stays and says so. */
+/** After saving, returns to the settings list. If the list is beside the form, shows a message instead. */
 export function useAfterSaving() {
   const ui = useUiStore()
   const router = useRouter()

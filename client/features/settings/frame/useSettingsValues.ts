@@ -3,7 +3,7 @@ import { resolveLocale, useTranslate } from '@/i18n'
 import { useAuthStore } from '@/stores/auth'
 import { settingsSummary } from '@/stores/settingsSummary'
 
-/** What stands beside the rows of the settings list; nothing while it isn't known. */
+/** Current values for the rows of the settings list. Unknown ones are undefined. */
 export function useSettingsValues() {
   const { t } = useTranslate()
   const auth = useAuthStore()

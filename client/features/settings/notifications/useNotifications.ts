@@ -6,7 +6,7 @@ import { serverRecord } from '@/stores/serverRecord'
 import { countEnabledNotifications, updateSettingsSummary } from '@/stores/settingsSummary'
 import { useUiStore } from '@/stores/ui'
 
-/** What Ruvo may write about, and when. */
+/** Settings for notifications and the daily reminder. */
 export function useNotifications() {
   const ui = useUiStore()
   const auth = useAuthStore()
@@ -17,7 +17,7 @@ export function useNotifications() {
   const change = (choice: Partial<NotificationPrefs>) => prefs.change(choice, async () => {
     const saved = await call('PATCH /me/notifications', { body: choice })
     updateSettingsSummary({ notifCount: countEnabledNotifications(saved) })
-    // The reader's settings hold the reminder as well.
+    // The reader's own record also contains the reminder.
     if ('reminderEnabled' in choice || 'reminderTime' in choice) auth.load(true).catch(ignoreApiError)
     return saved
   }).catch(ui.apiError)

@@ -2,11 +2,11 @@ interface Policy {
   title: string
   updated: string
   intro: string
-  /** Either a list, each point with its name, or paragraphs. */
+  /** Each section has either named points or paragraphs. */
   sections: { title: string, points?: { name: string, text: string }[], paragraphs?: string[] }[]
 }
 
-/** What Ruvo keeps, in the words of those who run it. Whoever changes what is kept changes this as well. */
+/** Privacy policy. Update it whenever Ruvo stores other data. */
 export const policies: Record<'en' | 'nl', Policy> = {
   en: {
     title: 'Privacy policy',

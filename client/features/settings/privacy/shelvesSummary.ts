@@ -2,7 +2,7 @@ import type { ShelfPrivacy } from '@contract/records'
 import { isForOthers } from '@contract/visibility'
 import type { useTranslate } from '@/i18n'
 
-/** What differs from the level of the bookcase, in one line. */
+/** Lists the shelves whose visibility differs from that of the bookcase. */
 export function shelvesSummary(
   { default: ofBookcase, builtin, custom, privateBooks }: ShelfPrivacy, t: ReturnType<typeof useTranslate>['t'],
 ): string {

@@ -8,7 +8,7 @@ import { serverRecord } from '@/stores/serverRecord'
 import { updateSettingsSummary } from '@/stores/settingsSummary'
 import { useUiStore } from '@/stores/ui'
 
-/** Who sees what of the reader, and the link to their public shelves. */
+/** Privacy settings, and the link to the reader's public shelves. */
 export function usePrivacy() {
   const ui = useUiStore()
   const privacy = serverRecord(() => call('GET /me/privacy').then(follow))
@@ -19,8 +19,8 @@ export function usePrivacy() {
 
   let level: Visibility | undefined
   /**
-   * Which shelves are public, and with them whether there can be a link, follows the bookcase. Its level may also have
-   * been changed elsewhere: any answer may be the first to tell.
+   * Shelves and the public link depend on the visibility of the bookcase. It may have changed on another device, so
+   * compare it in every answer.
    */
   function follow(told: PrivacySettings) {
     updateSettingsSummary({ shelvesLevel: told.shelvesVisibility })

@@ -22,11 +22,11 @@ export function useProfileForm() {
   const toggle = (genre: Genre) => { genres.value = toggleGenre(genres.value, genre) }
 
   const texts = () => ({ ...form.value, username: username.value })
-  /** As the reader is known: only what differs from it is sent. */
+  /** Saved values. Only differences from them are sent. */
   let [savedTexts, savedGenres] = [texts(), genres.value]
   keepForm(form)
 
-  // What is changed on another device meanwhile is neither hidden nor taken back.
+  // Take over changes from other devices, so that saving doesn't undo them.
   watch(() => auth.me, now => {
     if (!now || busy.value) return
     const told = { ...profileForm(now), username: now.username }

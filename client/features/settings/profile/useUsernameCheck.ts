@@ -6,14 +6,14 @@ import { useAuthStore } from '@/stores/auth'
 
 type UsernameStatus = 'idle' | 'checking' | 'free' | 'taken' | 'invalid'
 
-/** A pause in typing, in milliseconds. */
+/** Milliseconds without typing before the name is checked. */
 const pause = 350
 
-/** Whether the name that is being typed can be had. */
+/** Checks while typing whether a username is available. */
 export function useUsernameCheck(text: Ref<string>) {
   const auth = useAuthStore()
   const status = ref<UsernameStatus>('idle')
-  /** As it is compared and sent. */
+  /** Normalised name that is compared and sent. */
   const username = computed(() => text.value.trim().replace(/^@/, '').toLowerCase())
 
   const { start, stop } = useTimeoutFn(check, pause, { immediate: false })
@@ -32,7 +32,7 @@ export function useUsernameCheck(text: Ref<string>) {
     if (username.value === asked) status.value = result
   }
 
-  // A name that has just been saved is the reader's own.
+  // Check again after saving, since the name is now the reader's own.
   watch([text, () => auth.me?.username], () => {
     stop()
     if (username.value === auth.me?.username) {

@@ -5,14 +5,14 @@ import { call } from '@/core/call'
 import { serverRecord } from '@/stores/serverRecord'
 import { useUiStore } from '@/stores/ui'
 
-/** Who sees which shelf. */
+/** Visibility of each shelf. */
 export function useShelfVisibilities() {
   const ui = useUiStore()
   const levels = serverRecord(() => call('GET /privacy/shelves'))
 
   const load = () => levels.load().catch(ui.apiError)
 
-  /** Null lets the shelf follow the bookcase again. */
+  /** With null, the shelf follows the bookcase again. */
   function change({ key, id }: ShelfLevel, level: Visibility | null) {
     const shown = levels.value.value
     if (!shown) return
@@ -23,7 +23,7 @@ export function useShelfVisibilities() {
     levels.change({ [group]: changed }, () => call('PUT /privacy/shelves', { body: { shelf: key, id, level } }))
       .catch(error => {
         ui.apiError(error)
-        // The shelf was taken away on another device.
+        // The shelf was deleted on another device.
         if (isNotFound(error)) void load()
       })
   }

@@ -10,7 +10,7 @@ import { useAction } from '@/stores/useAction'
 import { mergeEdits } from '@/utils/mergeEdits'
 import { useAfterSaving } from '../frame/useAfterSaving'
 
-/** How the reader wants to be warned: nothing is kept before it is saved. */
+/** Form for content warnings. Changes apply after saving. */
 export function useWarningPrefs() {
   const ui = useUiStore()
   const { value: saved, load } = serverRecord(() => call('GET /me/warning-prefs'))
@@ -21,7 +21,7 @@ export function useWarningPrefs() {
   })
   load().catch(ui.apiError)
 
-  /** What is chosen now comes after what was chosen before. */
+  /** Newly chosen topics go to the end of the list. */
   function toggle(topic: WarningTopic) {
     if (!editedPrefs.value) return
     const { avoidTopics } = editedPrefs.value

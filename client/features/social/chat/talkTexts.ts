@@ -7,7 +7,7 @@ import { isolateBidi } from '@/utils/texts/isolateBidi'
 import { joinNames } from '@/utils/texts/joinNames'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
-/** The names of those who read along with the reader. */
+/** Names of the others in the read. */
 export const partnerNames = ({ partners }: Pick<ReadCard, 'partners'>, locale: Locale) =>
   joinNames(partners.map(({ displayName }) => displayName), locale)
 
@@ -26,14 +26,14 @@ export function composerPlaceholder(t: TranslateText, kind: ReadKind, topic: num
   return t(kind === 'club' ? 'social.chat.writeWeek' : 'social.chat.writeChapter', { n: topic })
 }
 
-/** What is talked about, and with whom. */
+/** Book of a conversation, and its club or other readers. */
 export function conversationSubtitle(t: TranslateText, locale: Locale, card: ReadCard): string {
   const { kind, book: { title }, clubName, partners } = card
   if (kind === 'club') return `${isolateBidi(title)} · ${isolateBidi(clubName ?? '')}`
   return partners.length ? t('social.chat.withLine', { title, names: partnerNames({ partners }, locale) }) : title
 }
 
-/** Which conversations are still closed, and when they open; null when all are open. */
+/** Says which conversations are locked, and when they open. Null if all are open. */
 export function lockedTopicsNote(t: TranslateText, locale: Locale, read: GroupRead): string | null {
   const { card, topics, lockedFrom, lockedTo } = read
   const locked = topics.filter(({ open }) => !open)
@@ -47,7 +47,7 @@ export function lockedTopicsNote(t: TranslateText, locale: Locale, read: GroupRe
   return t(to === from + 1 ? 'social.chat.lockNoteTwo' : 'social.chat.lockNoteRange', { from, to, names })
 }
 
-/** A day of the last week by its name, an earlier one by its date. */
+/** Day of a message: its weekday within the last week, otherwise its date. */
 export function messageDay(t: TranslateText, locale: Locale, moment: Instant, now = new Date()): string {
   const date = new Date(moment)
   const ago = daysBetween(dayKey(date), dayKey(now))

@@ -1,6 +1,6 @@
 import { firstQueryValue, type RouteQuery } from '@/utils/browser/query'
 
-/** The conversation that an address asks for; null when it names none. What is no number means the general one. */
+/** Topic in the query of an address, or null without one. An invalid topic means the general conversation. */
 export function topicFromQuery({ topic }: RouteQuery): number | null {
   if (topic === undefined) return null
   return Number(firstQueryValue(topic)) || 0

@@ -4,7 +4,7 @@ import { useAuthStore } from '@/stores/auth'
 import { useOutgoingMessagesStore } from '@/stores/outgoingMessages'
 import { useSocialStore } from '@/stores/social'
 
-/** The reader's own side of a conversation: what stands in its field, and the way to say it. */
+/** Draft of a message in a conversation. */
 export function useMessageDraft(readId: Id, topic: () => number) {
   const auth = useAuthStore()
   const social = useSocialStore()
@@ -16,7 +16,7 @@ export function useMessageDraft(readId: Id, topic: () => number) {
     set: text => talk.setDraft(place(), text),
   })
 
-  /** Tells whether the server has taken it; if not, the text stands in its field again. */
+  /** Returns whether the server saved the message. If not, its text is put back into the field. */
   async function send(text: string): Promise<boolean> {
     const { id = '', username = '', displayName = '', avatarUrl = null } = auth.me ?? {}
     try {

@@ -11,19 +11,19 @@ import { useSharedReadsStore } from '@/stores/sharedReads'
 import { useSocialStore } from '@/stores/social'
 
 const pageLength = 100
-/** How often the server is asked while live events don't tell all, in milliseconds. */
+/** Milliseconds between requests while live events may be incomplete. */
 const askEvery = 4000
-/** How long one such answer may take: the next question waits for it. */
+/** Timeout of these requests, since the next one waits for the answer. */
 const timeoutMs = 10_000
 
 interface Place {
-  /** Shows the end of the conversation, at once or by moving there. */
+  /** Scrolls to the end of the conversation. */
   scrollToEnd: (smooth: boolean) => Promise<void>
-  /** Lets the page grow above what the reader sees. */
+  /** Keeps the visible messages in place while older ones are added above them. */
   keepScrollWhile: (grow: () => void) => Promise<void>
 }
 
-/** The messages of one conversation of a read, oldest first; none while no topic is chosen. */
+/** Messages of a conversation, oldest first. Empty while no topic is chosen. */
 export function useMessages(
   readId: Id, topic: Readonly<Ref<number | null | undefined>>, place: Place, isLeaving: () => boolean,
 ) {
@@ -32,16 +32,16 @@ export function useMessages(
   const groupReads = useSharedReadsStore()
   const refreshRead = () => groupReads.load(readId).catch(ignoreApiError)
 
-  /** What the server has. */
+  /** Messages saved by the server. */
   const stored = shallowRef<ChatMessage[]>([])
-  /** Up to this one nothing is missing: a single message, such as the reader's own, may have overtaken others. */
+  /** Last message before which none is missing. Later ones may have arrived before others. */
   let completeTo: Id | undefined
   const loading = ref(true)
   const failed = ref(false)
-  /** There is no such talk for the reader, who may have left it: another try would change nothing. */
+  /** The conversation doesn't exist for the reader, who may have left it. Retrying is pointless. */
   const gone = ref(false)
   const mayHaveOlder = ref(false)
-  /** A page of what was said before has just come: read aloud, it would take minutes. */
+  /** Older messages were just added. Screen readers must not announce them all. */
   const hasLoadedHistory = refAutoReset(false, 1000)
 
   const isKnown = ({ id }: ChatMessage) => stored.value.some(message => message.id === id)
@@ -55,9 +55,9 @@ export function useMessages(
     })
 
   const startCall = latestOnly()
-  /** Something was said while the page that may lack it was on its way. */
+  /** A message arrived during a request, so the answer may lack it. */
   let missed = false
-  /** The last question got no answer: live events tell what comes, not what came before them. */
+  /** The last request failed, so messages may be missing even if live events work again. */
   const behind = ref(false)
 
   async function load() {
@@ -95,7 +95,7 @@ export function useMessages(
   const wasUnread = () => groupReads.reads[readId]?.conversations
     .some(conversation => conversation.topic === topic.value && conversation.unread > 0)
 
-  /** Shows messages in their order, and moves on to them if any wasn't seen here before. */
+  /** Shows messages, and scrolls to the end if any is new on this screen. */
   function show(next: ChatMessage[]) {
     const news = next.filter(message => !isKnown(message))
     const isUnseen = news.some(({ id }) => unsent.value.every(own => own.id !== id))
@@ -104,26 +104,26 @@ export function useMessages(
     if (isUnseen) void place.scrollToEnd(true)
   }
 
-  /** Adds a single message, by whichever way it came. */
+  /** Adds a single message from a live event or from a sent draft. */
   function take(message: ChatMessage) {
     if (!isHere(message) || isKnown(message)) return
     missed = loading.value
     if (missed) return
     const last = stored.value.at(-1)
     show([...stored.value, message])
-    // Two that were said at once may have come the wrong way round.
+    // Simultaneous messages may arrive in the wrong order.
     if (last && last.createdAt > message.createdAt) void catchUp()
   }
   talk.onMessageSaved(take)
 
-  /** Asks for what was said since the last answer, and puts in its place what has come by itself meanwhile. */
+  /** Loads messages since the last complete one, and puts those from live events in the right order. */
   async function catchUp(): Promise<void> {
     missed = loading.value
     if (missed || topic.value === null) return
     const [asked, from] = [topic.value, completeTo]
     const news = await ask({ after: from }, { timeoutMs }).catch(ignoreApiError)
     if (topic.value === asked) behind.value = !news && !gone.value
-    // The page that could not load can now.
+    // There is a connection again, so load the page that failed.
     if (news && failed.value) return load()
     if (!news?.length || topic.value !== asked || loading.value) return
     if (completeTo !== from) return catchUp()
@@ -144,7 +144,7 @@ export function useMessages(
     await refreshRead()
   }
 
-  /** Who is blocked or gone takes their messages along, and all go when the reader has left on another device. */
+  /** Reloads the messages if people have left or were blocked, since their messages disappear. */
   async function update(changedId: Id | null) {
     if (isLeaving() || (changedId && changedId !== readId)) return
     const before = peopleIn(groupReads.reads[readId])
@@ -156,10 +156,10 @@ export function useMessages(
   }
 
   const { live } = useLiveStream({ ready: catchUp, message: hear, update })
-  /** What is asked for counts as read, so somebody should see it. */
+  /** Requested messages count as read, so request them only while the page is visible. */
   let isAsking = false
   async function ifSeen() {
-    // On a dead line one question after the other would take up all connections that a browser has.
+    // Without an answer, repeated requests would use up the browser's connections.
     if (document.hidden || isAsking) return
     isAsking = true
     await catchUp().finally(() => { isAsking = false })
@@ -174,7 +174,7 @@ export function useMessages(
     isLoadingOlder = true
     const older = await ask({ before: oldest.id }).catch(ignoreApiError)
     isLoadingOlder = false
-    // Another conversation may be open by now, or this one loaded anew.
+    // Another conversation may be open now, or this one may have been reloaded.
     if (!older || topic.value !== asked || stored.value[0]?.id !== oldest.id) return
     mayHaveOlder.value = older.length >= pageLength
     hasLoadedHistory.value = true
@@ -184,7 +184,7 @@ export function useMessages(
   return { messages, unsent, loading, failed, gone, mayHaveOlder, hasLoadedHistory, load, loadOlder }
 }
 
-/** Whose words may stand here: also those of people who have finished the book or given it up, and left. */
+/** People whose messages are shown, including those who have finished or stopped. */
 function peopleIn(read: GroupRead | undefined): Id[] {
   if (!read) return []
   const { members, card: { readers, stopped } } = read

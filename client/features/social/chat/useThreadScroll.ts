@@ -2,10 +2,10 @@ import { useEventListener, useResizeObserver } from '@vueuse/core'
 import { nextTick, type Ref } from 'vue'
 import { useMotion } from '@/components/composables/useMotion'
 
-/** Where the reader is in a long list that grows at both ends, and that the phone's keyboard pushes together. */
+/** Keeps the scroll position in a list that grows at both ends and shrinks when a phone's keyboard opens. */
 export function useThreadScroll(list: Readonly<Ref<HTMLElement | null>>) {
   const motion = useMotion()
-  /** Pixels that lie below what is seen, or will be seen when the list has got there. */
+  /** Pixels below the visible part. During smooth scrolling, those at its end. */
   let below = 0
   let isMovingToEnd = false
 
@@ -21,7 +21,7 @@ export function useThreadScroll(list: Readonly<Ref<HTMLElement | null>>) {
     isMovingToEnd = false
     look()
   }, { passive: true })
-  // It ends any movement: a notice that appears would leave the list half-way.
+  // A change of size stops smooth scrolling, so set the position again.
   useResizeObserver(list, restore)
 
   function restore() {
@@ -31,7 +31,7 @@ export function useThreadScroll(list: Readonly<Ref<HTMLElement | null>>) {
   async function scrollToEnd(smooth: boolean) {
     await nextTick()
     below = 0
-    // In low windows the list isn't what scrolls, but the page around it.
+    // In low windows, the page scrolls instead of the list.
     list.value?.parentElement?.scrollIntoView({ block: 'end' })
     isMovingToEnd = smooth && motion.value
     if (isMovingToEnd) list.value?.scrollTo({ top: list.value.scrollHeight, behavior: 'smooth' })

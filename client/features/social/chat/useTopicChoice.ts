@@ -5,20 +5,20 @@ import { useSocialStore } from '@/stores/social'
 
 interface TopicChoice {
   readId: Id
-  /** The conversation that is asked for; null leaves it to the reader's chapter. */
+  /** Topic that the page asks for. Null follows the reader's chapter. */
   requestedTopic: () => number | null
-  /** Nothing here leads from one kind of conversation to the other: where none is open, the general one is. */
+  /** Whether to show the general conversation if no other is open, because the page has no switch between them. */
   fallBackToGeneral?: boolean
-  /** Whoever asks hears which one it has become. */
+  /** Called with the topic that is shown. */
   onChange: (topic: number) => void
 }
 
-/** Which conversation of a read is shown: 0 is the general one; null none yet of those about a part of the book. */
+/** Topic shown from a read. 0 is the general one. Null means that none about a part of the book is open yet. */
 export function useTopicChoice({ readId, requestedTopic, fallBackToGeneral, onChange }: TopicChoice) {
   const groupReads = useSharedReadsStore()
   const social = useSocialStore()
   const read = computed(() => groupReads.reads[readId])
-  /** Undefined until the read tells which ones are open. */
+  /** Undefined until the open topics are known. */
   const topic = ref<number | null>()
 
   const known = (topic: number) => read.value?.topics.find(entry => entry.topic === topic)
@@ -26,10 +26,10 @@ export function useTopicChoice({ readId, requestedTopic, fallBackToGeneral, onCh
 
   async function begin() {
     const loading = groupReads.load(readId).catch(social.error)
-    // What is known from before says enough, unless it keeps closed what is asked for.
+    // Cached data is enough if it has the requested topic open.
     let wanted = requestedTopic()
     if (!read.value || wanted === null || !isOpen(wanted)) await loading
-    wanted = requestedTopic() // The reader may have chosen another one meanwhile.
+    wanted = requestedTopic() // The reader may have chosen another one since.
     settle(wanted)
   }
 
@@ -38,7 +38,7 @@ export function useTopicChoice({ readId, requestedTopic, fallBackToGeneral, onCh
     if ((topic.value ?? 0) !== wanted) onChange(topic.value ?? 0)
   }
 
-  // A reader who puts a page right may stand before what is shown.
+  // The topic can close again if the reader corrects their page.
   watch(() => !!topic.value && known(topic.value)?.open === false, isClosed => {
     if (isClosed) settle(topic.value ?? null)
   })
@@ -54,7 +54,7 @@ export function useTopicChoice({ readId, requestedTopic, fallBackToGeneral, onCh
     onChange(chosen)
   }
 
-  /** From the general conversation to those about parts of the book, or back. */
+  /** Switch between the general conversation and those about parts of the book. */
   const isAboutPart = computed({
     get: () => (topic.value === undefined ? requestedTopic() : topic.value) !== 0,
     set(wanted) {
@@ -73,8 +73,8 @@ export function useTopicChoice({ readId, requestedTopic, fallBackToGeneral, onCh
 }
 
 /**
- * The part of the book that the reader has come to last. Later ones may be open, too, to whoever knows the book from
- * before or in a read without a lock: nobody who has just begun lands among words about the end.
+ * Topic of the last part that the reader has reached. Later ones can also be open, for example without a lock, but
+ * they may reveal the end of the book.
  */
 function ownTopic({ card, myChapter, topics }: GroupRead): number | null {
   const open = topics.filter(topic => topic.open)

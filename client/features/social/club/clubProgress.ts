@@ -2,16 +2,16 @@ import type { Club, Id } from '@contract/records'
 import type { ReaderBar } from '@/components/buddy/ReaderBars.vue'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
-/** Under which id the reader stands among the members: the book they read along tells it. */
+/** The reader's id. Only the readers of the current book are marked with `me`. */
 export const findOwnId = ({ current }: Club): Id | undefined => current?.readers.find(({ me }) => me)?.person.id
 
-/** Members who read along. */
+/** Members who are reading the current book. */
 export const readingMembers = ({ members }: Club) =>
   members.filter(({ status, chapter }) => status === 'joined' && chapter !== null)
 
 const shownAtFirst = 3
 
-/** The furthest of them; if the reader is one of these, their own bar comes first. */
+/** Bars of the members with the most progress. If the reader is among them, their bar is first. */
 export function progressBars(t: TranslateText, club: Club, all: boolean): ReaderBar[] {
   const ownId = findOwnId(club)
   const furthest = readingMembers(club).sort((a, b) => (b.fraction ?? 0) - (a.fraction ?? 0))
@@ -31,5 +31,5 @@ export function progressBars(t: TranslateText, club: Club, all: boolean): Reader
   })
 }
 
-/** More than fit at first. */
+/** Whether some bars are hidden at first. */
 export const hasMoreBars = (club: Club): boolean => readingMembers(club).length > shownAtFirst

@@ -12,7 +12,7 @@ import { dayKey } from '@/utils/dates/days'
 import { useLoadErrorHandler } from '../useLoadErrorHandler'
 import { useSocialAction } from '../useSocialAction'
 
-/** A club as its page shows it, and all that its members do there. */
+/** Club page: its data and the actions of members. */
 export function useClub(id: Id) {
   const router = useRouter()
   const social = useSocialStore()
@@ -22,9 +22,9 @@ export function useClub(id: Id) {
   const { value: club, failed, load: ask, clear } = serverRecord(() =>
     call('GET /social/clubs/:id', { params, query: { today: dayKey() } }), { refresh: () => refresh() })
   const loadFailed = useLoadErrorHandler(club)
-  /** On the way out, what others do no longer matters. */
+  /** The reader is leaving, so updates are ignored. */
   let leaving = false
-  /** It has been closed, or left on another device. */
+  /** The club was closed, or the reader left it on another device. */
   const gone = ref(false)
 
   async function tryToLoad(explain: (fault: unknown) => void) {
@@ -55,7 +55,7 @@ export function useClub(id: Id) {
 
   const join = useSocialAction(() =>
     call('POST /social/clubs/:id/join', { params, query: { today: dayKey() } }).catch(error => {
-      // Visitors don't hear that a club has been closed.
+      // Live events don't tell visitors that a club was closed.
       if (isNotFound(error)) lose()
       throw error
     }), load)

@@ -10,7 +10,7 @@ import { defaultChapterCount } from '@/utils/social/sharedReads'
 import { useChosenFriendIds, useFriends } from '../useFriends'
 import { useSocialAction } from '../useSocialAction'
 
-/** A club that is being thought up. */
+/** Form for a new club. */
 export function useNewClub() {
   const router = useRouter()
 
@@ -19,7 +19,7 @@ export function useNewClub() {
   const chapterCount = ref(20)
   const chaptersPerWeek = ref(5)
   const visibility = ref<Club['visibility']>('private')
-  /** Whom to invite. */
+  /** Friends to invite. */
   const chosen = useChosenFriendIds()
 
   const { friends, failed, load } = useFriends()

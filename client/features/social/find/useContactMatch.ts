@@ -5,10 +5,10 @@ import { useUiStore } from '@/stores/ui'
 import { parseEmailAddresses, canHashContacts, hashContacts } from '@/utils/social/hashContacts'
 import { useSocialAction } from '../useSocialAction'
 
-/** Finds readers by the e-mail addresses of the reader's contacts, which never leave the device as they are. */
+/** Finds readers by the e-mail addresses of contacts. Only hashes of the addresses are sent. */
 export function useContactMatch(matched: () => unknown) {
   const ui = useUiStore()
-  /** Where there is no address book to choose from, addresses are pasted. */
+  /** Without access to an address book, the reader pastes addresses. */
   const isPasting = ref(false)
   const text = ref('')
   const pastedAddresses = computed(() => parseEmailAddresses(text.value))

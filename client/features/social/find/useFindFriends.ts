@@ -10,10 +10,10 @@ import { useSocialStore } from '@/stores/social'
 import { useUiStore } from '@/stores/ui'
 import { useLoadErrorHandler } from '../useLoadErrorHandler'
 
-/** Somebody found, by name or among the contacts. */
+/** Person found by name or among the contacts. */
 export type FoundReader = PersonMatch | FindFriends['contacts'][number]
 
-/** Who wants to be friends, whom the reader may know, and what can be said to them. */
+/** Friend requests, suggested people, and the actions for them. */
 export function useFindFriends() {
   const social = useSocialStore()
   const ui = useUiStore()
@@ -28,11 +28,11 @@ export function useFindFriends() {
   void load()
   useLiveStream({ update: () => { told.load().catch(ignoreApiError) } })
 
-  /** How people stand to the reader since they were found. */
+  /** Relations that changed after the people were found. */
   const changed = shallowReactive(new Map<FoundReader, Relation>())
   const relationOf = (found: FoundReader) => changed.get(found) ?? found.relation
 
-  /** Asks for a friendship, or accepts one. */
+  /** Sends or accepts a friend request. */
   async function add(found: FoundReader) {
     changed.set(found, 'requestSent')
     const relation = await social.requestFriend(found.person.id)

@@ -6,14 +6,14 @@ import { useTranslate } from '@/i18n'
 import { useUiStore } from '@/stores/ui'
 import { copyText } from '@/utils/browser/copyText'
 
-/** The link by which others find this reader. */
+/** Link to the reader's profile, for inviting others. */
 export function useInviteLink(found: Ref<FindFriends | null>) {
   const { t } = useTranslate()
   const ui = useUiStore()
 
   const url = computed(() =>
     found.value ? `${webLinkOrigin()}/v/${encodeURIComponent(found.value.inviteUsername)}` : '')
-  /** For the eye. */
+  /** Link as shown, without "https://". */
   const short = computed(() => url.value.replace(/^[a-z]+:\/\//, ''))
 
   async function copy() {

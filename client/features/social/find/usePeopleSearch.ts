@@ -11,12 +11,12 @@ import { useSocialStore } from '@/stores/social'
 
 const pause = 250
 
-/** Looks people up while their name is typed. */
+/** Searches for people while a name is typed. */
 export function usePeopleSearch() {
   const social = useSocialStore()
   const returns = useReconnectStore()
   const text = ref('')
-  /** Null while nobody is looked for. */
+  /** Null without a search. */
   const people = shallowRef<PersonMatch[] | null>(null)
   const startCall = latestOnly()
   let isLost = false
@@ -35,14 +35,14 @@ export function usePeopleSearch() {
   }
   const { start, stop, isPending } = useTimeoutFn(() => search(social.error), pause, { immediate: false })
 
-  // What failed for want of a connection is searched for as soon as there is one.
+  // Repeat a failed search when there is a connection again.
   whenever(() => returns.mayRefetch, () => { if (isLost) void search(ignoreApiError) })
 
-  // Somebody may have answered a request. While the reader types, the next search tells it.
+  // Relations may have changed. While the reader types, the next search shows them.
   useLiveStream({ update: () => { if (people.value && !isPending.value) void search(ignoreApiError) } })
 
   watch(text, () => {
-    // Whatever is on its way answers another question.
+    // Discard the answer of an earlier search.
     startCall()
     isLost = false
     stop()

@@ -6,7 +6,7 @@ import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useSocialStore } from '@/stores/social'
 import { useLoadErrorHandler } from '../useLoadErrorHandler'
 
-/** All that friends ask and read, kept fresh while it is shown. What is known from the last visit is there at once. */
+/** Data of the friends page, updated while it is open. Cached data is shown first. */
 export function useBuddyPage() {
   const social = useSocialStore()
   const { overview, failed } = storeToRefs(social)

@@ -15,13 +15,13 @@ export interface InboxItem {
   line: string
   book: Book | null
   no: { text: string, say: () => void }
-  /** Either says it or leads to where it is said. */
+  /** Has either an action or the address of a page. */
   yes: { text: string, say?: () => void, to?: string }
 }
 
 const mostRecommendations = 2
 
-/** Invitations first, then the newest recommendations. */
+/** Open invitations, followed by recommendations from new to old. */
 export function useInbox(overview: Ref<SocialOverview | null>) {
   const { t, locale } = useTranslate()
   const social = useSocialStore()

@@ -11,7 +11,7 @@ import { dayKey } from '@/utils/dates/days'
 import { useLoadErrorHandler } from '../useLoadErrorHandler'
 import { useSocialAction } from '../useSocialAction'
 
-/** Another reader, as far as this one may see them, and what the two can do together. */
+/** Profile of another reader, and the actions for it. */
 export function usePerson(username: string) {
   const router = useRouter()
   const social = useSocialStore()
@@ -19,7 +19,7 @@ export function usePerson(username: string) {
 
   const person = serverRecord(() =>
     call('GET /social/users/:username', { params: { username }, query: { today: dayKey() } }), { refresh: () => refresh() })
-  /** Nobody has that name, or not for this reader. */
+  /** No such person exists, or they are hidden from the reader. */
   const missing = ref(false)
 
   async function ask() {
@@ -39,7 +39,7 @@ export function usePerson(username: string) {
   }
   useLiveStream({ update: refresh })
 
-  /** Asks for a friendship, or accepts one. The store tells of a failure by itself. */
+  /** Sends or accepts a friend request. The store reports errors. */
   const befriend = useSocialAction(async () => {
     const { id } = person.value.value?.person ?? {}
     if (!id) return null
@@ -49,19 +49,19 @@ export function usePerson(username: string) {
     })
     return relation
   }, async relation => {
-    // Strangers don't hear that somebody has gone.
+    // Live events don't tell strangers that somebody has left.
     if (!relation) return ask().catch(ignoreApiError)
     ui.toast(relation === 'friend' ? 'social.g2.accepted' : 'social.g3.requestSent', 'info')
     if (relation === 'friend') await load()
   })
 
-  /** Ends the friendship, or takes the request back. */
+  /** Ends the friendship or withdraws the request. */
   const part = useSocialAction(async () => {
     if (person.value.value) await social.removeFriend(person.value.value.person.id)
   }, load)
 
   function leaveAfterBlocking() {
-    missing.value = false // On the way out the page stays as it was.
+    missing.value = false // Don't show an error while the page is left.
     ui.toast('social.g3.blocked', 'info', { name: person.value.value?.person.displayName })
     void router.replace('/buddy')
   }

@@ -5,7 +5,7 @@ import { isFinishedTogether } from '@/utils/social/sharedReads'
 import { joinNames } from '@/utils/texts/joinNames'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
-/** Who reads with the reader, and how far the schedule is until all have finished. */
+/** Names of the other readers, and the week of the schedule until all have finished. */
 export function readersAndWeek(t: TranslateText, locale: Locale, card: ReadCard): string {
   const { readers, week, weeks, startsOn } = card
   const others = readers.filter(({ me }) => !me).map(({ person }) => person.displayName)
@@ -29,7 +29,7 @@ export function weekTitle(t: TranslateText, card: ReadCard): string {
   return targetChapter === null ? t('social.g6.progress', {}) : t('social.g6.thisWeek', { chapter: targetChapter })
 }
 
-/** What the line through the bars means; nothing before the start, and when all have finished. */
+/** Caption of the goal line in the bars. Empty before the start and when all have finished. */
 export function goalLineCaption(t: TranslateText, card: ReadCard): string {
   const { week, targetChapter } = card
   if (isFinishedTogether(card)) return ''
@@ -37,7 +37,7 @@ export function goalLineCaption(t: TranslateText, card: ReadCard): string {
   return week > 0 ? t('social.g6.markerIsGoal', {}) : ''
 }
 
-/** How the reader stands to the first partner; nothing without one. */
+/** Compares the reader's progress with that of the first partner. Empty without one. */
 export function leadOverPartner(t: TranslateText, { readers }: ReadCard): string {
   const own = readers.find(({ me }) => me)
   const other = readers.find(({ me }) => !me)
@@ -48,7 +48,7 @@ export function leadOverPartner(t: TranslateText, { readers }: ReadCard): string
   return n > 0 ? t('social.g6.ahead', { n, name }, n) : t('social.g6.behind', { n: -n, name }, -n)
 }
 
-/** The chapters that nobody tells of yet; null when all are open. */
+/** Chapters whose conversations are locked. Null if all are open. */
 export function lockedChaptersText(t: TranslateText, { lockedFrom: from, lockedTo }: GroupRead): string | null {
   if (from === null) return null
   const to = lockedTo ?? from

@@ -8,7 +8,7 @@ import { topicFromQuery } from '../chat/topicFromQuery'
 import { useMessageDraft } from '../chat/useMessageDraft'
 import type { useSharedRead } from './useSharedRead'
 
-/** The way from the page of a read into its talk, which stands beside the page on wide screens. */
+/** Conversation of a read. On wide screens it is shown beside the page of the read. */
 export function useReadTalk(id: Id, { read, joined, failed }: ReturnType<typeof useSharedRead>) {
   const { t } = useTranslate()
   const { wide } = useScreenFlags()
@@ -16,7 +16,7 @@ export function useReadTalk(id: Id, { read, joined, failed }: ReturnType<typeof 
   const router = useRouter()
   const { path } = route
 
-  /** Its place is kept while the read is on its way. */
+  /** Also true while the read is loading, to reserve the space. */
   const isThreadBeside = computed(() => wide.value && (read.value ? joined.value : !failed.value))
   const topic = computed(() => topicFromQuery(route.query))
   const showTopic = (chosen: number) => { if (route.path === path) void router.replace({ query: { topic: chosen } }) }

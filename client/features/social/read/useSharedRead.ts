@@ -11,7 +11,7 @@ import { useUiStore } from '@/stores/ui'
 import { needsStopChoice } from '@/utils/social/sharedReads'
 import { useSocialAction } from '../useSocialAction'
 
-/** A book that friends read together, kept fresh while it is shown. */
+/** Shared read, updated while its page is open. */
 export function useSharedRead(id: Id) {
   const router = useRouter()
   const ui = useUiStore()
@@ -21,11 +21,11 @@ export function useSharedRead(id: Id) {
   const read = computed(() => groupReads.reads[id])
   const joined = computed(() => read.value?.myStatus === 'joined')
   const isInvited = computed(() => read.value?.myStatus === 'invited')
-  /** All others have stopped: does the reader stop too, or read on alone? */
+  /** All others have stopped, so the reader chooses between stopping and reading alone. */
   const mustChooseToStop = computed(() => !!read.value && needsStopChoice(read.value))
   const failed = ref(false)
   const gone = ref(false)
-  /** On the way out, what others do no longer matters. */
+  /** The reader is leaving, so updates are ignored. */
   const leaving = ref(false)
 
   async function ask(explain: (fault: unknown) => void) {
@@ -52,12 +52,12 @@ export function useSharedRead(id: Id) {
     update: changedId => { if (!changedId || changedId === id) void refresh() },
   })
 
-  // The book of a club has its place on the club's page.
+  // Reads of a club are shown on the page of the club.
   watch(() => read.value?.card, card => {
     if (card?.kind === 'club' && card.clubId) void router.replace(`/buddy/club/${card.clubId}`)
   }, { immediate: true })
 
-  /** The reader's home and the page of all friends tell of this read, too. */
+  /** The home and friends pages also show this read. */
   const refreshOverview = () => { social.load().catch(ignoreApiError) }
 
   const join = useSocialAction(() => groupReads.join(id), () => {
@@ -81,7 +81,7 @@ export function useSharedRead(id: Id) {
     return router.replace('/buddy')
   })
   const leaveAndReadAlone = useSocialAction(async () => {
-    // Once left, the read is gone, and may be so here before the answer.
+    // Keep the book, because a live event may remove the read before the call returns.
     const book = read.value?.card.book
     await leave()
     return book

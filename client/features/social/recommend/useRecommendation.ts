@@ -13,7 +13,7 @@ import { joinNames } from '@/utils/texts/joinNames'
 import { useChosenFriendIds, useFriends } from '../useFriends'
 import { useSocialAction } from '../useSocialAction'
 
-/** A book, some friends, and why they should read it. */
+/** Form for recommending a book to friends. */
 export function useRecommendation() {
   const { query } = useRoute()
   const { locale } = useTranslate()
@@ -45,7 +45,7 @@ export function useRecommendation() {
   useAutoRefetch(chooseAsked)
   if (!askedBook) void until(() => !!friends.value).toBe(true).then(() => { isPickingBook.value = true })
 
-  /** What could not load before. */
+  /** Loads what failed before. */
   const load = () => Promise.all([loadFriends(), chooseAsked()])
 
   const names = computed(() => {

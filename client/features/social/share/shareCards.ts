@@ -8,7 +8,7 @@ import { joinNames } from '@/utils/texts/joinNames'
 import { formatCount } from '@/utils/texts/numbers'
 import type { TranslateText } from '@/utils/texts/textLabels'
 
-/** What a picture says; its format and colours come with the drawing. */
+/** Texts of a picture, without its format and theme. */
 type Words<Model> = Omit<Model, 'format' | 'theme'>
 
 interface Teller {
@@ -16,26 +16,26 @@ interface Teller {
   locale: Locale
   /** The reader who shares. */
   me: Pick<Person, 'username' | 'displayName'>
-  /** Whether stars, and what was said about the book, are shown. */
+  /** Whether to show ratings and quotes. */
   extras: boolean
 }
 
 const onCard = ({ displayName: name, username }: Teller['me']) => ({ name, username })
 const coverOnCard = ({ title, authors, coverUrl: url }: Book) => ({ title, author: authors[0]?.name, url })
 
-/** The reader first, and nobody twice. */
+/** Puts the reader first, and removes duplicates. */
 const withMe = (me: Teller['me'], others: readonly Person[]) =>
   [me, ...others.filter(({ username }) => username !== me.username)].map(onCard)
 
 const namesOf = (people: readonly { name: string }[], locale: Locale) =>
   joinNames(people.map(({ name }) => name), locale)
 
-/** A number in the colour of the theme, and what it counts. */
+/** Highlighted number with its unit. */
 function counted({ t, locale }: Teller, n: number, unit: MessageKey, after: string) {
   return [{ text: formatCount(n, locale), bold: true }, { text: ` ${t(unit, {}, n)}${after}` }]
 }
 
-/** The card of one book that was read together. */
+/** Card of a book that friends have read together. */
 export function readTogetherTexts(teller: Teller, read: ReadShare): Words<ReadTogetherCardModel> {
   const { t, locale, me, extras } = teller
   const people = withMe(me, read.readers.map(({ person }) => person))
@@ -61,7 +61,7 @@ export function readTogetherTexts(teller: Teller, read: ReadShare): Words<ReadTo
   }
 }
 
-/** The card of all that was read with one friend in a year. */
+/** Card of the books read with a friend in a year. */
 export function yearTogetherTexts(teller: Teller, together: YearTogether): Words<YearTogetherCardModel> {
   const { t, locale, me, extras } = teller
   const { year, partner, books, favourite, longest } = together
@@ -90,5 +90,5 @@ export function yearTogetherTexts(teller: Teller, together: YearTogether): Words
   }
 }
 
-/** The part of a file's name that says what is on the picture. */
+/** Turns a title into a part of a file name. */
 export const fileSlug = (text: string): string => text.toLowerCase().replace(/[^a-z0-9]+/g, '-')

@@ -7,22 +7,22 @@ import { useAutoRefetch } from '@/stores/autoRefetch'
 import { socialErrorKey } from '@/utils/social/socialTexts'
 
 interface Shared {
-  /** A read that is finished, or ... */
+  /** Finished read to share. */
   readId?: Id
-  /** ... a friend, with whom much may have been read. */
+  /** Friend whose year together is shared, if there is no `readId`. */
   partnerId?: Id
   year?: number
 }
 
 const loadRead = (id: Id) => call('GET /social/reads/:id/share', { params: { id } })
 
-/** What was read together: one book, and the whole year with the same friend. */
+/** Data for sharing a book read together, and the year with the same friend. */
 export function useBuddyShare({ readId, partnerId, year }: Shared) {
   const read = shallowRef<ReadShare | null>(null)
   const together = shallowRef<YearTogether | null>(null)
   const fault = ref<MessageKey>()
   const mode = ref<'book' | 'year'>(readId ? 'book' : 'year')
-  /** Of book and year, one may be on its way. */
+  /** True until both requests have ended. */
   const loading = ref(true)
 
   async function load() {
@@ -42,7 +42,7 @@ export function useBuddyShare({ readId, partnerId, year }: Shared) {
       fault.value = socialErrorKey(error)
       return
     }
-    // The latest book is only another thing to share: the year does without.
+    // The latest book is optional, so ignore errors.
     const latest = together.value?.latestReadId
     if (!read.value && latest) read.value = await loadRead(latest).catch(ignoreApiError) ?? null
   }

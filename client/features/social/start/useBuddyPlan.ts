@@ -16,7 +16,7 @@ import { joinNames } from '@/utils/texts/joinNames'
 import { useChosenFriendIds, useFriends } from '../useFriends'
 import { useSocialAction } from '../useSocialAction'
 
-/** What the reader wants to read with whom, from when and how fast, until it is sent. */
+/** Form for a new buddy read. */
 export function useBuddyPlan() {
   const { query } = useRoute()
   const router = useRouter()
@@ -27,7 +27,7 @@ export function useBuddyPlan() {
 
   const book = shallowRef<Book | null>(null)
   const startsOn = ref<Day>(mondayOnOrAfter(dayKey()))
-  // No read begins yesterday, though its plan may lie open over midnight.
+  // A form left open over midnight must not start in the past.
   watch(useCurrentTime(), () => { if (startsOn.value < dayKey()) startsOn.value = dayKey() })
   const chapterCount = ref(20)
   const chaptersPerWeek = ref(6)
@@ -57,7 +57,7 @@ export function useBuddyPlan() {
     if (!askedBook || book.value) return
     try {
       const found = await call('GET /books/:id', { params: { id: askedBook } })
-      if (!book.value) selectBook(found) // The reader may have been faster.
+      if (!book.value) selectBook(found) // The reader may already have chosen another one.
     } catch (error) {
       social.error(error)
     }
@@ -66,7 +66,7 @@ export function useBuddyPlan() {
   useAutoRefetch(takeAskedBook)
   if (!askedBook) void until(() => !!friends.value).toBe(true).then(() => { isPickingBook.value = !book.value })
 
-  /** What could not load before. */
+  /** Loads what failed before. */
   const load = () => Promise.all([loadFriends(), takeAskedBook()])
 
   const { busy, run: invite } = useSocialAction(async () => groupReads.start({
