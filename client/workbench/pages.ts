@@ -1,6 +1,6 @@
 import type { Component } from 'vue'
 
-/** Every `SomethingPage.vue` in a folder of the workbench is a page of it, at /workbench/something. */
+/** Each `SomethingPage.vue` in a subfolder is a page at /workbench/something. */
 const files = import.meta.glob<Component>('./*/*Page.vue', { import: 'default' })
 
 export const workbenchPages = Object.entries(files).map(([file, load]) => {

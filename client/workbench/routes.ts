@@ -1,6 +1,6 @@
 import type { RouteRecordRaw } from 'vue-router'
 
-/** Exists in development only. */
+/** Only part of the development build. */
 export const workbenchRoutes: RouteRecordRaw[] = [
   {
     name: 'workbench',

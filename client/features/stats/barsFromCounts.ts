@@ -3,7 +3,7 @@ import { lastNonZeroIndex } from '@/utils/stats/figures'
 
 type Counted = Pick<ChartBar, 'label' | 'name'> & { count: number }
 
-/** One bar a count. The latest that counts something stands out, and nothing stands above an empty one. */
+/** Returns a bar for each count. The latest one above zero is highlighted, and empty bars have no label. */
 export function barsFromCounts(counted: readonly Counted[]): ChartBar[] {
   const latest = lastNonZeroIndex(counted.map(({ count }) => count))
   return counted.map(({ count, ...names }, index) => ({

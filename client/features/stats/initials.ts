@@ -1,6 +1,6 @@
 import { charactersOf } from '@contract/characters'
 
-/** The first letters of the first and the last word of a name. */
+/** Returns the initials of the first and last word of a name. */
 export function firstAndLastInitial(name: string): string {
   const words = name.split(/\s+/).filter(Boolean)
   const [first, last] = [words[0], words.length > 1 ? words.at(-1) : undefined]

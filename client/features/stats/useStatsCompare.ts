@@ -7,15 +7,15 @@ import { useStatsFormat } from './useStatsFormat'
 export interface CompareCard {
   name: string
   value: string
-  /** The other side's figure, in its wording. */
+  /** Figure of the other side, as text. */
   was: string
-  /** Empty when one of the figures is missing. */
+  /** Difference, or empty if a figure is missing. */
   diff: string
 }
 
 type ChangeWords = { up: 'more', down: 'less' } | { up: 'higher', down: 'lower' }
 
-/** Two sides of statistics in words. */
+/** Describes the two sides of a comparison. */
 export function useStatsCompare(source: MaybeRefOrGetter<StatsComparison | null>) {
   const { t, locale, num, genre, period, monthInitials, monthLong } = useStatsFormat()
   const comparison = computed(() => toValue(source))
@@ -63,7 +63,7 @@ export function useStatsCompare(source: MaybeRefOrGetter<StatsComparison | null>
     return t(`stats.compare.${words[found.dir]}`, { n: num(found.value, decimals) })
   }
 
-  /** Null when a side has no single months. */
+  /** Null if a side has no figures per month. */
   const months = computed(() => {
     const [a, b] = [comparison.value?.a.perMonth, comparison.value?.b.perMonth]
     if (!a || !b) return null

@@ -6,7 +6,7 @@ import { parseDayKey } from '@/utils/dates/days'
 import { joinNames } from '@/utils/texts/joinNames'
 import { formatNumber, formatPercent } from '@/utils/texts/numbers'
 
-/** Figures, months and genres in the reader's language. */
+/** Formats figures, months and genres in the reader's language. */
 export function useStatsFormat() {
   const { t, te, locale } = useTranslate()
 
@@ -21,18 +21,18 @@ export function useStatsFormat() {
 
   const monthTitle = (month: Month) => monthTitleIn(month, locale.value)
   const monthInitials = computed(() => monthNames(locale.value, 'narrow'))
-  /** A month by its number, from 1. */
+  /** Short name of a month from 1 to 12. */
   const monthShort = (month: number) => monthNames(locale.value, 'short')[month - 1]?.replace('.', '') ?? ''
   const monthLong = (month: number) => monthNames(locale.value, 'long')[month - 1] ?? ''
 
   const list = (texts: readonly string[]) => joinNames(texts, locale.value)
 
   const day = (date: Day, withYear = true) => formatShortDate(parseDayKey(date), locale.value, withYear)
-  /** A line may end between the two days, not within one. */
+  /** Period as text. It can wrap between the dates, but not within one. */
   const period = (from: Day, to: Day) =>
     [day(from, from.slice(0, 4) !== to.slice(0, 4)), day(to)].map(text => text.replaceAll(' ', '\u00A0')).join(' – ')
 
-  /** A small number as a word. */
+  /** Writes a small number as a word. */
   const word = (n: number) => t('stats.words').split(',')[n] ?? num(n)
 
   return {

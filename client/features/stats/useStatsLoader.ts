@@ -6,7 +6,7 @@ import { useAutoRefetch } from '@/stores/autoRefetch'
 import { useStatsStore } from '@/stores/stats'
 import { useUiStore } from '@/stores/ui'
 
-/** The answer to a question, null for none yet: what is known at once, fresh ones as soon as they are here. */
+/** Answer to a request. Cached data is shown until the server answers. */
 export function useStatsLoader<Answer>(question: MaybeRefOrGetter<RequestPath<Answer> | null>) {
   const stats = useStatsStore()
   const ui = useUiStore()
@@ -38,7 +38,7 @@ export function useStatsLoader<Answer>(question: MaybeRefOrGetter<RequestPath<An
     const answer = await stats.get(wanted, true)
     if (isNewest()) data.value = answer
   })
-  // What fails once the page has been left concerns nobody.
+  // Ignore errors after the page was left.
   onScopeDispose(startCall)
 
   return { data, error, reload }

@@ -9,7 +9,7 @@ import { dayKey } from '@/utils/dates/days'
 
 type StreakRules = Pick<StreakStatus, 'kind' | 'threshold' | 'freezes'>
 
-/** The reader's streak, and what keeps it going. */
+/** Streak of the reader and its settings. */
 export function useStreak() {
   const ui = useUiStore()
   const auth = useAuthStore()
@@ -20,14 +20,14 @@ export function useStreak() {
 
   const change = (rule: Partial<StreakRules>) => streak.change(rule, async () => {
     const answer = await call('PATCH /streak', { body: { ...rule, today: dayKey() } })
-    // What makes a day count also decides over today's stamp.
+    // The rule also decides about today's stamp.
     library.loadHome().catch(ignoreApiError)
     return answer
   }).catch(ui.apiError)
 
   const setReminder = (reminderEnabled: boolean) => streak.change({ reminderEnabled }, async () => {
     const prefs = await call('PATCH /me/notifications', { body: { reminderEnabled } })
-    // The settings hold the reminder as well.
+    // The reader's own record also contains the reminder.
     auth.load(true).catch(ignoreApiError)
     return { reminderEnabled: prefs.reminderEnabled, reminderTime: prefs.reminderTime }
   }).catch(ui.apiError)

@@ -24,7 +24,7 @@ const lukasz = { name: 'Łukasz', username: 'lukasz' }
 const step = (name: string, short: string, date: string | null, newest = false) =>
   ({ name, short, date, reached: date !== null, newest })
 
-/** Short and long texts, with and without a cover, in the languages that need most room. */
+/** Cases with short and long texts, with and without covers, in languages with long words. */
 export const samples: Record<string, DrawSample> = {
   badge: badge({
     badge: { icon: 'flame', levels: 4, level: 2 },

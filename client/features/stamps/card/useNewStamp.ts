@@ -9,14 +9,14 @@ import { previousDay } from '@/utils/recaps/recap'
 const storageKey = 'ruvo.lastStamp'
 interface SeenStamp { reader: string, day: Day }
 
-/** The day whose stamp the reader sees on the card for the first time: it comes down before their eyes, once. */
+/** Day whose stamp is shown for the first time. Its animation plays once. */
 export function useNewStamp(days: () => readonly DayStamp[]) {
   const reader = useAuthStore().me?.id ?? ''
   const motion = useMotion()
   const newStamp = ref<Day>()
 
   watch(days, () => {
-    // Seen again after another month, it lies there already.
+    // Don't repeat the animation when the reader returns from another month.
     if (!days().some(({ date }) => date === newStamp.value)) newStamp.value = undefined
     const latest = days().findLast(({ state }) => state === 'stamp')?.date
     if (!latest || latest < previousDay(dayKey())) return

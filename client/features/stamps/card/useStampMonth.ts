@@ -6,7 +6,7 @@ import { useStampsStore } from '@/stores/stamps'
 import { useUiStore } from '@/stores/ui'
 import { addTodaysStamp } from '@/utils/stamps/stampDays'
 
-/** What is known of a month's card. A stamp that was earned without a connection is on it already. */
+/** Cached card of a month, including a stamp earned without a connection. */
 export function useCachedStampCard(month: () => Month) {
   const stamps = useStampsStore()
   const library = useLibraryStore()
@@ -16,7 +16,7 @@ export function useCachedStampCard(month: () => Month) {
   })
 }
 
-/** The card of a month: what is known of it at once, and what the server says as soon as it has. */
+/** Card of a month. The cached one is shown until the server answers. */
 export function useStampMonth(month: () => Month) {
   const stamps = useStampsStore()
   const ui = useUiStore()

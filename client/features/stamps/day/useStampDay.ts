@@ -7,18 +7,18 @@ import { useStampsStore } from '@/stores/stamps'
 import { useUiStore } from '@/stores/ui'
 import { useAction } from '@/stores/useAction'
 
-/** A day of reading, and the book that its stamp stands for. */
+/** Details of a day, and the choice of the book for its stamp. */
 export function useStampDay(date: Day, leave: () => void) {
   const stamps = useStampsStore()
   const library = useLibraryStore()
   const ui = useUiStore()
   const { value: day, load: ask } = serverRecord(() => stamps.day(date))
   const onCard = computed(() => stamps.months[date.slice(0, 7)]?.days.find(each => each.date === date))
-  /** A free day, or one with too little reading, has no stamp that could stand for a book. */
+  /** Freezes and days with too little reading have no stamp, and so no book to choose. */
   const hasStamp = computed(() => day.value
     ? day.value.kind !== null && day.value.kind !== 'freeze'
     : !onCard.value || onCard.value.state === 'stamp')
-  /** How many books will be there to choose from, so that the sheet keeps room for them: those that lay open. */
+  /** Number of books being read that day. The sheet reserves space for them while it loads. */
   const expectedBookCount = computed(() => [...library.books.values()].filter(({ status, startedOn, finishedOn }) =>
     startedOn && startedOn <= date && (status === 'reading' || (finishedOn ?? '') >= date)).length || 1)
   const chosen = ref<Id | null>(null)
@@ -38,7 +38,7 @@ export function useStampDay(date: Day, leave: () => void) {
     ui.toast('stampDay.saved', 'info')
   }, {
     onSuccess: leave,
-    // The book has left the library on another device.
+    // The book was removed on another device.
     handleError: error => { if (isNotFound(error)) void load() },
   })
 

@@ -3,7 +3,7 @@ import { stampSvg, type StampSvgOptions } from '@/utils/stamps/stampSvg'
 
 interface Print extends Omit<StampSvgOptions, 'size'> {
   kind: string
-  /** The middle of the stamp. */
+  /** Centre of the stamp. */
   x: number
   y: number
   size: number
@@ -16,7 +16,7 @@ export async function drawStampImage(ctx: Context, { kind, x, y, size, rotate, a
   const pixels = 2 * Math.round(size * ctx.getTransform().a)
   const picture = await svgToImage(stampSvg(kind, { ...look, size: pixels }))
   ctx.save()
-  ctx.globalCompositeOperation = 'multiply' // Paper soaks the ink up.
+  ctx.globalCompositeOperation = 'multiply' // Ink darkens the paper.
   ctx.globalAlpha = alpha
   rotateAbout(ctx, x, y, rotate)
   ctx.drawImage(picture, x - size / 2, y - size / 2, size, size)

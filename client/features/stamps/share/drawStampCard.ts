@@ -13,7 +13,7 @@ import { paperColours } from './stampPaper'
 export interface StampCardShareSpec extends StampCardFace {
   theme?: SharePalette
   format: ShareFormat
-  /** Stands beside the logo. */
+  /** Text beside the logo. */
   monthLabel: string
   showStats: boolean
   stats: readonly { value: string, label: string }[]
@@ -21,7 +21,7 @@ export interface StampCardShareSpec extends StampCardFace {
 
 const gold = '#EBCB9C'
 
-/** A month's stamp card as a picture of its own. It is drawn first, so that the stars behind it keep clear of words. */
+/** Draws a shared stamp card. The card comes first, because its texts decide where there is room for stars. */
 export async function drawStampCard(spec: StampCardShareSpec): Promise<HTMLCanvasElement> {
   const layout = stampCardLayout(spec.format, weekRowCount(spec.month), spec.showStats)
   const { width, height, logo, card, scale } = layout
@@ -58,14 +58,14 @@ export async function drawStampCard(spec: StampCardShareSpec): Promise<HTMLCanva
   return output.canvas
 }
 
-/** What is too long for its column makes all of its row smaller, so that nothing runs into its neighbour. */
+/** Writes the figures. If one is too long for its column, the whole row gets smaller. */
 function writeFigures(
   ctx: Context, { x, y, w }: NonNullable<StampCardLayout['figures']>, stats: StampCardShareSpec['stats'],
 ) {
   const column = w / stats.length
   const captionFont = (size: number) => textFont(size, 600)
   const caption = captionFont(fittingSize(ctx, stats.map(({ label }) => label), column - 20, 30, captionFont))
-  // Those of the serif don't stand on the line.
+  // Sans-serif, because the digits of the serif font vary in height.
   const figureFont = (size: number) => textFont(size, 500)
   const figure = figureFont(fittingSize(ctx, stats.map(({ value }) => value), column - 20, 62, figureFont))
   ctx.textAlign = 'center'

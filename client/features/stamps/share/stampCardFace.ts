@@ -9,32 +9,32 @@ import { paintStampPaper, paperColours } from './stampPaper'
 
 export interface StampCardFace {
   month: Month
-  /** The name of the month, with its year. */
+  /** Name of the month and year. */
   monthTitle: string
   days: readonly DayStamp[]
-  /** The design of the large stamp. */
+  /** Design of the large stamp. */
   bigKind: string
   labels: {
     paperTitle: string
     paperSub: string
     /** Monday first. */
     weekdays: readonly string[]
-    /** Around the large stamp. */
+    /** Text around the large stamp. */
     ringTop: string
     bigName: string
   }
 }
 
-/** The ruled box on the card. */
+/** Frame on the card. */
 const box = { x: 12, y: 14, w: cardWidth - 24 }
 
-/** The middle of a day's circle, counted from the first cell. */
+/** Centre of a day's circle. Cells are numbered from 0. */
 function placeOf(cell: number) {
   const column = (box.w - 12) / 7
   return { x: box.x + 6 + column * (cell % 7 + 0.5), y: box.y + 139 + 46 * Math.floor(cell / 7) }
 }
 
-/** The paper card with the stamps of a month. The context is in the units of the card. */
+/** Draws the paper card with the stamps of a month, in units of the card. */
 export async function drawStampCardFace(ctx: Context, face: StampCardFace) {
   const height = cardHeight(weekRowCount(face.month))
   paintStampPaper(ctx, cardWidth, height)
@@ -58,7 +58,7 @@ function writeHead(ctx: Context, { monthTitle, labels }: StampCardFace) {
   ctx.textAlign = 'left'
   ctx.textBaseline = 'top'
   drawStyledText(ctx, labels.paperTitle, left, box.y + 11, { font: textFont(11, 600), colour })
-  const titleSize = fittingSize(ctx, [monthTitle], 220, 30, displayFont) // Up to the large stamp.
+  const titleSize = fittingSize(ctx, [monthTitle], 220, 30, displayFont) // The title ends before the large stamp.
   drawStyledText(ctx, monthTitle, left, box.y + 26, { font: displayFont(titleSize), colour })
 
   const font = textFont(12, 600)

@@ -2,11 +2,11 @@ import type { Month } from '@contract/records'
 import { shareFormats, type ShareFormat } from '@/components/share/engine/formats'
 import { stampMonthGrid } from '@/utils/stamps/stampDays'
 
-/** The paper card as it is designed; on a picture it is enlarged. */
+/** Size of the card in its own units. Pictures enlarge it. */
 export const cardWidth = 358
 export const cardHeight = (weeks: number) => 148 + 46 * weeks
 
-/** How many rows a month takes on its card. */
+/** Number of weeks on the card of a month. */
 export const weekRowCount = (month: Month) => Math.ceil(stampMonthGrid(month).length / 7)
 
 interface Box { x: number, y: number, w: number, h: number }
@@ -14,12 +14,12 @@ interface Box { x: number, y: number, w: number, h: number }
 export interface StampCardLayout {
   width: number
   height: number
-  /** A square. */
+  /** The logo is square. */
   logo: { x: number, y: number, side: number }
-  /** How much larger the card is drawn than it is designed. */
+  /** Pixels per unit of the card. */
   scale: number
   card: Box
-  /** Where the figures stand, if there are any. */
+  /** Area of the figures, if they are shown. */
   figures: Box | null
 }
 
@@ -28,14 +28,14 @@ const logoSide = 64
 const gap = 40
 const figuresHeight = 120
 
-/** Above and below: phones cover the edges of a story with their own buttons. */
+/** Margins. Those of a story are large, because apps cover its edges with buttons. */
 const edges: Record<ShareFormat, { top: number, bottom: number }> = {
   story: { top: 220, bottom: 220 },
   post: { top: 64, bottom: 56 },
   square: { top: 64, bottom: 56 },
 }
 
-/** Everything in pixels of the picture. The card is as large as fits, and stands in the middle with its figures. */
+/** Layout in pixels of the picture. The card is as large as possible, and is centred together with the figures. */
 export function stampCardLayout(format: ShareFormat, weeks: number, showFigures: boolean): StampCardLayout {
   const { width, height } = shareFormats[format]
   const { top, bottom } = edges[format]

@@ -4,7 +4,7 @@ export const paperColours = { paper: '#F4E8D2', edge: '#DCC9A6', line: '#BFA882'
 
 const slope = (degrees: number) => Math.tan(degrees * Math.PI / 180)
 
-/** A sheet of card paper with its fine grain, in the units of the card. */
+/** Draws paper with a fine grain, in units of the card. */
 export function paintStampPaper(ctx: Context, width: number, height: number) {
   ctx.save()
   roundedRectPath(ctx, 0, 0, width, height, 8)

@@ -10,7 +10,7 @@ import { formatCount } from '@/utils/texts/numbers'
 import { useStampMonth } from '../card/useStampMonth'
 import { drawStampCard } from './drawStampCard'
 
-/** What the picture of a month's stamp card shows. */
+/** Texts and stamps for sharing the card of a month. */
 export function useStampShare(month: Month) {
   const { t, locale } = useTranslate()
   const auth = useAuthStore()

@@ -10,7 +10,7 @@ import { statsUrls } from '../statsUrls'
 
 const quietTime = 250
 
-/** How many books a filter leaves while the reader sets it; null while nobody knows. */
+/** Number of books that match a filter while it is edited. Null while unknown. */
 export function useFilterCount(filter: () => StatsFilter) {
   const stats = useStatsStore()
   const count = ref<number | null>(null)

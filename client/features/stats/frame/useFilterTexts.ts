@@ -1,7 +1,7 @@
 import type { StatsFilter } from '@/utils/stats/filter'
 import { useStatsFormat } from '../useStatsFormat'
 
-/** Each part of a filter in words; nothing for a part that is unset. */
+/** Describes each part of a filter. Unset parts have no text. */
 export function useFilterTexts() {
   const { t, num, genre: genreName, format, day, period: span, list } = useStatsFormat()
 

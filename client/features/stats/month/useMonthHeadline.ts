@@ -4,7 +4,7 @@ import { monthHeadline } from '@/utils/stats/figures'
 import { capitalizeFirst } from '@/utils/texts/capitals'
 import { useStatsFormat } from '../useStatsFormat'
 
-/** A month told in a sentence or two: what kind of month it was, and how many books it brought. */
+/** Sums up a month in one or two sentences: its main genre and the number of books. */
 export function useMonthHeadline(stats: () => Pick<MonthStats, 'totals' | 'genres' | 'fastest'>) {
   const { t, te, locale, word } = useStatsFormat()
 
@@ -14,7 +14,7 @@ export function useMonthHeadline(stats: () => Pick<MonthStats, 'totals' | 'genre
     const genreKey = `stats.hero.genre.${genre}`
 
     return [
-      // A genre that this version doesn't know yet has no sentence.
+      // Genres unknown to this version have no sentence.
       genre && te(genreKey) ? t(genreKey) : '',
       capitalizeFirst(count(books, fastDays), locale.value),
     ].filter(Boolean)

@@ -9,7 +9,7 @@ import { compareSpec } from '@/utils/stats/comparison'
 import { statsUrls } from '../statsUrls'
 import { useStatsLoader } from '../useStatsLoader'
 
-/** What the reader compares: a year of their own with something else. */
+/** Choice of what to compare with a year of the reader. */
 export function useComparisonPick() {
   const { pick } = storeToRefs(useStatsStore())
   const now = useCurrentTime()

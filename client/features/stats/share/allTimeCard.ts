@@ -9,7 +9,7 @@ export interface AllTimeShareModel {
   /** Oldest first. */
   years: { label: string, value: number }[]
   rows: DetailRow[]
-  /** Whether the rows are shown. */
+  /** Whether to show the rows. */
   details: boolean
 }
 

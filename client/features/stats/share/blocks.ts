@@ -7,12 +7,12 @@ import { renderShareCard, type CardDrawContext } from '@/components/share/engine
 import { balanceTextLines, ellipsizeText, measureTextWidth, drawEllipsizedText, drawStyledText } from '@/components/share/engine/text'
 import type { ShareThemeColors, ShareThemeId } from '@/components/share/engine/themes'
 
-// Sizes are in design units, of which every picture is 360 wide.
+// Sizes are in units of which every picture is 360 wide.
 export const left = 24
 export const width = 312
 export const right = left + width
 
-/** A part of a picture: its height is known before anything is drawn. */
+/** Part of a picture, with a height that is known before drawing. */
 export interface ShareBlock {
   h: number
   draw: (top: number) => void | Promise<void>
@@ -23,12 +23,12 @@ export interface Figure {
   label: string
 }
 
-/** A line about a book, with its cover, or about a person, with their initials. */
+/** Row about a book with its cover, or about a person with their initials. */
 export interface DetailRow {
   cover?: ShareCoverBook
   initials?: string
   title: string
-  /** Begins the line below the title, and gives way when there is too little room. */
+  /** Start of the line below the title. It is shortened if the line is too long. */
   name: string
   rest: string
 }
@@ -39,7 +39,7 @@ export interface Bar {
   top?: string
 }
 
-/** What blocks are made with: where to draw, in which colours and at which height. */
+/** Canvas, colours and size for the blocks of a picture. */
 export interface BlockContext extends Pick<CardDrawContext, 'ctx' | 'palette' | 'height' | 'keepFree'> {
   shape: ReturnType<typeof cardShape>
 }
@@ -52,7 +52,7 @@ interface Card {
   scale: number
 }
 
-/** A picture that is a title with blocks below it. */
+/** Draws a picture with a title and blocks below it. */
 export const drawStackedCard = (
   { title, ...card }: Card, titleSizes: Record<BlockContext['shape'], number>, blocksOf: (sheet: BlockContext) => ShareBlock[],
 ) => renderShareCard({
@@ -71,7 +71,7 @@ const roomOf = (height: number) => {
 }
 const leastGap = 8
 
-/** Spare height widens the gaps first; the rest is split above and below. */
+/** Returns the top of each block. Spare height widens the gaps, then the margins above and below. */
 export function blockOffsets(height: number, heights: readonly number[]): number[] {
   const { top, room } = roomOf(height)
   const spare = room - heights.reduce((sum, h) => sum + h, 0)
@@ -112,7 +112,7 @@ function titleBlock({ ctx, palette }: BlockContext, text: string, size: number) 
   return { block, fits: lines.every(line => ctx.measureText(line).width <= width) }
 }
 
-/** Figures side by side, from margin to margin: set smaller when they would touch. */
+/** Figures side by side across the full width. They get smaller if they would touch. */
 export function figuresBlock({ ctx, palette }: BlockContext, figures: readonly Figure[], size: number): ShareBlock {
   const widths = figures.map(({ value, label }) =>
     Math.max(measureTextWidth(ctx, value, displayFont(size)), measureTextWidth(ctx, label, textFont(16))))
@@ -166,9 +166,9 @@ function drawInitials(ctx: Context, text: string, x: number, y: number, size: nu
 }
 
 interface BarsLook {
-  /** How high the largest value stands. */
+  /** Height of the largest bar. */
   size: number
-  /** One for each value of a group, in their order. */
+  /** Colour of each value in a group. */
   colours?: readonly string[]
   highlight?: number
 }

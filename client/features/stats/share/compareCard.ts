@@ -8,11 +8,11 @@ import { barsBlock, drawStackedCard, left, right, width, type BlockContext, type
 
 export interface CompareShareModel {
   title: string
-  /** What the two sides are called. */
+  /** Names of the two sides. */
   legend: [string, string]
   cards: CompareCard[]
   months: { label: string, a: number, b: number }[] | null
-  /** The largest difference, in a sentence. */
+  /** Sentence about the largest difference. */
   note: string
 }
 
@@ -60,7 +60,7 @@ function cardsBlock(
   { ctx, palette, shape, keepFree }: BlockContext, cards: readonly CompareCard[], height: number,
 ): ShareBlock {
   const size = shape === 'short' ? 22 : 26
-  // A figure that is cut short tells another one, so all are set smaller instead.
+  // Make all figures smaller instead of cutting one off, which would change its value.
   const widest = Math.max(...cards.map(({ value, was }) =>
     measureTextWidth(ctx, value, displayFont(size)) + measureTextWidth(ctx, was, textFont(13))))
   const part = Math.min(1, 120 / widest)
@@ -87,7 +87,7 @@ function cardsBlock(
   }
 }
 
-/** In one line, or a little smaller in two. */
+/** Writes the note in one line, or in two lines of smaller text. */
 function noteBlock({ ctx, palette }: BlockContext, note: string): ShareBlock {
   const size = measureTextWidth(ctx, note, textFont(16)) > width ? 14 : 16
   const font = textFont(size)

@@ -15,7 +15,7 @@ export interface MonthShareModel {
   genres: GenreShare[]
   genreText: string
   fastest: DetailRow | null
-  /** Whether genres and fastest book are shown. */
+  /** Whether to show genres and the fastest book. */
   details: boolean
 }
 
@@ -38,7 +38,7 @@ export const drawMonthStatsCard = (
   ]
 })
 
-/** Four or five covers reach from margin to margin, fewer stand beside one another. */
+/** Four or five covers fill the width. Fewer are placed close together. */
 function coverRow({ ctx }: BlockContext, covers: readonly ShareCoverBook[], largest: number): ShareBlock {
   const { length } = covers
   const size = Math.min(largest, (width - (length - 1) * 8) / length)

@@ -16,7 +16,7 @@ import { drawAllTimeStatsCard, type AllTimeShareModel } from './allTimeCard'
 import { drawCompareStatsCard, type CompareShareModel } from './compareCard'
 import { drawMonthStatsCard, type MonthShareModel } from './monthCard'
 
-/** The picture that an address asks for: a month, all time, or a comparison. */
+/** Picture described by the address: a month, all time, or a comparison. */
 export function useShareStats() {
   const { query } = useRoute()
   const { t, num, genre, percent, monthTitle } = useStatsFormat()
@@ -25,7 +25,7 @@ export function useShareStats() {
 
   const month = monthFromQuery(query.month)
   const sides = comparisonFromQuery(query)
-  // A comparison that counts only fiction says so under the same key.
+  // In the address of a comparison, `kind` can instead be a filter such as fiction.
   const kind = sides ? 'compare' : query.kind === 'all' || query.kind === 'compare' ? query.kind : 'month'
 
   const path = {
