@@ -17,7 +17,7 @@ test.each([
   [0.5, 'M0 -25A25 25 0 0 1 0.00 25.00'],
   [0.75, 'M0 -25A25 25 0 1 1 -25.00 0.00'],
   [1, 'M0 -25A25 25 0 1 1 -0.16 -25.00'],
-])('%s of the way is drawn as %s', (share, path) => {
+])('a progress of %s is drawn as the arc %s', (share, path) => {
   expect(progressArc(25, share)).toBe(path)
 })
 
@@ -61,7 +61,7 @@ test.each([
     { badges: [days7, buddy, owl, winter], fromImport: true }, '',
     'New badge. 4 new badges. After your import · 7 days, Buddy and more. See badges',
   ],
-])('news of %o', (props, query, spoken) => {
+])('new badges are announced for %o', (props, query, spoken) => {
   const { server, wrapper, link } = news(props)
   expect(link.props('to')).toBe(['/challenges/badges', query].filter(Boolean).join('?'))
   expect(link.attributes('aria-label')).toBe(spoken)
@@ -69,7 +69,7 @@ test.each([
   expect(server.call('POST /achievements/seen').body).toEqual({ keys: props.badges.map(({ key }) => key), shown: true })
 })
 
-test('a card leaves before it is gone, once', async () => {
+test('a closed card animates out before it is removed, and only once', async () => {
   vi.useFakeTimers()
   const { wrapper } = news({ badges: [buddy], variant: 'card' })
   const close = wrapper.get('[data-testid=badge-news-dismiss]')

@@ -22,7 +22,7 @@ function show(src: string | null, tint?: string) {
   }
 }
 
-test('a picture fades in over the drawn cover, and the next time it is simply there', async () => {
+test('a cover picture fades in the first time, and appears at once later', async () => {
   const first = show('/api/covers/1')
   expect(first.drawn()).toBe(true)
   await first.load()
@@ -38,7 +38,7 @@ test('a picture fades in over the drawn cover, and the next time it is simply th
   expect(second.drawn()).toBe(true)
 })
 
-test('a picture that fails leaves the drawn cover at once, until there is another', async () => {
+test('a failed cover picture shows the drawn cover until the picture changes', async () => {
   const { cover, image, drawn } = show('/api/covers/lost', '#7C3D6C')
   expect(cover.find('.late').exists()).toBe(true)
   await image().trigger('error')
@@ -49,7 +49,7 @@ test('a picture that fails leaves the drawn cover at once, until there is anothe
   expect(image().exists()).toBe(true)
 })
 
-test('a picture lost without a connection comes with it, and the drawn cover stands until then', async () => {
+test('a cover picture that failed offline loads when the connection returns', async () => {
   const { cover, image, drawn, load } = show('/api/covers/tunnel', '#7C3D6C')
   const ui = useUiStore()
   const goes = async (online: boolean) => {

@@ -33,7 +33,7 @@ async function openPicker(choices: Partial<CoverChoice>) {
   }
 }
 
-test('every cover that the book can have is offered, and the chosen one is saved', async () => {
+test('all available covers are offered, and the chosen one is saved', async () => {
   const { server, sheet, options, use } = await openPicker({
     choice: 'edition', editionId: 'e2', workCoverUrl: '/api/covers/1', photoUrl: '/api/cover-photos/1',
     editions: [
@@ -53,7 +53,7 @@ test('every cover that the book can have is offered, and the chosen one is saved
   expect(sheet.emitted('chosen')).toEqual([[{ id: 'emma', coverUrl: '/api/covers/3', coverTint: null }]])
 })
 
-test('a book without any cover starts with the simple one and asks for a photo', async () => {
+test('a book without covers starts with the drawn one and asks for a photo', async () => {
   const { server, sheet, use } = await openPicker({})
   expect(sheet.text()).toContain('There is no other cover for this book.')
   expect(sheet.find('[data-testid="cover-photo-cta"]').exists()).toBe(true)
@@ -61,7 +61,7 @@ test('a book without any cover starts with the simple one and asks for a photo',
   expect(server.call('PUT /books/emma/cover-choice').body).toEqual({ choice: 'plain' })
 })
 
-test('a file that is no photo is refused here, and the next one may try', async () => {
+test('a file that isn\'t a photo is refused, and another one can be chosen', async () => {
   const { server, sheet } = await openPicker({})
   vi.stubGlobal('createImageBitmap', () => Promise.reject(new Error('no picture')))
   sheet.getComponent(PhotoInput).vm.$emit('pick', new File(['text'], 'notes.txt'))
@@ -70,7 +70,7 @@ test('a file that is no photo is refused here, and the next one may try', async 
   expect(sheet.get('[data-testid="cover-photo-add"]').attributes('disabled')).toBeUndefined()
 })
 
-test('Android asks where the photo comes from; others open their own chooser', async () => {
+test('only Android offers a choice between camera and gallery', async () => {
   const click = vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(() => {})
   const input = mount(PhotoInput)
   input.vm.open()
@@ -84,7 +84,7 @@ test('Android asks where the photo comes from; others open their own chooser', a
   expect((click.mock.contexts[1] as HTMLInputElement).getAttribute('capture')).toBe('environment')
 })
 
-test('a new cover shows wherever the book stands', async () => {
+test('a new cover appears everywhere in the app', async () => {
   const { server, use } = await openPicker({ choice: 'plain' })
   const shelf = useShelfStore()
   const copy = (id: string, position: number) =>

@@ -17,7 +17,7 @@ const book = (id: string, fields: Partial<UserBook> = {}) => ({
   coverColor: null, book: { title: id, authors: [], coverUrl: null, coverTint: null }, ...fields,
 }) as unknown as UserBook
 
-test('a shelf has the colour that most of its wall has, and a dark picture has none', () => {
+test('the shelf colour is the most common one of the wall, and dark pictures have none', () => {
   const [lamp, oak, wall, leaf]: Rgb[] = [[255, 240, 200], [120, 80, 40], [90, 60.4, 30], [20, 60, 10]]
   const shelf = [lamp, wall, oak, wall, leaf] as Rgb[]
   expect(wallColours([...shelf, ...shelf, ...shelf])).toEqual(Array(15).fill('#5a3c1e'))
@@ -69,7 +69,7 @@ test.for([
   expect(pager.props('modelValue')).toBe(end)
 })
 
-test('a mouse that was let go outside the case no longer moves it', async () => {
+test('releasing the mouse outside the bookcase ends the swipe', async () => {
   const { pager, send, swipe } = openPager(1)
   send('pointerdown', 150, 4, 0)
   send('pointermove', 150, 0, 10)
@@ -82,7 +82,7 @@ test('a mouse that was let go outside the case no longer moves it', async () => 
   expect(pager.props('modelValue')).toBe(2)
 })
 
-test('the click that ends a swipe picks no book, the next one does', async () => {
+test('the click at the end of a swipe opens no book, but the next one does', async () => {
   const { pager, swipe } = openPager(1)
   const shown = pager.get('[aria-hidden="false"] .book').element
   const click = () => shown.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
@@ -95,7 +95,7 @@ test('the click that ends a swipe picks no book, the next one does', async () =>
   expect(pager.props('modelValue')).toBe(2)
 })
 
-test('a shared bookcase keeps the shelf while it exists, and shows the books that stand on it', async () => {
+test('a shared bookcase stays on its shelf while that exists, and shows its books', async () => {
   const shelf = (key: string, id?: string) => ({ key, id, name: id ?? null, count: 0 }) as ShelfEntry
   const books = Array.from({ length: 30 }, (_, i) => book(`${i}`, { status: i < 28 ? 'read' : 'reading' }))
   const source = shallowRef<SharedCaseSource | null>(null)

@@ -47,14 +47,14 @@ test.each([
   expect([focused(), stops()]).toEqual([target, [target]])
 })
 
-test('one day is a tab stop: the chosen one, today or the first that can be picked', async () => {
+test('the tab key reaches one day: the chosen one, today or the first available one', async () => {
   expect((await open({ from: '2025-03-07' })).stops()).toEqual(['2025-03-07'])
   expect((await open()).stops()).toEqual(['2025-03-14'])
   expect((await open({ min: '2025-03-20' })).stops()).toEqual(['2025-03-20'])
   expect((await open({ min: '2025-04-02' })).stops()).toEqual([])
 })
 
-test('nobody gets past the limits, by button, swipe or year', async () => {
+test('buttons, swipes and the year list stay within the limits', async () => {
   const { calendar, title, swipe, isDisabled } = await open({ from: '2025-01-20', min: '2025-01-15', max: '2025-02-28' })
   expect([isDisabled('Previous month'), isDisabled('Next month')]).toEqual([true, false])
   await swipe(60)
@@ -69,7 +69,7 @@ test('nobody gets past the limits, by button, swipe or year', async () => {
   expect(calendar.findAll('.month:not([disabled])').map(month => month.text())).toEqual(['Jan', 'Feb'])
 })
 
-test('a day chosen elsewhere brings its month', async () => {
+test('the calendar shows the month of a day that is chosen elsewhere', async () => {
   const { calendar, title } = await open({ from: '2025-03-07' })
   await calendar.get('[data-testid="cal-label"]').trigger('click')
   await calendar.setProps({ from: '2026-12-24' })

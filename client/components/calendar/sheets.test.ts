@@ -24,7 +24,7 @@ function said(sheet: VueWrapper) {
 
 const button = (sheet: VueWrapper, text: string) => sheet.findAll('button').find(({ element }) => element.textContent?.trim() === text)
 
-test('beside a control, one tap picks a day', async () => {
+test('in a popover, one tap picks a day and closes the calendar', async () => {
   const anchor = document.createElement('button')
   const sheet = mount(DateSheet, { props: { open: true, title: 'Finished', value: '2025-03-07', clearable: true, anchor } })
 
@@ -36,7 +36,7 @@ test('beside a control, one tap picks a day', async () => {
   expect(said(sheet)).toEqual(['clear', 'close'])
 })
 
-test('without one, a day is picked when it is done, and today is the day of the opening', async () => {
+test('in a sheet, a day is saved with its button, and "Today" means the current day', async () => {
   const sheet = mount(DateSheet, { props: { open: true, title: 'Finished' } })
   const done = () => sheet.get('[data-testid="date-done"]').trigger('click')
   await done()
@@ -54,7 +54,7 @@ test('without one, a day is picked when it is done, and today is the day of the 
   expect(button(sheet, 'Today')).toBeUndefined()
 })
 
-test('times turn like a clock, and are saved together', async () => {
+test('hours and minutes wrap around, and are saved together', async () => {
   const sheet = mount(TimeSheet, { props: { open: true, title: 'Quiet', values: ['22:00', '07:30'], labels: ['From', 'To'] } })
   const turn = (label: string) => sheet.get(`[aria-label="${label}"]`).trigger('keydown', { key: 'Enter' })
   await turn('An hour later')

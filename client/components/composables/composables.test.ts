@@ -31,7 +31,7 @@ function using<Result>(composable: () => Result, plugins: Plugin[] = []) {
   return { result: result as Result, element: wrapper.element as HTMLElement }
 }
 
-test('a long list shows the rows in sight, and never runs out when it gets shorter', async () => {
+test('a long list renders the visible rows, also after it gets shorter', async () => {
   vi.useFakeTimers()
   const count = ref(100)
   const { result: { range, virtual, onScroll }, element } = using(() => useVirtualList(count, 72))
@@ -52,7 +52,7 @@ test('a long list shows the rows in sight, and never runs out when it gets short
   expect(range.value.start).toBeLessThan(110)
 })
 
-test('where the page scrolls in place of a long list, its rows still follow', () => {
+test('a long list also renders the visible rows when the page scrolls instead', () => {
   vi.useFakeTimers()
   const { result: { range }, element } = using(() => useVirtualList(500, 50))
   vi.spyOn(element, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, -5000, 300, 25_000))
@@ -63,7 +63,7 @@ test('where the page scrolls in place of a long list, its rows still follow', ()
   element.remove()
 })
 
-test('a long list in a sheet begins at its top whenever the sheet opens', async () => {
+test('a long list in a sheet starts at the top each time the sheet opens', async () => {
   const open = ref(true)
   let list: ReturnType<typeof useVirtualList> | undefined
   const wrapper = mount({
@@ -83,7 +83,7 @@ test('a long list in a sheet begins at its top whenever the sheet opens', async 
   expect(list?.range.value.start).toBe(0)
 })
 
-test('things move unless the reader or the device says no, also after signing out', async () => {
+test('motion is on unless the reader or the device disables it, also after signing out', async () => {
   const auth = useAuthStore()
   const { result: moves } = using(useMotion)
   expect(moves.value).toBe(true)
@@ -109,7 +109,7 @@ test.for([['summer', 'summer'], ['Summer', 'winter'], ['fall', 'winter'], ['', '
     expect(using(useSeason, [router]).result.value).toBe(season)
   })
 
-test('a lost picture has a stand-in until the connection is back, and the next one is asked for all the same', async () => {
+test('a picture that failed offline is replaced until the connection returns, and a new address is requested at once', async () => {
   const ui = useUiStore()
   const season = ref('autumn')
   const { result: { src, showFallback } } = using(() => useImageWithFallback(() => season.value, () => `plain ${season.value}`))
@@ -127,7 +127,7 @@ test('a lost picture has a stand-in until the connection is back, and the next o
   expect(src.value).toBe('spring')
 })
 
-test('the newest page names the tab, in its own words if it has some', async () => {
+test('the newest page sets the title of the tab', async () => {
   const bar = (title: string) => h(TopBar, { title, noBack: true })
   const settings = mount({ render: () => bar('Settings') })
   const name = ref<string>()

@@ -27,7 +27,7 @@ test.for([
   { way: 900, offsets: [0, 900, -50, -50], move: [1, 3] },
   { way: -900, offsets: [50, -900, 0, 0], move: [1, 0] },
   { way: -25, offsets: [0, -25, 0, 0], move: null },
-])('the second row, dragged by $way pixels', ({ way, offsets: expected, move }) => {
+])('dragging the second row by $way pixels moves the rows', ({ way, offsets: expected, move }) => {
   const { drag, moved, at, offsets } = openList()
   drag.down(1, at(300))
   drag.move(at(300 + way))
@@ -37,7 +37,7 @@ test.for([
   expect(offsets()).toEqual([0, 0, 0, 0])
 })
 
-test('a long press lifts a row; whoever scrolls, lets go or presses a control does not', () => {
+test('a long press lifts a row, but scrolling, releasing or pressing a control doesn\'t', () => {
   const { drag, moved, at } = openList()
   const scrolling = new Event('touchmove', { cancelable: true }) as TouchEvent
 
@@ -63,7 +63,7 @@ test('a long press lifts a row; whoever scrolls, lets go or presses a control do
   expect(moved.mock.calls).toEqual([[0, 1]])
 })
 
-test('news from elsewhere waits until the row is let go', async () => {
+test('changes from elsewhere wait until the dragged row is released', async () => {
   const { drag, at } = openList()
   const list = ref(['a', 'b'])
   const shown = effectScope().run(() => useFrozenWhileDragging(() => list.value, drag.dragIndex))

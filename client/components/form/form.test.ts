@@ -38,7 +38,7 @@ test.for([
   expect([down.value.value, up.value.value]).toEqual([below, above])
 })
 
-test('a held button goes faster and faster, until it is let go', async () => {
+test('a held step button accelerates until it is released', async () => {
   vi.useFakeTimers()
   const { value, more } = stepper(0)
   const after = async (time: number) => {
@@ -69,7 +69,7 @@ test.each([
   expect(value.value).toBe(steps)
 })
 
-test('what is being typed stays when something else about the stepper changes', async () => {
+test('typed text stays when another property of the stepper changes', async () => {
   const caption = ref('of … pages')
   const wrapper = mount(() => h(HomeStepper, { modelValue: 0, caption: caption.value }))
   const input = wrapper.get('input')
@@ -80,13 +80,13 @@ test('what is being typed stays when something else about the stepper changes', 
   expect(input.element.value).toBe('50')
 })
 
-test('whoever deals with numbers beyond the end hears of them while they are typed', async () => {
+test('numbers above the maximum are reported while typing, if the page handles them', async () => {
   const { value, input } = stepper(9, { max: 470, allowAboveMax: true })
   await input.setValue('520')
   expect(value.value).toBe(520)
 })
 
-test('a press into the field selects the number for typing over it, the next one puts the caret into it', async () => {
+test('the first press into the field selects the number, the next one places the caret', async () => {
   const element = mount(HomeStepper, { props: { modelValue: 20 }, attachTo: document.body }).get('input').element
   const press = () => {
     element.dispatchEvent(new MouseEvent('mousedown'))
@@ -98,7 +98,7 @@ test('a press into the field selects the number for typing over it, the next one
   expect([press(), press()]).toEqual([[0, 2], [1, 1]])
 })
 
-test('a number typed as it was is done with when the field is left', async () => {
+test('leaving the field after typing the same number ends the editing', async () => {
   const { value, input, more } = stepper(22)
   await input.setValue('22')
   await input.trigger('blur')
@@ -108,7 +108,7 @@ test('a number typed as it was is done with when the field is left', async () =>
   expect(value.value).toBe(8)
 })
 
-test('a typed number is read by its whole digits and kept in range', async () => {
+test('a typed number is rounded down and kept in range', async () => {
   const { value, input } = stepper(9, minutes)
   expect(input.element.value).toBe('09')
   const typed: [number, string][] = []
@@ -120,14 +120,14 @@ test('a typed number is read by its whole digits and kept in range', async () =>
   expect(typed).toEqual([[7, '07'], [59, '59'], [1, '01'], [3, '03'], [0, '00'], [0, '00']])
 })
 
-test('a search hears of every letter while the keyboard still composes the word', async () => {
+test('a search field reports every letter while a word is composed', async () => {
   const wrapper = mount(SearchBox, { props: { label: 'Search', modelValue: '' } })
   await wrapper.get('input').trigger('compositionstart')
   await wrapper.get('input').setValue('du')
   expect(wrapper.emitted('update:modelValue')).toEqual([['du']])
 })
 
-test('stars are given in halves, by key and by press', async () => {
+test('half stars can be given by keyboard and by pointer', async () => {
   const stars = (value?: number) => mount(Stars, { props: { value, editable: true } })
   const key = async (value: number | undefined, name: string) => {
     const wrapper = stars(value)
@@ -150,7 +150,7 @@ test('stars are given in halves, by key and by press', async () => {
   expect(shown.emitted('change')).toBeUndefined()
 })
 
-test('a chip that leads somewhere says where: without an address no key would reach it', () => {
+test('a chip with an address is a link', () => {
   const routes = [{ path: '/stamps', component: { render: () => null } }]
   const plugins = [createRouter({ history: createMemoryHistory(), routes })]
   const hrefOf = (props: object) => mount(Chip, { props, global: { plugins } }).attributes('href')
@@ -160,8 +160,8 @@ test('a chip that leads somewhere says where: without an address no key would re
 
 test.each([
   ['radio buttons', 'radiogroup', 'radio', ['b', 'c', 'a', 'c', 'b', 'b']],
-  ['tabs, but for up and down,', 'tablist', 'tab', ['a', 'b', 'b', 'b', 'a', 'a']],
-])('arrow keys walk through %s without pressing any', (_, groupRole, role, expected) => {
+  ['tabs (left and right only)', 'tablist', 'tab', ['a', 'b', 'b', 'b', 'a', 'a']],
+])('arrow keys move the focus through %s without pressing them', (_, groupRole, role, expected) => {
   const press = vi.fn()
   const group = mount(() => h('div', { role: groupRole, onKeydown: moveFocusWithArrows }, ['a', 'b', 'c'].map(id =>
     h('button', { id, role, onClick: press }))), { attachTo: document.body })

@@ -31,7 +31,7 @@ async function panelWith(stored: ImportJob[]) {
   return { server, imports, panel }
 }
 
-test('follows an import until its books are matched', async () => {
+test('an import is followed until its books are matched', async () => {
   const { server, imports } = await panelWith([job('new'), job('old', matched), job('other', { source: 'storygraph', ...matched })])
   expect(imports.jobs.value.map(({ id }) => id)).toEqual(['new', 'other'])
   expect(imports.ready.value).toBe(false)
@@ -43,7 +43,7 @@ test('follows an import until its books are matched', async () => {
   expect([imports.ready.value, imports.toAdd.value, imports.percent.value]).toEqual([true, 16, 100])
 })
 
-test('what was asked about an earlier file says nothing about the new one', async () => {
+test('a late answer about an earlier file doesn\'t change the new import', async () => {
   const { server, imports } = await panelWith([job('old')])
   await pass(1000)
   const late = server.call('GET /imports/old')
@@ -56,7 +56,7 @@ test('what was asked about an earlier file says nothing about the new one', asyn
   expect(server.names().slice(-2)).toEqual(['POST /imports', 'GET /imports/new'])
 })
 
-test('a retry that is answered late does not bring back the file that a new one has replaced', async () => {
+test('a late answer to a retry doesn\'t bring back a replaced file', async () => {
   const old = job('old', { status: 'retrying', pending: 0, retrying: 9 })
   const { server, imports } = await panelWith([old])
   void imports.retry()
@@ -68,7 +68,7 @@ test('a retry that is answered late does not bring back the file that a new one 
   expect(imports.jobs.value).toEqual([job('new')])
 })
 
-test('books that were added are not offered again, also when the next import fails', async () => {
+test('added books aren\'t offered again, even if the next import fails', async () => {
   const second = job('second', { source: 'storygraph', ...matched })
   const { server, imports } = await panelWith([job('first', matched), second])
   server.rules['GET /imports'] = [second]
@@ -90,7 +90,7 @@ test('books that were added are not offered again, also when the next import fai
   expect(imports.jobs.value).toEqual([])
 })
 
-test('books that another window has added are offered no more', async () => {
+test('books added in another window aren\'t offered any more', async () => {
   const { server, imports } = await panelWith([job('first', matched)])
   server.rules['GET /imports'] = []
   await changedElsewhere.trigger()
@@ -98,7 +98,7 @@ test('books that another window has added are offered no more', async () => {
   expect(imports.ready.value).toBe(false)
 })
 
-test('an import whose last books were found later, and added by the server, leaves', async () => {
+test('an import disappears when the server has found and added its last books', async () => {
   const late = job('late', { status: 'retrying', total: 2, pending: 0, retrying: 2 })
   const { server, imports } = await panelWith([late])
   server.rules['GET /imports'] = []
@@ -109,7 +109,7 @@ test('an import whose last books were found later, and added by the server, leav
   expect(useUiStore().toasts).toMatchObject([{ key: 'import.added', params: { count: 2 } }])
 })
 
-test('a check that fails is told while the reader waits for it, and goes on with the connection', async () => {
+test('a failed status check is reported if the reader is waiting, and repeated when the connection returns', async () => {
   const retrying = job('slow', { status: 'retrying', pending: 0, retrying: 9 })
   const { server, imports, panel } = await panelWith([retrying])
   await pass(5000)
@@ -135,7 +135,7 @@ test('a check that fails is told while the reader waits for it, and goes on with
   expect(server.calls).toHaveLength(asked)
 })
 
-test('a commit whose answer got lost is no failure', async () => {
+test('a commit with a lost answer isn\'t reported as failed', async () => {
   const { server, imports } = await panelWith([job('first', matched)])
   server.rules['GET /imports'] = []
   const committed = imports.commit()
@@ -149,7 +149,7 @@ test('a commit whose answer got lost is no failure', async () => {
 test.for([
   ['were added', [], ['import.added']],
   ['were not added', [job('first', matched)], []],
-] as const)('after a line that stayed dead, the reader hears of books only if they %s', async ([, stored, told]) => {
+] as const)('after a long outage, a message about added books appears only if they %s', async ([, stored, told]) => {
   const { server, imports } = await panelWith([job('first', matched)])
   delete server.rules['GET /imports']
   const committed = imports.commit()
@@ -165,7 +165,7 @@ test.for([
   expect(useUiStore().toasts.map(({ key }) => key)).toEqual(told)
 })
 
-test('a panel that was closed asks no more, even when its upload arrives only then', async () => {
+test('a closed panel sends no more requests, even if its upload ends later', async () => {
   const { server, imports, panel } = await panelWith([])
   void imports.upload('goodreads', 'title,author')
   panel.unmount()

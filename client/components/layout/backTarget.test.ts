@@ -11,6 +11,6 @@ test.for([
   [null, '/settings', '/settings'],
   ['/book/7', undefined, null],
   [null, undefined, '/home'],
-] as const)('from %s back to %s: %s', ([previous, target, place]) => {
+] as const)('with %s as the previous page, a back button to %s navigates to %s', ([previous, target, place]) => {
   expect(backTarget(previous, target)).toBe(place)
 })

@@ -7,14 +7,14 @@ beforeEach(() => { document.body.innerHTML = '<main><button>Back</button></main>
 const focused = () => document.activeElement?.tagName
 const nameArrives = () => document.querySelector('main')?.insertAdjacentHTML('beforeend', '<section><h1>Owls</h1></section>')
 
-test('a page that is named after what it shows is begun at its name as soon as that is there', async () => {
+test('the focus moves to the page heading once a loaded name appears in it', async () => {
   await focusPageHeading()
   expect(focused()).toBe('MAIN')
   nameArrives()
   await vi.waitFor(() => expect(focused()).toBe('H1'))
 })
 
-test('whoever has gone on meanwhile stays there', async () => {
+test('the focus stays if the reader has moved it while the page was loading', async () => {
   await focusPageHeading()
   document.querySelector('button')?.focus()
   nameArrives()

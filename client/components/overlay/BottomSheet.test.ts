@@ -43,10 +43,10 @@ function dragThrough(target: Element, heights: number[], pace = 100) {
 }
 
 test.for([
-  ['5 pixels are no drag', [5], 100, '', false],
-  ['6 pixels are', [6], 100, 'translateY(6px)', false],
-  ['upwards the content scrolls, even when the finger turns round', [-7, 50, 200], 100, '', false],
-  ['never above its place', [10, -40], 100, 'translateY(0px)', false],
+  ['5 pixels don\'t start a drag', [5], 100, '', false],
+  ['6 pixels start a drag', [6], 100, 'translateY(6px)', false],
+  ['a drag that starts upwards scrolls the content', [-7, 50, 200], 100, '', false],
+  ['the sheet never moves above its place', [10, -40], 100, 'translateY(0px)', false],
   ['90 pixels, slowly', [45, 90], 200, 'translateY(90px)', false],
   ['91 pixels, slowly', [45, 91], 200, 'translateY(91px)', true],
   ['a flick of 20 pixels', [7, 20], 20, 'translateY(20px)', true],
@@ -65,7 +65,7 @@ test.for([
   expect(sheet.element.style).toMatchObject({ transform: '', transition: '' })
 })
 
-test('what is scrolled, typed in or dragged itself keeps the sheet in place; its grip does not', () => {
+test('scrolled content, fields and draggable rows don\'t move the sheet, but its grip does', () => {
   const { sheet } = openSheet(390)
   const follows = (part: string) => dragThrough(sheet.get(part).element, [50]).taken
   expect(['p', 'input', '[data-nodrag]', '.grip'].map(follows)).toEqual([true, false, false, true])
@@ -73,7 +73,7 @@ test('what is scrolled, typed in or dragged itself keeps the sheet in place; its
   expect(['p', '.grip'].map(follows)).toEqual([false, true])
 })
 
-test('a sheet settles also when what the finger holds is replaced meanwhile', () => {
+test('a dragged sheet settles even if the touched element is replaced', () => {
   const { sheet } = openSheet(390)
   const { element } = sheet.get('p')
   const touches = [{ clientY: 300 }]
@@ -106,7 +106,7 @@ test.for([
   if (!closes) expect(sheet.element.style.translate ?? '').toBe('')
 })
 
-test('a double tap on what opens a sheet leaves it open; a press beside it later closes it', () => {
+test('a double tap on the opening button leaves the sheet open, and a later press outside closes it', () => {
   const { wrapper, closed } = openSheet(390)
   const scrim = wrapper.get('.scrim').element
   const pressAfter = (ms: number) => {
@@ -116,7 +116,7 @@ test('a double tap on what opens a sheet leaves it open; a press beside it later
   expect([pressAfter(0), pressAfter(300), pressAfter(600)]).toEqual([0, 0, 1])
 })
 
-test('the form follows the window while the sheet is open', async () => {
+test('an open sheet changes its form with the size of the window', async () => {
   const { wrapper, sheet } = openSheet(390)
   const formAt = async (width: number) => {
     resizeTo(width)
@@ -128,7 +128,7 @@ test('the form follows the window while the sheet is open', async () => {
   expect(await formAt(1100)).toBe('dialog')
 })
 
-test('tab stays in the top overlay, escape closes it alone, and the focus finds its way back', async () => {
+test('the tab key stays in the top overlay, escape closes only that one, and the focus returns', async () => {
   resizeTo(390)
   const open = reactive({ popover: false, sheet: false })
   const wrapper = mount(() => [
@@ -173,10 +173,10 @@ test('tab stays in the top overlay, escape closes it alone, and the focus finds 
 
 test.for([
   ['the first control', '<button id="first" /><button />', 'first'],
-  ['the first that removes nothing', '<button data-removes /><button id="other" />', 'other'],
-  ['itself when there is no other', '<button disabled /><button data-removes />', 'sheet'],
-  ['what is chosen', '<div role="tablist"><button role="tab" /><button role="tab" aria-selected="true" id="chosen" /></div>', 'chosen'],
-] as const)('a sheet begins at %s', async ([, content, start]) => {
+  ['the first one that removes nothing', '<button data-removes /><button id="other" />', 'other'],
+  ['the sheet itself if there is no other control', '<button disabled /><button data-removes />', 'sheet'],
+  ['the chosen control', '<div role="tablist"><button role="tab" /><button role="tab" aria-selected="true" id="chosen" /></div>', 'chosen'],
+] as const)('a sheet moves the focus to %s', async ([, content, start]) => {
   mount(BottomSheet, {
     props: { open: true, label: 'Sort' }, attrs: { id: 'sheet' }, slots: { default: content }, attachTo: document.body,
   })
@@ -184,7 +184,7 @@ test.for([
   expect(document.activeElement?.id).toBe(start)
 })
 
-test('a sheet that opened with its page leaves the focus at the name of the page', async () => {
+test('a sheet that opens with its page leaves the focus on the page heading', async () => {
   const sheet = reactive({ open: true, label: 'Choose' })
   mount(() => h('main', [h('h1', 'Plan'), h(BottomSheet, sheet, () => h('button'))]), { attachTo: document.body })
   await nextTick()
@@ -195,7 +195,7 @@ test('a sheet that opened with its page leaves the focus at the name of the page
   expect(document.activeElement?.textContent).toBe('Plan')
 })
 
-test('back from a group of radio buttons at the beginning, tab goes round to the end', async () => {
+test('shift and tab on a first group of radio buttons move the focus to the end', async () => {
   const wrapper = mount(BottomSheet, {
     props: { open: true, label: 'Why' },
     slots: { default: '<input type="radio" name="a"><input type="radio" name="a" id="chosen" checked><button id="send" />' },

@@ -9,7 +9,7 @@ beforeAll(loadFallbackTexts)
 const links = (instagram?: string | null, goodreads?: string | null) =>
   mount(ProfileLinks, { props: { instagram, goodreads } }).findAll('a').map(link => link.attributes('href'))
 
-test('both profiles are linked, each spoken with its site', () => {
+test('both profiles are linked, and labelled with the name of their site', () => {
   const row = mount(ProfileLinks, { props: { instagram: 'read.more_22', goodreads: 'user/show/123-some_name' } })
   expect(row.findAll('a').map(link => [link.text(), link.attributes('aria-label'), link.attributes('href')])).toEqual([
     ['@read.more_22', 'Instagram: @read.more_22', 'https://www.instagram.com/read.more_22/'],
@@ -18,7 +18,7 @@ test('both profiles are linked, each spoken with its site', () => {
   expect(row.find('a').attributes()).toMatchObject({ target: '_blank', rel: 'noopener noreferrer' })
 })
 
-test('what makes no link there is not shown, whatever it holds', () => {
+test('invalid profile names aren\'t shown as links', () => {
   const handles = ['Mara', '.mara', 'mara.', 'ma..ra', 'ma ra', '@mara', 'a'.repeat(31), '"><img src=x>', 'mara\n']
   const paths = ['a.b', '?id=1', 'javascript:alert(1)', 'a b', 'a'.repeat(81), '<b>', '']
   expect(handles.flatMap(handle => links(handle))).toEqual([])

@@ -19,7 +19,7 @@ beforeEach(() => {
   })
 })
 
-test('the first flake always falls the same way', () => {
+test('the snowflakes are the same each time', () => {
   const [first] = seasonParticles('winter', 'full')
   const rounded = Object.entries(first ?? {}).map(([name, value]) =>
     [name, typeof value === 'number' ? Number(value.toFixed(1)) : value])
@@ -40,7 +40,7 @@ test.each([
 
 const layer = () => mount(SeasonFx, { props: { season: 'winter' }, global: { plugins: [createPinia()] } })
 
-test('it rests while nobody sees it', async () => {
+test('the animation pauses while the page is hidden', async () => {
   const wrapper = layer()
   await nextTick()
   expect(wrapper.classes()).not.toContain('paused')
@@ -52,7 +52,7 @@ test('it rests while nobody sees it', async () => {
   expect(wrapper.classes()).not.toContain('paused')
 })
 
-test('there is nothing for readers who want no motion', () => {
+test('readers with reduced motion see no particles', () => {
   writeStoredText('ruvo.motion', '0')
   expect(layer().find('[data-testid=season-fx]').exists()).toBe(false)
 })

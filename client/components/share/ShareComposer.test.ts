@@ -36,7 +36,7 @@ function composer(props: { ready?: boolean, formats?: ShareFormat[] } = {}) {
   return { wrapper, drawn, button, picture: () => wrapper.find('img').attributes()?.src }
 }
 
-test('the preview shows the format chosen last, whichever picture is finished first', async () => {
+test('the preview shows the last chosen format, even if an older picture is finished later', async () => {
   const { wrapper, drawn, picture } = composer()
   await flushPromises()
   for (const tab of wrapper.findAll('[role="tab"]').slice(1)) {
@@ -51,7 +51,7 @@ test('the preview shows the format chosen last, whichever picture is finished fi
   expect(picture()).toBe('blob:square')
 })
 
-test('nothing is drawn until the page is ready', async () => {
+test('no picture is drawn until the page is ready', async () => {
   const { wrapper, drawn, button } = composer({ ready: false, formats: ['post'] })
   await flushPromises()
   expect([drawn.length, button('save').element.disabled, button('share').element.disabled]).toEqual([0, true, true])
@@ -62,7 +62,7 @@ test('nothing is drawn until the page is ready', async () => {
   expect([drawn.length, button('save').element.disabled]).toEqual([1, false])
 })
 
-test('a picture that fails is told and can be drawn again; one that is there stays', async () => {
+test('a failed picture is reported and can be retried, and an earlier one stays', async () => {
   const { wrapper, drawn, picture } = composer()
   await flushPromises()
   await drawn[0]?.fail()
@@ -75,7 +75,7 @@ test('a picture that fails is told and can be drawn again; one that is there sta
   expect([picture(), useUiStore().toasts.map(({ key }) => key)]).toEqual(['blob:story', ['shareImage.failed']])
 })
 
-test('saves the full picture under the name of its format, and says what became of it', async () => {
+test('the full picture is saved with its format in the file name, and the result is reported', async () => {
   const save = vi.spyOn(files, 'saveImageFile').mockResolvedValueOnce(true).mockRejectedValueOnce(new Error('full'))
   const { drawn, button } = composer()
   for (let time = 1; time <= 2; time++) {

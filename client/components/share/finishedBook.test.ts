@@ -17,7 +17,7 @@ test.each([
   expect(quoteExcerpt(review, true)).toBeNull()
 })
 
-test('the first and the last day of a book both count', () => {
+test('the reading days include the first and the last day', () => {
   expect(readingDays('2026-03-28', '2026-03-28')).toBe(1)
   expect(readingDays('2026-03-28', '2026-04-02')).toBe(6)
   expect([readingDays('2026-03-28', '2026-03-27'), readingDays(null, '2026-03-27')]).toEqual([null, null])

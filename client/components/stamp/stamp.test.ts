@@ -30,7 +30,7 @@ beforeEach(() => {
 const stamp = (props: object) => mount(Stamp, { props: { kind: 'winter', ...props }, attachTo: document.body })
 const picture = ({ element }: ReturnType<typeof stamp>) => element.getAttribute('src')
 
-test('on a phone a look is drawn once, and is a picture from then on', async () => {
+test('phones draw each stamp design once, and then reuse the picture', async () => {
   const first = stamp({ seed: 5 })
   await flushPromises()
   expect(picture(first)).toBeNull()
@@ -44,7 +44,7 @@ test('on a phone a look is drawn once, and is a picture from then on', async () 
   expect(decoding).toHaveLength(1)
 })
 
-test('a picture that comes too late is kept for others, but not shown', async () => {
+test('a stamp picture that is ready too late is only used for other stamps', async () => {
   const changed = stamp({})
   await flushPromises()
   await changed.setProps({ kind: 'summer' })
@@ -57,7 +57,7 @@ test('a picture that comes too late is kept for others, but not shown', async ()
   expect(stampRasterCache.size).toBe(2)
 })
 
-test('a picture that fails leaves the drawing, and the next look gets its chance', async () => {
+test('a stamp stays a drawing if its picture fails, and the next design is tried again', async () => {
   const broken = stamp({})
   await flushPromises()
   decoding[0]?.fail()
@@ -70,7 +70,7 @@ test('a picture that fails leaves the drawing, and the next look gets its chance
   expect(picture(broken)).toBe('data:image/png,1')
 })
 
-test('browsers and large stamps keep the drawing', async () => {
+test('browsers and large stamps don\'t use pictures', async () => {
   const large = stamp({ large: true, name: 'Deep & dark' })
   phone.isNative = false
   stamp({})

@@ -47,7 +47,7 @@ async function openPage(path: string) {
   return { server, page: page as ReturnType<typeof useBadgesPage>, list: server.call(`GET /achievements?today=${dayKey()}`) }
 }
 
-test('every new level is seen, and stays marked when the server could not be told', async () => {
+test('new levels are marked as seen, and stay new if the call fails', async () => {
   const { server, page, list } = await openPage('/?open=audiobook')
   const books = badge({ key: 'books', new: true, levels: ['first_book', 'books_10'].map(key => level(key, 1, noon)) })
   list.answer({ items: [books, { ...listener, new: true }, winter], earned: 3, levels: 4, remaining: 0 })
@@ -62,7 +62,7 @@ test('every new level is seen, and stays marked when the server could not be tol
   expect(useUiStore().toasts).toHaveLength(1)
 })
 
-test('nothing new is nothing to tell', async () => {
+test('no call is sent without new badges', async () => {
   const { server, page, list } = await openPage('/?open=gone')
   list.answer({ items: [winter], earned: 1, levels: 1, remaining: 0 })
   await flushPromises()

@@ -18,7 +18,7 @@ import { useStatsLoader } from './useStatsLoader'
 
 beforeEach(() => setActivePinia(createPinia()))
 
-test('quick steps through the months end on the last one', async () => {
+test('after quick steps through the months, the last one is shown', async () => {
   const server = fakeServer()
   const path = ref('/stats/march')
   const scope = effectScope()
@@ -52,7 +52,7 @@ test('quick steps through the months end on the last one', async () => {
   scope.stop()
 })
 
-test('today compared follows the reader, and the day', async () => {
+test('the comparison of days is updated after reading, and at midnight', async () => {
   vi.useFakeTimers({ now: new Date(2025, 2, 9, 23, 50) })
   const server = fakeServer()
   const tell = (today: string, date: string, minutes: number) => {
@@ -82,7 +82,7 @@ test('today compared follows the reader, and the day', async () => {
   vi.useRealTimers()
 })
 
-test('figures and months are written as the language does', async () => {
+test('figures and months are formatted for the language', async () => {
   await loadFallbackTexts()
   const { num, genre, monthTitle, monthShort, monthInitials, period, word, list } = useStatsFormat()
   expect([num(1234), num(4, 1), word(3), word(13)]).toEqual(['1,234', '4.0', 'three', '13'])
@@ -96,7 +96,7 @@ test('figures and months are written as the language does', async () => {
   await translator.setLocale('en')
 })
 
-test('a comparison speaks of a friend as of a friend', async () => {
+test('a comparison with a friend uses their name', async () => {
   await loadFallbackTexts()
   const year = {
     kind: 'year', year: 2025, perMonth: [2, 1], totals: { books: 12, pages: 4200, hours: 80, avgRating: 4.3 },
@@ -120,7 +120,7 @@ test('a comparison speaks of a friend as of a friend', async () => {
   expect([running.value, biggest.value]).toEqual(['March is still running', 'You read 25% less fantasy than Mara'])
 })
 
-test('the server is asked for the day that the reader has', () => {
+test('requests contain the reader\'s local date', () => {
   expect(statsUrls.month('2025-03', { genre: 'scifi', formats: ['ebook', 'audio'] }))
     .toBe(`/stats/month?month=2025-03&today=${dayKey()}&genre=scifi&formats=ebook%2Caudio`)
   expect(statsUrls.all({})).toBe('/stats/all')

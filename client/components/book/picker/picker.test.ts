@@ -22,9 +22,9 @@ const userBook = (title: string, status: Status, id = title) =>
 
 test.for([
   ['The Harbour', 'h'], ['Het Huis', 'h'], ['a garden', 'g'], ['Theatre', 't'], ['Das', 'd'], ['', ''],
-])('%j stands under %j', ([title = '', letter]) => expect(titleLetter(title)).toBe(letter))
+])('the title %j is sorted under %j', ([title = '', letter]) => expect(titleLetter(title)).toBe(letter))
 
-test('of the reader\'s own books, a letter finds all and nothing finds the first', () => {
+test('own books are filtered by text, and only the first ones are shown without text', () => {
   const many = Array.from({ length: 40 }, (_, i) => userBook(`The H${i}`, 'tbr'))
   const books = ownBooksOf([userBook('Hail', 'read'), userBook('Hail', 'tbr'), ...many, userBook('Garden', 'tbr')])
   expect(books).toHaveLength(42)
@@ -32,7 +32,7 @@ test('of the reader\'s own books, a letter finds all and nothing finds the first
   expect(filterOwnBooks(books, '')).toHaveLength(30)
 })
 
-test('the answer to an older text never takes the place of what is offered', async () => {
+test('late results of an older search are ignored', async () => {
   const server = fakeServer({ 'GET /library': [userBook('Own', 'tbr')] })
   const sheet = mount(BookPickerSheet, { props: { open: true, title: 'Pick' } })
   await flushPromises()

@@ -19,7 +19,7 @@ function fakeCanvas(scale = 1) {
   return { ctx: ctx as unknown as Context, written }
 }
 
-test('figures in a serif title are set in the text face, and the title stays centred', () => {
+test('digits in a serif title use the sans-serif font, and the title stays centred', () => {
   const { ctx, written } = fakeCanvas()
   textRecordingContext(ctx, [])
   const title = '600 40px "Cormorant Garamond", Georgia, serif'
@@ -41,11 +41,11 @@ test.each([
   ['12:30, 3/4', ['12:30', ', ', '3/4']],
   ['12 - 30', ['12', ' - ', '30']],
   ['none', ['none']],
-])('the figures of %s', (text, runs) => {
+])('the text %s is split at its digits', (text, runs) => {
   expect(splitFigureRuns(text)).toEqual(runs)
 })
 
-test('the place of a text is noted in pixels, whatever the scale and the anchor', () => {
+test('the area of a text is recorded in pixels for every scale and alignment', () => {
   const boxes: ExclusionBox[] = []
   const { ctx } = fakeCanvas(3)
   textRecordingContext(ctx, boxes)
@@ -56,7 +56,7 @@ test('the place of a text is noted in pixels, whatever the scale and the anchor'
   expect(boxes).toEqual([{ x: 300, y: 126, w: 60, h: 31.5 }, { x: 240, y: 135, w: 60, h: 31.5 }])
 })
 
-test('a word fits at the size that is found for it, also where letters are as wide as whole pixels', () => {
+test('a word fits at the calculated size, even if letter widths are rounded to pixels', () => {
   const { ctx } = fakeCanvas()
   const evenly = ctx.measureText.bind(ctx)
   ctx.measureText = text => ({ width: text.length * Math.ceil(evenly('a').width) }) as TextMetrics
@@ -88,7 +88,7 @@ test('stars and dots keep clear of the boxes', () => {
   expect([paint(word), paint(under)], 'a dot behind a word would end a sentence').toEqual([[8, 9], [8, 10]])
 })
 
-test('a figure without room is written smaller, never as another one', () => {
+test('a figure without enough room gets smaller instead of being cut off', () => {
   const { ctx, written } = fakeCanvas()
   Object.assign(ctx, { save: () => {}, restore: () => {} })
   drawFittedFigure(ctx, '128', 0, 0, 60, { size: 80, colour: 'gold' })

@@ -19,18 +19,18 @@ function browser(share?: () => Promise<void>) {
 const fail = (name: string) => () => Promise.reject(new DOMException('', name))
 
 test.each([
-  ['hands it over', () => Promise.resolve(), 'shared', []],
+  ['shares the file', () => Promise.resolve(), 'shared', []],
   ['is closed by the reader', fail('AbortError'), 'cancelled', []],
   ['is still open', fail('InvalidStateError'), 'cancelled', []],
   ['is refused', fail('NotAllowedError'), 'downloaded', ['card.png']],
   ['is missing', undefined, 'downloaded', ['card.png']],
-])('when the share sheet %s', async (_, share, outcome, expected) => {
+])('sharing returns the right result when the share sheet %s', async (_, share, outcome, expected) => {
   const downloads = browser(share)
   expect(await shareImageFile(new Blob(), 'card.png', 'A card')).toBe(outcome)
   expect(downloads).toEqual(expected)
 })
 
-test('saving downloads, also where files can be shared', async () => {
+test('saving downloads the file, even if it could be shared', async () => {
   const downloads = browser(() => Promise.resolve())
   expect(await saveImageFile(new Blob(), 'card.png')).toBe(true)
   expect(downloads).toEqual(['card.png'])

@@ -12,7 +12,7 @@ import { useBookPanel } from './useBookPanel'
 
 beforeAll(loadFallbackTexts)
 
-test('the day on which a book was read has its year, unless it is this one', () => {
+test('the date of a book includes the year, unless it is the current one', () => {
   setActivePinia(createPinia())
   const about = (finishedOn: string) => useBookPanel({
     id: 'a', status: 'read', finishedOn, book: { title: 'A', authors: [{ name: 'Ada Vale' }] },
@@ -21,7 +21,7 @@ test('the day on which a book was read has its year, unless it is this one', () 
   expect(about(`${new Date().getFullYear()}-01-01`)).toBe('Ada Vale · read 1 January')
 })
 
-test('a book is begun only if it still stands where its reader sees it, and only then said to be', async () => {
+test('a book is started, and a message shown, only if it is still on the visible shelf', async () => {
   setActivePinia(createPinia())
   const book = { id: 'a', status: 'tbr', startedOn: null, book: { id: 'work', title: 'A', authors: [] } }
   const server = fakeServer({ 'GET /library/a': { ...book, status: 'read', finishedOn: '2024-03-01' } })
@@ -37,7 +37,7 @@ test('a book is begun only if it still stands where its reader sees it, and only
   expect(useUiStore().toasts).toMatchObject([{ key: 'kast.wheel.started' }])
 })
 
-test('a book that is made private stays so while its shelf is loaded again, and only a refusal takes it back', async () => {
+test('a book stays private while its shelf reloads, unless the server refuses', async () => {
   setActivePinia(createPinia())
   const book = { id: 'a', status: 'tbr', private: false, book: { id: 'work', title: 'A', authors: [] } }
   const server = fakeServer({ 'GET /shelf/books?tab=tbr': { items: [book], counts: {} } })

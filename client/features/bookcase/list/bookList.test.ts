@@ -21,7 +21,7 @@ test.each<[Partial<ListFilters>, string[]]>([
   [{ year: 2025 }, ['c']],
   [{ format: 'audio' }, ['d']],
   [{ genres: ['horror'], minRating: 3, year: 2026 }, ['b']],
-])('the filters %o let through %o', (filters, expected) => {
+])('the filters %o match %o', (filters, expected) => {
   const books = [
     sample({ title: 'a', genres: ['poetry'], rating: 2 }),
     sample({ title: 'b', genres: ['crime', 'horror'], rating: 4.5 }),
@@ -31,7 +31,7 @@ test.each<[Partial<ListFilters>, string[]]>([
   expect(titles(filterBooks(books, { ...noFilters(), ...filters }, 'read'))).toEqual(expected)
 })
 
-test('each genre counts as a filter, and so does each other choice', () => {
+test('each genre and each other choice counts as one filter', () => {
   expect(countFilters(noFilters())).toBe(0)
   expect(countFilters({ genres: ['horror', 'poetry'], minRating: 3, year: 2026, format: null })).toBe(4)
 })
@@ -52,7 +52,7 @@ test.each<[ListSort, string[]]>([
   expect(titles(sortBooks(books, sort, 'read', 'en'))).toEqual(expected)
 })
 
-test('the years of a tab are those of its own days', () => {
+test('the years of a tab come from the dates that it shows', () => {
   const days = ['2024-05-05', '2026-05-05', '2026-01-01', null]
   const books = days.map(finishedOn => sample({ finishedOn }))
   expect(yearsIn(books, 'read')).toEqual([2026, 2024])

@@ -8,7 +8,7 @@ import { useShelfStore } from '@/stores/bookcase'
 import { fakeServer } from '@/testing/fakeServer'
 import { useShelfList } from './useShelfList'
 
-test('each tab shows its own luck, and the latest', async () => {
+test('each tab shows its own latest result', async () => {
   trackLaunch(Promise.resolve())
   await flushPromises()
   setActivePinia(createPinia())

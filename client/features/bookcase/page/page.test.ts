@@ -21,7 +21,7 @@ const book = (id: string, position: number | null, finishedOn: string) => ({
 
 const shelfOf = (...books: UserBook[]) => ({ items: books, counts: {} })
 
-test('taking back a first move restores the order made by hand earlier, and the one on show', async () => {
+test('undoing the first move restores the earlier manual order and the chosen sorting', async () => {
   const server = fakeServer({
     'GET /shelf/settings': defaultShelfSettings,
     'GET /shelf/books?tab=read':
@@ -61,7 +61,7 @@ test('taking back a first move restores the order made by hand earlier, and the 
   expect([shown(), moveStatus.value], 'what is said of a move that came to nothing').toEqual(['new mid old', ''])
 })
 
-test('taking back a move leaves what another device has moved meanwhile', async () => {
+test('undoing a move keeps the moves of another device', async () => {
   const server = fakeServer({
     'GET /shelf/settings': { ...defaultShelfSettings, sort: 'manual' },
     'GET /shelf/books?tab=read':
@@ -82,7 +82,7 @@ test('taking back a move leaves what another device has moved meanwhile', async 
   expect(shelf.tabs.read?.map(({ id, position }) => `${id}${position}`)).toEqual(['a0', 'b1', 'c4'])
 })
 
-test('each shelf has its own failure', async () => {
+test('a failed shelf doesn\'t affect the others', async () => {
   const server = fakeServer({ 'GET /shelves': [], 'GET /shelf/settings': {}, 'GET /shelf/books?tab=read': shelfOf() })
   const tab = ref('tbr')
   const { vm } = mount({ setup: () => useShelfLoads(tab), render: () => null })
@@ -101,7 +101,7 @@ test('each shelf has its own failure', async () => {
   expect([state(), useUiStore().toasts.length]).toEqual([[false, false], 1])
 })
 
-test('a shelf can be saved only once its own books are known, and not those of another', async () => {
+test('a shelf can be saved only after its own books have loaded', async () => {
   const rules = Object.fromEntries(['read', 'reading', 'tbr', 'dnf'].map(tab => [`GET /shelf/books?tab=${tab}`, shelfOf()]))
   const server = fakeServer(rules)
   const { open, chosen, ready } = useShelfSheet(() => {})
@@ -116,7 +116,7 @@ test('a shelf can be saved only once its own books are known, and not those of a
   expect([ready.value, [...chosen.value]]).toEqual([true, ['b']])
 })
 
-test('books for a new shelf that got lost on the way come with the connection, and its name stays', async () => {
+test('the books of a new shelf are sent again when the connection returns, and its name stays', async () => {
   const rules = Object.fromEntries(['reading', 'tbr', 'dnf'].map(tab => [`GET /shelf/books?tab=${tab}`, shelfOf()]))
   const server = fakeServer(rules)
   const { open, name, candidates } = useShelfSheet(() => {})
@@ -131,7 +131,7 @@ test('books for a new shelf that got lost on the way come with the connection, a
   expect([name.value, candidates.value.map(({ id }) => id)]).toEqual(['Winter', ['a']])
 })
 
-test('what another device has done to a shelf meanwhile stays so', async () => {
+test('changes to a shelf from another device are kept', async () => {
   const [a, b, c, d] = ['a', 'b', 'c', 'd'].map(id => book(id, null, '2026-01-01')) as [UserBook, UserBook, UserBook, UserBook]
   const rules = Object.fromEntries(['reading', 'tbr', 'dnf'].map(tab => [`GET /shelf/books?tab=${tab}`, shelfOf()]))
   const server = fakeServer({ ...rules, 'GET /shelf/books?tab=read': shelfOf(a, b, c, d), 'GET /shelf/books?tab=mine': shelfOf(a, b) })
@@ -146,7 +146,7 @@ test('what another device has done to a shelf meanwhile stays so', async () => {
   expect(server.call('PUT /shelves/mine/books').body).toEqual({ userBookIds: ['d', 'c'] })
 })
 
-test('a shelf that was deleted meanwhile can be made anew, without a book that has left the library, too', async () => {
+test('a deleted shelf can be created again, without books that have left the library', async () => {
   const [a, b] = ['a', 'b'].map(id => book(id, null, '2026-01-01')) as [UserBook, UserBook]
   const rules = Object.fromEntries(['reading', 'tbr', 'dnf', 'old'].map(tab => [`GET /shelf/books?tab=${tab}`, shelfOf()]))
   const old = { id: 'old', name: 'Summer', count: 0 }
@@ -170,7 +170,7 @@ test('a shelf that was deleted meanwhile can be made anew, without a book that h
   expect(server.call('POST /shelves').body).toMatchObject({ name: 'Summer', userBookIds: ['a'] })
 })
 
-test('an answer closes only the sheet that it was for', async () => {
+test('an answer closes only the sheet that sent the request', async () => {
   const rules = Object.fromEntries(['read', 'reading', 'tbr', 'dnf'].map(tab => [`GET /shelf/books?tab=${tab}`, shelfOf()]))
   const server = fakeServer(rules)
   const { open, close, save, isOpen, name, busy } = useShelfSheet(() => {})

@@ -22,7 +22,7 @@ beforeEach(() => {
   return () => vi.useRealTimers()
 })
 
-test('quick choices are sent together, and only what has changed', async () => {
+test('quick changes are sent in one call, without unchanged values', async () => {
   const { server, shelf, page } = openPage()
   shelf.settings = { ...defaultShelfSettings }
 
@@ -39,7 +39,7 @@ test('quick choices are sent together, and only what has changed', async () => {
   expect(page.draft.value.sort).toBe('date')
 })
 
-test('a choice made while the settings load outlives them, also where it looks like no change', async () => {
+test('a choice made while the settings load is kept', async () => {
   const { server, shelf, page } = openPage()
   const loading = shelf.loadSettings()
 
@@ -51,7 +51,7 @@ test('a choice made while the settings load outlives them, also where it looks l
   expect(server.call('PATCH /shelf/settings').body).toEqual({ sort: 'date' })
 })
 
-test('whoever leaves at once is not forgotten', async () => {
+test('a choice is saved even if the reader leaves at once', async () => {
   const { server, page, leave } = openPage()
   page.choose({ caseOrder: 'oldest' })
   leave()

@@ -22,7 +22,7 @@ const cardOf = (id: string, v?: string): TarotCard => {
   return { ...card, v }
 }
 
-test('every deck ends with the bonus cards, and every card says something', () => {
+test('every deck ends with the bonus cards, and every card has a text', () => {
   expect(tarotDecks.map(deck => tarotDeckCards(deck).length)).toEqual([49, 49, 49, 49, 124])
   expect(tarotDeckCards('mood').slice(-24).map(tarotCardId)).toEqual(Array.from({ length: 24 }, (_, i) => `extra.${i + 1}`))
 
@@ -34,7 +34,7 @@ test('every deck ends with the bonus cards, and every card says something', () =
   expect(tarotCardPrompt(cardOf('extra.22', 'grey'))).toContain('grey')
 })
 
-test('the last five cards of a deck rest, each deck for itself', () => {
+test('the last five cards of each deck aren\'t drawn again', () => {
   let recent: string[] = []
   for (let n = 1; n <= 6; n++) recent = rememberTarotDraw(recent, { set: 'fantasy', n })
   recent = rememberTarotDraw(recent, { set: 'fantasy', n: 4 })
@@ -49,14 +49,14 @@ test('the last five cards of a deck rest, each deck for itself', () => {
   expect([readTarotRecent('fantasy'), readTarotRecent('all'), readTarotRecent('mood')]).toEqual([recent, ['mood.1'], []])
 })
 
-test.each(['spoilt', 'null', '7', '[]', '{"fantasy":"mood.1"}'])('draws stored as %s are forgotten', stored => {
+test.each(['spoilt', 'null', '7', '[]', '{"fantasy":"mood.1"}'])('invalid stored draws are discarded: %s', stored => {
   localStorage.setItem('ruvo.tarotRecent', stored)
   expect(readTarotRecent('fantasy')).toEqual([])
   writeTarotRecent('fantasy', ['mood.2'])
   expect(readTarotRecent('fantasy')).toEqual(['mood.2'])
 })
 
-test('a card asks for a letter or a colour that the reader has', () => {
+test('cards only ask for letters and colours of the reader\'s books', () => {
   const books = [sample(' Émile'), sample('zorba'), sample('1984'), sample('Emma', { book: { coverTint: '#FF0000' } })]
   const values = (id: string, tbr: UserBook[], count: number) =>
     Array.from({ length: count }, (_, i) => fillTarotValue(cardOf(id), tbr, () => i).v).join(' ')
@@ -85,12 +85,12 @@ test.each<[string, UserBook[], string[]]>([
   ['chance.20', [
     sample('Catch-22'), sample('Henry IV'), sample('Louis XII.'), sample('I, Robot'), sample('Civil War'), sample('iv'), sample('V.'),
   ], ['Catch-22', 'Henry IV', 'Louis XII.', 'V.']],
-])('the card %s finds its books', (id, books, expected) => {
+])('the card %s finds matching books', (id, books, expected) => {
   const { kind, books: found } = matchTarotCard(cardOf(id), books, [], 2026)
   expect([kind, found.map(({ book }) => book.title)]).toEqual(['match', expected])
 })
 
-test('without a book of its own a card falls back on the genres of its deck, if it has any', () => {
+test('a card without matching books uses the genres of its deck', () => {
   const cosy = sample('Legends and Lattes', { genres: ['cozy_fantasy'] })
   const stopped = sample('Ulysses', { status: 'paused' })
   const kindOf = (id: string, tbr = [cosy, stopped], putDown: UserBook[] = []) =>

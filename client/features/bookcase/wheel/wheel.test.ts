@@ -32,7 +32,7 @@ async function openWheel(...titles: string[]) {
   return scope.run(() => useReadingWheel()) as ReturnType<typeof useReadingWheel>
 }
 
-test.each([1, 2, 60, 500, 5000])('with %i books the pin comes to rest well inside a slice', count => {
+test.each([1, 2, 60, 500, 5000])('with %i books, the wheel never stops on the edge of a slice', count => {
   let rotation = 0
   for (const index of [0, count >> 1, count - 1, 0]) {
     for (const chance of [0, 0.5, 0.9999]) {
@@ -46,7 +46,7 @@ test.each([1, 2, 60, 500, 5000])('with %i books the pin comes to rest well insid
   }
 })
 
-test('a list that changes during a spin moves no book from under the pin', async () => {
+test('a change of the list during a spin doesn\'t change the winning book', async () => {
   const wheel = await openWheel('a', 'b', 'c')
   vi.spyOn(crypto, 'getRandomValues').mockImplementation(values => { (values as Uint32Array).fill(1); return values })
   wheel.spin()
@@ -58,7 +58,7 @@ test('a list that changes during a spin moves no book from under the pin', async
   expect(wheel.wheelBooks.value).toHaveLength(4)
 })
 
-test('a spin or a shuffle whose end the screen never reports ends all the same', async () => {
+test('a spin or shuffle ends even without an event for the end of its animation', async () => {
   vi.useFakeTimers()
   const wheel = await openWheel('a')
   wheel.spin()
@@ -72,7 +72,7 @@ test('a spin or a shuffle whose end the screen never reports ends all the same',
   expect(wheel.phase.value).toBe('card')
 })
 
-test('only a reader without any list is told that it can\'t be loaded', async () => {
+test('an error is shown only if there is no list from before', async () => {
   const { call, rules } = fakeServer()
   const wheel = scope.run(() => useReadingWheel()) as ReturnType<typeof useReadingWheel>
   const fail = async () => {

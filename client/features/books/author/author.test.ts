@@ -15,11 +15,11 @@ test.for([
   ['December 16, 1775', '18 July 1817', '1775 – 1817'],
   ['c. 870', 'unknown', '870 –'],
   [null, '1817', ''],
-] as const)('born %j and gone %j reads %j', ([born, gone, line]) => {
+] as const)('the life years of %j to %j are shown as %j', ([born, gone, line]) => {
   expect(lifeYears(born, gone)).toBe(line)
 })
 
-test('initials come from the first two names', () => {
+test('initials are those of the first two names', () => {
   expect(['ursula  k. Le Guin', ' Colette ', ''].map(initialsOf)).toEqual(['UK', 'C', ''])
 })
 
@@ -43,7 +43,7 @@ async function openAuthor(flags = { following: false, notify: false }) {
   return { ...page, shown, put }
 }
 
-test('alerts bring following along, and following takes the alerts with it', async () => {
+test('alerts also switch on following, and unfollowing switches off alerts', async () => {
   const { toggleAlerts, toggleFollowing, shown, put } = await openAuthor()
   const alerting = toggleAlerts()
   expect(shown()).toEqual([true, true])
@@ -60,7 +60,7 @@ test('alerts bring following along, and following takes the alerts with it', asy
   expect(shown()).toEqual([true, true])
 })
 
-test('of two quick presses the last one counts, also when the first one fails', async () => {
+test('the last of two quick presses counts, even if the first one fails', async () => {
   const { toggleFollowing, toggleAlerts, shown, put } = await openAuthor({ following: true, notify: true })
   const quiet = toggleAlerts()
   const leaving = toggleFollowing()

@@ -29,11 +29,11 @@ test.for([
   ['The sea.\n----------\nAlso: [Omoo](/works/1)', 'The sea.'],
   ['The sea.\r\n([source][1])\n\n[1]: https://example.org', 'The sea.'],
   ['A ship -- and\n--two lines', 'A ship -- and\n--two lines'],
-])('the description %j reads %j', ([raw, clean]) => {
+])('the description %j is shown as %j', ([raw, clean]) => {
   expect(cleanDescription(raw ?? null)).toBe(clean)
 })
 
-test('the line below a title names what is known', () => {
+test('the line below a title contains only known details', () => {
   const line = (averageRating: number | null, pages: number | null, firstPublished: number | null, locale: Locale = 'en') =>
     bookMetaLine({ averageRating, pages, firstPublished }, translator.t, locale)
   expect(line(4, 342, 1847)).toBe('★ 4.0 · 342 pp. · 1847')
@@ -50,7 +50,7 @@ const review = { initial: 'I', displayName: 'Ines', rating: null, text: 'He did 
 const show = (fields: Partial<BookDetail>) =>
   mount(BookDetailBody, { props: { book: detail(fields) }, global: { stubs: { RouterLink: { template: '<a><slot /></a>' } } } })
 
-test('three moods, the pace and the warnings', async () => {
+test('a book shows three moods, its pace and its warnings', async () => {
   const body = show({ moods: ['dark', 'tense', 'future' as 'sad', 'sad'], pace: 'slow', warningsCount: 1 })
   const chips = body.get('.chips')
   expect([...chips.element.children].map(chip => chip.textContent?.trim()))
@@ -66,7 +66,7 @@ test('three moods, the pace and the warnings', async () => {
   expect(open.find('.warnings').exists()).toBe(false)
 })
 
-test('a review that gives the story away waits until it is asked for', async () => {
+test('a review with spoilers is hidden until the reader opens it', async () => {
   const body = show({ latestReviews: [review], reviewsCount: 1 })
   expect(body.text()).not.toContain(review.text)
   expect(body.text()).not.toContain('All 1')
@@ -74,13 +74,13 @@ test('a review that gives the story away waits until it is asked for', async () 
   expect(body.text()).toContain(`“${review.text}”`)
 })
 
-test('a review without words is its stars and no more', () => {
+test('a review without text shows only its stars', () => {
   const wordless = [{ ...review, text: '', rating: 4 }, { ...review, text: ' ', spoiler: false }]
   const body = show({ latestReviews: wordless, reviewsCount: 2 })
   expect(body.findAll('article').map(card => card.text())).toEqual(['IInes', 'IInes'])
 })
 
-test('without a share sheet the link is copied, and a clipboard that refuses is no success', async () => {
+test('without a share sheet the link is copied, and a refused copy is reported', async () => {
   const writeText = vi.fn(() => Promise.resolve())
   vi.stubGlobal('navigator', { clipboard: { writeText } })
   await shareBookLink('Emma', 'w1')
@@ -92,7 +92,7 @@ test('without a share sheet the link is copied, and a clipboard that refuses is 
     .toEqual([['book.linkCopied', 'info'], ['errors.unknown', 'error']])
 })
 
-test('without the latest reading, an earlier one is the reader\'s again, and with the last one goes its review', async () => {
+test('removing the latest reading restores the previous one, and removing the last one deletes the review', async () => {
   const emma = { id: 'w1', title: 'Emma' }
   const reading = (id: string, rereadIndex: number) => ({ id, status: 'reading', rereadIndex, coverColor: null, book: emma })
   const loaded = (myBook: unknown) => ({ ...emma, coverUrl: null, myBook, latestReviews: myBook ? [review] : [] })
@@ -115,7 +115,7 @@ test('without the latest reading, an earlier one is the reader\'s again, and wit
   expect(userBook.value).toBeNull()
 })
 
-test('what could not load says so once, however often it asks again by itself', async () => {
+test('a failed load is reported once, not after each automatic retry', async () => {
   const server = fakeServer()
   const { load, failed } = useBook('w1')
   const ui = useUiStore()
@@ -132,7 +132,7 @@ test('what could not load says so once, however often it asks again by itself', 
   expect([failed.value, ui.toasts]).toEqual([true, []])
 })
 
-test('a book that is put on a shelf while its page opens has its place there, and goes to another with its status', async () => {
+test('a book added while its page loads shows its shelf, and changes it with its status', async () => {
   const emma = { id: 'w1', title: 'Emma', myBook: null }
   const mine = { id: 'mine', status: 'tbr', book: emma }
   const server = fakeServer()
@@ -154,7 +154,7 @@ test('a book that is put on a shelf while its page opens has its place there, an
   expect(detail.value).toMatchObject({ myStatus: 'dnf', myBook: { status: 'dnf' } })
 })
 
-test('a book that is put on a shelf from its page shows where it stands', async () => {
+test('a book added from its page shows its shelf', async () => {
   const emma = { id: 'w1', title: 'Emma', myBook: null }
   const server = fakeServer({ 'GET /books/w1': emma })
   const { detail, load } = useBook('w1')

@@ -24,10 +24,10 @@ async function openScanner({ onPhone = false } = {}) {
 }
 
 test.for([
-  { read: null, invalid: false, calls: 0, name: 'called off' },
-  { read: '5901234123457', invalid: true, calls: 0, name: 'another kind of goods' },
+  { read: null, invalid: false, calls: 0, name: 'cancelled' },
+  { read: '5901234123457', invalid: true, calls: 0, name: 'a barcode that isn\'t an ISBN' },
   { read: '9789023400011', invalid: false, calls: 1, name: 'a book' },
-])('the phone\'s scanner, $name', async ({ read, invalid, calls }) => {
+])('the phone\'s scanner handles this result: $name', async ({ read, invalid, calls }) => {
   const server = fakeServer({ 'GET /books/search?q=9789023400011&limit=1': { results: [] } })
   vi.mocked(scanBarcode).mockResolvedValue(read)
   const { camera, hasScanner, invalid: wrong, phase, scanAgain } = await openScanner({ onPhone: true })
@@ -39,7 +39,7 @@ test.for([
   expect(scanBarcode).toHaveBeenCalledOnce()
 })
 
-test('a lookup that failed says so, and is made again', async () => {
+test('a failed lookup is reported and can be retried', async () => {
   const server = fakeServer()
   const { typedIsbn, lookUpTyped, phase, error, lookUp } = await openScanner()
   typedIsbn.value = '0-8044-2957-x'
@@ -54,7 +54,7 @@ test('a lookup that failed says so, and is made again', async () => {
   expect(phase.value).toBe('found')
 })
 
-test('a camera that is allowed only after the reader has left is let go at once', async () => {
+test('a camera permission given after leaving the page stops the camera at once', async () => {
   const track = { stop: vi.fn(), addEventListener: vi.fn() }
   let allow: (stream: unknown) => void = () => {}
   const getUserMedia = () => new Promise(resolve => { allow = resolve })

@@ -6,7 +6,7 @@ test.for([
   ['978-90 234-0001-1', 'isbn=9789023400011'],
   ['0-8044-2957-x', 'isbn=080442957X'],
   [' War & peace ', 'title=War%20%26%20peace'],
-])('who misses %j adds it with %s', ([query = '', known]) => {
+])('the search %j opens the form for a new book with %s', ([query = '', known]) => {
   expect(manualEntryPath(query)).toBe(`/search/manual?${known}`)
 })
 

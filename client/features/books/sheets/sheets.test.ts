@@ -18,7 +18,7 @@ beforeEach(() => {
 
 const emma = { id: 'w1', title: 'Emma', avoid: ['war', 'illness'] } as unknown as Book
 
-test('a book goes on the shelf with its format, and a read one with its dates', async () => {
+test('a book is added with its format, and a finished one with its dates', async () => {
   const sheet = mount(AddToShelfSheet, { props: { book: emma } })
   const press = (testid: string) => sheet.get(`[data-testid="${testid}"]`).trigger('click')
   await sheet.findAll('[role="tab"]')[1]?.trigger('click')
@@ -46,7 +46,7 @@ test('a book goes on the shelf with its format, and a read one with its dates', 
   ])
 })
 
-test('before a book is added, the sheet names what its reader would rather avoid', async () => {
+test('the sheet for adding a book warns about topics that the reader avoids', async () => {
   const sheet = mount(AddToShelfSheet, { props: { book: emma } })
   expect(sheet.get('[data-testid="warning-topics"]').text()).toBe('Trigger warningsWarIllness')
   updateSettingsSummary({ warnOnAdd: false })

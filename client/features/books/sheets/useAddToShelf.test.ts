@@ -9,7 +9,7 @@ import { useAddToShelf } from './useAddToShelf'
 
 beforeEach(() => setActivePinia(createPinia()))
 
-test('a book shows its shelf at once, and its old one when that fails', async () => {
+test('a book shows its new shelf at once, and its old one if saving fails', async () => {
   const server = fakeServer()
   const marked = vi.fn()
   workStatusChanged.on(marked)

@@ -39,10 +39,10 @@ async function openCards(
 
 test.each([
   ['still shown', { hasLeft: false, status: 'active' }, [[{ status: 'archived' }, 'old']], [['/challenges/new']]],
-  ['left meanwhile', { hasLeft: true, status: 'active' }, [[{ status: 'archived' }, 'old']], []],
-  ['full, and kept', { hasLeft: false, status: 'completed' }, [], [['/challenges/new']]],
-  ['of last year, and kept', { hasLeft: false, endsOn: addDays(today, -1) }, [], [['/challenges/new']]],
-])('another card takes the place of exactly the old one: %s', async (_, { hasLeft, ...card }, changes, ways) => {
+  ['left before the answer', { hasLeft: true, status: 'active' }, [[{ status: 'archived' }, 'old']], []],
+  ['full, so it is kept', { hasLeft: false, status: 'completed' }, [], [['/challenges/new']]],
+  ['of last year, so it is kept', { hasLeft: false, endsOn: addDays(today, -1) }, [], [['/challenges/new']]],
+])('a new card archives an unfinished old one, which is %s', async (_, { hasLeft, ...card }, changes, ways) => {
   const { server, router, patch, cards } = await openCards('templates', card)
   const lead = vi.spyOn(router, 'replace')
   await cards.get('[data-testid="bingo-template-season"]').trigger('click')
@@ -56,7 +56,7 @@ test.each([
   expect(lead.mock.calls).toEqual(ways)
 })
 
-test('a refused card leaves the old one, and what was written', async () => {
+test('if the server refuses a card, the old one and the typed text stay', async () => {
   const { server, patch, cards } = await openCards('custom', { label: `${'x'.repeat(38)}👩‍👩‍👧` })
   const field = cards.get<HTMLInputElement>('[data-testid="bingo-own-0"]')
   expect(field.element.value, 'no part of a family').toBe('x'.repeat(38))
@@ -74,7 +74,7 @@ test('a refused card leaves the old one, and what was written', async () => {
   expect([patch.mock.calls, cards.emitted('close'), field.element.value]).toEqual([[], undefined, ' A fox '])
 })
 
-test('an own card that is being written waits for its writer, also through a change of the card', async () => {
+test('the text for an own card stays when the card changes', async () => {
   const firstSquare = async (id: string) => {
     const { cards, server } = await openCards('custom', { id })
     return { field: cards.get<HTMLInputElement>('[data-testid="bingo-own-0"]'), cards, server }

@@ -19,7 +19,7 @@ function look(challenge: Challenge) {
   return { shown, arrivals: () => [...arrivals.value], leave: () => scope.stop() }
 }
 
-test('a book is seen coming once: on the day it was finished, or when the board is next looked at', async () => {
+test('the animation of a new book plays once, when the board is next opened', async () => {
   const old = addDays(today, -3)
   const first = look(board({ A: ['alice', old], B: ['beloved', today], C: null }))
   expect(first.arrivals()).toEqual(['B'])

@@ -12,7 +12,7 @@ import SlotsColorSheet from './SlotsColorSheet.vue'
 enableAutoUnmount(afterEach)
 beforeAll(loadFallbackTexts)
 
-test('a saved colour closes the sheet of its own book, not that of the next', async () => {
+test('saving a colour doesn\'t close the sheet of another book', async () => {
   setActivePinia(createPinia())
   const slot = (key: string) => ({ key, source: 'auto', book: { userBookId: `${key} book`, title: key } }) as ChallengeSlot
   const challenge = { id: 'colours', done: 2, total: 10, slots: [slot('red'), slot('blue')] } as Challenge

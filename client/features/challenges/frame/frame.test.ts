@@ -21,7 +21,7 @@ const slot = (key: string, userBookId: string | null = null, source = userBookId
   ({ key, source, book: userBookId ? { userBookId } : null }) as ChallengeSlot
 const book = (userBookId: string, letter = '') => ({ book: { userBookId, title: userBookId }, letter }) as ChallengeBook
 
-test('a challenge stays on the screen until the next one has come, and keeps what is written to it', async () => {
+test('a challenge stays visible until the next one has loaded, and keeps its changes', async () => {
   const server = fakeServer()
   const id = ref('a')
   const scope = effectScope()
@@ -52,7 +52,7 @@ test('a challenge stays on the screen until the next one has come, and keeps wha
   scope.stop()
 })
 
-test('a choice whose answer gets lost is sent again, so that the board shows where the book stands', async () => {
+test('a choice without an answer is sent again, so that the board is correct', async () => {
   const server = fakeServer()
   const scope = effectScope()
   const { detail, load, setSlot } = scope.run(() => useChallenge('a')) as ReturnType<typeof useChallenge>
@@ -68,7 +68,7 @@ test('a choice whose answer gets lost is sent again, so that the board shows whe
   scope.stop()
 })
 
-test('books that fit come first, and those that stand elsewhere last', () => {
+test('matching books form a group of their own, with those on other squares last', () => {
   const owners = slotsByBook([slot('A', 'here'), slot('B', 'there'), slot('C')])
   const books = [book('there', 'A'), book('other'), book('here', 'A'), book('free', 'A')]
   const { match, rest } = pickerGroups(books, ({ letter }) => letter === 'A', owners, 'A')
@@ -76,7 +76,7 @@ test('books that fit come first, and those that stand elsewhere last', () => {
     .toEqual([['here', 'free', 'there'], ['other']])
 })
 
-test('the picker closes when the place that it stands on is written, not an earlier one', async () => {
+test('the picker closes when its own square is saved, not an earlier one', async () => {
   const answers: ((isWritten: boolean) => void)[] = []
   const detail = ref({ slots: [slot('A', 'x', 'manual'), slot('B')], books: [book('x'), book('y')] })
   const setSlot = vi.fn(() => {

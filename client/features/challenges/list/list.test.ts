@@ -7,8 +7,8 @@ import { fakeServer } from '@/testing/fakeServer'
 import { useChallengesPage } from './useChallengesPage'
 
 test.each([
-  ['opens for whoever waits for it', false, '/challenges/new'],
-  ['fetches nobody back who has left', true, '/'],
+  ['opens if the reader is still on the page', false, '/challenges/new'],
+  ['doesn\'t open if the reader has left the page', true, '/'],
 ])('a new challenge %s', async (_, leaves, path) => {
   setActivePinia(createPinia())
   const server = fakeServer()

@@ -23,7 +23,7 @@ const goal = (target: number | null, read: number, ahead = 0) =>
   ({ target, read, ahead, forecast: 0, onTrack: ahead >= 0, perMonth: [], latest: [] })
 const month = (n: number) => `2025-${String(n).padStart(2, '0')}-30`
 
-test('a reading goal is reached with the books that others may see', () => {
+test('a shared reading goal only counts books that others may see', () => {
   const books = [7, 6, 5].map(n => book(`b${n}`, month(n)))
   expect(buildChallengeShare(challenge({ count: goal(2, 3), books })))
     .toMatchObject({ done: 3, total: 2, finished: true, finishedOn: '2025-06-30', days: 181 })
@@ -40,7 +40,7 @@ const board = (books: ReturnType<typeof book>[], fields: Partial<Challenge> = {}
   ...fields,
 })
 
-test('a square with a private book is open on the picture', () => {
+test('a square with a private book is empty on the picture', () => {
   const books = Array.from({ length: 25 }, (_, i) => book(`b${i}`, `2025-10-${String(i + 1).padStart(2, '0')}`))
   const full = buildChallengeShare(board(books))
   expect(full).toMatchObject({ done: 25, finished: true, finishedOn: '2025-10-25', days: 298, lines: 12 })
@@ -51,7 +51,7 @@ test('a square with a private book is open on the picture', () => {
   expect(corner.books).toHaveLength(25)
 })
 
-test('a season and its card count their days from when the season began', () => {
+test('the days of a season count from its first day', () => {
   const winter = { template: 'season', season: 'winter', endsOn: '2026-02-28' } as const
   expect(buildChallengeShare(board([book('a', '2026-01-02')], winter)).days).toBe(33)
 
@@ -65,7 +65,7 @@ test('a season and its card count their days from when the season began', () => 
   expect(buildSeasonShare({ ...season, badgeEarned: false })).toMatchObject({ finished: false, finishedOn: null })
 })
 
-test('books are chosen in the order of the taps, private ones never', () => {
+test('books are chosen in the order of the taps, and private ones can\'t be chosen', () => {
   const { books, ...share } = buildChallengeShare(challenge({
     books: [book('a', month(5), false), ...['b', 'c', 'd', 'e', 'f'].map(id => book(id))],
   }))
@@ -90,7 +90,7 @@ test.each([
   ['2026-12-30', {}, '2026', 'Books in 2026', { value: null, sub: 'books read', status: '2 days left' }],
   ['2026-12-15', winterCard, 'Winter 2026', 'Winter bingo', { stamp: 'winter', footer: '76 days left' }],
   ['2027-03-01', winterCard, 'Winter 2026', 'Winter bingo', { stamp: 'winter', footer: '' }],
-])('on %s, %o is called %s, %s', (today, fields, label, title, body) => {
+])('on %s, the challenge %o has the label %s and the title %s', (today, fields, label, title, body) => {
   vi.useFakeTimers()
   vi.setSystemTime(`${today}T12:00:00`)
   const each = challenge({ year: 2026, endsOn: '2026-12-31', ...fields })

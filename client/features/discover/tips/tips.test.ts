@@ -19,11 +19,11 @@ test.each([
   [[entry('Ana', 'rated', { rating: 1.5 })], 'Ana gave it 1.5 stars'],
   [[entry('Ana', 'rated', { rating: 4 }), entry('Bo', 'read')], 'Ana and Bo read this'],
   [[entry('Ana', 'reading'), entry('Bo', 'read')], 'Ana is reading this'],
-])('what friends do with a book: %#', (friends, text) => {
+])('the activity of friends is summed up: case %#', (friends, text) => {
   expect(useTipTexts().friendActivityText(friends)).toBe(text)
 })
 
-test('a bestseller says first what the reader has done with it', () => {
+test('the note of a bestseller starts with the reader\'s own status', () => {
   const tip = { myStatus: 'read', myRating: 4.5, new: true, genre: 'crime' } as BestsellerTip
   const { bestsellerNote } = useTipTexts()
   expect(bestsellerNote(tip, 'fantasy', true)).toBe('On your TBR')
@@ -33,11 +33,11 @@ test('a bestseller says first what the reader has done with it', () => {
 })
 
 test.each([
-  ['held still', [], 500, 1],
-  ['let go too early', [], 499, 0],
-  ['slipped by 10 pixels', [[6, 8]], 500, 1],
-  ['moved on, as when scrolling', [[0, 11]], 500, 0],
-])('a tip that is %s', (_, moves, time, times) => {
+  ['held still for long enough', [], 500, 1],
+  ['released too early', [], 499, 0],
+  ['moved by only 10 pixels', [[6, 8]], 500, 1],
+  ['moved further, as when scrolling', [[0, 11]], 500, 0],
+])('only a long press opens the menu: the finger is %s', (_, moves, time, times) => {
   const press = vi.fn()
   const scope = effectScope()
   const on = scope.run(() => useLongPress(press)) as ReturnType<typeof useLongPress>
@@ -55,7 +55,7 @@ test.each([
   scope.stop()
 })
 
-test('a sheet that opens under the finger is not closed as the finger lifts', () => {
+test('lifting the finger doesn\'t close a sheet that has opened under it', () => {
   const scope = effectScope()
   const on = scope.run(() => useLongPress(() => {})) as ReturnType<typeof useLongPress>
   const closes = vi.fn()

@@ -13,7 +13,7 @@ beforeEach(() => {
   useAuthStore().me = { id: 'mara', settings: { theme: 'basis' } } as CurrentUser
 })
 
-test('a theme tried on while another is being saved is only looked at, and a refused one is given back', async () => {
+test('a theme previewed during a save isn\'t saved, and a refused one is reverted', async () => {
   const server = fakeServer()
   const picker = effectScope().run(useThemePicker)
   const shown = () => [picker?.selected.value, picker?.inUse.value]

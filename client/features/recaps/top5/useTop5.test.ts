@@ -8,7 +8,7 @@ import { useTop5Store } from '@/stores/top5'
 import { fakeServer } from '@/testing/fakeServer'
 import { useTop5 } from './useTop5'
 
-test('what another device has chosen is not lost by the next choice here, nor a choice whose answer gets lost', async () => {
+test('a choice keeps those of other devices, and survives a lost answer', async () => {
   setActivePinia(createPinia())
   const listOf = (ids: string) => {
     const books = [...ids].map(userBookId => ({ userBookId, title: userBookId }) as BookBrief)

@@ -16,7 +16,7 @@ function storyOf(count: number, start = 0) {
 
 const at = (clientX: number, clientY = 0) => ({ pointerId: 1, clientX, clientY }) as PointerEvent
 
-test('keys and taps lead through the slides, and not beyond their ends', () => {
+test('keys and taps change the slide, and stop at both ends', () => {
   const { position, tap, close } = storyOf(3, 98)
   expect(position.value).toBe(2)
   for (const key of ['ArrowRight', 'ArrowLeft']) window.dispatchEvent(new KeyboardEvent('keydown', { key }))
@@ -27,7 +27,7 @@ test('keys and taps lead through the slides, and not beyond their ends', () => {
   expect(close).toHaveBeenCalledOnce()
 })
 
-test('a slide that news bring before the one on show doesn\'t take its place', () => {
+test('the current slide stays when a new one is added before it', () => {
   const { position, slides, tap } = storyOf(3)
   tap(1)
   slides.value.splice(1, 0, 'badges')
@@ -37,10 +37,10 @@ test('a slide that news bring before the one on show doesn\'t take its place', (
 })
 
 test.for([
-  ['a swipe to the left leads on', [at(200), at(140, 8), at(140, 8)], 1],
-  ['a short one springs back', [at(200), at(155), at(155)], 0],
-  ['a finger that goes down scrolls', [at(200), at(140, 90), at(140, 90)], 0],
-  ['a touch that is taken away counts as far as it was seen', [at(200), at(180), at(0)], 0],
+  ['a swipe to the left opens the next slide', [at(200), at(140, 8), at(140, 8)], 1],
+  ['a short swipe returns to the same slide', [at(200), at(155), at(155)], 0],
+  ['a vertical swipe scrolls', [at(200), at(140, 90), at(140, 90)], 0],
+  ['a cancelled touch counts up to its last movement', [at(200), at(180), at(0)], 0],
 ] as const)('%s', ([, [down, move, up], expected]) => {
   const { position, gestures, tap } = storyOf(3)
   gestures.pointerdown(down)

@@ -51,19 +51,19 @@ async function openThread(told: GroupRead, topic: number | null, rules: Record<s
 
 test.for([
   ['the reader\'s own chapter', read(3, 2), null, 2, true],
-  ['the last open one when the own one isn\'t there', read(3, 7), null, 3, true],
-  ['the first one before the first page, though all are open', read(4, 0), null, 1, true],
+  ['the last open one if the reader\'s chapter has none', read(3, 7), null, 3, true],
+  ['the first one if the reader hasn\'t started, even with all open', read(4, 0), null, 1, true],
   ['none while all are locked', read(0), null, 0, false],
-  ['none in place of a locked one', read(2), 4, 0, false],
-  ['the one that was asked for', read(3), 1, undefined, true],
-] as const)('a thread begins with %s', async ([, told, topic, chosen, canWrite]) => {
+  ['none if the requested one is locked', read(2), 4, 0, false],
+  ['the requested one', read(3), 1, undefined, true],
+] as const)('a thread opens this conversation: %s', async ([, told, topic, chosen, canWrite]) => {
   const { thread, asked, server } = await openThread(told, topic)
   expect(asked()?.[0]).toBe(chosen)
   expect(thread.find('[data-testid="chat-input"]').exists()).toBe(canWrite)
   expect(server.names().filter(name => name.includes('/messages'))).toHaveLength(canWrite ? 1 : 0)
 })
 
-test('a page put right closes the conversation that it had opened by mistake', async () => {
+test('correcting the page locks the conversation that it had opened', async () => {
   const { server, said, asked } = await openThread(read(3), 2, { [pageCall(2)]: page(2, 1) })
   expect(said()).toHaveLength(1)
   server.rules[readCall] = read(1)
@@ -72,7 +72,7 @@ test('a page put right closes the conversation that it had opened by mistake', a
   expect([said(), asked()]).toEqual([[], [0]])
 })
 
-test('beside the page of the read, where nobody could choose it, the general one stands in for locked ones', async () => {
+test('beside the page of a read, the general conversation replaces locked ones', async () => {
   fakeServer({ [readCall]: read(0), [pageCall(0)]: [] })
   const thread = mount(ReadThread, {
     props: { readId: 'emma', topic: null, pane: true }, global: { stubs: { BookCover: true } },
@@ -81,7 +81,7 @@ test('beside the page of the read, where nobody could choose it, the general one
   expect(thread.find('[data-testid="chat-input"]').exists()).toBe(true)
 })
 
-test('earlier messages come to the conversation they were asked for, and to no other', async () => {
+test('older messages are added only to the conversation that requested them', async () => {
   const pages = { [pageCall(1)]: page(1, 100, 50), [pageCall(2)]: page(2, 100) }
   const { server, thread, said } = await openThread(read(3), 1, pages)
   expect(said()).toHaveLength(100)
@@ -98,7 +98,7 @@ test('earlier messages come to the conversation they were asked for, and to no o
   expect([said().length, thread.find('.older').exists()]).toEqual([100, false])
 })
 
-test('only what is said from now on is read aloud, and the focus stays in the talk when its beginning has come', async () => {
+test('only new messages are announced, and the focus stays in the conversation after all older ones have loaded', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'setTimeout', 'clearTimeout'] })
   const { server, thread } = await openThread(read(3), 1, { [pageCall(1)]: page(1, 100, 50) })
   document.body.append(thread.element)
@@ -116,7 +116,7 @@ test('only what is said from now on is read aloud, and the focus stays in the ta
   expect([spoken(), document.activeElement === list.element]).toEqual(['off', true])
 })
 
-test('only who takes their words along makes a talk begin anew: others leave it where it is read', async () => {
+test('the conversation reloads only if the person who left has written in it', async () => {
   const withPeople = (...ids: string[]) => ({ ...read(3), members: ids.map(id => ({ person: { id } })) as GroupRead['members'] })
   const { server, thread, said } = await openThread(withPeople('me', 'sophie', 'bo'), 1, { [pageCall(1)]: page(1, 100, 50) })
   await thread.get('.older').trigger('click')
@@ -138,7 +138,7 @@ test('only who takes their words along makes a talk begin anew: others leave it 
   expect(server.calls).toHaveLength(asked)
 })
 
-test('without live events the server is asked every four seconds, for what is new alone', async () => {
+test('without live events, new messages are requested every four seconds', async () => {
   const { server, said } = await openThread(read(3), 1, { [pageCall(1)]: page(1, 2) })
   await vi.advanceTimersByTimeAsync(4000)
   server.call(pageCall(1, '&after=1-1')).answer([message('1-1', 1), message('1-2', 1)])
@@ -146,7 +146,7 @@ test('without live events the server is asked every four seconds, for what is ne
   expect(said()).toEqual(['1-0', '1-1', '1-2'])
 })
 
-test('the reader\'s own words overtake nobody else\'s', async () => {
+test('the reader\'s own message doesn\'t hide earlier ones of others', async () => {
   const { server, thread, said } = await openThread(read(3), 1, { [pageCall(1)]: page(1, 2) })
   await thread.get('[data-testid="chat-input"]').setValue('Mine')
   await thread.get('form').trigger('submit')
@@ -163,7 +163,7 @@ test('the reader\'s own words overtake nobody else\'s', async () => {
   expect(said()).toEqual(['1-0', '1-1', 'said before', 'Mine'])
 })
 
-test('whoever speaks sees it at the end at once, and is left where they read on when the server has it', async () => {
+test('sending scrolls to the new message at once, but not again when it is saved', async () => {
   const { server, thread } = await openThread(read(3), 1, { [pageCall(1)]: page(1, 100) })
   const moved = vi.spyOn(thread.get('[data-testid="chat-list"]').element, 'scrollTo')
   await thread.get('[data-testid="chat-input"]').setValue('Mine')
@@ -181,7 +181,7 @@ test('whoever speaks sees it at the end at once, and is left where they read on 
   expect(moved).toHaveBeenCalledTimes(2)
 })
 
-test('words that arrive the wrong way round are put in their order', async () => {
+test('messages that arrive in the wrong order are sorted', async () => {
   const { server, thread, said } = await openThread(read(3), 1, { [pageCall(1)]: page(1, 1) })
   const say = async (body: string, second: number) => {
     await thread.get('[data-testid="chat-input"]').setValue(body)
@@ -200,7 +200,7 @@ test('words that arrive the wrong way round are put in their order', async () =>
   expect(said()).toEqual(['1-0', 'Earlier', 'Later'])
 })
 
-test('words that come back leave the caret among those that are being written', async () => {
+test('a message that wasn\'t sent is put back without moving the caret in the new text', async () => {
   const { server, thread } = await openThread(read(3), 1, { [pageCall(1)]: [] })
   const field = thread.get<HTMLInputElement>('[data-testid="chat-input"]')
   document.body.append(thread.element)
@@ -214,7 +214,7 @@ test('words that come back leave the caret among those that are being written', 
   expect([field.element.value, field.element.selectionStart]).toEqual(['One world', 4])
 })
 
-test('who has left a talk and comes back to it hears that it is gone, and writes nothing into it', async () => {
+test('a reader who has left a read can\'t write in its conversation', async () => {
   const { server, thread } = await openThread(read(3), 1)
   server.call(pageCall(1)).refuse('not_found', 404)
   await flushPromises()
@@ -222,7 +222,7 @@ test('who has left a talk and comes back to it hears that it is gone, and writes
   expect(thread.find('[data-testid="chat-input"]').exists()).toBe(false)
 })
 
-test('a talk that could not load says so, and loads at the second try', async () => {
+test('a conversation that failed to load shows an error, and can be retried', async () => {
   const { server, thread, said } = await openThread(read(3), 1)
   server.call(pageCall(1)).dropConnection()
   await flushPromises()
@@ -235,8 +235,8 @@ test('a talk that could not load says so, and loads at the second try', async ()
 
 test.for([
   ['without live events', false],
-  ['also while live events arrive', true],
-] as const)('a talk that could not load comes by itself, with the way to what was said before, %s', async ([, isLive]) => {
+  ['with live events', true],
+] as const)('a conversation that failed to load is loaded again, with the button for older messages, %s', async ([, isLive]) => {
   live.value = isLive
   const { server, thread, said } = await openThread(read(3), 1)
   server.call(pageCall(1)).dropConnection()

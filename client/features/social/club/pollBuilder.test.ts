@@ -5,7 +5,7 @@ import { nextTick } from 'vue'
 import type { Book } from '@contract/records'
 import PollBuilder from './PollBuilder.vue'
 
-test('whoever takes out a book by keyboard goes on at the button for another one', async () => {
+test('removing a book by keyboard moves the focus to the button for adding one', async () => {
   const books = ['Emma', 'Dracula'].map(title => ({ id: title, title }) as Book)
   const builder = mount(PollBuilder, {
     props: { busy: false, modelValue: books, 'onUpdate:modelValue': left => builder.setProps({ modelValue: left }) },

@@ -23,7 +23,7 @@ async function openClub() {
 }
 afterEach(() => { vi.useRealTimers() })
 
-test('a club stays on show when it can\'t be asked for anew, and is not asked for again once it is closed', async () => {
+test('a club stays visible when reloading fails, and isn\'t requested after it was closed', async () => {
   const { server, page } = await openClub()
   delete server.rules[asked]
 
@@ -41,7 +41,7 @@ test('a club stays on show when it can\'t be asked for anew, and is not asked fo
   expect(server.calls).toHaveLength(before)
 })
 
-test('whoever wants to join a club that has been closed meanwhile sees it no longer', async () => {
+test('trying to join a closed club removes it from the page', async () => {
   const { server, page } = await openClub()
   const joining = page.join.run()
   server.call('POST /social/clubs/owls/join?today=2026-03-14').refuse('not_found', 404)

@@ -26,7 +26,7 @@ function using<Result>(composable: () => Result): Result {
 
 const person = (id: string) => ({ id, username: id, displayName: id }) as Person
 
-test('of several requests that were answered, only the one that failed returns', async () => {
+test('only the friend request whose answer failed reappears', async () => {
   const found = { inviteUsername: 'me', requests: ['ana', 'bo', 'cleo'].map(id => ({ person: person(id) })), contacts: [] }
   const server = fakeServer({ 'GET /social/find': found })
   const { requests, answer, load } = using(useFindFriends)
@@ -47,7 +47,7 @@ test('of several requests that were answered, only the one that failed returns',
   expect(open()).toEqual(['ana', 'bo', 'cleo'])
 })
 
-test('somebody is asked at once, and not after all when the server says no', async () => {
+test('a friend request is shown at once, and reverted if the server refuses', async () => {
   const contact = { person: person('ana'), relation: 'none', reading: null, sharedBooks: 0 } as FindFriends['contacts'][number]
   const server = fakeServer()
   const { relationOf, add } = using(useFindFriends)
@@ -62,7 +62,7 @@ test('somebody is asked at once, and not after all when the server says no', asy
   expect(relationOf(contact)).toBe('friend')
 })
 
-test('whoever adds somebody by keyboard goes on at their name when the button has gone', async () => {
+test('adding a person by keyboard moves the focus to their name', async () => {
   const found = mount(FoundPerson, {
     props: {
       person: person('ana'), line: '@ana', relation: 'none' as Relation,
@@ -78,7 +78,7 @@ test('whoever adds somebody by keyboard goes on at their name when the button ha
   expect(document.activeElement).toBe(found.get('a').element)
 })
 
-test('people are looked up when the typing pauses, and only for the text that stands there', async () => {
+test('the search starts when the typing pauses, and only shows results for the current text', async () => {
   vi.useFakeTimers()
   const server = fakeServer()
   const { text, people } = using(usePeopleSearch)
@@ -118,7 +118,7 @@ test('people are looked up when the typing pauses, and only for the text that st
   vi.useRealTimers()
 })
 
-test('addresses are sent once each, as digests, and never more than two thousand', async () => {
+test('at most 2000 addresses are sent, without duplicates and as hashes', async () => {
   expect(parseEmailAddresses('Ana@x.org; bo@x.org,cleo\n@x  d@x')).toEqual(['Ana@x.org', 'bo@x.org', '@x', 'd@x'])
   expect(await hashContacts([' ABC@example.com', 'abc@example.com ', 'nobody'])).toEqual([
     '9eceb13483d7f187ec014fd6d4854d1420cfc634328af85f51d0323ba8622e21',

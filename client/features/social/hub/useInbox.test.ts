@@ -24,11 +24,11 @@ test.each([
   [{ kind: 'club', clubName: 'Night Train', book, startsOn: '2026-12-28' }, 'Night Train · Os Maias · starts 28 December'],
   [{ kind: 'buddy', book, startsOn: '2026-12-28' }, 'Buddy read · Os Maias · starts 28 December'],
   [{ kind: 'buddy', book, startsOn: null }, 'Buddy read · Os Maias · starts '],
-])('an invitation %j says: %s', (invitation, line) => {
+])('the invitation %j has the text: %s', (invitation, line) => {
   expect(inboxOf({ invitations: [invitation] })).toMatchObject([{ heading: 'Inês invites you', line }])
 })
 
-test('of many recommendations the newest two show, each with what the friend suggests', () => {
+test('only the two newest recommendations are shown, each with its suggested action', () => {
   expect(inboxOf({
     recommendations: [{ message: 'Read it!', suggestBuddy: true }, { message: '', suggestBuddy: false }, { message: 'No' }],
   })).toMatchObject([

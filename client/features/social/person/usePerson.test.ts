@@ -8,7 +8,7 @@ import { usePerson } from './usePerson'
 
 vi.mock('vue-router', () => ({ useRouter: () => ({}) }))
 
-test('a stranger who has gone meanwhile is not on show any more once they are asked for their friendship', async () => {
+test('a friend request to a deleted reader removes their profile from the page', async () => {
   setActivePinia(createPinia())
   const asked = `GET /social/users/bo?today=${dayKey()}`
   const server = fakeServer({ [asked]: { person: { id: 'bo' }, relation: 'none' } })

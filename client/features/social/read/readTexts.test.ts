@@ -19,12 +19,12 @@ test.for([
   [{ week: 0 }, 'you and Sophie and Jonas · starts Monday, 3 March 2025', 'Not started yet', ''],
   [{ finished: true }, 'you and Sophie and Jonas', 'Progress', ''],
   [{ targetChapter: null, readers: [reader('Mara', 7)] }, 'you · week 2 of 7', 'Progress', 'You read freely.'],
-] as const)('%o reads %j', ([fields, line, title, goal]) => {
+] as const)('the read with %o has the line %j', ([fields, line, title, goal]) => {
   expect([readersAndWeek(t, locale.value, card(fields)), weekTitle(t, card(fields)), goalLineCaption(t, card(fields))])
     .toEqual([line, title, goal])
 })
 
-test('a German date keeps its capitals inside a sentence', async () => {
+test('German dates keep their capital letters inside a sentence', async () => {
   await translator.setLocale('de')
   expect(readersAndWeek(t, locale.value, card({ week: 0 }))).toContain('Montag, 3. März 2025')
 })
@@ -40,6 +40,6 @@ test.for([
 
 test.for([
   [null, null, null], [4, null, 'Chapter 4'], [4, 5, 'Chapters 4 and 5'], [4, 9, 'Chapters 4 to 9'],
-] as const)('locked from %j to %j: %j', ([lockedFrom, lockedTo, text]) => {
+] as const)('chapters locked from %j to %j are described as %j', ([lockedFrom, lockedTo, text]) => {
   expect(lockedChaptersText(t, { lockedFrom, lockedTo } as GroupRead)).toBe(text)
 })

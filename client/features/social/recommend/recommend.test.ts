@@ -24,7 +24,7 @@ async function openPage(path: string) {
   return { router, page: page as ReturnType<typeof useRecommendation> }
 }
 
-test('when the book can\'t load, the friends are there all the same, and the other way round', async () => {
+test('the book and the friends load independently of each other', async () => {
   const server = fakeServer({ 'GET /social/friends': friends })
   const { page } = await openPage('/buddy/recommend?book=emma&to=bo')
   server.call('GET /books/emma').refuse('not_found', 404)
@@ -44,7 +44,7 @@ test('when the book can\'t load, the friends are there all the same, and the oth
   expect([second.failed.value, second.friends.value?.length]).toEqual([false, 2])
 })
 
-test('without a book the reader is asked for one, also when the friends are known from before', async () => {
+test('the book picker opens if there is no book, even with cached friends', async () => {
   fakeServer({ 'GET /social/friends': friends })
   for (const _ of ['first visit', 'second visit']) {
     const { page } = await openPage('/buddy/recommend')
@@ -52,7 +52,7 @@ test('without a book the reader is asked for one, also when the friends are know
   }
 })
 
-test('it goes to those chosen, in their order, and a refusal loses nothing', async () => {
+test('a recommendation is sent to the chosen friends in order, and stays in the form if refused', async () => {
   const server = fakeServer({ 'GET /social/friends': friends, 'GET /books/emma': { id: 'emma' } })
   const { page, router } = await openPage('/buddy/recommend?book=emma&to=bo')
   page.chosen.value.push('ana')

@@ -11,7 +11,7 @@ const book = { title: 'Emma', authors: [{ name: 'Jane Austen' }], coverUrl: null
 const teller = (extras: boolean) => ({ t: translator.t, locale: 'en' as const, me: mara, extras })
 const written = (line: readonly { text: string }[]) => line.map(({ text }) => text).join('')
 
-test('a read tells its days, chapters and messages, and what both thought of it', () => {
+test('the card of a read shows its days, chapters, messages, ratings and quotes', () => {
   const read = {
     book, days: 1, chapters: 30, messages: 1200, finishedOn: '2025-03-09',
     readers: [{ me: false, person: sophie, rating: 4, quote: 'Oh!' }, { me: true, person: mara, rating: null, quote: null }],
@@ -23,7 +23,7 @@ test('a read tells its days, chapters and messages, and what both thought of it'
   expect(readTogetherTexts(teller(false), read).quotes).toBeNull()
 })
 
-test('a year tells all that was read with a friend, with stars or without', () => {
+test('the card of a year shows the books read with a friend, with or without ratings', () => {
   const together = {
     year: 2025, partner: sophie, books: 1, pages: 300, buddyReads: 1, readAlongs: 0, messages: 2, covers: [book],
     favourite: { book, rating: 4.5 }, longest: { book, weeks: 1 },
@@ -35,6 +35,6 @@ test('a year tells all that was read with a friend, with stars or without', () =
   expect(yearTogetherTexts(teller(true), together).favourite?.rating).toBe(4.5)
 })
 
-test.for([['The Quiet Harbour', 'the-quiet-harbour'], ['Été', '-t-'], ['samen-2025', 'samen-2025']])('%s becomes %s', ([title = '', slug]) => {
+test.for([['The Quiet Harbour', 'the-quiet-harbour'], ['Été', '-t-'], ['samen-2025', 'samen-2025']])('%s becomes %s in a file name', ([title = '', slug]) => {
   expect(fileSlug(title)).toBe(slug)
 })

@@ -27,7 +27,7 @@ beforeEach(() => {
 })
 afterEach(() => localStorage.clear())
 
-test('an answer for the month that was left neither shows nor complains under the next one', async () => {
+test('a late answer or error for the previous month is ignored', async () => {
   const server = fakeServer()
   const month = ref('2025-02')
   const { card, failed } = inScope(() => useStampMonth(() => month.value))
@@ -46,7 +46,7 @@ test('an answer for the month that was left neither shows nor complains under th
   expect([card.value, failed.value, useUiStore().toasts.length]).toEqual([null, true, 1])
 })
 
-test('a new stamp comes down once for each reader, and an old one never', async () => {
+test('the animation of a new stamp plays once for each reader, and never for an old stamp', async () => {
   const stamped = (day: string): DayStamp => ({ date: day, minutes: 20, state: 'stamp', kind: 'winter' })
   const newStamp = (...days: string[]) => inScope(() => useNewStamp(() => days.map(stamped))).value
 

@@ -9,7 +9,7 @@ test.each<[ShareFormat, number, string]>([
   ['story', 1, '864 x 1395'], ['post', 1, '511 x 825'], ['square', 1, '344 x 555'],
   ['story', 2, '449 x 725'], ['square', 2, '344 x 555'], ['post', 4, '243 x 392'],
   ['story', 6, '286 x 462'], ['square', 5, '159 x 257'], ['post', 9, '154 x 248'],
-])('a %s with %i cases draws them %s pixels large, all inside the picture', (format, count, expected) => {
+])('the %s format with %i cases draws them %s pixels large, all inside the picture', (format, count, expected) => {
   const places = layoutCases(format, count)
   const { width } = places[0] ?? { width: 0 }
   expect(`${Math.round(width)} x ${Math.round(width * 1130 / 700)}`).toBe(expected)
@@ -18,7 +18,7 @@ test.each<[ShareFormat, number, string]>([
   expect(Math.max(...places.map(({ x }) => x + width))).toBeLessThan(1010)
 })
 
-test.each<ShareFormat>(['story', 'post', 'square'])('hundreds of cases still have room in a %s', format => {
+test.each<ShareFormat>(['story', 'post', 'square'])('hundreds of cases fit into the %s format', format => {
   const places = layoutCases(format, 334)
   const { width, y } = places.at(-1) ?? { width: 0, y: 0 }
   expect(width).toBeGreaterThan(20)
@@ -26,7 +26,7 @@ test.each<ShareFormat>(['story', 'post', 'square'])('hundreds of cases still hav
   expect(Math.max(...places.map(({ x }) => x + width))).toBeLessThan(1010)
 })
 
-test('a last row that is not full begins under the first case', () => {
+test('an incomplete last row starts below the first case', () => {
   const places = layoutCases('square', 5)
   expect(places.slice(3).map(({ x }) => x)).toEqual(places.slice(0, 2).map(({ x }) => x))
 })
@@ -44,13 +44,13 @@ const choose = (sort: ShelfSort, packed: boolean, caseOrder: 'newest' | 'oldest'
 })
 const sizes = (choice: CaseChoice) => casesToShare(books, choice).pages.map(page => page.books.length)
 
-test('an arranged bookcase keeps the places of other periods free, or closes up', () => {
+test('an arranged bookcase leaves gaps for books of other periods, or closes them', () => {
   expect(sizes(choose('date', false))).toEqual([15, 5])
   expect(sizes(choose('manual', false))).toEqual([7, 8, 5])
   expect(sizes(choose('manual', true))).toEqual([15, 5])
 })
 
-test('a picture has no cases without a book of the period, and shows the one that follows instead', () => {
+test('cases without a book of the period are left out, and the next one is shown instead', () => {
   const thisQuarter = books.filter(({ position }) => position === 0 || Number(position) >= 30)
     .map(book => ({ ...book, finishedOn: '2026-04-02' }))
   const { pages, pageIndexOf } = casesToShare(thisQuarter, choose('manual', false))
@@ -58,22 +58,22 @@ test('a picture has no cases without a book of the period, and shows the one tha
   expect([0, 1, 2, 3].map(pageIndexOf)).toEqual([0, 1, 1, 1])
 })
 
-test('packed, the reader still sees the case that holds the books they came from, in their own order', () => {
+test('with closed gaps, the picture starts at the case with the books that were visible', () => {
   const { pages, pageIndexOf: placeOf } = casesToShare(books, choose('manual', true, 'oldest'))
   expect([0, 1, 2, 7].map(placeOf)).toEqual([0, 0, 1, 0])
   expect(pages[0]?.books[0]?.book.id).toBe('b1')
 })
 
-test('a case that the picture does not have is its last', () => {
+test('a case number beyond the end means the last case', () => {
   expect(casesToShare(books, choose('date', false)).pageIndexOf(7)).toBe(1)
   expect(casesToShare([], choose('date', false)).pageIndexOf(3)).toBe(0)
 })
 
 test.each([
   ['marked private', false, { private: true }],
-  ['marked private, in a bookcase that is closed up', true, { private: true }],
+  ['marked private, with closed gaps', true, { private: true }],
   ['on a private shelf', false, { shareable: false }],
-])('a book that is %s stands in no picture', (_, packed, hidden) => {
+])('a book that is %s is in no picture', (_, packed, hidden) => {
   const [, secret, ...others] = books
   const shown = casesToShare([{ ...secret, ...hidden } as UserBook, ...others], choose('manual', packed))
   const ids = shown.pages.flatMap(page => page.books).map(({ book }) => book.id)
