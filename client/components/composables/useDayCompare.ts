@@ -22,10 +22,10 @@ export function useDayCompare(today: () => Day, first: DayChoice, failed: (fault
     const [now, then] = [recapOf(today()), recapOf(other.value)]
     return now && then ? [now, then] : null
   })
-  const ask = () => Promise.all([today(), other.value].map(day => recaps.load(day, today())))
-  const load = () => ask().catch(failed)
+  const loadOrThrow = () => Promise.all([today(), other.value].map(day => recaps.load(day, today())))
+  const load = () => loadOrThrow().catch(failed)
   watch(against, load, { immediate: true })
-  useAutoRefetch(() => pair.value ? ask() : load())
+  useAutoRefetch(() => pair.value ? loadOrThrow() : load())
 
   const choices = computed(() => [
     { value: 'yesterday', label: t('recap.yesterday') },

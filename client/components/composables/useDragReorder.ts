@@ -53,9 +53,10 @@ export function useDragReorder(count: () => number, onMove: (from: number, to: n
 
   function lift(index: number, y: number) {
     const top = (row?: HTMLElement | null) => row?.getBoundingClientRect().top
-    const own = top(rowEls[index])
-    const next = top(rowEls[index + 1] ?? rowEls[index - 1])
-    if (own !== undefined && next !== undefined && own !== next) pitch.value = Math.abs(next - own)
+    const rowTop = top(rowEls[index])
+    const neighbourTop = top(rowEls[index + 1] ?? rowEls[index - 1])
+    const distance = rowTop !== undefined && neighbourTop !== undefined && Math.abs(neighbourTop - rowTop)
+    if (distance) pitch.value = distance
     way.value = 0
     startY = y
     dragIndex.value = index

@@ -9,9 +9,9 @@ const storageKey = 'ruvo.motion'
 /** Whether decorative animations are allowed, by the reader's settings and by the device. */
 export function useMotion() {
   const auth = useAuthStore()
-  const wanted = computed(() => auth.me ? auth.me.settings.motion !== false : readStoredText(storageKey) !== '0')
-  watch(wanted, motion => writeStoredText(storageKey, motion ? '1' : '0'))
+  const isEnabled = computed(() => auth.me ? auth.me.settings.motion !== false : readStoredText(storageKey) !== '0')
+  watch(isEnabled, motion => writeStoredText(storageKey, motion ? '1' : '0'))
 
   const reduced = useMediaQuery('(prefers-reduced-motion: reduce)')
-  return computed(() => wanted.value && !reduced.value)
+  return computed(() => isEnabled.value && !reduced.value)
 }

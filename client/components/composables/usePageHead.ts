@@ -23,14 +23,14 @@ function showTitle() {
 /** Sets the document title and meta elements while the page is shown. */
 export function usePageHead({ title, meta = [] }: PageHead) {
   provide(hasHead, true)
-  const own = computed(() => toValue(title))
+  const pageTitle = computed(() => toValue(title))
   const entries = meta.map(entry => Object.assign(document.createElement('meta'), entry))
-  titles.push(own)
+  titles.push(pageTitle)
   document.head.append(...entries)
   watchEffect(showTitle)
 
   onScopeDispose(() => {
-    titles.splice(titles.indexOf(own), 1)
+    titles.splice(titles.indexOf(pageTitle), 1)
     for (const entry of entries) entry.remove()
     showTitle()
   })

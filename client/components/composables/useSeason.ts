@@ -9,7 +9,7 @@ export function useSeason() {
   const route = useRoute()
   const now = useCurrentTime()
   return computed(() => {
-    const asked = route.query.season
-    return seasons.find(season => season === asked) ?? seasonOfMonth(now.value)
+    const requestedSeason = route.query.season
+    return seasons.find(season => season === requestedSeason) ?? seasonOfMonth(now.value)
   })
 }

@@ -116,9 +116,9 @@ export function useImports() {
   /** Loads the imports, and keeps files that were uploaded meanwhile. */
   async function load(committed: string[] = []) {
     const before = jobs.value.map(({ id }) => id)
-    const told = await call('GET /imports').catch(ignoreApiError)
-    if (told) clearUp(told)
-    const stored = told ?? jobs.value.filter(({ id }) => !committed.includes(id))
+    const answer = await call('GET /imports').catch(ignoreApiError)
+    if (answer) clearUp(answer)
+    const stored = answer ?? jobs.value.filter(({ id }) => !committed.includes(id))
     const isNew = (job: ImportJob) => !before.includes(job.id)
     jobs.value = oneOfEachSource([...jobs.value.filter(isNew), ...stored])
     void follow()

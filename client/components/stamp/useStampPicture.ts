@@ -9,13 +9,13 @@ export function useStampPicture(
   const picture = ref(known())
 
   async function update() {
-    const wanted = key.value
+    const requestedKey = key.value
     picture.value = known()
-    if (wanted === null || picture.value) return
+    if (requestedKey === null || picture.value) return
     await nextTick() // Wait until the drawing is on the page again.
     if (!stamp.value) return
-    const url = await rasterizeStamp(wanted, stamp.value, size()).catch(() => undefined)
-    if (url && key.value === wanted) picture.value = url
+    const url = await rasterizeStamp(requestedKey, stamp.value, size()).catch(() => undefined)
+    if (url && key.value === requestedKey) picture.value = url
   }
   onMounted(update)
   watch(key, update)

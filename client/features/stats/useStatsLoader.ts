@@ -15,13 +15,13 @@ export function useStatsLoader<Answer>(question: MaybeRefOrGetter<RequestPath<An
   const startCall = latestOnly()
 
   async function reload(report = ui.apiError) {
-    const wanted = toValue(question)
-    if (!wanted) return
+    const path = toValue(question)
+    if (!path) return
     const isNewest = startCall()
     error.value = null
-    data.value = stats.cached(wanted)
+    data.value = stats.cached(path)
     try {
-      const answer = await stats.get(wanted, true)
+      const answer = await stats.get(path, true)
       if (isNewest()) data.value = answer
     } catch (fault) {
       if (!isNewest()) return
@@ -32,10 +32,10 @@ export function useStatsLoader<Answer>(question: MaybeRefOrGetter<RequestPath<An
   }
   watch(() => toValue(question), () => reload(), { immediate: true })
   useAutoRefetch(async () => {
-    const wanted = toValue(question)
-    if (!wanted || !data.value) return reload(ui.refreshError)
+    const path = toValue(question)
+    if (!path || !data.value) return reload(ui.refreshError)
     const isNewest = startCall()
-    const answer = await stats.get(wanted, true)
+    const answer = await stats.get(path, true)
     if (isNewest()) data.value = answer
   })
   // Ignore errors after the page was left.

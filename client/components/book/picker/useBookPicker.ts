@@ -21,13 +21,13 @@ export function useBookPicker(options: BookPickerOptions) {
   const social = useSocialStore()
 
   const query = ref('')
-  const own = ref<OwnBook[]>([])
+  const ownBooks = ref<OwnBook[]>([])
   /** Search results, or null while the reader's own books are shown. */
   const found = ref<Book[] | null>(null)
   const searching = ref(false)
   const loadingOwn = ref(false)
   const waiting = computed(() => !found.value && (searching.value || loadingOwn.value))
-  const books = computed<Book[]>(() => found.value ?? filterOwnBooks(own.value, query.value, options.statuses))
+  const books = computed<Book[]>(() => found.value ?? filterOwnBooks(ownBooks.value, query.value, options.statuses))
 
   const startCall = latestOnly()
   const { start: searchSoon, stop: wait } = useTimeoutFn(search, 300, { immediate: false })
@@ -54,13 +54,13 @@ export function useBookPicker(options: BookPickerOptions) {
     }
     query.value = options.initial ?? ''
     followText()
-    if (!own.value.length) void loadOwn()
+    if (!ownBooks.value.length) void loadOwn()
   }, { immediate: true })
 
   /** Loads the reader's own books. If that fails, only the catalogue is searched until the sheet opens again. */
   async function loadOwn() {
     loadingOwn.value = true
-    own.value = ownBooksOf(await library.list().catch(ignoreApiError) ?? [])
+    ownBooks.value = ownBooksOf(await library.list().catch(ignoreApiError) ?? [])
     loadingOwn.value = false
   }
 

@@ -30,8 +30,8 @@ export function useSharedCase(source: MaybeRefOrGetter<SharedCaseSource | null |
   watch(tab, () => { caseIndex.value = 0 })
 
   const skin = computed<SkinId>(() => {
-    const asked = toValue(source)?.skin
-    return isSkinId(asked) ? asked : 'basis'
+    const sharedSkin = toValue(source)?.skin
+    return isSkinId(sharedSkin) ? sharedSkin : 'basis'
   })
 
   const books = computed(() => {

@@ -12,8 +12,8 @@ export const contentBottom = (height: number) => height - 18
 /** Returns equal gaps above, between and below the blocks of a card. Blocks without height don't count. */
 export function evenGap(blocks: readonly number[], height: number): number {
   const present = blocks.filter(block => block > 0)
-  const taken = present.reduce((sum, block) => sum + block, 0)
-  return (contentBottom(height) - contentTop - taken) / (present.length + 1)
+  const usedHeight = present.reduce((sum, block) => sum + block, 0)
+  return (contentBottom(height) - contentTop - usedHeight) / (present.length + 1)
 }
 
 /** Width of thin lines, which must be at least one pixel. */

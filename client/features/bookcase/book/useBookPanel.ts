@@ -23,13 +23,13 @@ export function useBookPanel(source: MaybeRefOrGetter<UserBook>) {
   const about = computed(() => {
     const { status, startedOn, finishedOn, createdAt } = book.value
     const author = authorNames(book.value.book)
-    const told = (key: 'readOn' | 'startedOn' | 'addedOn', day: Day) => {
+    const datedLine = (key: 'readOn' | 'startedOn' | 'addedOn', day: Day) => {
       const date = (isInCurrentYear(day) ? formatDayMonth : formatDate)(day, locale.value)
       return author ? t(`kast.book.${key}`, { author, date }) : t(`kast.book.${key}NoAuthor`, { date })
     }
-    if (status === 'read' && finishedOn) return told('readOn', finishedOn)
-    if (startedOn && (status === 'reading' || status === 'paused')) return told('startedOn', startedOn)
-    return told('addedOn', dayKey(new Date(createdAt)))
+    if (status === 'read' && finishedOn) return datedLine('readOn', finishedOn)
+    if (startedOn && (status === 'reading' || status === 'paused')) return datedLine('startedOn', startedOn)
+    return datedLine('addedOn', dayKey(new Date(createdAt)))
   })
 
   const colours = computed(() => [...new Set([...coverPalettes[shelf.skin].slice(0, 10), ...strongColours])])

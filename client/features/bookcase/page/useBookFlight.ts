@@ -26,14 +26,14 @@ export function useBookFlight(books: Readonly<Ref<UserBook[]>>, view: ShownCaseV
   const library = useLibraryStore()
   const screenClass = useScreenClass()
 
-  const taken = shallowRef<UserBook | null>(null)
+  const pickedBook = shallowRef<UserBook | null>(null)
   /** The selected book with its current data. It stays selected even if it leaves the shelf. */
   const picked = computed({
     get: () => {
-      const id = taken.value?.id
-      return id ? books.value.find(book => book.id === id) ?? library.books.get(id) ?? taken.value : null
+      const id = pickedBook.value?.id
+      return id ? books.value.find(book => book.id === id) ?? library.books.get(id) ?? pickedBook.value : null
     },
-    set: book => { taken.value = book },
+    set: book => { pickedBook.value = book },
   })
   const flight = ref<Flight | null>(null)
   const sheetOpen = ref(false)

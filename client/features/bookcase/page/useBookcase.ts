@@ -32,9 +32,9 @@ export function useBookcase() {
   const route = useRoute()
   const router = useRouter()
   onMounted(() => {
-    const asked = firstQueryValue(route.query.tab)
-    if (!asked) return
-    tab.value = asked
+    const tabInAddress = firstQueryValue(route.query.tab)
+    if (!tabInAddress) return
+    tab.value = tabInAddress
     void router.replace(route.path)
   })
 

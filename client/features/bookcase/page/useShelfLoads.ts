@@ -14,7 +14,7 @@ export function useShelfLoads(tab: Readonly<Ref<string>>) {
   const loadFailed = computed(() => !isThere.value && failed.value.has(tab.value))
   const loading = computed(() => !isThere.value && !loadFailed.value)
 
-  async function ask(others: Promise<unknown>[], explain: (fault: unknown) => void) {
+  async function tryToLoad(others: Promise<unknown>[], explain: (fault: unknown) => void) {
     const key = tab.value
     const results = await Promise.allSettled([shelf.loadTab(key), ...others])
     const failure = results.find(({ status }) => status === 'rejected')
@@ -25,7 +25,7 @@ export function useShelfLoads(tab: Readonly<Ref<string>>) {
 
   function load(others: Promise<unknown>[] = []) {
     failed.value.delete(tab.value)
-    return ask(others, ui.apiError)
+    return tryToLoad(others, ui.apiError)
   }
   const askForOthers = () => [...(shelf.settings ? [] : [shelf.loadSettings()]), shelf.loadCustom()]
   const loadAll = () => load(askForOthers())
@@ -35,7 +35,7 @@ export function useShelfLoads(tab: Readonly<Ref<string>>) {
     void loadAll()
   })
   watch(tab, () => load())
-  useAutoRefetch(() => ask(askForOthers(), ui.refreshError))
+  useAutoRefetch(() => tryToLoad(askForOthers(), ui.refreshError))
 
   return { loading, loadFailed, loadAll }
 }

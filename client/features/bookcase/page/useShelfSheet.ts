@@ -46,12 +46,12 @@ export function useShelfSheet(show: (tab: string) => void) {
     const isStillThis = isNewest
     loading.value = true
     try {
-      const [own] = await Promise.all([
+      const [shelfBooks] = await Promise.all([
         custom ? shelf.loadTab(custom.id) : [],
         ...tabs.map(tab => shelf.tabs[tab] ?? shelf.loadTab(tab)),
       ])
       if (!isStillThis()) return
-      found = new Set(own.map(({ id }) => id))
+      found = new Set(shelfBooks.map(({ id }) => id))
       chosen.value = new Set(found)
       ready.value = true
     } catch (error) {
@@ -107,9 +107,9 @@ export function useShelfSheet(show: (tab: string) => void) {
   /** Saves the changed books of a shelf, and keeps changes from other devices. */
   async function fill(id: Id, before: ReadonlySet<Id>, books: ReadonlySet<Id>) {
     const now = (await shelf.loadTab(id)).map(book => book.id)
-    const kept = now.filter(book => books.has(book) || !before.has(book))
+    const keptIds = now.filter(book => books.has(book) || !before.has(book))
     const added = stillThere(books).filter(book => !before.has(book))
-    await shelf.replaceCustomBooks(id, [...new Set([...kept, ...added])])
+    await shelf.replaceCustomBooks(id, [...new Set([...keptIds, ...added])])
   }
 
   const save = () => attempt(async () => {

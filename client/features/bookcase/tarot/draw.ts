@@ -41,8 +41,8 @@ export function fillTarotValue(
   card: TarotCard, tbrBooks: readonly UserBook[], random: RandomIndex = randomIndex,
 ): TarotCard {
   const choose = (valueOf: (book: UserBook) => string | null, otherwise: readonly string[]) => {
-    const own = [...new Set(tbrBooks.map(valueOf))].filter(value => value !== null)
-    return { ...card, v: pick(own.length ? own : otherwise, random) }
+    const ownValues = [...new Set(tbrBooks.map(valueOf))].filter(value => value !== null)
+    return { ...card, v: pick(ownValues.length ? ownValues : otherwise, random) }
   }
   switch (tarotCardId(card)) {
     case letterCard: return choose(titleInitial, possibleInitials)

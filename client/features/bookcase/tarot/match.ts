@@ -55,7 +55,7 @@ export function matchTarotCard(
   const fitting = rule ? candidates.filter(userBook => rule(userBook, card, year)) : []
   if (fitting.length) return { kind: 'match', books: fitting }
 
-  const wanted = tarotDeckGenres[card.set] ?? []
-  const ofDeck = tbrBooks.filter(({ genres }) => genres.some(genre => wanted.includes(genre)))
+  const deckGenres = tarotDeckGenres[card.set] ?? []
+  const ofDeck = tbrBooks.filter(({ genres }) => genres.some(genre => deckGenres.includes(genre)))
   return ofDeck.length ? { kind: 'deck', books: ofDeck } : { kind: 'none', books: [] }
 }

@@ -46,15 +46,15 @@ export function useReadingWheel() {
   watch(card, () => { choosingSelf.value = false })
 
   // Ends the spin if the browser never reports the end of its animation.
-  const lost = useTimeoutFn(() => mode.value === 'books' ? finishSpin() : finishShuffle(), timeoutMs, { immediate: false })
+  const animationTimeout = useTimeoutFn(() => mode.value === 'books' ? finishSpin() : finishShuffle(), timeoutMs, { immediate: false })
 
   function begin() {
     phase.value = 'spinning'
-    lost.start()
+    animationTimeout.start()
   }
 
   function end(next: 'idle' | 'card') {
-    lost.stop()
+    animationTimeout.stop()
     phase.value = next
   }
 

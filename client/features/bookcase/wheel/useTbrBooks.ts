@@ -18,17 +18,17 @@ export function useTbrBooks() {
     book.finishedOn && book.finishedOn > (latest?.finishedOn ?? '') ? book : latest, null))
 
   const loading = ref(!shelf.tabs.tbr)
-  const lost = ref(false)
-  const failed = computed(() => lost.value && !shelf.tabs.tbr)
+  const loadFailed = ref(false)
+  const failed = computed(() => loadFailed.value && !shelf.tabs.tbr)
 
   async function load() {
-    lost.value = false
+    loadFailed.value = false
     loading.value = !shelf.tabs.tbr
     shelf.loadTab('read').catch(ignoreApiError) // The latest finished book is optional.
     try {
       await shelf.loadTab('tbr')
     } catch (error) {
-      lost.value = true
+      loadFailed.value = true
       ui.apiError(error)
     } finally {
       loading.value = false

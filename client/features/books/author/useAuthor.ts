@@ -11,7 +11,7 @@ export function useAuthor(id: Id) {
   const library = useLibraryStore()
   const params = { id }
   const { value: author, failed, ...record } = serverRecord(() => call('GET /authors/:id', { params }), {
-    refresh: () => ask(),
+    refresh: () => loadOrThrow(),
   })
 
   booksChanged.on(record.invalidate)
@@ -21,8 +21,8 @@ export function useAuthor(id: Id) {
     author.value = { ...author.value, books }
   })
 
-  const ask = (): Promise<void> => record.load().then(library.reapplyPendingStatuses)
-  const load = () => ask().catch(ui.apiError)
+  const loadOrThrow = (): Promise<void> => record.load().then(library.reapplyPendingStatuses)
+  const load = () => loadOrThrow().catch(ui.apiError)
 
   async function follow(wanted: Pick<Author, 'following' | 'notify'>) {
     const hadAlerts = author.value?.notify
@@ -46,5 +46,5 @@ export function useAuthor(id: Id) {
     return follow({ following: following || !notify, notify: !notify })
   }
 
-  return { author, failed, ask, load, toggleFollowing, toggleAlerts }
+  return { author, failed, loadOrThrow, load, toggleFollowing, toggleAlerts }
 }

@@ -9,7 +9,7 @@ export function useCamera(video: Readonly<Ref<HTMLVideoElement | null>>) {
   const hasTorch = ref(false)
   const torchOn = ref(false)
   let stream: MediaStream | null = null
-  let left = false
+  let hasLeftPage = false
 
   /** Requests the camera. Returns null if there is none or the reader doesn't allow it. */
   const request = () => navigator.mediaDevices?.getUserMedia({
@@ -20,7 +20,7 @@ export function useCamera(video: Readonly<Ref<HTMLVideoElement | null>>) {
     camera.value = 'starting'
     stream = await request()
     // The page may have been left while the browser asked for permission.
-    if (left) return stopCamera()
+    if (hasLeftPage) return stopCamera()
     const [track] = stream?.getVideoTracks() ?? []
     if (!track || !video.value) return stopCamera()
 
@@ -52,7 +52,7 @@ export function useCamera(video: Readonly<Ref<HTMLVideoElement | null>>) {
   }
 
   onScopeDispose(() => {
-    left = true
+    hasLeftPage = true
     stopCamera()
   })
 

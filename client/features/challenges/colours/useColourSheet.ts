@@ -25,28 +25,28 @@ export function useColourSheet({ book: id, saved }: Options) {
 
   const book = computed(() => library.books.get(id() ?? '') ?? null)
   /** Whether the book doesn't exist. */
-  const gone = ref(false)
+  const isMissing = ref(false)
   const suggestion = ref<CoverColour | null>(null)
   const pick = ref<CoverColour | null>(null)
   const selected = computed(() => pick.value ?? coverColorName(book.value?.coverColor) ?? suggestion.value)
 
   const startCall = latestOnly()
   async function load() {
-    const [isNewest, asked] = [startCall(), id()]
-    if (!asked) return
+    const [isNewest, askedId] = [startCall(), id()]
+    if (!askedId) return
     try {
-      const { book } = await library.get(asked, true)
+      const { book } = await library.get(askedId, true)
       if (!isNewest() || !isDetecting.value) return
       const seen = coverColorName(await detectCoverColor(book))
       if (isNewest()) suggestion.value = seen
     } catch (error) {
-      if (isNewest()) gone.value = isNotFound(error)
+      if (isNewest()) isMissing.value = isNotFound(error)
       throw error
     }
   }
   watch(id, () => {
     pick.value = suggestion.value = null
-    gone.value = false
+    isMissing.value = false
     load().catch(ui.apiError)
   }, { immediate: true })
   useAutoRefetch(load)
@@ -63,5 +63,5 @@ export function useColourSheet({ book: id, saved }: Options) {
     },
   })
 
-  return { book, gone, suggestion, pick, selected, busy, save }
+  return { book, isMissing, suggestion, pick, selected, busy, save }
 }

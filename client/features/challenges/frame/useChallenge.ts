@@ -41,11 +41,11 @@ export function useChallenge(id: MaybeRefOrGetter<Id>): ChallengeHandle {
   const failed = computed(() => !!failures.value[toValue(id)])
 
   async function load(report = ui.apiError) {
-    const asked = toValue(id)
+    const askedId = toValue(id)
     try {
-      await loadRecord(asked, true)
+      await loadRecord(askedId, true)
     } catch (error) {
-      if (asked !== toValue(id)) return ignoreApiError(error)
+      if (askedId !== toValue(id)) return ignoreApiError(error)
       report(error)
     }
   }

@@ -35,8 +35,8 @@ export function useDiscoverPage() {
   }))
   // Load new tips when most have been dismissed.
   watch(() => tips.value.forYou.length, left => {
-    const told = page.value?.forYou.length ?? 0
-    if (left < 3 && left < told) discover.fetch(mood.value, season.value).catch(ignoreApiError)
+    const loadedCount = page.value?.forYou.length ?? 0
+    if (left < 3 && left < loadedCount) discover.fetch(mood.value, season.value).catch(ignoreApiError)
   })
   const isEmpty = computed(() =>
     !page.value?.bestsellers && Object.values(tips.value).every(({ length }) => length === 0))

@@ -26,9 +26,9 @@ export function useTipTexts() {
 
   /** Returns a rating with the count that selects the plural form. */
   function stars(rating: number | null): [values: { n: string }, count: number] {
-    const given = rating ?? 0
-    const n = given && Number.isInteger(given) ? String(given) : formatOneDecimal(given, locale.value)
-    return [{ n }, given === 1 ? 1 : 2]
+    const starCount = rating ?? 0
+    const n = starCount && Number.isInteger(starCount) ? String(starCount) : formatOneDecimal(starCount, locale.value)
+    return [{ n }, starCount === 1 ? 1 : 2]
   }
 
   function reasonText(reason: Reason | null, season: Season): string {

@@ -17,8 +17,8 @@ export function useWhy(book: () => Book | null) {
   const { ready: hasWaited, start: wait } = useTimeout(timeoutMs, { controls: true, immediate: false })
 
   const why = computed(() => {
-    const asked = book()
-    return asked ? discover.why[asked.id] ?? null : null
+    const askedBook = book()
+    return askedBook ? discover.why[askedBook.id] ?? null : null
   })
 
   watch(() => book()?.id, async id => {

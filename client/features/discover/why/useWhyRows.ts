@@ -17,11 +17,11 @@ export function useWhyRows(why: () => DiscoverWhy | null) {
   })
 
   const resembles = computed(() => {
-    const own = why()?.resembles
-    return own ? {
-      own,
-      title: t('discover.why.resembles', { title: own.work.title }),
-      sub: [ownStatus(own), inCommon(own)].filter(Boolean).join(' '),
+    const ownBook = why()?.resembles
+    return ownBook ? {
+      own: ownBook,
+      title: t('discover.why.resembles', { title: ownBook.work.title }),
+      sub: [ownStatus(ownBook), inCommon(ownBook)].filter(Boolean).join(' '),
     } : null
   })
 

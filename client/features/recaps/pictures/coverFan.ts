@@ -17,11 +17,11 @@ export const fanPosition = (index: number, count: number) =>
 
 /** Draws up to five covers as a fan in the centre. */
 export async function drawCoverFan(ctx: Context, covers: readonly ShareCoverBook[], top: number, width = 68) {
-  const held = covers.slice(0, places.length)
+  const shownCovers = covers.slice(0, places.length)
   const step = width - overlap
-  const left = centre - ((held.length - 1) * step + width) / 2
-  for (const [index, cover] of held.entries()) {
-    const { rotate, drop } = fanPosition(index, held.length)
+  const left = centre - ((shownCovers.length - 1) * step + width) / 2
+  for (const [index, cover] of shownCovers.entries()) {
+    const { rotate, drop } = fanPosition(index, shownCovers.length)
     await drawBookCover(ctx, cover, left + index * step, top + drop, width, { rotate, shadow: true })
   }
 }

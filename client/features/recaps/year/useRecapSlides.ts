@@ -20,7 +20,7 @@ export function useRecapSlides(
 ) {
   const { t, te, locale } = useTranslate()
   const number = (n: number) => formatCount(n, locale.value)
-  const told = <Item extends { shareable?: boolean }>(items: readonly (Item | null)[]): Item[] =>
+  const visibleItems = <Item extends { shareable?: boolean }>(items: readonly (Item | null)[]): Item[] =>
     items.filter(item => item !== null).filter(item => !forOthers || isShareable(item))
 
   function genreLabel(genre: string): string {
@@ -30,10 +30,10 @@ export function useRecapSlides(
   }
 
   function intro(): RecapSlide<'intro'> {
-    const told = review.value?.totals.books
+    const texts = review.value?.totals.books
       ? { title: t('wrapped.intro.title'), text: t('wrapped.intro.text') }
       : { title: t('wrapped.intro.emptyTitle'), text: t('wrapped.intro.emptyText', { year: year.value }) }
-    return { key: 'intro', kicker: t('wrapped.intro.kicker'), year: String(year.value), ...told }
+    return { key: 'intro', kicker: t('wrapped.intro.kicker'), year: String(year.value), ...texts }
   }
 
   /** Compares the year with the previous one. Empty if that had no books. */
@@ -63,7 +63,7 @@ export function useRecapSlides(
       number: number(books),
       unit: t('wrapped.totals.books', books),
       sentence: splitBold(line ? `${sentence} ${line}` : sentence),
-      covers: told(review.covers),
+      covers: visibleItems(review.covers),
     }
   }
 
@@ -100,7 +100,7 @@ export function useRecapSlides(
   }
 
   function records({ topAuthor, sharedAuthor, ...books }: YearReview): RecapSlide<'records'> {
-    const [[fastest], [thickest]] = [told([books.fastest]), told([books.thickest])]
+    const [[fastest], [thickest]] = [visibleItems([books.fastest]), visibleItems([books.thickest])]
     const author = forOthers ? sharedAuthor : topAuthor
     const items: RecapRecord[] = []
     const add = (key: 'fastest' | 'thickest' | 'author', n: number, record: Omit<RecapRecord, 'label' | 'value'>) => {
@@ -122,7 +122,7 @@ export function useRecapSlides(
   }
 
   function badges(review: YearReview): RecapSlide<'badges'> {
-    const levels = told(review.badges)
+    const levels = visibleItems(review.badges)
     const earned = topLevelPerFamily(levels)
     return {
       key: 'badges',
@@ -137,7 +137,7 @@ export function useRecapSlides(
   }
 
   const top5 = ({ top5 }: YearReview): RecapSlide<'top5'> =>
-    ({ key: 'top5', kicker: t('wrapped.top5.kicker'), books: told(withRanks(top5)) })
+    ({ key: 'top5', kicker: t('wrapped.top5.kicker'), books: visibleItems(withRanks(top5)) })
 
   const builders: Record<RecapSlideKey, (review: YearReview) => RecapSlideView> = {
     intro, totals, genres, months, records, badges, top5,

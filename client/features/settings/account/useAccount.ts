@@ -43,19 +43,19 @@ export function useAccount() {
   const close = () => { sheet.value = null }
 
   /** Sheet that started the running action. A sheet opened since then must stay open. */
-  let acting: AccountSheet | null = null
+  let sendingSheet: AccountSheet | null = null
   const { busy, run } = useAction(async (send: () => Promise<MessageKey>) => {
-    acting = sheet.value
+    sendingSheet = sheet.value
     inputError.value = undefined
     return send()
   }, {
     onSuccess: async said => {
-      if (sheet.value === acting) close()
+      if (sheet.value === sendingSheet) close()
       ui.toast(said, 'info')
       await (auth.signedIn ? load() : router.push('/welcome'))
     },
     handleError(error) {
-      if (sheet.value !== acting || !(error instanceof ApiError) || !mistakes.includes(error.code)) return false
+      if (sheet.value !== sendingSheet || !(error instanceof ApiError) || !mistakes.includes(error.code)) return false
       inputError.value = { code: error.code, text: dynamicKey(`errors.${error.code}`) }
       return true
     },
@@ -68,21 +68,23 @@ export function useAccount() {
     return 'account.emailChanged'
   })
 
-  /** A new password whose answer got lost. If the server has taken it, it refuses the old one from then on. */
-  let untold: { password: string, before: AccountSecurity | null } | undefined
+  /** Password change without an answer. If the server has saved it, a repeated call fails with the old password. */
+  let unconfirmedChange: { password: string, before: AccountSecurity | null } | undefined
   const changePassword = () => run(async () => {
     const body = { currentPassword: password.value, newPassword: newPassword.value }
-    const sent = untold?.password === body.newPassword ? untold : { password: body.newPassword, before: security.value }
+    const passwordChange = unconfirmedChange?.password === body.newPassword
+      ? unconfirmedChange
+      : { password: body.newPassword, before: security.value }
     await call('POST /me/password', { body }).catch(async error => {
-      if (isNetworkError(error)) untold = sent
-      if (untold !== sent || !await isPasswordChanged(sent.before)) throw error
+      if (isNetworkError(error)) unconfirmedChange = passwordChange
+      if (unconfirmedChange !== passwordChange || !await isPasswordChanged(passwordChange.before)) throw error
     })
-    untold = undefined
+    unconfirmedChange = undefined
     return 'account.passwordChanged'
   })
   async function isPasswordChanged(before: AccountSecurity | null) {
-    const told = await call('GET /me/security').catch(ignoreApiError)
-    return !!told && !!before && told.passwordChangedAt !== before.passwordChangedAt
+    const answer = await call('GET /me/security').catch(ignoreApiError)
+    return !!answer && !!before && answer.passwordChangedAt !== before.passwordChangedAt
   }
 
   const revoke = () => run(async () => {

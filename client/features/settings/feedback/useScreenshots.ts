@@ -14,9 +14,9 @@ export function useScreenshots() {
   const free = computed(() => most - shots.value.length - pendingCount.value)
 
   async function add(files: File[]) {
-    const taken = files.slice(0, Math.max(0, free.value))
-    pendingCount.value += taken.length
-    for (const file of taken) {
+    const accepted = files.slice(0, Math.max(0, free.value))
+    pendingCount.value += accepted.length
+    for (const file of accepted) {
       try {
         shots.value.push(await encodePhotoJpeg(file))
       } catch (error) {

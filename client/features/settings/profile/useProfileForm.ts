@@ -29,11 +29,12 @@ export function useProfileForm() {
   // Take over changes from other devices, so that saving doesn't undo them.
   watch(() => auth.me, now => {
     if (!now || busy.value) return
-    const told = { ...profileForm(now), username: now.username }
-    const { username: name, ...fields } = mergeEdits({ ...form.value, username: usernameText.value }, savedTexts, told)
+    const savedFields = { ...profileForm(now), username: now.username }
+    const edited = { ...form.value, username: usernameText.value }
+    const { username: name, ...fields } = mergeEdits(edited, savedTexts, savedFields)
     form.value = fields
     usernameText.value = name
-    savedTexts = told
+    savedTexts = savedFields
     if (genres.value.join() === savedGenres.join()) genres.value = [...now.settings.favouriteGenres]
     savedGenres = now.settings.favouriteGenres
   })

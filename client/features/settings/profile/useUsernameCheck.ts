@@ -19,8 +19,8 @@ export function useUsernameCheck(text: Ref<string>) {
   const { start, stop } = useTimeoutFn(check, pause, { immediate: false })
 
   async function check() {
-    const asked = username.value
-    const result = await call('GET /auth/username-available', { query: { username: asked } })
+    const checkedName = username.value
+    const result = await call('GET /auth/username-available', { query: { username: checkedName } })
       .then(({ valid, available }): UsernameStatus => {
         if (!valid) return 'invalid'
         return available ? 'free' : 'taken'
@@ -29,7 +29,7 @@ export function useUsernameCheck(text: Ref<string>) {
         ignoreApiError(error)
         return 'idle'
       })
-    if (username.value === asked) status.value = result
+    if (username.value === checkedName) status.value = result
   }
 
   // Check again after saving, since the name is now the reader's own.

@@ -49,30 +49,30 @@ export function useMessages(
   const unsent = computed(() => talk.unsent.filter(message => isHere(message) && !isKnown(message)))
   const messages = computed(() => [...stored.value, ...unsent.value])
 
-  const ask = (query: { before?: Id, after?: Id } = {}, waiting?: { timeoutMs: number }) =>
+  const fetchMessages = (query: { before?: Id, after?: Id } = {}, waiting?: { timeoutMs: number }) =>
     call('GET /social/reads/:id/messages', {
       params: { id: readId }, query: { topic: topic.value ?? 0, ...query }, ...waiting,
     })
 
   const startCall = latestOnly()
   /** A message arrived during a request, so the answer may lack it. */
-  let missed = false
+  let mayLackMessages = false
   /** The last request failed, so messages may be missing even if live events work again. */
-  const behind = ref(false)
+  const mayBeBehind = ref(false)
 
   async function load() {
     const isNewest = startCall()
     loading.value = topic.value !== null
     failed.value = gone.value = false
-    missed = false
+    mayLackMessages = false
     if (!loading.value) return
     try {
-      const page = await ask()
+      const page = await fetchMessages()
       if (!isNewest()) return
       hasLoadedHistory.value = page.length > 0
       stored.value = page
       completeTo = page.at(-1)?.id
-      behind.value = false
+      mayBeBehind.value = false
       page.forEach(talk.confirmMessage)
       mayHaveOlder.value = page.length >= pageLength
     } catch (error) {
@@ -82,12 +82,12 @@ export function useMessages(
       mayHaveOlder.value = false
       failed.value = true
       gone.value = isNotFound(error)
-      behind.value = !gone.value
+      mayBeBehind.value = !gone.value
       if (!gone.value) social.error(error)
     }
     loading.value = false
     await place.scrollToEnd(false)
-    if (missed) await catchUp()
+    if (mayLackMessages) await catchUp()
     if (!groupReads.reads[readId] || wasUnread()) await refreshRead()
   }
   watch(topic, load)
@@ -107,8 +107,8 @@ export function useMessages(
   /** Adds a single message from a live event or from a sent draft. */
   function take(message: ChatMessage) {
     if (!isHere(message) || isKnown(message)) return
-    missed = loading.value
-    if (missed) return
+    mayLackMessages = loading.value
+    if (mayLackMessages) return
     const last = stored.value.at(-1)
     show([...stored.value, message])
     // Simultaneous messages may arrive in the wrong order.
@@ -118,14 +118,14 @@ export function useMessages(
 
   /** Loads messages since the last complete one, and puts those from live events in the right order. */
   async function catchUp(): Promise<void> {
-    missed = loading.value
-    if (missed || topic.value === null) return
-    const [asked, from] = [topic.value, completeTo]
-    const news = await ask({ after: from }, { timeoutMs }).catch(ignoreApiError)
-    if (topic.value === asked) behind.value = !news && !gone.value
+    mayLackMessages = loading.value
+    if (mayLackMessages || topic.value === null) return
+    const [askedTopic, from] = [topic.value, completeTo]
+    const news = await fetchMessages({ after: from }, { timeoutMs }).catch(ignoreApiError)
+    if (topic.value === askedTopic) mayBeBehind.value = !news && !gone.value
     // There is a connection again, so load the page that failed.
     if (news && failed.value) return load()
-    if (!news?.length || topic.value !== asked || loading.value) return
+    if (!news?.length || topic.value !== askedTopic || loading.value) return
     if (completeTo !== from) return catchUp()
 
     const edge = stored.value.findIndex(({ id }) => id === from) + 1
@@ -134,7 +134,7 @@ export function useMessages(
     show([...stored.value.slice(0, edge).filter(isOther), ...news, ...stored.value.slice(edge).filter(isOther)])
   }
 
-  async function hear(message: ChatMessage) {
+  async function handleLiveMessage(message: ChatMessage) {
     if (message.groupReadId !== readId) return
     if (isHere(message)) {
       take(message)
@@ -155,7 +155,7 @@ export function useMessages(
     if (hasLeft || stored.value.some(({ author }) => isMissing(author.id))) await load()
   }
 
-  const { live } = useLiveStream({ ready: catchUp, message: hear, update })
+  const { live } = useLiveStream({ ready: catchUp, message: handleLiveMessage, update })
   /** Requested messages count as read, so request them only while the page is visible. */
   let isAsking = false
   async function ifSeen() {
@@ -165,17 +165,17 @@ export function useMessages(
     await catchUp().finally(() => { isAsking = false })
   }
   const { pause, resume } = useIntervalFn(ifSeen, askEvery, { immediate: false })
-  watch(() => live.value && !behind.value, isTold => isTold ? pause() : resume(), { immediate: true })
+  watch(() => live.value && !mayBeBehind.value, isTold => isTold ? pause() : resume(), { immediate: true })
 
   let isLoadingOlder = false
   async function loadOlder() {
-    const [asked, oldest] = [topic.value, stored.value[0]]
+    const [askedTopic, oldest] = [topic.value, stored.value[0]]
     if (!oldest || isLoadingOlder) return
     isLoadingOlder = true
-    const older = await ask({ before: oldest.id }).catch(ignoreApiError)
+    const older = await fetchMessages({ before: oldest.id }).catch(ignoreApiError)
     isLoadingOlder = false
     // Another conversation may be open now, or this one may have been reloaded.
-    if (!older || topic.value !== asked || stored.value[0]?.id !== oldest.id) return
+    if (!older || topic.value !== askedTopic || stored.value[0]?.id !== oldest.id) return
     mayHaveOlder.value = older.length >= pageLength
     hasLoadedHistory.value = true
     await place.keepScrollWhile(() => { stored.value = [...older, ...stored.value] })

@@ -27,10 +27,10 @@ export function useTopicChoice({ readId, requestedTopic, fallBackToGeneral, onCh
   async function begin() {
     const loading = groupReads.load(readId).catch(social.error)
     // Cached data is enough if it has the requested topic open.
-    let wanted = requestedTopic()
-    if (!read.value || wanted === null || !isOpen(wanted)) await loading
-    wanted = requestedTopic() // The reader may have chosen another one since.
-    settle(wanted)
+    let wantedTopic = requestedTopic()
+    if (!read.value || wantedTopic === null || !isOpen(wantedTopic)) await loading
+    wantedTopic = requestedTopic() // The reader may have chosen another one since.
+    settle(wantedTopic)
   }
 
   function settle(wanted: number | null) {

@@ -19,7 +19,7 @@ export function useClub(id: Id) {
   const groupReads = useSharedReadsStore()
   const params = { id }
 
-  const { value: club, failed, load: ask, clear } = serverRecord(() =>
+  const { value: club, failed, load: loadOrThrow, clear } = serverRecord(() =>
     call('GET /social/clubs/:id', { params, query: { today: dayKey() } }), { refresh: () => refresh() })
   const loadFailed = useLoadErrorHandler(club)
   /** The reader is leaving, so updates are ignored. */
@@ -30,7 +30,7 @@ export function useClub(id: Id) {
   async function tryToLoad(explain: (fault: unknown) => void) {
     if (leaving) return
     try {
-      await ask()
+      await loadOrThrow()
       gone.value = false
     } catch (error) {
       if (isNotFound(error)) lose()

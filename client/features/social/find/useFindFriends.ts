@@ -18,15 +18,15 @@ export function useFindFriends() {
   const social = useSocialStore()
   const ui = useUiStore()
 
-  const told = serverRecord(() => call('GET /social/find'))
-  const loadFailed = useLoadErrorHandler(told.value)
-  const answered = optimisticRemoval(told.invalidate)
-  watch(told.value, answered.clearConfirmed, { flush: 'sync' })
-  const requests = computed(() => told.value.value?.requests.filter(({ person }) => !answered.has(person.id)))
+  const foundRecord = serverRecord(() => call('GET /social/find'))
+  const loadFailed = useLoadErrorHandler(foundRecord.value)
+  const answered = optimisticRemoval(foundRecord.invalidate)
+  watch(foundRecord.value, answered.clearConfirmed, { flush: 'sync' })
+  const requests = computed(() => foundRecord.value.value?.requests.filter(({ person }) => !answered.has(person.id)))
 
-  const load = () => told.load().catch(loadFailed)
+  const load = () => foundRecord.load().catch(loadFailed)
   void load()
-  useLiveStream({ update: () => { told.load().catch(ignoreApiError) } })
+  useLiveStream({ update: () => { foundRecord.load().catch(ignoreApiError) } })
 
   /** Relations that changed after the people were found. */
   const changed = shallowReactive(new Map<FoundReader, Relation>())
@@ -38,7 +38,7 @@ export function useFindFriends() {
     const relation = await social.requestFriend(found.person.id)
     if (relation) changed.set(found, relation)
     else changed.delete(found)
-    told.invalidate()
+    foundRecord.invalidate()
   }
 
   async function answer({ id }: Person, accept: boolean) {
@@ -50,5 +50,5 @@ export function useFindFriends() {
     }
   }
 
-  return { found: told.value, failed: told.failed, requests, load, relationOf, add, answer }
+  return { found: foundRecord.value, failed: foundRecord.failed, requests, load, relationOf, add, answer }
 }

@@ -22,7 +22,7 @@ export function usePerson(username: string) {
   /** No such person exists, or they are hidden from the reader. */
   const missing = ref(false)
 
-  async function ask() {
+  async function loadOrThrow() {
     try {
       await person.load()
       missing.value = false
@@ -32,10 +32,10 @@ export function usePerson(username: string) {
     }
   }
   const loadFailed = useLoadErrorHandler(person.value)
-  const load = () => ask().catch(loadFailed)
+  const load = () => loadOrThrow().catch(loadFailed)
   void load()
   const refresh = () => {
-    if (social.blocking !== person.value.value?.person.id) ask().catch(ignoreApiError)
+    if (social.blocking !== person.value.value?.person.id) loadOrThrow().catch(ignoreApiError)
   }
   useLiveStream({ update: refresh })
 
@@ -50,7 +50,7 @@ export function usePerson(username: string) {
     return relation
   }, async relation => {
     // Live events don't tell strangers that somebody has left.
-    if (!relation) return ask().catch(ignoreApiError)
+    if (!relation) return loadOrThrow().catch(ignoreApiError)
     ui.toast(relation === 'friend' ? 'social.g2.accepted' : 'social.g3.requestSent', 'info')
     if (relation === 'friend') await load()
   })

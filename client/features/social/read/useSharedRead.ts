@@ -28,7 +28,7 @@ export function useSharedRead(id: Id) {
   /** The reader is leaving, so updates are ignored. */
   const leaving = ref(false)
 
-  async function ask(explain: (fault: unknown) => void) {
+  async function tryToLoad(explain: (fault: unknown) => void) {
     if (leaving.value) return
     try {
       await groupReads.load(id)
@@ -41,11 +41,11 @@ export function useSharedRead(id: Id) {
   }
   function load() {
     failed.value = false
-    return ask(social.error)
+    return tryToLoad(social.error)
   }
   onMounted(load)
 
-  const refresh = () => ask(ignoreApiError)
+  const refresh = () => tryToLoad(ignoreApiError)
   useAutoRefetch(refresh)
   useLiveStream({
     message: message => { if (message.groupReadId === id) void refresh() },

@@ -11,8 +11,8 @@ export function useCachedStampCard(month: () => Month) {
   const stamps = useStampsStore()
   const library = useLibraryStore()
   return computed(() => {
-    const told = stamps.months[month()] ?? null
-    return told && library.home ? addTodaysStamp(library.home.today, told) : told
+    const cachedCard = stamps.months[month()] ?? null
+    return cachedCard && library.home ? addTodaysStamp(library.home.today, cachedCard) : cachedCard
   })
 }
 
@@ -24,9 +24,9 @@ export function useStampMonth(month: () => Month) {
   const failed = computed(() => !card.value && !!stamps.monthsFailed[month()])
 
   async function load(report = ui.apiError) {
-    const wanted = month()
-    await stamps.loadMonth(wanted, true).catch(error => {
-      if (wanted === month()) report(error)
+    const askedMonth = month()
+    await stamps.loadMonth(askedMonth, true).catch(error => {
+      if (askedMonth === month()) report(error)
     })
   }
   watch(month, () => load(), { immediate: true })

@@ -12,7 +12,7 @@ export function useStampDay(date: Day, leave: () => void) {
   const stamps = useStampsStore()
   const library = useLibraryStore()
   const ui = useUiStore()
-  const { value: day, load: ask } = serverRecord(() => stamps.day(date))
+  const { value: day, load: loadOrThrow } = serverRecord(() => stamps.day(date))
   const onCard = computed(() => stamps.months[date.slice(0, 7)]?.days.find(each => each.date === date))
   /** Freezes and days with too little reading have no stamp, and so no book to choose. */
   const hasStamp = computed(() => day.value
@@ -29,7 +29,7 @@ export function useStampDay(date: Day, leave: () => void) {
     const isThere = told?.candidates.some(({ userBookId }) => userBookId === chosen.value)
     if (!isThere || chosen.value === bookOf(before)) chosen.value = bookOf(told)
   })
-  const load = () => ask().catch(ui.apiError)
+  const load = () => loadOrThrow().catch(ui.apiError)
   void load()
 
   const { busy, run: save } = useAction(async () => {

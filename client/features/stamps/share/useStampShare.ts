@@ -19,12 +19,12 @@ export function useStampShare(month: Month) {
   const showStats = ref(true)
 
   const stats = computed(() => {
-    const told = (n: number | undefined) => n === undefined ? '–' : formatCount(n, locale.value)
+    const formatFigure = (n: number | undefined) => n === undefined ? '–' : formatCount(n, locale.value)
     const { stampsInMonth, longestStreak, hoursInMonth } = card.value ?? {}
     return [
-      { value: told(stampsInMonth), label: t('stampShare.stamps', stampsInMonth ?? 2) },
-      { value: told(longestStreak), label: t('stampShare.longest') },
-      { value: told(hoursInMonth), label: t('stampShare.hours', hoursInMonth ?? 2) },
+      { value: formatFigure(stampsInMonth), label: t('stampShare.stamps', stampsInMonth ?? 2) },
+      { value: formatFigure(longestStreak), label: t('stampShare.longest') },
+      { value: formatFigure(hoursInMonth), label: t('stampShare.hours', hoursInMonth ?? 2) },
     ]
   })
 

@@ -15,9 +15,9 @@ export function useFilterCount(filter: () => StatsFilter) {
   const stats = useStatsStore()
   const count = ref<number | null>(null)
   const startCall = latestOnly()
-  const { start } = useTimeoutFn(ask, quietTime, { immediate: false })
+  const { start } = useTimeoutFn(loadCount, quietTime, { immediate: false })
 
-  async function ask(question: RequestPath<{ books: number }>, isNewest: () => boolean) {
+  async function loadCount(question: RequestPath<{ books: number }>, isNewest: () => boolean) {
     try {
       const { books } = await stats.get(question, true)
       if (isNewest()) count.value = books
@@ -32,7 +32,7 @@ export function useFilterCount(filter: () => StatsFilter) {
     start(question, startCall())
   }, { immediate: true })
 
-  useAutoRefetch(() => ask(statsUrls.count(filter()), startCall()))
+  useAutoRefetch(() => loadCount(statsUrls.count(filter()), startCall()))
 
   return count
 }

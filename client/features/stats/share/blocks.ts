@@ -92,10 +92,10 @@ async function stackBlocks(height: number, blocks: readonly ShareBlock[]) {
 
 /** A long title is set smaller until neither it nor what stands below it runs off the picture. */
 function fittingTitle(sheet: BlockContext, text: string, size: number, others: readonly ShareBlock[]): ShareBlock {
-  const taken = others.reduce((sum, { h }) => sum + h + leastGap, 0)
+  const usedHeight = others.reduce((sum, { h }) => sum + h + leastGap, 0)
   for (let smaller = size; ; smaller--) {
     const { block, fits } = titleBlock(sheet, text, smaller)
-    if (smaller <= 18 || (fits && block.h + taken <= roomOf(sheet.height).room)) return block
+    if (smaller <= 18 || (fits && block.h + usedHeight <= roomOf(sheet.height).room)) return block
   }
 }
 
@@ -116,10 +116,10 @@ function titleBlock({ ctx, palette }: BlockContext, text: string, size: number) 
 export function figuresBlock({ ctx, palette }: BlockContext, figures: readonly Figure[], size: number): ShareBlock {
   const widths = figures.map(({ value, label }) =>
     Math.max(measureTextWidth(ctx, value, displayFont(size)), measureTextWidth(ctx, label, textFont(16))))
-  const taken = widths.reduce((sum, w) => sum + w, 0)
+  const usedWidth = widths.reduce((sum, w) => sum + w, 0)
   const gaps = Math.max(1, figures.length - 1)
-  const part = Math.min(1, (width - 12 * gaps) / taken)
-  const space = (width - part * taken) / gaps
+  const part = Math.min(1, (width - 12 * gaps) / usedWidth)
+  const space = (width - part * usedWidth) / gaps
 
   return {
     h: size + 20,

@@ -78,8 +78,8 @@ function cardsBlock(
       drawStyledText(ctx, name, x + 12, y + 18, { ...small, font: textFont(13, 500) })
       const base = y + 18 + 0.95 * size
       drawStyledText(ctx, value, x + 12, base, figure)
-      const taken = measureTextWidth(ctx, value, figure.font)
-      drawStyledText(ctx, was, x + 12 + taken + 8, base, { ...small, font: textFont(part * 13) })
+      const figureWidth = measureTextWidth(ctx, value, figure.font)
+      drawStyledText(ctx, was, x + 12 + figureWidth + 8, base, { ...small, font: textFont(part * 13) })
       if (shape !== 'short') {
         drawStyledText(ctx, diff, x + 12, y + height - 10, { font: textFont(13, 600), colour: palette.accent })
       }

@@ -43,10 +43,10 @@ export async function drawCase(
   ctx.clip()
   ctx.drawImage(art, x, y, width, height)
 
-  const taken = new Set(page.books.map(({ slot }) => slot))
+  const takenSlots = new Set(page.books.map(({ slot }) => slot))
   for (const slot of usableSlots(bookcaseSkins[skin], decor)) {
     const [box, wall] = [slots[slot], walls?.[slot]]
-    if (!box || !wall || taken.has(slot)) continue
+    if (!box || !wall || takenSlots.has(slot)) continue
     drawEmptyPlace(ctx, onCanvas({ x: box.x - 0.5, y: box.y - 0.3, w: box.w + 1, h: box.h + 0.6 }), wall, scale)
   }
 
