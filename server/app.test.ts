@@ -14,13 +14,13 @@ describe('a server with its settings', () => {
 
   it('refuses the addresses on its list', async () => {
     const statuses = await Promise.all(['203.0.113.7', '2001:db8::5', '::ffff:203.0.113.7', '203.0.113.8'].map(from))
-    expect(statuses.map(answer => answer.status)).toEqual([403, 403, 403, 200])
+    expect(statuses.map(response => response.status)).toEqual([403, 403, 403, 200])
   })
 
   it('counts calls by session and by address', async () => {
     const [ada, bo] = [await server.reader('ada'), await server.reader('bo')]
     const codes = await Promise.all(Array.from({ length: 7 }, () => ada.send('GET', '/me')))
-    expect(codes.filter(answer => answer.status === 429)).toHaveLength(2)
+    expect(codes.filter(response => response.status === 429)).toHaveLength(2)
     await bo.get('/me')
     for (let call = 0; call < 5; call++) await from('192.0.2.1')
     expect([(await from('192.0.2.1')).status, (await from('192.0.2.2')).status]).toEqual([429, 200])
@@ -60,9 +60,9 @@ describe('the event stream', () => {
   const server = useServer()
 
   async function listen(reader: TestReader) {
-    const answer = await reader.send('GET', '/social/stream', undefined, { 'X-Ruvo': '' })
-    expect(answer.headers.get('Content-Type')).toContain('text/event-stream')
-    const text = answer.body?.pipeThrough(new TextDecoderStream()).getReader()
+    const response = await reader.send('GET', '/social/stream', undefined, { 'X-Ruvo': '' })
+    expect(response.headers.get('Content-Type')).toContain('text/event-stream')
+    const text = response.body?.pipeThrough(new TextDecoderStream()).getReader()
     const next = async () => (await text?.read())?.value
     expect(await next()).toBe('event: ready\ndata: {}\n\n')
     return next
@@ -84,9 +84,9 @@ describe('the event stream', () => {
     await server.db.transaction(tx => publishEvent(tx, { kind: 'update', to: everybody, groupReadId }))
 
     const update = `event: update\ndata: {"groupReadId":"${groupReadId}"}\n\n`
-    const [adas, bos, cys] = await Promise.all(streams.map(next => next()))
-    expect(cys).toBe(update)
-    expect([adas, bos].map(text => (JSON.parse(text?.split('data: ')[1] ?? '') as ChatMessage).mine)).toEqual([true, false])
+    const [adasEvent, bosEvent, cysEvent] = await Promise.all(streams.map(next => next()))
+    expect(cysEvent).toBe(update)
+    expect([adasEvent, bosEvent].map(text => (JSON.parse(text?.split('data: ')[1] ?? '') as ChatMessage).mine)).toEqual([true, false])
     expect(await streams[0]?.()).toBe(update)
 
     await bo.post('/auth/logout')

@@ -47,28 +47,28 @@ const csrfExemptPaths = routes.filter(route => route.csrfExempt).map(route => `/
 export function makeApp(services: Services): Hono {
   const app = new Hono().basePath('/api')
   app.use(enforceDenyList(services.config), cors(services.config), csrfProtection(csrfExemptPaths))
-  for (const route of routes) app.on(route.method, route.path, http => answer(services, route, http))
+  for (const route of routes) app.on(route.method, route.path, http => handleRequest(services, route, http))
   app.all('*', () => { throw new ApiError('not_found') })
   app.onError((error, http) => {
-    const fault = asApiError(error, routeName(http))
-    return http.json(fault.body, fault.status)
+    const apiError = toApiError(error, routeName(http))
+    return http.json(apiError.body, apiError.status)
   })
   return app
 }
 
-async function answer(services: Services, route: Route, http: Context): Promise<Response> {
+async function handleRequest(services: Services, route: Route, http: Context): Promise<Response> {
   const address = networkOf(clientAddress(services.config, http))
-  const unlimited = route.limit === 'none' && route.access === 'open'
-  const reader = unlimited ? null : await findReader(services.db, http)
+  const needsReader = route.access === 'reader' || route.limit !== 'none'
+  const reader = needsReader ? await findReader(services.db, http) : null
   if (!reader && route.access === 'reader') throw new ApiError('unauthorized')
   if (route.limit !== 'none') {
-    const caller = route.limit ? reader?.id : reader?.sessionId
-    await enforceRateLimit(services, route.limit ?? 'calls', caller ?? address)
+    const callerId = route.limit ? reader?.id : reader?.sessionId
+    await enforceRateLimit(services, route.limit ?? 'calls', callerId ?? address)
   }
 
   const params = http.req.param() as Record<string, string>
   checkIds(params)
-  const told = await route.handle({
+  const result = await route.handle({
     ...services,
     // A route with the access `open` knows that there may be none.
     reader: reader as never,
@@ -82,18 +82,18 @@ async function answer(services: Services, route: Route, http: Context): Promise<
   if (reader && !isSafeMethod(route.method)) {
     runInBackground(() => publishEvent(services.db, { kind: 'changed', to: [reader.id], by: reader.sessionId }))
   }
-  return toResponse(http, told)
+  return toResponse(http, result)
 }
 
 /** The route as its file spells it, such as `GET /k/:token`. Logs never name the address, which can contain tokens. */
 const routeName = (http: Context) => `${http.req.method} ${routePath(http).replace('/api', '')}`
 
-function asApiError(error: unknown, route: string): ApiError {
+function toApiError(error: unknown, route: string): ApiError {
   if (error instanceof ApiError) return error
-  const refusedValue = dataExceptionCode(error)
-  if (refusedValue) {
+  const exceptionCode = dataExceptionCode(error)
+  if (exceptionCode) {
     // The database's own message repeats the value.
-    console.warn(`${route}: PostgreSQL refused a value (error ${refusedValue}).`)
+    console.warn(`${route}: PostgreSQL refused a value (error ${exceptionCode}).`)
     return new ApiError('invalid_body')
   }
   console.error(`${route}: ${describeError(error)}`)

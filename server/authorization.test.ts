@@ -15,27 +15,27 @@ it.each(routesWhere(route => route.access === 'reader'))('%s needs a session', a
 })
 
 it.each(routesWhere(route => route.method !== 'GET' && !route.csrfExempt))('%s refuses forged requests', async (_, route) => {
-  const answer = await server.guest.send(route.method, pathFor(route), undefined, { 'X-Ruvo': '' })
-  expect([answer.status, await answer.json()]).toEqual([403, { code: 'csrf' }])
+  const response = await server.guest.send(route.method, pathFor(route), undefined, { 'X-Ruvo': '' })
+  expect([response.status, await response.json()]).toEqual([403, { code: 'csrf' }])
 })
 
-const naming = routesWhere(route => route.access === 'reader')
+const recordRoutes = routesWhere(route => route.access === 'reader')
   .filter(([name, route]) => (hasIdParameter(route) || typeof sampleBodies[name] === 'function') && !(name in openToStrangers))
 
-it.each(naming)('%s hides records from a stranger and changes none', async (name, route) => {
+it.each(recordRoutes)('%s hides records from a stranger and changes none', async (name, route) => {
   const [owner, stranger] = [await server.reader('owner'), await server.reader('stranger')]
-  const own = await addOwnedRecords(server.db, owner)
+  const records = await addOwnedRecords(server.db, owner)
   const before = await databaseHash(server.db)
-  for (const id of idsFor(route, own)) {
-    const answer = await stranger.send(route.method, pathFor(route, id) + validQuery, bodyFor(route, own))
-    if (hasIdParameter(route)) expect([answer.status, await answer.json()]).toEqual([404, { code: 'not_found' }])
-    else await expectApiError(answer, name)
+  for (const id of idsFor(route, records)) {
+    const response = await stranger.send(route.method, pathFor(route, id) + validQuery, bodyFor(route, records))
+    if (hasIdParameter(route)) expect([response.status, await response.json()]).toEqual([404, { code: 'not_found' }])
+    else await expectApiError(response, name)
   }
   expect(await databaseHash(server.db)).toBe(before)
 })
 
 /** What an answer may tell of the owner of `OwnedRecordIds`. */
-const facts: Record<string, (text: string) => boolean> = {
+const ownerFacts: Record<string, (text: string) => boolean> = {
   name: text => text.includes('"username":"owner"'),
   book: text => text.includes('"username":"owner"') && text.includes('Hers alone'),
   // As whole values: an id or a time of day may hold the same digits.
@@ -55,7 +55,7 @@ it('whatever they call, others learn what the owner allows', async () => {
     guest: server.guest,
     blocked: await server.reader('blocked'),
   }
-  const own = await addOwnedRecords(server.db, owner)
+  const records = await addOwnedRecords(server.db, owner)
   await befriend(server.db, owner, callers.friend)
   await block(server.db, owner, callers.blocked)
   const allow = (level: Visibility) => server.db.update(readerSettings)
@@ -64,40 +64,40 @@ it('whatever they call, others learn what the owner allows', async () => {
 
   // All that a friend can open while everything is open.
   await allow('everyone')
-  const open: string[] = []
+  const openPaths: string[] = []
   for (const [, route] of routesWhere(({ method, path }) => method === 'GET' && path !== '/social/stream')) {
-    for (const id of idsFor(route, own)) {
+    for (const id of idsFor(route, records)) {
       const path = pathFor(route, id) + validQuery
-      if ((await callers.friend.send('GET', path)).ok) open.push(path)
+      if ((await callers.friend.send('GET', path)).ok) openPaths.push(path)
     }
   }
-  const learnt = async (caller: Caller) => {
-    const texts = await Promise.all(open.map(async path => (await caller.send('GET', path)).text()))
-    return Object.keys(facts).filter(fact => texts.some(text => facts[fact]?.(text)))
+  const factsSeenBy = async (caller: Caller) => {
+    const texts = await Promise.all(openPaths.map(async path => (await caller.send('GET', path)).text()))
+    return Object.keys(ownerFacts).filter(fact => texts.some(text => ownerFacts[fact]?.(text)))
   }
-  const learntByAll = async () => Object.fromEntries(
-    await Promise.all(Object.entries(callers).map(async ([name, caller]) => [name, await learnt(caller)])))
+  const factsSeenByAll = async () => Object.fromEntries(
+    await Promise.all(Object.entries(callers).map(async ([name, caller]) => [name, await factsSeenBy(caller)])))
 
   const byLevel: Record<string, unknown> = {}
   for (const level of visibilities) {
     await allow(level)
-    byLevel[level] = await learntByAll()
+    byLevel[level] = await factsSeenByAll()
   }
   await allow('everyone')
   await server.db.update(reviews).set({ visibility: 'private' })
-  const keptReviews = await learntByAll()
+  const privateReviews = await factsSeenByAll()
   await server.db.update(reviews).set({ visibility: 'everyone' })
   await server.db.update(users).set({ erasureAt: new Date() }).where(eq(users.id, owner.id))
 
-  const others = ['name', 'book', 'progress']
-  const friends = [...others, 'review', 'stars', 'average']
-  const everything = [...friends, 'bookcase']
-  expect({ ...byLevel, keptReviews, deleted: await learntByAll() }).toEqual({
-    everyone: { friend: everything, stranger: everything, guest: ['stars', 'bookcase'], blocked: ['average'] },
-    friends: { friend: friends, stranger: ['name', 'average'], guest: [], blocked: ['average'] },
+  const basicFacts = ['name', 'book', 'progress']
+  const friendFacts = [...basicFacts, 'review', 'stars', 'average']
+  const allFacts = [...friendFacts, 'bookcase']
+  expect({ ...byLevel, privateReviews, deleted: await factsSeenByAll() }).toEqual({
+    everyone: { friend: allFacts, stranger: allFacts, guest: ['stars', 'bookcase'], blocked: ['average'] },
+    friends: { friend: friendFacts, stranger: ['name', 'average'], guest: [], blocked: ['average'] },
     private: { friend: ['name'], stranger: ['name'], guest: [], blocked: [] },
-    keptReviews: {
-      friend: [...others, 'bookcase'], stranger: [...others, 'bookcase'], guest: ['bookcase'], blocked: [],
+    privateReviews: {
+      friend: [...basicFacts, 'bookcase'], stranger: [...basicFacts, 'bookcase'], guest: ['bookcase'], blocked: [],
     },
     deleted: { friend: [], stranger: [], guest: [], blocked: [] },
   })

@@ -23,20 +23,20 @@ export function waitUpTo(timeoutMs: number, work: () => Promise<unknown>): Promi
   })
 }
 
-const ending = new AbortController()
-const cut = new AbortController()
+const shutdown = new AbortController()
+const outgoingRequests = new AbortController()
 
 /** Whether the server is ending. Long work then stops after its step, and goes on with the next start. */
-export const isShuttingDown = () => ending.signal.aborted
+export const isShuttingDown = () => shutdown.signal.aborted
 
 /** Cuts off what still waits for another host a second after the server has begun to end. */
-export const shutdownSignal = cut.signal
+export const shutdownSignal = outgoingRequests.signal
 // Every question that is on its way listens.
 setMaxListeners(0, shutdownSignal)
 
 export function shutDownBackgroundWork(): Promise<void> {
-  ending.abort()
-  setTimeout(() => cut.abort(), 1000)
+  shutdown.abort()
+  setTimeout(() => outgoingRequests.abort(), 1000)
   return waitForBackgroundWork()
 }
 

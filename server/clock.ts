@@ -1,9 +1,9 @@
 // The one place that reads the time. Tests and the demo set it.
 
-let read = () => new Date()
+let readClock = () => new Date()
 
 export function now(): Date {
-  return read()
+  return readClock()
 }
 
 export const minute = 60_000
@@ -31,6 +31,6 @@ export function hourIn(timeZone: string, moment: Date): number {
 
 /** Stops the clock at a moment, or gives it back to the machine. */
 export function setClock(moment: Date | string | null) {
-  const fixed = moment === null ? null : new Date(moment)
-  read = () => new Date(fixed ?? Date.now())
+  const fixedTime = moment === null ? null : new Date(moment)
+  readClock = () => new Date(fixedTime ?? Date.now())
 }

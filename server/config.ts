@@ -3,7 +3,7 @@ import { z } from 'zod'
 import { hour, minute, dayLength } from './clock'
 
 /** How many calls in how long a time. `RATE_LIMITS=signUp:100,remoteSearch:20` changes the first figure. */
-const rateLimits = {
+const defaultRateLimits = {
   /**
    * By address, by account from all networks that one customer may have, and from all addresses: so many that no
    * stranger can lock a reader out.
@@ -23,22 +23,22 @@ const rateLimits = {
   calls: { calls: 600, window: minute },
 }
 
-export type RateLimit = keyof typeof rateLimits
+export type RateLimit = keyof typeof defaultRateLimits
 type RateLimits = Record<RateLimit, { calls: number, window: number }>
 
-const words = z.string().transform(value => value.split(',').map(word => word.trim()).filter(Boolean))
-const site = z.url({ protocol: /^https?$/ })
-const address = z.union([z.literal(''), site]).transform(value => value.replace(/\/+$/, ''))
+const commaSeparated = z.string().transform(value => value.split(',').map(word => word.trim()).filter(Boolean))
+const httpUrl = z.url({ protocol: /^https?$/ })
+const optionalHttpUrl = z.union([z.literal(''), httpUrl]).transform(value => value.replace(/\/+$/, ''))
 
 /** Every setting is an environment variable and may be left out. */
-const settings = z.object({
+const environmentVariables = z.object({
   PORT: z.coerce.number().int().min(0).max(65535).default(3000),
   HOST: z.string().default('127.0.0.1'),
   DATA_DIR: z.string().default('data'),
   /** postgres://... of a PostgreSQL server; without it the data stand in DATA_DIR. */
   DATABASE_URL: z.url({ protocol: /^postgres(ql)?$/ }).optional(),
   /** The address at which readers open Ruvo; links in mails begin with it. */
-  WEB_ORIGIN: site.transform(value => new URL(value).origin).optional(),
+  WEB_ORIGIN: httpUrl.transform(value => new URL(value).origin).optional(),
   /** Whether a reverse proxy stands in front, whose word about the caller's address holds. */
   TRUST_PROXY: z.stringbool({ error: 'it is 1 or 0' }).default(false),
   /** smtp://user:password@host:port; without it mails become files in DATA_DIR/outbox. */
@@ -46,17 +46,17 @@ const settings = z.object({
   /** Who writes; by itself `ruvo` at the host of WEB_ORIGIN, since many servers refuse a sender from nowhere. */
   MAIL_FROM: z.string().optional(),
   /** The outside book catalogue and its covers; empty switches it off. */
-  CATALOGUE_URL: address.default('https://openlibrary.org'),
-  CATALOGUE_COVERS_URL: address.default('https://covers.openlibrary.org'),
+  CATALOGUE_URL: optionalHttpUrl.default('https://openlibrary.org'),
+  CATALOGUE_COVERS_URL: optionalHttpUrl.default('https://covers.openlibrary.org'),
   /** Other hosts, with their subdomains, that the covers' address may send us on to. */
-  CATALOGUE_COVER_HOSTS: words.default(['archive.org']),
+  CATALOGUE_COVER_HOSTS: commaSeparated.default(['archive.org']),
   /** Where the catalogue's operators can write to. Whom they can reach may ask more often. */
   CATALOGUE_CONTACT: z.string().regex(/^[\x20-\x7E]*$/).default(''),
   /** Network addresses that get no answer but a refusal: 203.0.113.7, 198.51.100.0/24 */
-  DENY_LIST: words.default([]),
+  DENY_LIST: commaSeparated.default([]),
   /** The origins of the phone app's web view. */
-  NATIVE_ORIGINS: words.default(['capacitor://localhost', 'https://localhost']),
-  RATE_LIMITS: words.default([]),
+  NATIVE_ORIGINS: commaSeparated.default(['capacitor://localhost', 'https://localhost']),
+  RATE_LIMITS: commaSeparated.default([]),
 })
 
 export interface Config {
@@ -82,42 +82,42 @@ export interface Config {
 
 export function readConfig(environment: Record<string, string | undefined>): Config {
   // A variable set to nothing counts as left out, but for the catalogue, which it switches off.
-  const given = Object.entries(environment).filter(([name, value]) => value !== '' || name.startsWith('CATALOGUE_'))
-  const result = settings.safeParse(Object.fromEntries(given))
+  const variables = Object.entries(environment).filter(([name, value]) => value !== '' || name.startsWith('CATALOGUE_'))
+  const result = environmentVariables.safeParse(Object.fromEntries(variables))
   if (!result.success) {
     const issue = result.error.issues[0]
     throw new Error(`The setting ${issue?.path.join('.')} is not valid: ${issue?.message}.`)
   }
-  const set = result.data
+  const settings = result.data
   return {
-    port: set.PORT,
-    host: set.HOST,
-    dataDir: set.DATA_DIR,
-    databaseUrl: set.DATABASE_URL,
-    webOrigin: set.WEB_ORIGIN ?? '',
-    trustProxy: set.TRUST_PROXY,
-    smtpUrl: set.SMTP_URL,
-    mailFrom: set.MAIL_FROM ?? `Ruvo <ruvo@${new URL(set.WEB_ORIGIN ?? 'http://localhost').hostname}>`,
-    catalogueUrl: set.CATALOGUE_URL,
-    catalogueCoversUrl: set.CATALOGUE_COVERS_URL,
-    catalogueCoverHosts: set.CATALOGUE_COVER_HOSTS,
-    catalogueContact: set.CATALOGUE_CONTACT,
-    cataloguePauseMs: 1000 / (set.CATALOGUE_CONTACT ? 3 : 1),
-    denyList: denyList(set.DENY_LIST),
-    nativeOrigins: set.NATIVE_ORIGINS,
-    rateLimits: changedLimits(set.RATE_LIMITS),
+    port: settings.PORT,
+    host: settings.HOST,
+    dataDir: settings.DATA_DIR,
+    databaseUrl: settings.DATABASE_URL,
+    webOrigin: settings.WEB_ORIGIN ?? '',
+    trustProxy: settings.TRUST_PROXY,
+    smtpUrl: settings.SMTP_URL,
+    mailFrom: settings.MAIL_FROM ?? `Ruvo <ruvo@${new URL(settings.WEB_ORIGIN ?? 'http://localhost').hostname}>`,
+    catalogueUrl: settings.CATALOGUE_URL,
+    catalogueCoversUrl: settings.CATALOGUE_COVERS_URL,
+    catalogueCoverHosts: settings.CATALOGUE_COVER_HOSTS,
+    catalogueContact: settings.CATALOGUE_CONTACT,
+    cataloguePauseMs: 1000 / (settings.CATALOGUE_CONTACT ? 3 : 1),
+    denyList: parseDenyList(settings.DENY_LIST),
+    nativeOrigins: settings.NATIVE_ORIGINS,
+    rateLimits: parseRateLimits(settings.RATE_LIMITS),
   }
 }
 
-function denyList(entries: string[]): BlockList {
+function parseDenyList(entries: string[]): BlockList {
   const list = new BlockList()
   for (const entry of entries) {
-    const [net = '', bits] = entry.split('/')
-    const family = isIP(net) === 6 ? 'ipv6' : 'ipv4'
+    const [network = '', prefixLength] = entry.split('/')
+    const family = isIP(network) === 6 ? 'ipv6' : 'ipv4'
     try {
-      if (bits === undefined) list.addAddress(net, family)
+      if (prefixLength === undefined) list.addAddress(network, family)
       // Nothing counts as the number 0, which would turn everybody away.
-      else list.addSubnet(net, Number(bits || NaN), family)
+      else list.addSubnet(network, Number(prefixLength || NaN), family)
     } catch {
       throw new Error(`The setting DENY_LIST is not valid: ${entry} is no network address.`)
     }
@@ -125,8 +125,8 @@ function denyList(entries: string[]): BlockList {
   return list
 }
 
-function changedLimits(entries: string[]): RateLimits {
-  const limits: RateLimits = { ...rateLimits }
+function parseRateLimits(entries: string[]): RateLimits {
+  const limits: RateLimits = { ...defaultRateLimits }
   for (const entry of entries) {
     const [name = '', calls = ''] = entry.split(':')
     if (!(name in limits) || !/^\d+$/.test(calls)) {

@@ -8,20 +8,20 @@ import { addOwnedRecords } from './testing/samples'
 // An answer gets lost, and the client sends the same again.
 
 const server = useServer()
-const takesOwnId = routesWhere(({ method, body }) => method === 'POST' && body instanceof z.ZodObject && 'id' in body.shape)
+const routesWithClientId = routesWhere(({ method, body }) => method === 'POST' && body instanceof z.ZodObject && 'id' in body.shape)
 
-it.each(takesOwnId)('%s makes one thing of what has one id, and gives it to nobody else', async (_, route) => {
+it.each(routesWithClientId)('%s makes one thing of what has one id, and gives it to nobody else', async (_, route) => {
   const owner = await server.reader('owner')
-  const other = await server.reader('other')
-  const own = await addOwnedRecords(server.db, owner)
-  const body = { ...bodyFor(route, own), id: randomUUID() }
-  const send = (reader: typeof owner, record: string) => reader.send(route.method, pathFor(route, record), body)
-  let record = ''
-  for (const id of idsFor(route, own)) if (!record && (await send(owner, id)).ok) record = id
-  expect(record).not.toBe('')
+  const otherReader = await server.reader('other')
+  const records = await addOwnedRecords(server.db, owner)
+  const body = { ...bodyFor(route, records), id: randomUUID() }
+  const send = (reader: typeof owner, id: string) => reader.send(route.method, pathFor(route, id), body)
+  let acceptedId = ''
+  for (const id of idsFor(route, records)) if (!acceptedId && (await send(owner, id)).ok) acceptedId = id
+  expect(acceptedId).not.toBe('')
 
   const before = await databaseHash(server.db)
-  expect((await send(owner, record)).status).toBeLessThan(300)
-  expect((await send(other, record)).status).toBe(404)
+  expect((await send(owner, acceptedId)).status).toBeLessThan(300)
+  expect((await send(otherReader, acceptedId)).status).toBe(404)
   expect(await databaseHash(server.db)).toBe(before)
 })

@@ -18,51 +18,51 @@ import type { Services } from './services'
 
 interface Job {
   name: string
-  every: number
+  intervalMs: number
   run: (services: Services) => Promise<unknown>
 }
 
 /** Scheduled work. Of several servers on one database, one does each turn. */
 const jobs: Job[] = [
-  { name: 'erase accounts', every: hour, run: eraseAccounts },
-  { name: 'go on with imports', every: minute, run: resumeImports },
-  { name: 'rank bestsellers', every: hour, run: rankBestsellers },
-  { name: 'look up covers', every: minute, run: lookUpCoversOnShelves },
-  { name: 'forget old counts', every: hour, run: deleteOldCallCounts },
-  { name: 'forget old password links', every: hour, run: deleteExpiredResets },
-  { name: 'forget old sessions', every: dayLength, run: deleteExpiredSessions },
-  { name: 'forget old notices', every: dayLength, run: deleteOldNotices },
-  { name: 'send reminders', every: minute, run: sendReminders },
-  { name: 'send news', every: 10 * minute, run: sendNewsMails },
-  { name: 'tidy tables', every: dayLength, run: vacuumTables },
-  { name: 'shorten the log', every: minute, run: checkpointWal },
+  { name: 'erase accounts', intervalMs: hour, run: eraseAccounts },
+  { name: 'go on with imports', intervalMs: minute, run: resumeImports },
+  { name: 'rank bestsellers', intervalMs: hour, run: rankBestsellers },
+  { name: 'look up covers', intervalMs: minute, run: lookUpCoversOnShelves },
+  { name: 'forget old counts', intervalMs: hour, run: deleteOldCallCounts },
+  { name: 'forget old password links', intervalMs: hour, run: deleteExpiredResets },
+  { name: 'forget old sessions', intervalMs: dayLength, run: deleteExpiredSessions },
+  { name: 'forget old notices', intervalMs: dayLength, run: deleteOldNotices },
+  { name: 'send reminders', intervalMs: minute, run: sendReminders },
+  { name: 'send news', intervalMs: 10 * minute, run: sendNewsMails },
+  { name: 'tidy tables', intervalMs: dayLength, run: vacuumTables },
+  { name: 'shorten the log', intervalMs: minute, run: checkpointWal },
 ]
 
 /** Two looks a minute apart may be a little less than that apart by the clock. */
-const tolerance = 10_000
+const toleranceMs = 10_000
 
 export async function runDueJobs(services: Services) {
   for (const job of jobs) {
-    if (!await takeTurn(services.db, job)) continue
+    if (!await claimRun(services.db, job)) continue
     // While the mail service is away, everything else goes on.
     await job.run(services).catch((error: unknown) => console.error(describeError(error)))
   }
 }
 
-async function takeTurn(db: Db, { name, every }: Job): Promise<boolean> {
-  const taken = await firstRow(db, sql`
+async function claimRun(db: Db, { name, intervalMs }: Job): Promise<boolean> {
+  const claimed = await firstRow(db, sql`
     insert into job_runs (name, ran_at) values (${name}, ${now().toISOString()})
     on conflict (name) do update set ran_at = excluded.ran_at
-      where job_runs.ran_at <= ${ago(every - tolerance).toISOString()}
+      where job_runs.ran_at <= ${ago(intervalMs - toleranceMs).toISOString()}
     returning name`)
-  return taken !== undefined
+  return claimed !== undefined
 }
 
 /** Looks every minute for work that is due. Returns what stops it. */
 export function startJobs(services: Services): () => Promise<void> {
-  const look = () => runInBackground(() => runDueJobs(services))
-  const timer = setInterval(look, minute)
-  look()
+  const startDueJobs = () => runInBackground(() => runDueJobs(services))
+  const timer = setInterval(startDueJobs, minute)
+  startDueJobs()
   return async () => {
     clearInterval(timer)
     await shutDownBackgroundWork()

@@ -1,16 +1,16 @@
 /** Lets a few pieces of work go on at once; the others wait for their turn. */
-export function limitConcurrency(mostAtOnce: number) {
-  const waiting: (() => void)[] = []
+export function limitConcurrency(maxRunning: number) {
+  const queue: (() => void)[] = []
   let running = 0
 
-  return async <T>(work: () => Promise<T>): Promise<T> => {
-    if (running >= mostAtOnce) await new Promise<void>(resolve => waiting.push(resolve))
+  return async <T>(task: () => Promise<T>): Promise<T> => {
+    if (running >= maxRunning) await new Promise<void>(resolve => queue.push(resolve))
     else running++
     try {
-      return await work()
+      return await task()
     } finally {
-      const next = waiting.shift()
-      if (next) next()
+      const startNext = queue.shift()
+      if (startNext) startNext()
       else running--
     }
   }

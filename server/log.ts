@@ -4,7 +4,8 @@
  */
 export function describeError(error: unknown): string {
   if (!(error instanceof Error)) return 'An unknown fault.'
-  const cause = error.name === 'DrizzleQueryError' || 'query' in error ? error.cause : undefined
-  const place = (error.stack ?? '').split('\n').filter(line => line.trimStart().startsWith('at ')).join('\n')
-  return `${cause instanceof Error ? cause.message : error.message}\n${place}`
+  const isQueryError = error.name === 'DrizzleQueryError' || 'query' in error
+  const message = isQueryError && error.cause instanceof Error ? error.cause.message : error.message
+  const stackTrace = (error.stack ?? '').split('\n').filter(line => line.trimStart().startsWith('at ')).join('\n')
+  return `${message}\n${stackTrace}`
 }

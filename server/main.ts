@@ -57,9 +57,15 @@ async function start(config: Config) {
 async function listen(server: Server, { port, host }: Config): Promise<string> {
   server.listen(port, host)
   await once(server, 'listening')
-  const bound = server.address()
-  const name = ['0.0.0.0', '::'].includes(host) ? 'localhost' : host.includes(':') ? `[${host}]` : host
-  return `http://${name}:${typeof bound === 'object' ? bound?.port : port}`
+  const address = server.address()
+  return `http://${hostInUrl(host)}:${typeof address === 'object' ? address?.port : port}`
+}
+
+function hostInUrl(host: string): string {
+  const isEveryAddress = ['0.0.0.0', '::'].includes(host)
+  if (isEveryAddress) return 'localhost'
+  const isIPv6 = host.includes(':')
+  return isIPv6 ? `[${host}]` : host
 }
 
 let config: Config | undefined

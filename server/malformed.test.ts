@@ -12,43 +12,44 @@ const server = useServer(noRateLimits)
 // The server logs each value that the database refuses.
 beforeEach(() => { vi.spyOn(console, 'warn').mockReturnValue() })
 
-const bodies = routesWhere(route => route.body !== undefined)
+const routesWithBody = routesWhere(route => route.body !== undefined)
 
-const noObjects = ['', '{', 'null', '[]', '7', '"x"', Buffer.from([0x7b, 0x22, 0xff, 0xfe, 0x22, 0x3a, 0x31, 0x7d])]
+const nonObjects = ['', '{', 'null', '[]', '7', '"x"', Buffer.from([0x7b, 0x22, 0xff, 0xfe, 0x22, 0x3a, 0x31, 0x7d])]
 
-it.each(bodies)('%s refuses what is no object', async (_, route) => {
+it.each(routesWithBody)('%s refuses what is no object', async (_, route) => {
   const reader = await server.reader('reader')
   const before = await databaseHash(server.db)
-  for (const body of noObjects) {
-    const answer = await server.request(pathFor(route), {
+  for (const body of nonObjects) {
+    const response = await server.request(pathFor(route), {
       method: route.method, body, headers: { 'X-Ruvo': '1', Authorization: `Bearer ${reader.token}` },
     })
-    await expectApiError(answer, body)
+    await expectApiError(response, body)
   }
   expect(await databaseHash(server.db)).toBe(before)
 })
 
 const oddValues = [null, {}, [], [null], -1, 1e300, 0.1, '', 'a\u0000b', '\ud800', '2025-02-30', 'x'.repeat(10_000)]
 
-it.each(bodies)('%s takes a good body, and stands every odd value in it', async (name, route) => {
+it.each(routesWithBody)('%s takes a good body, and stands every odd value in it', async (name, route) => {
   const owner = await server.reader('owner')
-  const own = await addOwnedRecords(server.db, owner)
-  const good = bodyFor(route, own) ?? {}
+  const records = await addOwnedRecords(server.db, owner)
+  const validBody = bodyFor(route, records) ?? {}
   const send = (id: string, body: object) => owner.send(route.method, pathFor(route, id) + validQuery, body)
-  let record: string | undefined
-  for (const id of idsFor(route, own)) if (!record && (await send(id, good)).ok) record = id
-  if (!record) throw new Error(`${name} takes none of the records and bodies in testing/samples.ts.`)
+  let acceptedId: string | undefined
+  for (const id of idsFor(route, records)) if (!acceptedId && (await send(id, validBody)).ok) acceptedId = id
+  if (!acceptedId) throw new Error(`${name} takes none of the records and bodies in testing/samples.ts.`)
 
-  const refused: object[] = []
-  for (const body of Object.keys(good).flatMap(field => oddValues.map(value => ({ ...good, [field]: value })))) {
-    const answer = await send(record, body)
-    if (answer.ok) continue
-    await expectApiError(answer, body)
+  const refusedBodies: object[] = []
+  const oddBodies = Object.keys(validBody).flatMap(field => oddValues.map(value => ({ ...validBody, [field]: value })))
+  for (const body of oddBodies) {
+    const response = await send(acceptedId, body)
+    if (response.ok) continue
+    await expectApiError(response, body)
     // What the schema refuses gets no further; the test above sees to that.
-    if (route.body?.safeParse(body).success) refused.push(body)
+    if (route.body?.safeParse(body).success) refusedBodies.push(body)
   }
   const before = await databaseHash(server.db)
-  for (const body of refused) await send(record, body)
+  for (const body of refusedBodies) await send(acceptedId, body)
   expect(await databaseHash(server.db)).toBe(before)
 })
 
@@ -62,21 +63,22 @@ it.each(routesWhere(route => route.query !== undefined))('%s stands every odd qu
   const queries = fields.flatMap(field => oddTexts.map(text => ({ ...sampleParameters, [field]: text })))
   for (const id of idsFor(route, await addOwnedRecords(server.db, owner))) {
     for (const query of [sampleParameters, ...queries]) {
-      const answer = await owner.send(route.method, `${pathFor(route, id)}?${new URLSearchParams(query)}`)
-      if (!answer.ok) await expectApiError(answer, query)
+      const response = await owner.send(route.method, `${pathFor(route, id)}?${new URLSearchParams(query)}`)
+      if (!response.ok) await expectApiError(response, query)
       // The record is of another kind.
-      if (answer.status === 404) break
+      if (response.status === 404) break
     }
   }
 })
 
 it.each(routesWhere(route => nonIdParameters(route).length > 0))('%s stands every odd path', async (_, route) => {
   const owner = await server.reader('owner')
-  const own = await addOwnedRecords(server.db, owner)
+  const records = await addOwnedRecords(server.db, owner)
   for (const text of ['%ff', '%', ...oddTexts.map(encodeURIComponent)]) {
-    const path = pathFor(route, own.challengeId, Object.fromEntries(nonIdParameters(route).map(word => [word, text])))
-    const answer = await owner.send(route.method, path + validQuery, bodyFor(route, own))
-    if (!answer.ok) await expectApiError(answer, text)
+    const parameters = Object.fromEntries(nonIdParameters(route).map(name => [name, text]))
+    const path = pathFor(route, records.challengeId, parameters)
+    const response = await owner.send(route.method, path + validQuery, bodyFor(route, records))
+    if (!response.ok) await expectApiError(response, text)
   }
 })
 

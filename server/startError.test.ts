@@ -12,9 +12,9 @@ it.each<[string, string, () => Promise<unknown>]>([
   ['missing.example', 'no address missing.example', () => once(createServer().listen(0, 'missing.example'), 'listening')],
   ['203.0.113.7', 'no address 203.0.113.7', () => once(createServer().listen(0, '203.0.113.7'), 'listening')],
   ['127.0.0.1', 'no such folder', () => writeDump({} as never, join(tmpdir(), 'ruvo-missing', 'backup'))],
-])('with %s it says: %s', async (HOST, complaint, work) => {
+])('with %s it says: %s', async (HOST, expectedMessage, failingStep) => {
   const config = readConfig({ HOST, DATABASE_URL: 'postgres://ruvo:secret@db.example/ruvo' })
-  const line = await work().then(() => '', (error: unknown) => explainStartError(error, config))
-  expect(line).toContain(complaint)
-  expect(line).not.toContain('db.example')
+  const message = await failingStep().then(() => '', (error: unknown) => explainStartError(error, config))
+  expect(message).toContain(expectedMessage)
+  expect(message).not.toContain('db.example')
 })

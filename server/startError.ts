@@ -4,34 +4,37 @@ import type { Config } from './config'
 import { DumpFileError } from './db/dump'
 import { damagedDatabaseError } from './db/folder'
 
-const leastSpace = 16 * 1024 * 1024
+const minFreeBytes = 16 * 1024 * 1024
 
 /** Why the server could not start, in one line. */
 export async function explainStartError(error: unknown, config: Config | undefined): Promise<string> {
   if (error instanceof DumpFileError) return error.message
-  const { code, message, syscall, path, hostname } = rootOf(error)
+  const { code, message, syscall, path, hostname } = findRootCause(error)
   if (code === 'EADDRINUSE') return `Port ${config?.port} is taken. Another one: PORT=${(config?.port ?? 0) + 1} npm start`
-  if ((code === 'EADDRNOTAVAIL' && syscall === 'listen') || (hostname && hostname === config?.host)) {
+  const isForeignAddress = code === 'EADDRNOTAVAIL' && syscall === 'listen'
+  const isUnknownHost = hostname && hostname === config?.host
+  if (isForeignAddress || isUnknownHost) {
     return `This machine has no address ${config?.host}. HOST=127.0.0.1 lets in this machine, HOST=0.0.0.0 the whole network.`
   }
   if (code === 'EACCES' || code === 'EPERM') return `Ruvo may not do this: ${message}`
   // On a read-only disk Node.js finds that a folder to be made isn't there.
-  if (code === 'EROFS' || (code === 'ENOENT' && syscall === 'mkdir')) return `Ruvo can't write ${path}. Is its disk read-only?`
+  const isReadOnly = code === 'EROFS' || (code === 'ENOENT' && syscall === 'mkdir')
+  if (isReadOnly) return `Ruvo can't write ${path}. Is its disk read-only?`
   if (config?.databaseUrl) return `The database at ${new URL(config.databaseUrl).host} can't be used: ${message || code}`
-  if (code === 'ENOSPC' || (config && await isFull(config.dataDir))) return `The disk with the folder ${config?.dataDir} is full.`
+  if (code === 'ENOSPC' || (config && await isDiskFull(config.dataDir))) return `The disk with the folder ${config?.dataDir} is full.`
   // A file in it has other contents than were written.
   if (config && (code === 'XX001' || code === 'XX002')) return damagedDatabaseError(join(config.dataDir, 'db'), message).message
   return message
 }
 
 /** The fault beneath the ones that wrap it; of several addresses tried, the first. */
-function rootOf(error: unknown): Partial<NodeJS.ErrnoException> & { message: string, hostname?: string } {
-  if (error instanceof AggregateError && error.errors.length) return rootOf(error.errors[0])
-  if (error instanceof Error) return error.cause instanceof Error ? rootOf(error.cause) : error
+function findRootCause(error: unknown): Partial<NodeJS.ErrnoException> & { message: string, hostname?: string } {
+  if (error instanceof AggregateError && error.errors.length) return findRootCause(error.errors[0])
+  if (error instanceof Error) return error.cause instanceof Error ? findRootCause(error.cause) : error
   return { message: String(error) }
 }
 
-async function isFull(folder: string): Promise<boolean> {
+async function isDiskFull(folder: string): Promise<boolean> {
   const disk = await statfs(folder).catch(() => null)
-  return disk !== null && disk.bavail * disk.bsize < leastSpace
+  return disk !== null && disk.bavail * disk.bsize < minFreeBytes
 }

@@ -37,19 +37,19 @@ it.each([
   ['/download/%2e%2e%2fsecret.txt', 404, 'Not found', null],
   ['/download/other.apk', 404, 'Not found', null],
   ['/%2e%2e%2fsecret.txt', 200, '<!doctype html>', 'no-cache'],
-])('answers %s with %s %s', async (path, status, text, caching) => {
-  const answer = await site.request(path)
-  expect([answer.status, await answer.text(), answer.headers.get('Cache-Control')]).toEqual([status, text, caching])
+])('answers %s with %s %s', async (path, status, text, cacheControl) => {
+  const response = await site.request(path)
+  expect([response.status, await response.text(), response.headers.get('Cache-Control')]).toEqual([status, text, cacheControl])
 })
 
 it('hands out the Android app once the operator has put it there', async () => {
-  const isThere = async () => (await site.request('/download/ruvo.apk', { method: 'HEAD' })).status
-  expect(await isThere()).toBe(204)
+  const statusOfApp = async () => (await site.request('/download/ruvo.apk', { method: 'HEAD' })).status
+  expect(await statusOfApp()).toBe(204)
   await mkdir(join(folder, 'download'))
   await writeFile(join(folder, 'download/ruvo.apk'), 'app')
-  const answer = await site.request('/download/ruvo.apk')
-  expect([answer.headers.get('Content-Length'), await answer.text()]).toEqual(['3', 'app'])
-  expect(await isThere()).toBe(200)
+  const response = await site.request('/download/ruvo.apk')
+  expect([response.headers.get('Content-Length'), await response.text()]).toEqual(['3', 'app'])
+  expect(await statusOfApp()).toBe(200)
 })
 
 it('sends a file again only when it has changed', async () => {
@@ -65,6 +65,6 @@ it('sends what the build has compressed to browsers that can read it', async () 
 
 it.each([['bytes=2-4', '234'], ['bytes=7-', '789'], ['bytes=-2', '89'], ['bytes=5-99', '56789']])(
   'plays a sound in parts: %s', async (range, text) => {
-    const answer = await site.request('/sounds/rain.m4a', { headers: { Range: range, 'Accept-Encoding': 'br' } })
-    expect([answer.status, await answer.text(), answer.headers.get('Content-Type')]).toEqual([206, text, 'audio/mp4'])
+    const response = await site.request('/sounds/rain.m4a', { headers: { Range: range, 'Accept-Encoding': 'br' } })
+    expect([response.status, await response.text(), response.headers.get('Content-Type')]).toEqual([206, text, 'audio/mp4'])
   })

@@ -5,7 +5,7 @@ import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono, type Context } from 'hono'
 
 /** Folders of files, and the logo. Names below assets/ hold a hash; the rest seldom changes, and is wanted offline. */
-const caching: Record<string, string> = {
+const cacheControl: Record<string, string> = {
   assets: 'public, max-age=31536000, immutable',
   img: 'public, max-age=604800',
   sounds: 'public, max-age=604800',
@@ -18,19 +18,19 @@ const androidApp = '/download/ruvo.apk'
 /** Hands out the built client. A path that is no file is a page of the client, but for those in a folder of files. */
 export async function serveClient(root: string, dataDir: string): Promise<Hono> {
   // No two builds have the same start page: its hash tells them apart.
-  const build = `W/"${createHash('sha1').update(await readFile(join(root, 'index.html'))).digest('base64url')}"`
-  const describe = (http: Context) => {
-    http.header('Cache-Control', caching[http.req.path.split('/')[1] ?? ''] ?? 'no-cache')
-    http.header('ETag', build)
+  const buildETag = `W/"${createHash('sha1').update(await readFile(join(root, 'index.html'))).digest('base64url')}"`
+  const setCacheHeaders = (http: Context) => {
+    http.header('Cache-Control', cacheControl[http.req.path.split('/')[1] ?? ''] ?? 'no-cache')
+    http.header('ETag', buildETag)
   }
-  const files = (which: { path?: string, rewriteRequestPath?: (path: string) => string }) => serveStatic({
+  const serveFiles = (source: { path?: string, rewriteRequestPath?: (path: string) => string }) => serveStatic({
     root,
     precompressed: true,
     onFound: (file, http) => {
-      describe(http)
+      setCacheHeaders(http)
       if (file.endsWith('.m4a')) http.header('Content-Type', 'audio/mp4') // The package doesn't know it.
     },
-    ...which,
+    ...source,
   })
 
   return new Hono()
@@ -41,13 +41,13 @@ export async function serveClient(root: string, dataDir: string): Promise<Hono> 
     // Whoever only asks whether it is there gets no error: browsers would note one on the very first page.
     .get('/download/*', http => http.req.method === 'HEAD' ? http.body(null, 204) : http.text('Not found', 404))
     .get('*', async (http, next) => {
-      if (!http.req.header('If-None-Match')?.includes(build)) return next()
-      describe(http)
+      if (!http.req.header('If-None-Match')?.includes(buildETag)) return next()
+      setCacheHeaders(http)
       return http.body(null, 304)
     })
-    .get('*', files({}))
-    .get(`/:folder{${Object.keys(caching).join('|')}}/*`, http => http.text('Not found', 404))
+    .get('*', serveFiles({}))
+    .get(`/:folder{${Object.keys(cacheControl).join('|')}}/*`, http => http.text('Not found', 404))
     // Many pages have a start page of their own, which brings their code along.
-    .get('*', files({ rewriteRequestPath: path => `${path}.html` }))
-    .get('*', files({ path: 'index.html' }))
+    .get('*', serveFiles({ rewriteRequestPath: path => `${path}.html` }))
+    .get('*', serveFiles({ path: 'index.html' }))
 }

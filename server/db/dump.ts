@@ -4,7 +4,7 @@ import { dirname, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { createGunzip, createGzip } from 'node:zlib'
 import { sql } from 'drizzle-orm'
-import { appliedScripts, makeTables, migrate } from './migrate'
+import { loadAppliedScripts, makeTables, migrate } from './migrate'
 import { rows, type Database, type Db } from './index'
 
 /*
@@ -16,7 +16,7 @@ type Heading = { migrations: Record<string, string> } | TableHeading | { sequenc
 interface TableHeading { table: string, columns: string[] }
 
 /** Few enough for rows with a picture each. */
-const rowsAtOnce = 50
+const batchSize = 50
 
 /** The file of a dump can't be written. The database has nothing to do with it. */
 export class DumpFileError extends Error {
@@ -32,16 +32,16 @@ export class DumpFileError extends Error {
 
 /** Writes all data to a file, as they stand at one moment. */
 export async function writeDump({ db }: Database, file: string) {
-  const blameFile = (error: NodeJS.ErrnoException) => { throw new DumpFileError(file, error) }
+  const throwFileError = (error: NodeJS.ErrnoException) => { throw new DumpFileError(file, error) }
   // Who can read the file can read everybody's library.
-  const output = await open(file, 'w', 0o600).catch(blameFile)
-  const write = async (packed: AsyncIterable<Buffer>) => {
-    for await (const piece of packed) await output.appendFile(piece).catch(blameFile)
-    await output.sync().catch(blameFile)
+  const output = await open(file, 'w', 0o600).catch(throwFileError)
+  const write = async (chunks: AsyncIterable<Buffer>) => {
+    for await (const chunk of chunks) await output.appendFile(chunk).catch(throwFileError)
+    await output.sync().catch(throwFileError)
   }
   try {
     await db.transaction(async tx => {
-      await writeValuesAlike(tx)
+      await useStandardFormats(tx)
       await pipeline(dumpLines(tx), createGzip(), write)
     }, { isolationLevel: 'repeatable read' })
   } finally {
@@ -51,19 +51,19 @@ export async function writeDump({ db }: Database, file: string) {
 
 async function* dumpLines(tx: Db): AsyncGenerator<string> {
   const heading = (content: Heading) => `${JSON.stringify(content)}\n`
-  const migrations = [...await appliedScripts(tx)].filter(([name]) => name.startsWith('migrations/'))
+  const migrations = [...await loadAppliedScripts(tx)].filter(([name]) => name.startsWith('migrations/'))
   if (!migrations.length) throw new Error('This database holds nothing yet.')
   yield heading({ migrations: Object.fromEntries(migrations) })
 
-  for (const { table, columns } of await allTables(tx)) {
+  for (const { table, columns } of await loadTables(tx)) {
     yield heading({ table, columns })
     const values = sql.join(columns.map(column => sql`${sql.identifier(column)}::text`), sql`, `)
     await tx.execute(sql`
       declare dumped cursor for select to_json(array[${values}])::text as line from ${sql.identifier(table)}`)
     for (;;) {
-      const found = await rows<{ line: string }>(tx, sql`fetch ${sql.raw(`${rowsAtOnce}`)} from dumped`)
-      if (!found.length) break
-      yield found.map(({ line }) => `${line}\n`).join('')
+      const batch = await rows<{ line: string }>(tx, sql`fetch ${sql.raw(`${batchSize}`)} from dumped`)
+      if (!batch.length) break
+      yield batch.map(({ line }) => `${line}\n`).join('')
     }
     await tx.execute(sql`close dumped`)
   }
@@ -74,7 +74,7 @@ async function* dumpLines(tx: Db): AsyncGenerator<string> {
   yield sequences.map(heading).join('')
 }
 
-const allTables = (db: Db) => rows<TableHeading>(db, sql`
+const loadTables = (db: Db) => rows<TableHeading>(db, sql`
   select relname as table, array(
     select attname::text from pg_attribute where attrelid = pg_class.oid and attnum > 0 and not attisdropped order by attnum
   ) as columns
@@ -85,7 +85,7 @@ const allTables = (db: Db) => rows<TableHeading>(db, sql`
 export async function isDump(file: string): Promise<boolean> {
   let start = ''
   const read = async (text: AsyncIterable<Buffer>) => {
-    for await (const piece of text) start ||= piece.toString('latin1', 0, 20)
+    for await (const chunk of text) start ||= chunk.toString('latin1', 0, 20)
   }
   await pipeline(createReadStream(file), createGunzip(), read).catch(() => { start = '' })
   return start.startsWith('{"migrations":')
@@ -94,58 +94,58 @@ export async function isDump(file: string): Promise<boolean> {
 /** Fills an empty database with what `writeDump` has written, and brings it to the form that this version needs. */
 export async function readDump(database: Database, file: string) {
   await database.db.transaction(async tx => {
-    if ((await allTables(tx)).length) throw new Error('It holds data already, and a backup needs an empty one.')
-    await writeValuesAlike(tx)
-    let fault: unknown
+    if ((await loadTables(tx)).length) throw new Error('It holds data already, and a backup needs an empty one.')
+    await useStandardFormats(tx)
+    let fillError: unknown
     const fill = (text: AsyncIterable<Buffer>) => fillTables(tx, linesOf(text)).catch(error => {
-      fault = error
+      fillError = error
       throw error
     })
     // Node.js 20 only tells that the reading was broken off.
-    await pipeline(createReadStream(file), createGunzip(), fill).catch(error => { throw fault ?? error })
+    await pipeline(createReadStream(file), createGunzip(), fill).catch(error => { throw fillError ?? error })
   })
   await migrate(database)
 }
 
 async function fillTables(tx: Db, lines: AsyncIterable<string>) {
-  let linkTables = async () => {}
+  let restoreForeignKeys = async () => {}
   let insert = async (_rows: string[]) => {}
-  let waiting: string[] = []
-  const insertWaiting = async () => {
-    if (waiting.length) await insert(waiting)
-    waiting = []
+  let pendingLines: string[] = []
+  const insertPending = async () => {
+    if (pendingLines.length) await insert(pendingLines)
+    pendingLines = []
   }
 
   for await (const line of lines) {
     if (line.startsWith('[')) {
-      waiting.push(line)
-      if (waiting.length === rowsAtOnce) await insertWaiting()
+      pendingLines.push(line)
+      if (pendingLines.length === batchSize) await insertPending()
       continue
     }
-    await insertWaiting()
+    await insertPending()
     const heading = JSON.parse(line) as Heading
     if ('migrations' in heading) {
       await makeTables(tx, new Map(Object.entries(heading.migrations)))
-      linkTables = await unlinkTables(tx)
+      restoreForeignKeys = await dropForeignKeys(tx)
     } else if ('table' in heading) {
       // A migration may have put rows there.
       await tx.execute(sql`delete from ${sql.identifier(heading.table)}`)
-      insert = await inserter(tx, heading)
+      insert = await prepareInsert(tx, heading)
     } else {
       await tx.execute(sql`select setval(${heading.sequence}::regclass, ${heading.value}::bigint)`)
     }
   }
-  await insertWaiting()
-  await linkTables()
+  await insertPending()
+  await restoreForeignKeys()
 }
 
-async function inserter(tx: Db, { table, columns }: TableHeading) {
+async function prepareInsert(tx: Db, { table, columns }: TableHeading) {
   const types = new Map((await rows<{ name: string, type: string }>(tx, sql`
     select attname as name, format_type(atttypid, atttypmod) as type from pg_attribute
     where attrelid = ${table}::regclass and attnum > 0`)).map(({ name, type }) => [name, type]))
   const names = sql.join(columns.map(column => sql.identifier(column)), sql`, `)
-  const values = sql.join(columns.map((column, place) =>
-    sql.raw(`(line ->> ${place})::${types.get(column)}`)), sql`, `)
+  const values = sql.join(columns.map((column, index) =>
+    sql.raw(`(line ->> ${index})::${types.get(column)}`)), sql`, `)
   return async (lines: string[]) => {
     await tx.execute(sql`
       insert into ${sql.identifier(table)} (${names})
@@ -154,20 +154,20 @@ async function inserter(tx: Db, { table, columns }: TableHeading) {
 }
 
 /** Takes the foreign keys away, so that the order of tables means nothing. What it answers puts them back. */
-async function unlinkTables(tx: Db) {
-  const links = await rows<{ table: string, name: string, definition: string }>(tx, sql`
+async function dropForeignKeys(tx: Db) {
+  const foreignKeys = await rows<{ table: string, name: string, definition: string }>(tx, sql`
     select conrelid::regclass::text as table, quote_ident(conname) as name, pg_get_constraintdef(oid) as definition
     from pg_constraint where contype = 'f' and connamespace = current_schema()::regnamespace`)
-  for (const { table, name } of links) await tx.execute(sql.raw(`alter table ${table} drop constraint ${name}`))
+  for (const { table, name } of foreignKeys) await tx.execute(sql.raw(`alter table ${table} drop constraint ${name}`))
   return async () => {
-    for (const { table, name, definition } of links) {
+    for (const { table, name, definition } of foreignKeys) {
       await tx.execute(sql.raw(`alter table ${table} add constraint ${name} ${definition}`))
     }
   }
 }
 
 /** Servers may be set to write moments and numbers in other ways. */
-async function writeValuesAlike(tx: Db) {
+async function useStandardFormats(tx: Db) {
   await tx.execute(sql`
     select set_config('datestyle', 'ISO, YMD', true), set_config('timezone', 'UTC', true),
       set_config('extra_float_digits', '1', true), set_config('bytea_output', 'hex', true)`)
@@ -175,10 +175,10 @@ async function writeValuesAlike(tx: Db) {
 
 async function* linesOf(text: AsyncIterable<Buffer>): AsyncGenerator<string> {
   const decoder = new TextDecoder()
-  let rest = ''
-  for await (const piece of text) {
-    const lines = (rest + decoder.decode(piece, { stream: true })).split('\n')
-    rest = lines.pop() ?? ''
+  let incompleteLine = ''
+  for await (const chunk of text) {
+    const lines = (incompleteLine + decoder.decode(chunk, { stream: true })).split('\n')
+    incompleteLine = lines.pop() ?? ''
     yield* lines
   }
 }

@@ -12,16 +12,16 @@ import { postgresVersion, restoredFolder, swapInRestoredFolder } from './folder'
 import { checkpointWal, vacuumTables } from './maintenance'
 import { firstRow, rows, type Db } from './index'
 
-const home = mkdtempSync(join(tmpdir(), 'ruvo-folder-'))
-const model = join(home, 'model')
-const folder = join(home, 'db')
+const parentFolder = mkdtempSync(join(tmpdir(), 'ruvo-folder-'))
+const emptyDatabase = join(parentFolder, 'model')
+const folder = join(parentFolder, 'db')
 
 beforeAll(async () => {
-  await (await openEmbedded({ folder: model })).close()
+  await (await openEmbedded({ folder: emptyDatabase })).close()
 })
-beforeEach(() => cpSync(model, folder, { recursive: true }))
+beforeEach(() => cpSync(emptyDatabase, folder, { recursive: true }))
 afterEach(() => rmSync(folder, { recursive: true }))
-afterAll(() => rmSync(home, { recursive: true }))
+afterAll(() => rmSync(parentFolder, { recursive: true }))
 
 const count = async (db: Db) => (await firstRow<{ count: number }>(db, sql`select count(*)::int from kept`))?.count
 
@@ -32,13 +32,13 @@ test('whatever was answered outlives a power cut', async () => {
   for (let row = 1; row <= 3; row++) {
     await database.db.execute(sql`insert into kept (text) select repeat('x', 50) from generate_series(1, 100)`)
     if (row === 2) await database.db.execute(sql`checkpoint`)
-    disk.cut(join(home, `cut${row}`))
+    disk.cut(join(parentFolder, `cut${row}`))
   }
   await database.close()
   disk.stop()
 
   for (let row = 1; row <= 3; row++) {
-    const after = await openEmbedded({ folder: join(home, `cut${row}`) })
+    const after = await openEmbedded({ folder: join(parentFolder, `cut${row}`) })
     expect(await count(after.db)).toBe(100 * row)
     await after.close()
   }
@@ -80,13 +80,13 @@ test.runIf(process.getuid?.() === 0)('what root writes there belongs to the owne
 
 test('a full disk ends the process, since the database would never answer again', async () => {
   const { db } = await openEmbedded({ folder })
-  const complained = vi.spyOn(console, 'error').mockReturnValue()
-  const ended = vi.spyOn(process, 'exit').mockImplementation(() => { throw new Error('Nothing runs on') })
+  const logged = vi.spyOn(console, 'error').mockReturnValue()
+  const exit = vi.spyOn(process, 'exit').mockImplementation(() => { throw new Error('Nothing runs on') })
   vi.spyOn(fs, 'writeSync').mockImplementation(() => { throw Object.assign(new Error('No room'), { code: 'ENOSPC' }) })
   syncBuiltinESMExports()
   await db.execute(sql`create table kept ()`)
-  expect(ended).toHaveBeenCalledWith(1)
-  expect(complained).toHaveBeenCalledWith(expect.stringContaining(`${folder} is full`))
+  expect(exit).toHaveBeenCalledWith(1)
+  expect(logged).toHaveBeenCalledWith(expect.stringContaining(`${folder} is full`))
   vi.restoreAllMocks()
   syncBuiltinESMExports()
 })
@@ -112,7 +112,7 @@ test('a copy that lacks a table is not taken for a whole one', async () => {
 })
 
 test('a restored database takes the place of the earlier one, also when that was cut off halfway', async () => {
-  cpSync(model, restoredFolder(folder), { recursive: true })
+  cpSync(emptyDatabase, restoredFolder(folder), { recursive: true })
   writeFileSync(join(folder, 'earlier'), '')
   const earlier = await swapInRestoredFolder(folder) ?? ''
   expect([existsSync(join(earlier, 'earlier')), existsSync(join(folder, 'earlier'))]).toEqual([true, false])
@@ -154,9 +154,9 @@ class Disk {
   cut(copy: string) {
     mkdirSync(copy)
     for (const path of entries(folder)) {
-      const place = path.replace(folder, copy)
-      if (statSync(path).isDirectory()) mkdirSync(place)
-      else writeFileSync(place, this.synced.get(statSync(path).ino) ?? '')
+      const copiedPath = path.replace(folder, copy)
+      if (statSync(path).isDirectory()) mkdirSync(copiedPath)
+      else writeFileSync(copiedPath, this.synced.get(statSync(path).ino) ?? '')
     }
   }
 

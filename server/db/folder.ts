@@ -13,9 +13,9 @@ export const postgresVersion = '19'
 /** Makes a folder ready to be opened, also after a power cut. Nobody else may be using it. */
 export async function prepareFolder(folder: string) {
   await swapInRestoredFolder(folder)
-  if (isEmpty(folder)) await makeWhole(folder)
-  await refuseOtherVersion(folder)
-  await keepToOwner(folder)
+  if (isEmpty(folder)) await createDatabase(folder)
+  await requireSameVersion(folder)
+  await restrictToOwner(folder)
   // Left by a server that was killed. Empty, as after a power cut, it would keep every later one from starting.
   await rm(join(folder, 'postmaster.pid'), { force: true })
   // It may be a copy that hasn't reached the disk yet.
@@ -25,15 +25,15 @@ export async function prepareFolder(folder: string) {
 const isEmpty = (folder: string) => !existsSync(folder) || !readdirSync(folder).length
 
 /** A database that was ended while it was being made would never start: it gets its place once it is whole. */
-async function makeWhole(folder: string) {
+async function createDatabase(folder: string) {
   const unfinished = `${folder}-unfinished`
   await rm(unfinished, { recursive: true, force: true })
-  await keepToOwner(unfinished)
+  await restrictToOwner(unfinished)
   const client = await PGlite.create({ fs: new DurableFiles(unfinished) })
   await client.close()
   await syncFiles(unfinished)
   await rename(unfinished, folder)
-  await sync(dirname(folder), true)
+  await syncPath(dirname(folder), true)
 }
 
 /** Where a restored database stands once it is whole. */
@@ -45,20 +45,20 @@ export const restoredFolder = (folder: string) => `${folder}-restored`
  */
 export async function swapInRestoredFolder(folder: string): Promise<string | null> {
   if (!existsSync(restoredFolder(folder))) return null
-  const earlier = isEmpty(folder) ? null : `${folder}-until-${now().toISOString().slice(0, 19).replaceAll(':', '-')}`
-  if (earlier) await rename(folder, earlier)
+  const replacedFolder = isEmpty(folder) ? null : `${folder}-until-${now().toISOString().slice(0, 19).replaceAll(':', '-')}`
+  if (replacedFolder) await rename(folder, replacedFolder)
   await rename(restoredFolder(folder), folder)
-  await sync(dirname(folder), true)
-  return earlier
+  await syncPath(dirname(folder), true)
+  return replacedFolder
 }
 
 /** The files inside are made for anybody to read and write, so their folder lets nobody else in. */
-async function keepToOwner(folder: string) {
+async function restrictToOwner(folder: string) {
   makeFolder(folder)
   await chmod(folder, 0o700)
 }
 
-async function refuseOtherVersion(folder: string) {
+async function requireSameVersion(folder: string) {
   const version = (await readFile(join(folder, 'PG_VERSION'), 'utf8').catch(() => '')).trim()
   if (!version) throw damagedDatabaseError(folder, 'PG_VERSION is empty')
   if (version === postgresVersion) return
@@ -67,8 +67,8 @@ async function refuseOtherVersion(folder: string) {
 }
 
 /** `lastWords`: a line of the database's own log. */
-export function damagedDatabaseError(folder: string, lastWords: string): Error {
-  const reason = lastWords.replace(/.*(FATAL|PANIC): */, '')
+export function damagedDatabaseError(folder: string, logLine: string): Error {
+  const reason = logLine.replace(/.*(FATAL|PANIC): */, '')
   return new Error(`The database in ${folder} is damaged${reason && ` (${reason})`}. Take in your last backup: npm run restore -- FILE`)
 }
 
@@ -84,15 +84,15 @@ export class DurableFiles extends NodeFS {
         try {
           return work()
         } catch (error) {
-          this.endWhenFull(error)
+          this.exitIfDiskFull(error)
           throw error
         }
       })
       const { mknod } = files.node_ops
-      files.node_ops.mknod = (...place) => {
-        const made = mknod(...place)
-        inheritFolderOwner(files.realPath(made))
-        return made
+      files.node_ops.mknod = (...args) => {
+        const node = mknod(...args)
+        inheritFolderOwner(files.realPath(node))
+        return node
       }
       files.stream_ops.fsync = ({ nfd }) => files.tryFSOperation(() => fsyncSync(nfd))
     })
@@ -100,7 +100,7 @@ export class DurableFiles extends NodeFS {
   }
 
   /** Once its log couldn't be written, the database would turn in circles and never answer again. */
-  private endWhenFull(error: unknown) {
+  private exitIfDiskFull(error: unknown) {
     if (!['ENOSPC', 'EDQUOT'].includes((error as NodeJS.ErrnoException).code ?? '')) return
     console.error(`The disk with the folder ${this.rootDir} is full. Ruvo ends; what it has answered is kept.`)
     process.exit(1)
@@ -109,8 +109,8 @@ export class DurableFiles extends NodeFS {
 
 interface NodeFiles {
   /** Makes each file and folder. */
-  node_ops: { mknod: (...place: unknown[]) => object }
-  realPath: (made: object) => string
+  node_ops: { mknod: (...args: unknown[]) => object }
+  realPath: (node: object) => string
   stream_ops: { fsync?: (stream: { nfd: number }) => void }
   /** Does each thing with a file, and tells the database of a failure in its own way. */
   tryFSOperation: <T>(work: () => T) => T
@@ -121,12 +121,12 @@ async function syncFiles(folder: string) {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true })
   await Promise.all(Array.from({ length: 16 }, async () => {
     for (let entry = entries.pop(); entry; entry = entries.pop()) {
-      await sync(join(entry.parentPath, entry.name), entry.isDirectory())
+      await syncPath(join(entry.parentPath, entry.name), entry.isDirectory())
     }
   }))
 }
 
-async function sync(path: string, isFolder: boolean) {
+async function syncPath(path: string, isFolder: boolean) {
   if (isFolder && process.platform === 'win32') return // It knows no such thing.
   const file = await open(path, isFolder ? 'r' : 'r+')
   await file.sync().finally(() => file.close())

@@ -6,8 +6,8 @@ import { lockFolder } from './folderLock'
 import { claimFolder } from './lockFile'
 
 /** What others do while somebody looks whether they live. */
-const others = vi.hoisted(() => ({ act: () => {} }))
-vi.mock('node:timers/promises', () => ({ setTimeout: async () => { others.act() } }))
+const otherServer = vi.hoisted(() => ({ act: () => {} }))
+vi.mock('node:timers/promises', () => ({ setTimeout: async () => { otherServer.act() } }))
 
 let folder = ''
 beforeEach(() => { folder = mkdtempSync(join(tmpdir(), 'ruvo-lock-')) })
@@ -20,21 +20,21 @@ test('of several servers that start at once on a data folder, one gets it', asyn
 
 test('somebody whose socket can\'t be seen keeps the folder while showing life, and a new owner ends the old one', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'performance'] })
-  const ended = vi.spyOn(process, 'exit').mockImplementation(() => undefined as never)
-  const complained = vi.spyOn(console, 'error').mockReturnValue()
+  const exit = vi.spyOn(process, 'exit').mockImplementation(() => undefined as never)
+  const logged = vi.spyOn(console, 'error').mockReturnValue()
   let time = 0
-  const showLife = () => writeFileSync(join(folder, 'lock'), `elsewhere ${++time}`)
-  showLife()
+  const renewOtherLock = () => writeFileSync(join(folder, 'lock'), `elsewhere ${++time}`)
+  renewOtherLock()
 
-  others.act = showLife
+  otherServer.act = renewOtherLock
   expect(await claimFolder(folder, 'here')).toBe(false)
-  others.act = () => {}
+  otherServer.act = () => {}
   expect(await claimFolder(folder, 'here')).toBe(true)
   vi.advanceTimersByTime(5000)
-  expect(ended).not.toHaveBeenCalled()
+  expect(exit).not.toHaveBeenCalled()
 
-  showLife()
+  renewOtherLock()
   vi.advanceTimersByTime(1000)
-  expect(ended).toHaveBeenCalledWith(1)
-  expect(complained).toHaveBeenCalledWith(expect.stringContaining('Another Ruvo has taken the folder'))
+  expect(exit).toHaveBeenCalledWith(1)
+  expect(logged).toHaveBeenCalledWith(expect.stringContaining('Another Ruvo has taken the folder'))
 })

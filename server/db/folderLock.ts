@@ -13,11 +13,11 @@ import { claimFolder } from './lockFile'
  */
 export async function lockFolder(folder: string): Promise<boolean> {
   makeFolder(folder)
-  const socket = await socketFor(await realpath(folder))
-  return await takeSocket(socket) && await claimFolder(folder, await placeOf(socket))
+  const socketPath = await socketPathFor(await realpath(folder))
+  return await bindSocket(socketPath) && await claimFolder(folder, await lockScopeOf(socketPath))
 }
 
-async function takeSocket(path: string): Promise<boolean> {
+async function bindSocket(path: string): Promise<boolean> {
   const server = createServer(socket => socket.end())
   server.listen(path).unref()
   return once(server, 'listening').then(() => true, (error: NodeJS.ErrnoException) => {
@@ -26,17 +26,17 @@ async function takeSocket(path: string): Promise<boolean> {
   })
 }
 
-async function socketFor(folder: string): Promise<string> {
+async function socketPathFor(folder: string): Promise<string> {
   const name = `ruvo-${hash(folder)}`
   if (process.platform === 'linux') return `\0${name}`
   if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
   // Elsewhere it is a file, which a server that was killed leaves behind. Its path must be short.
   const file = join(tmpdir(), `${name}.sock`)
-  if (!await answers(file)) await rm(file, { force: true })
+  if (!await isListening(file)) await rm(file, { force: true })
   return file
 }
 
-async function answers(path: string): Promise<boolean> {
+async function isListening(path: string): Promise<boolean> {
   const socket = connect(path)
   try {
     await once(socket, 'connect')
@@ -49,10 +49,10 @@ async function answers(path: string): Promise<boolean> {
 }
 
 /** The same for all who would see each other at this socket, and for nobody else. */
-async function placeOf(socket: string): Promise<string> {
+async function lockScopeOf(socketPath: string): Promise<string> {
   const network = await Promise.all([readFile('/proc/sys/kernel/random/boot_id'), readlink('/proc/self/ns/net')])
     .catch(() => [hostname()])
-  return hash([socket, ...network].join())
+  return hash([socketPath, ...network].join())
 }
 
 const hash = (text: string) => createHash('sha256').update(text).digest('hex').slice(0, 16)

@@ -18,7 +18,7 @@ export type Db = PgDatabase<Rows, Record<string, never>>
 export interface Database {
   db: Db
   /** Hears what any server on this database sends. `onGap` tells that something may have been missed. */
-  listen: (channel: string, hear: (payload: string) => void, onGap: () => void) => Promise<void>
+  listen: (channel: string, onPayload: (payload: string) => void, onGap: () => void) => Promise<void>
   close: () => Promise<void>
 }
 

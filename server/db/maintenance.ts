@@ -1,14 +1,14 @@
 import { sql } from 'drizzle-orm'
 import { firstRow, rows, type Db } from './index'
 
-interface Tidied { db: Db, config: { databaseUrl?: string } }
+interface MaintenanceServices { db: Db, config: { databaseUrl?: string } }
 
 /**
  * Clears away what changes have left behind, and counts anew what the planner goes by. A PostgreSQL server does that by
  * itself; the embedded one never would, and searches would slow down with every book. Table by table, since other
  * queries wait meanwhile.
  */
-export async function vacuumTables({ db, config }: Tidied) {
+export async function vacuumTables({ db, config }: MaintenanceServices) {
   if (config.databaseUrl) return
   const tables = await rows<{ name: string }>(db, sql`
     select tablename as name from pg_tables where schemaname = current_schema() order by tablename`)
@@ -20,15 +20,15 @@ export async function vacuumTables({ db, config }: Tidied) {
 }
 
 /** As a PostgreSQL server would have it by itself. */
-const longestLog = 64 * 1024 * 1024
+const maxWalBytes = 64 * 1024 * 1024
 
 /**
  * Every change stands in a log first, which the embedded database would keep for as long as it runs. Once the tables
  * are written it can go.
  */
-export async function checkpointWal({ db, config }: Tidied) {
+export async function checkpointWal({ db, config }: MaintenanceServices) {
   if (config.databaseUrl) return
-  const log = await firstRow<{ length: number }>(db, sql`
+  const wal = await firstRow<{ length: number }>(db, sql`
     select pg_wal_lsn_diff(pg_current_wal_lsn(), redo_lsn)::float as length from pg_control_checkpoint()`)
-  if (log && log.length > longestLog) await db.execute(sql`checkpoint`)
+  if (wal && wal.length > maxWalBytes) await db.execute(sql`checkpoint`)
 }

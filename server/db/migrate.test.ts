@@ -8,7 +8,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { hourIn } from '../clock'
 import { readDump, writeDump } from './dump'
 import { openEmbedded } from './embedded'
-import { appliedScripts, migrate } from './migrate'
+import { loadAppliedScripts, migrate } from './migrate'
 import { firstRow, rows, type Database, type Db } from './index'
 
 // What `firstFolder.tar.br` holds: a database with rows in every table, as the first version left it.
@@ -76,10 +76,10 @@ test('keys that another PostgreSQL has written are written anew, unless somebody
     insert into works (id, title, created_at) values (gen_random_uuid(), 'Aged 13¾', now())`)
   await old.db.execute(sql`
     update works set title_key = 'aged 133 4', search_text = '| aged 133 4 |~' where title = 'Aged 13¾'`)
-  const moved = join(home, 'moved')
-  await writeDump(old, moved)
+  const movedBackup = join(home, 'moved')
+  await writeDump(old, movedBackup)
   const restored = await openEmbedded({})
-  await readDump(restored, moved)
+  await readDump(restored, movedBackup)
   expect(await rows(restored.db, sql`select key from authors where name in ('Émile', 'Zoë', 'Zoé') order by key`))
     .toEqual([{ key: 'emile' }, { key: 'zoe' }, { key: 'zoe elsewhere' }])
   expect(await rows(restored.db, sql`select title_key, search_text from works where title = 'Aged 13¾'`))
@@ -89,7 +89,7 @@ test('keys that another PostgreSQL has written are written anew, unless somebody
 
 // A new migration is noted by itself: commit the note with it.
 test('no migration has changed, or people\'s databases would be refused', async () => {
-  for (const [name, hash] of await appliedScripts(old.db)) {
+  for (const [name, hash] of await loadAppliedScripts(old.db)) {
     if (name.startsWith('migrations/')) expect(hash, name).toMatchSnapshot(name)
   }
 })
@@ -106,16 +106,16 @@ test('a database that a newer version has used is left alone, and its backup ref
 type Contents = Record<string, Record<string, unknown>[]>
 
 /** Every row of every table, or of those that are known. */
-async function contents(db: Db, known?: Contents): Promise<Contents> {
+async function contents(db: Db, knownTables?: Contents): Promise<Contents> {
   const tables = await rows<{ name: string }>(db, sql`
     select tablename as name from pg_tables where schemaname = 'public' and tablename <> 'applied_scripts' order by 1`)
-  const found: Contents = {}
-  for (const { name } of tables.filter(table => !known || known[table.name])) {
+  const contentsByTable: Contents = {}
+  for (const { name } of tables.filter(table => !knownTables || knownTables[table.name])) {
     const all = await rows<{ row: Record<string, unknown> }>(db, sql`
       select to_json(each) as row from ${sql.identifier(name)} each order by each::text`)
-    found[name] = all.map(({ row }) => row)
+    contentsByTable[name] = all.map(({ row }) => row)
   }
-  return found
+  return contentsByTable
 }
 
 /** The last numbers given to rows. */

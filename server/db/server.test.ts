@@ -10,12 +10,12 @@ import { firstRow, openDatabase } from './index'
 const url = process.env.TEST_DATABASE_URL
 
 test.runIf(url)('a server that writes days in another way is told to write them in ours', async () => {
-  const ask = async (question: SQL) => {
+  const runQuery = async (query: SQL) => {
     const database = await openDatabase({ url })
-    return firstRow(database.db, question).finally(() => database.close())
+    return firstRow(database.db, query).finally(() => database.close())
   }
-  await ask(sql`alter role current_user set datestyle = 'German'`)
-  const day = ask(sql`select date '2025-03-04'::text as day`).finally(() => ask(sql`alter role current_user reset datestyle`))
+  await runQuery(sql`alter role current_user set datestyle = 'German'`)
+  const day = runQuery(sql`select date '2025-03-04'::text as day`).finally(() => runQuery(sql`alter role current_user reset datestyle`))
   expect(await day).toEqual({ day: '2025-03-04' })
 })
 
@@ -44,14 +44,14 @@ describe.runIf(url)('writes that meet on a PostgreSQL server', () => {
     const ada = await server.reader('ada')
     const workId = await addWork(server.db, 'Tide')
     const setPages = () => server.db.update(works).set({ pages: 300 }).where(eq(works.id, workId))
-    let learning: PromiseLike<unknown> | undefined
+    let pageUpdate: PromiseLike<unknown> | undefined
     const id = await server.db.transaction(async tx => {
       const added = await addBook(tx, ada, { workId })
-      learning = setPages().then()
+      pageUpdate = setPages().then()
       await tx.execute(sql`select pg_sleep(0.2)`)
       return added
     })
-    await learning
+    await pageUpdate
     const [book] = await server.db.select().from(userBooks).where(eq(userBooks.id, id))
     expect(book?.totalPages).toBe(300)
   })

@@ -16,9 +16,9 @@ export async function openServer(url: string): Promise<Database> {
   pool.on('error', () => {})
   pool.on('connect', client => { client.on('error', () => {}) })
   await pool.query('select 1')
-  pool.query = untilFree(pool.query.bind(pool)) as typeof pool.query
+  pool.query = retryDeadlocks(pool.query.bind(pool)) as typeof pool.query
   const db = drizzle(pool)
-  db.transaction = untilFree(async (...input: Parameters<typeof db.transaction>) => {
+  db.transaction = retryDeadlocks(async (...input: Parameters<typeof db.transaction>) => {
     // Left to the query builder, those that break as they begin would never leave the pool, until it has no others.
     const client = await pool.connect()
     return drizzle(client).transaction(...input).finally(() => client.release())
@@ -27,8 +27,8 @@ export async function openServer(url: string): Promise<Database> {
   const listeners: (() => Promise<void>)[] = []
   return {
     db: db as unknown as Database['db'],
-    listen: async (channel, hear, onGap) => {
-      listeners.push(await keepListening(url, channel, hear, onGap))
+    listen: async (channel, onPayload, onGap) => {
+      listeners.push(await keepListening(url, channel, onPayload, onGap))
     },
     close: async () => {
       await Promise.all(listeners.map(stop => stop()))
@@ -37,38 +37,38 @@ export async function openServer(url: string): Promise<Database> {
   }
 }
 
-const mostTries = 5
+const maxAttempts = 5
 
 /**
  * A work that learns its pages writes to the books of all its readers, who may be writing there themselves. Of two that
  * wait for each other PostgreSQL ends one, with nothing done: it begins anew.
  */
-function untilFree<Input extends unknown[], T>(write: (...input: Input) => Promise<T>) {
+function retryDeadlocks<Input extends unknown[], T>(runQuery: (...input: Input) => Promise<T>) {
   return async (...input: Input): Promise<T> => {
-    for (let tries = 1; ; tries++) {
+    for (let attempt = 1; ; attempt++) {
       try {
-        return await write(...input)
+        return await runQuery(...input)
       } catch (error) {
-        if (tries === mostTries || !isDeadlock(error)) throw error
+        if (attempt === maxAttempts || !isDeadlock(error)) throw error
       }
     }
   }
 }
 
 /** Holds one connection open for a channel, and opens it again after a break. */
-async function keepListening(url: string, channel: string, hear: (payload: string) => void, onGap: () => void) {
+async function keepListening(url: string, channel: string, onPayload: (payload: string) => void, onGap: () => void) {
   let client: pg.Client | null = null
   let retry: NodeJS.Timeout | undefined
   let stopped = false
 
   async function connect() {
-    const fresh = new pg.Client({ connectionString: url, keepAlive: true })
-    fresh.on('notification', message => hear(message.payload ?? ''))
-    fresh.on('error', () => {})
-    fresh.once('end', reconnect)
-    await fresh.connect()
-    await fresh.query(`listen ${pg.escapeIdentifier(channel)}`)
-    client = fresh
+    const newClient = new pg.Client({ connectionString: url, keepAlive: true })
+    newClient.on('notification', message => onPayload(message.payload ?? ''))
+    newClient.on('error', () => {})
+    newClient.once('end', reconnect)
+    await newClient.connect()
+    await newClient.query(`listen ${pg.escapeIdentifier(channel)}`)
+    client = newClient
   }
 
   function reconnect() {

@@ -25,14 +25,14 @@ export async function insertMany<Table extends PgTable>(db: Db, table: Table, ro
   if (!rows.length) return
   const columns = Object.entries(getTableColumns(table))
     .filter(([key, column]) => column.defaultFn ?? rows.some(row => row[key as keyof typeof row] !== undefined))
-  const given = rows.map(row => Object.fromEntries(columns.map(([key, column]) => {
+  const records = rows.map(row => Object.fromEntries(columns.map(([key, column]) => {
     const value: unknown = row[key as keyof typeof row]
-    const standard: unknown = column.defaultFn?.() ?? (is(column.default, SQL) ? null : column.default)
-    return [column.name, value === undefined ? standard : value]
+    const defaultValue: unknown = column.defaultFn?.() ?? (is(column.default, SQL) ? null : column.default)
+    return [column.name, value === undefined ? defaultValue : value]
   })))
   const names = sql.join(columns.map(([, column]) => sql.identifier(column.name)), sql`, `)
   await db.execute(sql`
-    insert into ${table} (${names}) select ${names} from json_populate_recordset(null::${table}, ${JSON.stringify(given)}::json)`)
+    insert into ${table} (${names}) select ${names} from json_populate_recordset(null::${table}, ${JSON.stringify(records)}::json)`)
 }
 
 /** Changes thousands of rows with one statement: each by its id, in the columns that they name. */
@@ -42,10 +42,10 @@ export async function updateMany<Table extends PgTable>(
   const [first] = rows
   if (!first) return
   const columns = Object.entries(getTableColumns(table)).filter(([key]) => key in first)
-  const given = rows.map(row =>
+  const records = rows.map(row =>
     Object.fromEntries(columns.map(([key, column]) => [column.name, row[key as keyof typeof row]])))
   const names = columns.map(([, column]) => sql.identifier(column.name))
   await db.execute(sql`
     update ${table} set ${sql.join(names.map(name => sql`${name} = change.${name}`), sql`, `)}
-    from json_populate_recordset(null::${table}, ${JSON.stringify(given)}::json) as change where ${table}.id = change.id`)
+    from json_populate_recordset(null::${table}, ${JSON.stringify(records)}::json) as change where ${table}.id = change.id`)
 }

@@ -24,13 +24,13 @@ export const newToken = () => randomBytes(32).toString('base64url')
 
 export const isNative = (http: Context) => http.req.header('X-Ruvo-Client') === 'native'
 
-function sentToken(http: Context): string | undefined {
+function findToken(http: Context): string | undefined {
   const bearer = /^Bearer (.+)$/i.exec(http.req.header('Authorization') ?? '')?.[1]
   return bearer ?? (isNative(http) ? undefined : getCookie(http, cookieName))
 }
 
 export async function findReader(db: Db, http: Context): Promise<Reader | null> {
-  const token = sentToken(http)
+  const token = findToken(http)
   if (!token) return null
   const session = await firstRow<Reader & { stale: boolean }>(db, sql`
     select users.id, sessions.id as "sessionId", time_zone as "timeZone",
@@ -53,18 +53,18 @@ export async function startLoginSession(
   await db.insert(sessions).values({ userId, tokenHash: hashToken(token), label, lastSeenAt: now() })
   if (isNative(http)) return { token }
 
-  keepInCookie(config, http, token)
+  setSessionCookie(config, http, token)
   return {}
 }
 
-function keepInCookie(config: Config, http: Context, token: string) {
+function setSessionCookie(config: Config, http: Context, token: string) {
   setCookie(http, cookieName, token, { ...cookieOptions(config, http), maxAge: loginSessionMs / 1000 })
 }
 
 /** A session lasts as long as it is used, and so does its cookie. */
 export function renewCookie(config: Config, http: Context) {
   const token = getCookie(http, cookieName)
-  if (token && token === sentToken(http)) keepInCookie(config, http, token)
+  if (token && token === findToken(http)) setSessionCookie(config, http, token)
 }
 
 export function clearCookie(config: Config, http: Context) {
@@ -73,12 +73,12 @@ export function clearCookie(config: Config, http: Context) {
 
 /** The same for setting and clearing: from another site a browser takes neither without them. */
 function cookieOptions(config: Config, http: Context) {
-  const otherSite = http.req.header('Sec-Fetch-Site') === 'cross-site'
+  const isCrossSite = http.req.header('Sec-Fetch-Site') === 'cross-site'
   return {
     httpOnly: true,
     path: '/',
-    sameSite: otherSite ? 'None' : 'Lax',
-    secure: otherSite || isSecure(config, http),
+    sameSite: isCrossSite ? 'None' : 'Lax',
+    secure: isCrossSite || isSecure(config, http),
   } as const
 }
 

@@ -8,10 +8,10 @@ it.each([
   ['http://ruvo.test', 'http', '1', null],
   ['http://ruvo.test', 'https', '0', null],
   ['https://ruvo.test', '', '0', 'max-age=31536000'],
-])('at %s, by a proxy that says "%s" and is trusted: %s, browsers keep to https: %s', async (at, forwarded, trusted, kept) => {
-  const site = new Hono().use(securityHeaders(readConfig({ TRUST_PROXY: trusted })))
+])('at %s, by a proxy that says "%s" and is trusted: %s, browsers keep to https: %s', async (url, forwardedProtocol, trustProxy, expectedHeader) => {
+  const site = new Hono().use(securityHeaders(readConfig({ TRUST_PROXY: trustProxy })))
     .get('/', () => new Response('a page'))
-  const { headers } = await site.request(at, { headers: forwarded ? { 'X-Forwarded-Proto': forwarded } : {} })
-  expect(headers.get('Strict-Transport-Security')).toBe(kept)
+  const { headers } = await site.request(url, { headers: forwardedProtocol ? { 'X-Forwarded-Proto': forwardedProtocol } : {} })
+  expect(headers.get('Strict-Transport-Security')).toBe(expectedHeader)
   expect(headers.get('X-Frame-Options')).toBe('SAMEORIGIN')
 })

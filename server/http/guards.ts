@@ -7,19 +7,19 @@ import { ApiError } from './errors'
 
 /** The caller's network address; behind a proxy the last one that it added to the list. */
 export function clientAddress(config: Config, http: Context): string {
-  const forwarded = config.trustProxy && http.req.header('X-Forwarded-For')?.split(',').at(-1)?.trim()
+  const forwardedAddress = config.trustProxy && http.req.header('X-Forwarded-For')?.split(',').at(-1)?.trim()
   // A test calls the app without a connection.
-  const connected = http.env?.incoming ? getConnInfo(http).remote.address : undefined
+  const connectionAddress = http.env?.incoming ? getConnInfo(http).remote.address : undefined
   // Whoever listens for IPv6 as well gets the older addresses in this form.
-  return (forwarded || (connected ?? '')).replace(/^::ffff:(?=\d+\.)/i, '')
+  return (forwardedAddress || connectionAddress || '').replace(/^::ffff:(?=\d+\.)/i, '')
 }
 
 /** Whom a limit counts: with IPv6 every connection has more addresses than anybody could count, all in one network. */
 export function networkOf(address: string): string {
   if (!isIPv6(address) || address.includes('.')) return address
-  const [start = [], end = []] = address.split('::').map(part => part.split(':').filter(Boolean))
-  const between = Array<string>(8 - start.length - end.length).fill('0')
-  return [...start, ...between, ...end].slice(0, 4).join(':')
+  const [groupsBefore = [], groupsAfter = []] = address.split('::').map(part => part.split(':').filter(Boolean))
+  const zeroGroups = Array<string>(8 - groupsBefore.length - groupsAfter.length).fill('0')
+  return [...groupsBefore, ...zeroGroups, ...groupsAfter].slice(0, 4).join(':')
 }
 
 /** Who may have a network: with IPv6 whoever pays for one line or server gets up to 65,536 of them. */
@@ -28,8 +28,8 @@ export const customerNetwork = (network: string) => network.split(':').slice(0, 
 export function enforceDenyList(config: Config): MiddlewareHandler {
   return async (http, next) => {
     const address = clientAddress(config, http)
-    const version = isIP(address)
-    if (version && config.denyList.check(address, version === 6 ? 'ipv6' : 'ipv4')) throw new ApiError('blocked')
+    const ipVersion = isIP(address)
+    if (ipVersion && config.denyList.check(address, ipVersion === 6 ? 'ipv6' : 'ipv4')) throw new ApiError('blocked')
     await next()
   }
 }
@@ -49,15 +49,15 @@ export function csrfProtection(exemptPaths: readonly string[]): MiddlewareHandle
 export function cors(config: Config): MiddlewareHandler {
   return async (http, next) => {
     const origin = http.req.header('Origin')
-    const own = origin === config.webOrigin
-    const allowed = origin !== undefined && (own || config.nativeOrigins.includes(origin))
-    if (allowed) {
+    const isWebOrigin = origin === config.webOrigin
+    const isAllowed = origin !== undefined && (isWebOrigin || config.nativeOrigins.includes(origin))
+    if (isAllowed) {
       http.header('Access-Control-Allow-Origin', origin)
-      if (own) http.header('Access-Control-Allow-Credentials', 'true')
+      if (isWebOrigin) http.header('Access-Control-Allow-Credentials', 'true')
     }
     http.header('Vary', 'Origin', { append: true })
     if (http.req.method === 'OPTIONS') {
-      if (allowed) {
+      if (isAllowed) {
         http.header('Access-Control-Allow-Methods', 'GET, POST, PUT, PATCH, DELETE')
         http.header('Access-Control-Allow-Headers', 'X-Ruvo, X-Ruvo-Client, Authorization, Content-Type, Accept')
         http.header('Access-Control-Max-Age', '86400')

@@ -25,21 +25,21 @@ export async function readJson(request: Request, limit: number): Promise<unknown
 /** The body of a request or an answer; null when it has more bytes than that, of which no more are read. */
 export async function readBodyUpTo(limit: number, { headers, body }: Request | Response): Promise<Buffer | null> {
   if (Number(headers.get('content-length')) > limit) return null
-  const parts: Uint8Array[] = []
+  const chunks: Uint8Array[] = []
   let size = 0
-  for await (const part of body ?? []) {
-    size += part.length
+  for await (const chunk of body ?? []) {
+    size += chunk.length
     if (size > limit) return null
-    parts.push(part)
+    chunks.push(chunk)
   }
-  return Buffer.concat(parts)
+  return Buffer.concat(chunks)
 }
 
-const uuid = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
+const uuidPattern = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
 
 /** A path parameter named `id` or `...Id` is the id of a record: in any other form there can be none. */
 export function checkIds(params: Record<string, string>) {
   for (const [name, value] of Object.entries(params)) {
-    if (/^id$|Id$/.test(name) && !uuid.test(value)) throw new ApiError('not_found')
+    if (/^id$|Id$/.test(name) && !uuidPattern.test(value)) throw new ApiError('not_found')
   }
 }

@@ -20,7 +20,7 @@ it.each([
 ])('no browser guesses what the answer to %.40j is', async (request, status) => {
   const socket = connect((server.address() as AddressInfo).port, '127.0.0.1')
   socket.write(`${request}\r\nConnection: close\r\n\r\n`)
-  const answer = await text(socket)
-  expect(answer).toMatch(new RegExp(`^HTTP/1\\.1 ${status} `))
-  expect(answer.match(/^X-Content-Type-Options: nosniff\r$/gim)).toHaveLength(1)
+  const response = await text(socket)
+  expect(response).toMatch(new RegExp(`^HTTP/1\\.1 ${status} `))
+  expect(response.match(/^X-Content-Type-Options: nosniff\r$/gim)).toHaveLength(1)
 })

@@ -1,24 +1,25 @@
 import { createServer, type RequestListener, type Server } from 'node:http'
 
 /** What Node.js would answer by itself to what it can't read. */
-const unreadable: Record<string, string> = {
+const parseErrorStatuses: Record<string, string> = {
   HPE_HEADER_OVERFLOW: '431 Request Header Fields Too Large',
   HPE_CHUNK_EXTENSIONS_OVERFLOW: '413 Payload Too Large',
   ERR_HTTP_REQUEST_TIMEOUT: '408 Request Timeout',
 }
-const [header, value] = ['X-Content-Type-Options', 'nosniff']
+const [headerName, headerValue] = ['X-Content-Type-Options', 'nosniff']
 
 /** A server whose every answer, refusals included, is taken for nothing but what it says it is. */
 export function createHttpServer(listener: RequestListener): Server {
   // A request without a host is refused by the listener, too.
   const server = createServer({ requireHostHeader: false }, (request, response) => {
-    response.setHeader(header, value)
+    response.setHeader(headerName, headerValue)
     return listener(request, response)
   })
-  server.on('checkExpectation', (_, response) => { response.writeHead(417, { [header]: value }).end() })
+  server.on('checkExpectation', (_, response) => { response.writeHead(417, { [headerName]: headerValue }).end() })
   server.on('clientError', (error: NodeJS.ErrnoException, socket) => {
     if (!socket.writable) return void socket.destroy()
-    socket.end(`HTTP/1.1 ${unreadable[error.code ?? ''] ?? '400 Bad Request'}\r\nConnection: close\r\n${header}: ${value}\r\n\r\n`)
+    const status = parseErrorStatuses[error.code ?? ''] ?? '400 Bad Request'
+    socket.end(`HTTP/1.1 ${status}\r\nConnection: close\r\n${headerName}: ${headerValue}\r\n\r\n`)
   })
   return server
 }

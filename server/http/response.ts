@@ -6,20 +6,20 @@ import type { HandlerResult } from './routes'
 
 const compress = promisify(gzip)
 // Below this a packet holds the answer anyway.
-const worthCompressing = 1400
+const minCompressedLength = 1400
 
-export async function toResponse(http: Context, answer: HandlerResult): Promise<Response> {
-  if (answer instanceof Response) return answer
-  if (answer === undefined || answer === null) return http.body(null, 204)
+export async function toResponse(http: Context, result: HandlerResult): Promise<Response> {
+  if (result instanceof Response) return result
+  if (result === undefined || result === null) return http.body(null, 204)
 
-  return sendText(http, answer instanceof JsonText ? answer.text : JSON.stringify(answer), 'application/json')
+  return sendText(http, result instanceof JsonText ? result.text : JSON.stringify(result), 'application/json')
 }
 
 export async function sendText(http: Context, text: string, type: string): Promise<Response> {
   http.header('Content-Type', `${type}; charset=utf-8`)
   http.header('Cache-Control', 'no-store')
   http.header('Vary', 'Accept-Encoding', { append: true })
-  if (text.length < worthCompressing || !/\bgzip\b/.test(http.req.header('Accept-Encoding') ?? '')) {
+  if (text.length < minCompressedLength || !/\bgzip\b/.test(http.req.header('Accept-Encoding') ?? '')) {
     return http.body(text)
   }
   http.header('Content-Encoding', 'gzip')

@@ -9,8 +9,8 @@ import type { Reader } from './access'
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
 /** What a handler gets: the services, who calls, and the checked input. */
-export interface Call<Path extends string, Who, Query, Body> extends Services {
-  reader: Who
+export interface Call<Path extends string, Caller, Query, Body> extends Services {
+  reader: Caller
   params: Record<PathNames<Path>, string>
   query: Query
   body: Body
@@ -24,18 +24,18 @@ export interface Call<Path extends string, Who, Query, Body> extends Services {
 export type HandlerResult = object | JsonText<unknown> | Response | void
 
 /** What the contract promises for a call. One that it doesn't name may answer no record. */
-type AnswerTo<Name extends string> = Promised<Name extends CallName ? Calls[Name]['answer'] : void>
-type Promised<Told> = [Told] extends [void] ? Response | void : Told | JsonText<Told> | Response
+type ResultOf<Name extends string> = RecordResult<Name extends CallName ? Calls[Name]['answer'] : void>
+type RecordResult<Answer> = [Answer] extends [void] ? Response | void : Answer | JsonText<Answer> | Response
 
 /** What the contract says is sent. */
-type Sent<Name extends string, Part extends 'query' | 'body'>
+type InputOf<Name extends string, Part extends 'query' | 'body'>
   = Name extends CallName ? Calls[Name] extends Record<Part, infer Input> ? Input : never : unknown
 
 export const megabyte = 1024 * 1024
 
-interface Options<Query, Body, QuerySent = unknown, BodySent = unknown> {
-  query?: z.ZodType<Query, QuerySent>
-  body?: z.ZodType<Body, BodySent>
+interface Options<Query, Body, QueryInput = unknown, BodyInput = unknown> {
+  query?: z.ZodType<Query, QueryInput>
+  body?: z.ZodType<Body, BodyInput>
   /** In bytes; one megabyte when left out. */
   bodyLimit?: number
   /** Mail programs call it too, which can't send our header: the token in the address shows that the call is meant. */
@@ -52,10 +52,10 @@ export interface Route extends Options<unknown, unknown> {
   handle: (call: Call<string, Reader, unknown, unknown>) => HandlerResult | Promise<HandlerResult>
 }
 
-type OptionsOf<Name extends string, Query, Body> = Options<Query, Body, Sent<Name, 'query'>, Sent<Name, 'body'>>
+type OptionsOf<Name extends string, Query, Body> = Options<Query, Body, InputOf<Name, 'query'>, InputOf<Name, 'body'>>
 
-type Handler<Name extends string, Who, Query, Body>
-  = (call: Call<Name, Who, Query, Body>) => AnswerTo<Name> | Promise<AnswerTo<Name>>
+type Handler<Name extends string, Caller, Query, Body>
+  = (call: Call<Name, Caller, Query, Body>) => ResultOf<Name> | Promise<ResultOf<Name>>
 
 /** The calls of one resource: `routes.reader('GET /library/:id', {}, ({ db, reader, params }) => ...)`. */
 export class Routes {
@@ -81,6 +81,6 @@ export class Routes {
 
 /** Fixed paths before those with a parameter in the same place, so that the order of writing means nothing. */
 export function bySpecificity(a: Route, b: Route): number {
-  const key = (route: Route) => route.path.replace(/:[^/]+/g, '~')
-  return key(a) < key(b) ? -1 : key(a) > key(b) ? 1 : 0
+  const sortKey = (route: Route) => route.path.replace(/:[^/]+/g, '~')
+  return sortKey(a) < sortKey(b) ? -1 : sortKey(a) > sortKey(b) ? 1 : 0
 }

@@ -16,62 +16,63 @@ export type LiveEvent =
 // Named in db/sql/triggers.sql, too.
 const channel = 'ruvo_news'
 // A payload holds at most 8,000 bytes.
-const idsInPayload = 150
+const idsPerPayload = 150
 
 /** Sends news with the transaction that causes it: nobody hears of it before the change can be read, or without it. */
-export async function publishEvent(tx: Db, news: LiveEvent) {
-  const { ids, withIds } = split(news)
-  for (let start = 0; start < ids.length; start += idsInPayload) {
-    const payload = JSON.stringify(withIds(ids.slice(start, start + idsInPayload)))
+export async function publishEvent(tx: Db, event: LiveEvent) {
+  const { ids, withIds } = receiversOf(event)
+  for (let start = 0; start < ids.length; start += idsPerPayload) {
+    const payload = JSON.stringify(withIds(ids.slice(start, start + idsPerPayload)))
     await tx.execute(sql`select pg_notify(${channel}, ${payload})`)
   }
 }
 
-function split(news: LiveEvent) {
-  return news.kind === 'signedOut'
-    ? { ids: news.sessions, withIds: (sessions: Id[]): LiveEvent => ({ ...news, sessions }) }
-    : { ids: [...new Set(news.to)], withIds: (to: Id[]): LiveEvent => ({ ...news, to }) }
+function receiversOf(event: LiveEvent) {
+  return event.kind === 'signedOut'
+    ? { ids: event.sessions, withIds: (sessions: Id[]): LiveEvent => ({ ...event, sessions }) }
+    : { ids: [...new Set(event.to)], withIds: (to: Id[]): LiveEvent => ({ ...event, to }) }
 }
 
-interface Listener {
+interface EventStream {
   readerId: Id
   sessionId: Id
-  hear: (news: LiveEvent) => void
+  hear: (event: LiveEvent) => void
   end: () => void
 }
 
 /** More than anybody has windows. Some may be left over from connections that broke without a word. */
-const mostOfOneReader = 30
+const maxStreamsPerReader = 30
 
 /** The open event streams of this server. */
 export interface EventStreams {
-  add: (listener: Listener) => () => void
+  add: (stream: EventStream) => () => void
   endAll: () => void
 }
 
 export async function openEventStreams(database: Database): Promise<EventStreams> {
-  const listeners = new Set<Listener>()
-  const endAll = () => listeners.forEach(listener => listener.end())
+  const streams = new Set<EventStream>()
+  const endAll = () => streams.forEach(stream => stream.end())
 
-  function hear(payload: string) {
-    const news = JSON.parse(payload) as LiveEvent
-    for (const listener of listeners) {
-      if (news.kind === 'signedOut') {
-        if (news.sessions.includes(listener.sessionId)) listener.end()
-      } else if (news.to.includes(listener.readerId) && !(news.kind === 'changed' && news.by === listener.sessionId)) {
-        listener.hear(news)
+  function forward(payload: string) {
+    const event = JSON.parse(payload) as LiveEvent
+    for (const stream of streams) {
+      if (event.kind === 'signedOut') {
+        if (event.sessions.includes(stream.sessionId)) stream.end()
+        continue
       }
+      const hasCausedEvent = event.kind === 'changed' && event.by === stream.sessionId
+      if (event.to.includes(stream.readerId) && !hasCausedEvent) stream.hear(event)
     }
   }
 
   // After a gap the clients come back and load again what they show.
-  await database.listen(channel, hear, endAll)
+  await database.listen(channel, forward, endAll)
   return {
-    add(listener) {
-      const own = [...listeners].filter(({ readerId }) => readerId === listener.readerId)
-      if (own.length >= mostOfOneReader) own[0]?.end()
-      listeners.add(listener)
-      return () => { listeners.delete(listener) }
+    add(stream) {
+      const openStreams = [...streams].filter(({ readerId }) => readerId === stream.readerId)
+      if (openStreams.length >= maxStreamsPerReader) openStreams[0]?.end()
+      streams.add(stream)
+      return () => { streams.delete(stream) }
     },
     endAll,
   }

@@ -1,4 +1,4 @@
-import { streamSSE } from 'hono/streaming'
+import { streamSSE, type SSEStreamingApi } from 'hono/streaming'
 import type { ChatMessage, Id } from '@contract/records'
 import type { Db, JsonText } from '../db'
 import { Routes } from '../http/routes'
@@ -7,17 +7,28 @@ import type { LiveEvent } from './index'
 
 export const live = new Routes()
 
-const keepAlive = 20_000
+const keepAliveMs = 20_000
 
 type Message = Promise<JsonText<ChatMessage> | null>
-const lookedUp = new WeakMap<LiveEvent, Map<Id, Message>>()
+const messagesByReader = new WeakMap<LiveEvent, Map<Id, Message>>()
 
 /** Looks a message up once for each reader, however many streams they have. */
-function messageOf(db: Db, readerId: Id, news: LiveEvent & { kind: 'message' }): Message {
-  const known = lookedUp.get(news) ?? new Map<Id, Message>()
-  const message = known.get(readerId) ?? messageFor(db, readerId, news.messageId)
-  lookedUp.set(news, known.set(readerId, message))
+function loadMessageOnce(db: Db, readerId: Id, event: LiveEvent & { kind: 'message' }): Message {
+  const messages = messagesByReader.get(event) ?? new Map<Id, Message>()
+  const message = messages.get(readerId) ?? messageFor(db, readerId, event.messageId)
+  messagesByReader.set(event, messages.set(readerId, message))
   return message
+}
+
+async function writeEvent(stream: SSEStreamingApi, db: Db, readerId: Id, event: LiveEvent) {
+  if (event.kind === 'update') {
+    await stream.writeSSE({ event: 'update', data: JSON.stringify({ groupReadId: event.groupReadId }) })
+  } else if (event.kind === 'message') {
+    const message = await loadMessageOnce(db, readerId, event)
+    if (message) await stream.writeSSE({ event: 'message', data: message.text })
+  } else if (event.kind === 'changed') {
+    await stream.writeSSE({ event: 'changed', data: '{}' })
+  }
 }
 
 live.reader('GET /social/stream', { limit: 'none' }, ({ db, reader, eventStreams: streams, http }) => {
@@ -26,30 +37,21 @@ live.reader('GET /social/stream', { limit: 'none' }, ({ db, reader, eventStreams
   return streamSSE(http, async stream => {
     let end = () => {}
     const ended = new Promise<void>(resolve => { end = resolve })
-    let sent = Promise.resolve()
+    let lastWrite = Promise.resolve()
 
     // One after another, so that messages keep the order in which they were stored.
-    const send = (news: LiveEvent) => {
-      sent = sent.then(async () => {
-        if (news.kind === 'update') {
-          await stream.writeSSE({ event: 'update', data: JSON.stringify({ groupReadId: news.groupReadId }) })
-        } else if (news.kind === 'message') {
-          const message = await messageOf(db, reader.id, news)
-          if (message) await stream.writeSSE({ event: 'message', data: message.text })
-        } else if (news.kind === 'changed') {
-          await stream.writeSSE({ event: 'changed', data: '{}' })
-        }
-      }).catch(end)
+    const send = (event: LiveEvent) => {
+      lastWrite = lastWrite.then(() => writeEvent(stream, db, reader.id, event)).catch(end)
     }
 
     const remove = streams.add({ readerId: reader.id, sessionId: reader.sessionId, hear: send, end })
-    const keep = setInterval(() => void stream.write(': keep\n\n'), keepAlive)
+    const keepAliveTimer = setInterval(() => void stream.write(': keep\n\n'), keepAliveMs)
     stream.onAbort(end)
     try {
       await stream.writeSSE({ event: 'ready', data: '{}' })
       await ended
     } finally {
-      clearInterval(keep)
+      clearInterval(keepAliveTimer)
       remove()
     }
   })

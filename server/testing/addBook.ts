@@ -8,10 +8,10 @@ type NewWork = Partial<typeof works.$inferInsert> & { authors?: string[] }
 export async function addWork(db: Db, title: string, { authors: names = ['Mara Linden'], ...columns }: NewWork = {}) {
   const [work] = await db.insert(works).values({ title, ...columns }).returning({ id: works.id })
   if (!work) throw new Error('An insert without a row.')
-  for (const [place, name] of names.entries()) {
+  for (const [index, name] of names.entries()) {
     const [author] = await db.insert(authors).values({ name, key: sql`author_key(${name})` })
       .onConflictDoUpdate({ target: authors.key, set: { name } }).returning({ id: authors.id })
-    if (author) await db.insert(workAuthors).values({ workId: work.id, authorId: author.id, place })
+    if (author) await db.insert(workAuthors).values({ workId: work.id, authorId: author.id, place: index })
   }
   return work.id
 }

@@ -6,17 +6,17 @@ export type SendRequest = (path: string, init: RequestInit) => Response | Promis
 export class Caller {
   constructor(private readonly request: SendRequest, readonly token?: string) {}
 
-  get = <T>(path: string) => this.answer<T>('GET', path)
-  post = <T>(path: string, body?: unknown) => this.answer<T>('POST', path, body)
-  put = <T>(path: string, body?: unknown) => this.answer<T>('PUT', path, body)
-  patch = <T>(path: string, body?: unknown) => this.answer<T>('PATCH', path, body)
-  delete = <T = void>(path: string) => this.answer<T>('DELETE', path)
+  get = <T>(path: string) => this.fetchJson<T>('GET', path)
+  post = <T>(path: string, body?: unknown) => this.fetchJson<T>('POST', path, body)
+  put = <T>(path: string, body?: unknown) => this.fetchJson<T>('PUT', path, body)
+  patch = <T>(path: string, body?: unknown) => this.fetchJson<T>('PATCH', path, body)
+  delete = <T = void>(path: string) => this.fetchJson<T>('DELETE', path)
 
   /** The code that a call is refused with: `await ada.refusal('PATCH', '/me', { username: 'x' })`. */
   async errorCode(method: string, path: string, body?: unknown): Promise<string> {
-    const answer = await this.send(method, path, body)
-    if (answer.status < 400) throw new Error(`${method} ${path} answered ${answer.status}, but should have refused.`)
-    return (await answer.json() as ErrorBody).code
+    const response = await this.send(method, path, body)
+    if (response.status < 400) throw new Error(`${method} ${path} answered ${response.status}, but should have refused.`)
+    return (await response.json() as ErrorBody).code
   }
 
   /** The bare answer, for tests of headers and the like. */
@@ -33,10 +33,10 @@ export class Caller {
     })
   }
 
-  private async answer<T>(method: string, path: string, body?: unknown): Promise<T> {
-    const answer = await this.send(method, path, body)
-    const text = await answer.text()
-    if (!answer.ok) throw new Error(`${method} ${path} answered ${answer.status} ${text}`)
+  private async fetchJson<T>(method: string, path: string, body?: unknown): Promise<T> {
+    const response = await this.send(method, path, body)
+    const text = await response.text()
+    if (!response.ok) throw new Error(`${method} ${path} answered ${response.status} ${text}`)
     return (text ? JSON.parse(text) : undefined) as T
   }
 }

@@ -11,26 +11,27 @@ export async function findInconsistenciesForOthers(
   const year = Number(today.slice(0, 4))
   const link = await reader.get<ShelfShareLink>('/share-link')
   const preview = await reader.get<PublicCase>('/share-link/preview')
-  const shared = await friend.get<MemberCase>(`/k/${link.token}`)
-  const guests = await friend.get<PublicCase>(`/public/k/${link.token}`)
-  const own = await reader.get<ProfileShareData>('/me/share')
+  const friendView = await friend.get<MemberCase>(`/k/${link.token}`)
+  const guestView = await friend.get<PublicCase>(`/public/k/${link.token}`)
+  const shareData = await reader.get<ProfileShareData>('/me/share')
   const profile = await friend.get<PersonProfile>(`/social/users/${reader.username}?today=${today}`)
-  const compared = profile.booksThisYear === null ? null
+  const comparison = profile.booksThisYear === null ? null
     : await friend.get<StatsComparison>(`/stats/compare?a=year:${year}&b=friend:${reader.username}&today=${today}`)
-  const { books, pages, shelves } = shared.totals
+  const { books, pages, shelves } = friendView.totals
   return onlyInconsistent({
-    'bookcase for guests': [preview, guests],
+    'bookcase for guests': [preview, guestView],
     'shared books and shelves': [
-      { books, shelves }, link.totals, guests.totals, { books: shared.books.length, shelves: shared.shelves.length },
+      { books, shelves }, link.totals, guestView.totals,
+      { books: friendView.books.length, shelves: friendView.shelves.length },
     ],
     'books on shared shelves': [
-      shared.shelves.map(({ count }) => count), guests.shelves.map(({ count }) => count),
+      friendView.shelves.map(({ count }) => count), guestView.shelves.map(({ count }) => count),
       link.shown.map(({ count }) => count).filter(count => count > 0),
-      shared.shelves.map(({ key, id }) =>
-        shared.books.filter(book => id ? book.shelves.includes(id) : book.tab === key).length),
+      friendView.shelves.map(({ key, id }) =>
+        friendView.books.filter(book => id ? book.shelves.includes(id) : book.tab === key).length),
     ],
-    'finished books for everybody': [own.books, shared.books.filter(({ tab }) => tab === 'read').length],
-    'pages for everybody': [own.pages, pages],
-    'books this year, for friends': [profile.booksThisYear, compared && compared.b.totals.books],
+    'finished books for everybody': [shareData.books, friendView.books.filter(({ tab }) => tab === 'read').length],
+    'pages for everybody': [shareData.pages, pages],
+    'books this year, for friends': [profile.booksThisYear, comparison && comparison.b.totals.books],
   })
 }

@@ -10,12 +10,12 @@ import { migrate } from '../db/migrate'
 
 /** An empty database with all tables: in memory, or on the server that TEST_DATABASE_URL names. */
 export function testDatabase(): Promise<Database> {
-  const server = process.env.TEST_DATABASE_URL
-  return server ? onServer(server) : inMemory()
+  const serverUrl = process.env.TEST_DATABASE_URL
+  return serverUrl ? createOnServer(serverUrl) : openInMemory()
 }
 
 /** Making the tables takes seconds, so the first run leaves a copy for all others. */
-async function inMemory(): Promise<Database> {
+async function openInMemory(): Promise<Database> {
   const file = join(tmpdir(), 'ruvo-tests', `${await sqlVersion()}.tar`)
   const copy = await readFile(file).catch(() => null)
   if (copy) return openEmbedded({ copy: new Blob([copy]) })
@@ -38,16 +38,16 @@ async function sqlVersion(): Promise<string> {
 }
 
 /** A database of its own for each test file, since files run side by side. */
-async function onServer(address: string): Promise<Database> {
+async function createOnServer(serverUrl: string): Promise<Database> {
   const name = `ruvo_test_${process.pid}_${Date.now()}`
-  const command = async (text: string) => {
-    const client = new pg.Client({ connectionString: address })
+  const runOnServer = async (command: string) => {
+    const client = new pg.Client({ connectionString: serverUrl })
     await client.connect()
-    await client.query(text)
+    await client.query(command)
     await client.end()
   }
-  await command(`create database ${name} template template0 encoding 'UTF8' locale 'C.UTF-8'`)
-  const url = new URL(address)
+  await runOnServer(`create database ${name} template template0 encoding 'UTF8' locale 'C.UTF-8'`)
+  const url = new URL(serverUrl)
   url.pathname = `/${name}`
   const database = await openDatabase({ url: url.href })
   await migrate(database)
@@ -55,7 +55,7 @@ async function onServer(address: string): Promise<Database> {
     ...database,
     close: async () => {
       await database.close()
-      await command(`drop database ${name} with (force)`)
+      await runOnServer(`drop database ${name} with (force)`)
     },
   }
 }

@@ -9,15 +9,15 @@ import { afterAll, beforeAll, beforeEach } from 'vitest'
  * there.
  */
 export function useFakeCatalogue(): FakeCatalogue {
-  const standIn = new FakeCatalogue()
-  beforeAll(() => standIn.start())
+  const catalogue = new FakeCatalogue()
+  beforeAll(() => catalogue.start())
   beforeEach(() => {
-    Object.assign(standIn, {
+    Object.assign(catalogue, {
       requestedPaths: [], works: {}, otherResponses: {}, errorStatuses: [], broken: false, silent: false,
     })
   })
-  afterAll(() => standIn.stop())
-  return standIn
+  afterAll(() => catalogue.stop())
+  return catalogue
 }
 
 class FakeCatalogue {
@@ -36,7 +36,7 @@ class FakeCatalogue {
   silent = false
 
   private cover = Buffer.from('')
-  private readonly server = createServer((request, response) => this.answer(request, response))
+  private readonly server = createServer((request, response) => this.respond(request, response))
 
   async start() {
     const picture = sharp({ create: { width: 400, height: 600, channels: 3, background: '#3B5BA5' } })
@@ -52,20 +52,20 @@ class FakeCatalogue {
     await once(this.server, 'close')
   }
 
-  private answer(request: IncomingMessage, response: ServerResponse) {
+  private respond(request: IncomingMessage, response: ServerResponse) {
     const { pathname, searchParams } = new URL(request.url ?? '/', this.address)
     this.requestedPaths.push(pathname)
     if (this.broken) return void request.socket.destroy()
     if (this.silent) return
-    const refusal = this.errorStatuses.shift()
-    if (refusal) return void response.writeHead(refusal, { 'Retry-After': '0' }).end()
+    const errorStatus = this.errorStatuses.shift()
+    if (errorStatus) return void response.writeHead(errorStatus, { 'Retry-After': '0' }).end()
     if (pathname === '/search.json') {
-      const question = ['q', 'isbn', 'title'].map(name => searchParams.get(name)).find(Boolean) ?? ''
-      return void response.end(JSON.stringify({ docs: this.works[question] ?? [] }))
+      const searchText = ['q', 'isbn', 'title'].map(name => searchParams.get(name)).find(Boolean) ?? ''
+      return void response.end(JSON.stringify({ docs: this.works[searchText] ?? [] }))
     }
-    const other = this.otherResponses[pathname]
-    if (typeof other === 'string') return void response.writeHead(302, { Location: other }).end()
-    if (other) return void response.end(JSON.stringify(other))
+    const otherResponse = this.otherResponses[pathname]
+    if (typeof otherResponse === 'string') return void response.writeHead(302, { Location: otherResponse }).end()
+    if (otherResponse) return void response.end(JSON.stringify(otherResponse))
     if (pathname.startsWith('/b/id/') && !pathname.includes('404')) return void response.end(this.cover)
     response.writeHead(404).end()
   }

@@ -18,29 +18,29 @@ export { setClock } from '../clock'
 export type { Caller } from './caller'
 export type { TestReader } from './people'
 
-const unlimited = ['calls:100000', 'signUp:100000', 'usernameCheck:100000', 'peopleSearch:100000'].join()
+const highRateLimits = ['calls:100000', 'signUp:100000', 'usernameCheck:100000', 'peopleSearch:100000'].join()
 
 /**
  * A whole server for the tests of a file, called directly. After each test its tables are empty and the clock goes on.
  * `settings` are environment variables.
  */
 export function useServer(settings: Record<string, string> = {}) {
-  const usual = { WEB_ORIGIN: 'https://ruvo.test', CATALOGUE_URL: '', RATE_LIMITS: unlimited }
-  return new TestServer({ ...readConfig({ ...usual, ...settings }), cataloguePauseMs: 0 })
+  const defaults = { WEB_ORIGIN: 'https://ruvo.test', CATALOGUE_URL: '', RATE_LIMITS: highRateLimits }
+  return new TestServer({ ...readConfig({ ...defaults, ...settings }), cataloguePauseMs: 0 })
 }
 
 class TestServer {
   /** What was mailed since the test began. */
   mails: MailMessage[] = []
   private database: Database | undefined
-  private parts: { services: Services, app: ReturnType<typeof makeApp> } | undefined
+  private running: { services: Services, app: ReturnType<typeof makeApp> } | undefined
 
   constructor(readonly config: Config) {
     beforeAll(async () => {
       this.database = await testDatabase()
       const mail = { send: async (message: MailMessage) => { this.mails.push(message) } }
       const services = { db: this.database.db, config, mail, eventStreams: await openEventStreams(this.database) }
-      this.parts = { services, app: makeApp(services) }
+      this.running = { services, app: makeApp(services) }
     })
 
     afterEach(async () => {
@@ -57,8 +57,8 @@ class TestServer {
   }
 
   get services(): Services {
-    if (!this.parts) throw new Error('The server starts before the first test, not before.')
-    return this.parts.services
+    if (!this.running) throw new Error('The server starts before the first test, not before.')
+    return this.running.services
   }
 
   get db(): Db {
@@ -66,8 +66,8 @@ class TestServer {
   }
 
   request = (path: string, init: RequestInit) => {
-    if (!this.parts) throw new Error('The server starts before the first test, not before.')
-    return this.parts.app.request(`/api${path}`, init)
+    if (!this.running) throw new Error('The server starts before the first test, not before.')
+    return this.running.app.request(`/api${path}`, init)
   }
 
   /** Somebody without a session. */

@@ -34,12 +34,12 @@ export async function addReader(
   return new TestReader(id, username, request, token)
 }
 
-type Named = { id: string }
+type HasId = { id: string }
 
-export async function befriend(db: Db, a: Named, b: Named) {
+export async function befriend(db: Db, a: HasId, b: HasId) {
   await db.insert(friendships).values([{ userId: a.id, friendId: b.id }, { userId: b.id, friendId: a.id }])
 }
 
-export async function block(db: Db, blocker: Named, blocked: Named) {
+export async function block(db: Db, blocker: HasId, blocked: HasId) {
   await db.insert(blocks).values({ userId: blocker.id, blockedId: blocked.id })
 }

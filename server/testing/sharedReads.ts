@@ -1,11 +1,11 @@
 import type { Db } from '../db'
 import { clubMembers, clubs, groupReads, messages, pollOptions, polls, readMembers } from '../db/schema'
 
-const plan = {
+const schedule = {
   chapterCount: 10, chaptersPerWeek: 5, paceEnabled: true, lockChapters: true, startsOn: '2025-03-03',
 }
 
-interface NewRead {
+interface NewBuddyRead {
   workId: string
   /** Who has joined it. */
   readers?: { id: string }[]
@@ -13,10 +13,10 @@ interface NewRead {
 }
 
 /** A buddy read; answers its id. */
-export async function addBuddyRead(db: Db, { workId, readers = [], joinedAt = '2025-03-03T12:00:00Z' }: NewRead) {
-  const readId = idOf(await db.insert(groupReads).values({ kind: 'buddy', workId, ...plan }).returning())
-  const joined = { readId, status: 'joined', joinedAt: new Date(joinedAt) } as const
-  if (readers.length) await db.insert(readMembers).values(readers.map(({ id }) => ({ ...joined, userId: id })))
+export async function addBuddyRead(db: Db, { workId, readers = [], joinedAt = '2025-03-03T12:00:00Z' }: NewBuddyRead) {
+  const readId = idOf(await db.insert(groupReads).values({ kind: 'buddy', workId, ...schedule }).returning())
+  const membership = { readId, status: 'joined', joinedAt: new Date(joinedAt) } as const
+  if (readers.length) await db.insert(readMembers).values(readers.map(({ id }) => ({ ...membership, userId: id })))
   return readId
 }
 
@@ -31,7 +31,7 @@ export async function addClub(db: Db, { owner, workId, otherWorkId }: NewClub) {
   const member = { userId: owner.id, status: 'joined', role: 'owner', joinedAt: new Date() } as const
   const clubId = idOf(await db.insert(clubs).values({ name: 'Her club', visibility: 'private' }).returning())
   await db.insert(clubMembers).values({ clubId, ...member })
-  const readId = idOf(await db.insert(groupReads).values({ kind: 'club', clubId, workId, ...plan }).returning())
+  const readId = idOf(await db.insert(groupReads).values({ kind: 'club', clubId, workId, ...schedule }).returning())
   await db.insert(readMembers).values({ readId, ...member })
   const message = { readId, topic: 0, authorId: owner.id, body: 'Her message' }
   const pollId = idOf(await db.insert(polls).values({ clubId }).returning())
