@@ -6,18 +6,18 @@ import { messages, sessions } from './db/schema'
 import { publishEvent } from './live'
 import { addBuddyRead, addWork, befriend, block, useServer, type TestReader } from './testing'
 
-describe('a server with its settings', () => {
+describe('the settings', () => {
   const server = useServer({
     TRUST_PROXY: '1', DENY_LIST: '203.0.113.7, 2001:db8::/32', RATE_LIMITS: 'calls:5', NATIVE_ORIGINS: 'capacitor://localhost',
   })
   const from = (address: string) => server.guest.send('GET', '/version', undefined, { 'X-Forwarded-For': `1.1.1.1, ${address}` })
 
-  it('refuses the addresses on its list', async () => {
+  it('block the addresses in DENY_LIST', async () => {
     const statuses = await Promise.all(['203.0.113.7', '2001:db8::5', '::ffff:203.0.113.7', '203.0.113.8'].map(from))
     expect(statuses.map(response => response.status)).toEqual([403, 403, 403, 200])
   })
 
-  it('counts calls by session and by address', async () => {
+  it('limit requests per session, and per address without one', async () => {
     const [ada, bo] = [await server.reader('ada'), await server.reader('bo')]
     const codes = await Promise.all(Array.from({ length: 7 }, () => ada.send('GET', '/me')))
     expect(codes.filter(response => response.status === 429)).toHaveLength(2)
@@ -30,7 +30,7 @@ describe('a server with its settings', () => {
     ['https://ruvo.test', 'https://ruvo.test', 'true'],
     ['capacitor://localhost', 'capacitor://localhost', null],
     ['https://evil.test', null, null],
-  ])('lets pages of %s call with the origin %s and credentials %s', async (origin, allowed, credentials) => {
+  ])('set the allowed origin for requests from %s to %s, and credentials to %s', async (origin, allowed, credentials) => {
     for (const method of ['OPTIONS', 'GET', 'PATCH']) {
       const { headers } = await server.guest.send(method, '/me', undefined, { Origin: origin })
       expect(headers.get('Access-Control-Allow-Origin')).toBe(allowed)
@@ -45,7 +45,7 @@ describe('the log', () => {
   it.each([
     ['an unexpected error', 'error', sql`select ${'secret'} from nowhere`, 'relation "nowhere" does not exist'],
     ['a value that the database refuses', 'warn', sql`select ${'secret'}::uuid`, 'PostgreSQL refused a value (error 22P02)'],
-  ] as const)('names the route of %s, but neither the address nor any value', async (_, level, query, message) => {
+  ] as const)('names the route of %s, but contains neither the URL nor any value', async (_, level, query, message) => {
     const log = vi.spyOn(console, level).mockReturnValue()
     const fault: unknown = await server.db.execute(query).catch(error => error)
     vi.spyOn(server.db, 'execute').mockRejectedValueOnce(fault)
@@ -68,7 +68,7 @@ describe('the event stream', () => {
     return next
   }
 
-  it('brings each reader their own view of a message, not across a block, and ends with the session', async () => {
+  it('sends each reader their own view of a message, none across a block, and ends with the session', async () => {
     const [ada, bo, cy] = [await server.reader('ada'), await server.reader('bo'), await server.reader('cy')]
     await befriend(server.db, ada, bo)
     await block(server.db, cy, ada)
@@ -95,7 +95,7 @@ describe('the event stream', () => {
     expect(await server.db.$count(sessions, eq(sessions.userId, bo.id))).toBe(0)
   })
 
-  it('ends the first of a reader who opens ever more', async () => {
+  it('closes a reader’s first stream when they open too many', async () => {
     const ada = await server.reader('ada')
     const [first] = [await listen(ada), await listen(await server.reader('bo'))]
     for (let opened = 1; opened < 30; opened++) await listen(ada)
@@ -105,7 +105,7 @@ describe('the event stream', () => {
     expect(await last()).toBe('event: update\ndata: {}\n\n')
   })
 
-  it('tells nothing of a write that failed', async () => {
+  it('sends no event if the transaction fails', async () => {
     const ada = await server.reader('ada')
     const next = await listen(ada)
     await expect(server.db.transaction(async tx => {

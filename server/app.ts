@@ -33,7 +33,7 @@ import { stamps } from './stamps/routes'
 import { stats } from './stats/routes'
 import { streak } from './streak/routes'
 
-/** Every call of the API. A new resource adds its routes here. */
+/** All routes of the API. Add the routes of a new subject here. */
 export const routes: Route[] = [
   account, settings, books, imports, library, bookcase, homePage, goals, streak, stamps, stats, recaps, challenges,
   badges, social, discover, notices, pictures, live, personalData,
@@ -43,7 +43,7 @@ export const routes: Route[] = [
 
 const csrfExemptPaths = routes.filter(route => route.csrfExempt).map(route => `/api${route.path}`)
 
-/** The API below `/api`, made from its services: the server listens with it, tests call it directly. */
+/** Creates the API under `/api`. The server listens with it, and tests send requests to it directly. */
 export function makeApp(services: Services): Hono {
   const app = new Hono().basePath('/api')
   app.use(enforceDenyList(services.config), cors(services.config), csrfProtection(csrfExemptPaths))
@@ -70,7 +70,7 @@ async function handleRequest(services: Services, route: Route, http: Context): P
   checkIds(params)
   const result = await route.handle({
     ...services,
-    // A route with the access `open` knows that there may be none.
+    // The types of `open` routes allow null here.
     reader: reader as never,
     params,
     query: route.query && parseInput(route.query, http.req.query()),
@@ -78,21 +78,21 @@ async function handleRequest(services: Services, route: Route, http: Context): P
     address,
     http,
   })
-  // Whatever it was, the reader's other devices may be showing it. Done is done, also when they can't be told.
+  // The reader's other devices may show what has changed. If notifying them fails, the request has still succeeded.
   if (reader && !isSafeMethod(route.method)) {
     runInBackground(() => publishEvent(services.db, { kind: 'changed', to: [reader.id], by: reader.sessionId }))
   }
   return toResponse(http, result)
 }
 
-/** The route as its file spells it, such as `GET /k/:token`. Logs never name the address, which can contain tokens. */
+/** The route's pattern for logs, such as `GET /k/:token`. The actual URL can contain secret tokens. */
 const routeName = (http: Context) => `${http.req.method} ${routePath(http).replace('/api', '')}`
 
 function toApiError(error: unknown, route: string): ApiError {
   if (error instanceof ApiError) return error
   const exceptionCode = dataExceptionCode(error)
   if (exceptionCode) {
-    // The database's own message repeats the value.
+    // Don't log the database's message, which contains the value.
     console.warn(`${route}: PostgreSQL refused a value (error ${exceptionCode}).`)
     return new ApiError('invalid_body')
   }

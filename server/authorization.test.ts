@@ -10,11 +10,11 @@ import { openToStrangers, addOwnedRecords, sampleBodies } from './testing/sample
 
 const server = useServer(noRateLimits)
 
-it.each(routesWhere(route => route.access === 'reader'))('%s needs a session', async (_, route) => {
+it.each(routesWhere(route => route.access === 'reader'))('%s requires a session', async (_, route) => {
   expect(await server.guest.errorCode(route.method, pathFor(route))).toBe('unauthorized')
 })
 
-it.each(routesWhere(route => route.method !== 'GET' && !route.csrfExempt))('%s refuses forged requests', async (_, route) => {
+it.each(routesWhere(route => route.method !== 'GET' && !route.csrfExempt))('%s rejects requests without the CSRF header', async (_, route) => {
   const response = await server.guest.send(route.method, pathFor(route), undefined, { 'X-Ruvo': '' })
   expect([response.status, await response.json()]).toEqual([403, { code: 'csrf' }])
 })
@@ -22,7 +22,7 @@ it.each(routesWhere(route => route.method !== 'GET' && !route.csrfExempt))('%s r
 const recordRoutes = routesWhere(route => route.access === 'reader')
   .filter(([name, route]) => (hasIdParameter(route) || typeof sampleBodies[name] === 'function') && !(name in openToStrangers))
 
-it.each(recordRoutes)('%s hides records from a stranger and changes none', async (name, route) => {
+it.each(recordRoutes)('%s neither shows nor changes another reader’s records', async (name, route) => {
   const [owner, stranger] = [await server.reader('owner'), await server.reader('stranger')]
   const records = await addOwnedRecords(server.db, owner)
   const before = await databaseHash(server.db)
@@ -34,11 +34,11 @@ it.each(recordRoutes)('%s hides records from a stranger and changes none', async
   expect(await databaseHash(server.db)).toBe(before)
 })
 
-/** What an answer may tell of the owner of `OwnedRecordIds`. */
+/** Finds the owner's data from `addOwnedRecords` in a response. */
 const ownerFacts: Record<string, (text: string) => boolean> = {
   name: text => text.includes('"username":"owner"'),
   book: text => text.includes('"username":"owner"') && text.includes('Hers alone'),
-  // As whole values: an id or a time of day may hold the same digits.
+  // Match whole values, since ids and times can contain the same digits.
   progress: text => /:(41\.25|4321)[,}]/.test(text),
   review: text => text.includes('Her review'),
   stars: text => text.includes('"rating":0.5'),
@@ -47,7 +47,7 @@ const ownerFacts: Record<string, (text: string) => boolean> = {
   secrets: text => /Her message|Her club|owner@example/.test(text),
 }
 
-it('whatever they call, others learn what the owner allows', async () => {
+it('no route shows others more than the owner’s privacy settings allow', async () => {
   const owner = await server.reader('owner')
   const callers = {
     friend: await server.reader('fellow'),
@@ -62,7 +62,7 @@ it('whatever they call, others learn what the owner allows', async () => {
     .set({ shelvesVisibility: level, reviewsVisibility: level, progressVisibility: level })
     .where(eq(readerSettings.userId, owner.id))
 
-  // All that a friend can open while everything is open.
+  // Collect all paths that a friend can open while everything is public.
   await allow('everyone')
   const openPaths: string[] = []
   for (const [, route] of routesWhere(({ method, path }) => method === 'GET' && path !== '/social/stream')) {

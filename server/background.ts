@@ -3,15 +3,15 @@ import { describeError } from './log'
 
 const running = new Set<Promise<void>>()
 
-/** Work that no caller waits for. A failure is logged and ends nothing else. */
+/** Runs work that no request waits for, and logs its errors. */
 export function runInBackground(work: () => Promise<unknown>) {
   const task = work().then(() => {}, error => console.error(describeError(error))).finally(() => running.delete(task))
   running.add(task)
 }
 
 /**
- * The same for a caller who waits for it, but no longer than so many milliseconds: then it goes on by itself. Answers
- * whether it ended in time.
+ * Runs work in the background and waits for it until the timeout. After that, the work continues on its own. Returns
+ * whether it finished in time.
  */
 export function waitUpTo(timeoutMs: number, work: () => Promise<unknown>): Promise<boolean> {
   return new Promise(resolve => {
@@ -26,12 +26,12 @@ export function waitUpTo(timeoutMs: number, work: () => Promise<unknown>): Promi
 const shutdown = new AbortController()
 const outgoingRequests = new AbortController()
 
-/** Whether the server is ending. Long work then stops after its step, and goes on with the next start. */
+/** Whether the server is shutting down. Long jobs then stop after their current step and resume at the next start. */
 export const isShuttingDown = () => shutdown.signal.aborted
 
-/** Cuts off what still waits for another host a second after the server has begun to end. */
+/** Aborts pending requests to other hosts, one second after the shutdown has started. */
 export const shutdownSignal = outgoingRequests.signal
-// Every question that is on its way listens.
+// Every pending request adds an abort listener, so lift Node's warning limit.
 setMaxListeners(0, shutdownSignal)
 
 export function shutDownBackgroundWork(): Promise<void> {
@@ -40,7 +40,7 @@ export function shutDownBackgroundWork(): Promise<void> {
   return waitForBackgroundWork()
 }
 
-/** When all of it is done: before the database closes, and in tests. */
+/** Waits until all background work is done, before the database closes and in tests. */
 export async function waitForBackgroundWork() {
   while (running.size) await Promise.all(running)
 }

@@ -1,4 +1,4 @@
-// The one place that reads the time. Tests and the demo set it.
+// The server reads the time only here, so that tests and the demo can set it.
 
 let readClock = () => new Date()
 
@@ -10,7 +10,6 @@ export const minute = 60_000
 export const hour = 60 * minute
 export const dayLength = 24 * hour
 
-/** The moment so many milliseconds ago. */
 export function ago(milliseconds: number): Date {
   return new Date(now().getTime() - milliseconds)
 }
@@ -19,17 +18,17 @@ export function utcDay(): string {
   return now().toISOString().slice(0, 10)
 }
 
-/** The day it is in a time zone: for the few questions whose request carries none. */
+/** Today's date in a time zone, for requests that don't send the reader's date. */
 export function todayIn(timeZone: string): string {
   return new Intl.DateTimeFormat('en-CA', { timeZone, year: 'numeric', month: '2-digit', day: '2-digit' }).format(now())
 }
 
-/** The hour that it was in a time zone, from 0 to 23. */
+/** The hour of a moment in a time zone, from 0 to 23. */
 export function hourIn(timeZone: string, moment: Date): number {
   return Number(new Intl.DateTimeFormat('en-GB', { timeZone, hour: 'numeric', hourCycle: 'h23' }).format(moment))
 }
 
-/** Stops the clock at a moment, or gives it back to the machine. */
+/** Stops the clock at a moment. With null, it shows the real time again. */
 export function setClock(moment: Date | string | null) {
   const fixedTime = moment === null ? null : new Date(moment)
   readClock = () => new Date(fixedTime ?? Date.now())

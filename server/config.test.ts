@@ -5,11 +5,11 @@ it.each([
   { DENY_LIST: '203.0.113.7/' }, { DENY_LIST: 'example.org' }, { RATE_LIMITS: 'signUp:' }, { RATE_LIMITS: 'signup:200' },
   { CATALOGUE_URL: 'openlibrary.org' }, { WEB_ORIGIN: 'ruvo.example' }, { PORT: '80000' },
   { TRUST_PROXY: 'nginx' },
-])('%o stops the start, and is named', settings => {
+])('rejects %o and names the setting', settings => {
   expect(() => readConfig(settings)).toThrow(`The setting ${Object.keys(settings)[0]} is not valid`)
 })
 
-it('takes addresses as people write them', () => {
+it('normalises URLs, and keeps an empty one that turns off the covers', () => {
   const { webOrigin, catalogueUrl, catalogueCoversUrl } = readConfig({
     WEB_ORIGIN: 'https://Ruvo.Example:443/', CATALOGUE_URL: 'https://books.example/', CATALOGUE_COVERS_URL: '',
   })

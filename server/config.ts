@@ -2,11 +2,11 @@ import { BlockList, isIP } from 'node:net'
 import { z } from 'zod'
 import { hour, minute, dayLength } from './clock'
 
-/** How many calls in how long a time. `RATE_LIMITS=signUp:100,remoteSearch:20` changes the first figure. */
+/** The number of calls allowed per window in ms. `RATE_LIMITS=signUp:100,remoteSearch:20` changes these numbers. */
 const defaultRateLimits = {
   /**
-   * By address, by account from all networks that one customer may have, and from all addresses: so many that no
-   * stranger can lock a reader out.
+   * Wrong passwords are counted per address, per account and customer network, and per account from everywhere. The
+   * last limit is high, so that strangers can't easily lock a reader out.
    */
   wrongPassword: { calls: 10, window: 15 * minute },
   wrongPasswordNearby: { calls: 30, window: 15 * minute },
@@ -30,31 +30,31 @@ const commaSeparated = z.string().transform(value => value.split(',').map(word =
 const httpUrl = z.url({ protocol: /^https?$/ })
 const optionalHttpUrl = z.union([z.literal(''), httpUrl]).transform(value => value.replace(/\/+$/, ''))
 
-/** Every setting is an environment variable and may be left out. */
+/** The settings, all of them optional. The README describes them. */
 const environmentVariables = z.object({
   PORT: z.coerce.number().int().min(0).max(65535).default(3000),
   HOST: z.string().default('127.0.0.1'),
   DATA_DIR: z.string().default('data'),
-  /** postgres://... of a PostgreSQL server; without it the data stand in DATA_DIR. */
+  /** The URL of a PostgreSQL server. Without it, the embedded database in DATA_DIR is used. */
   DATABASE_URL: z.url({ protocol: /^postgres(ql)?$/ }).optional(),
-  /** The address at which readers open Ruvo; links in mails begin with it. */
+  /** The URL at which readers open Ruvo. Links in emails start with it. */
   WEB_ORIGIN: httpUrl.transform(value => new URL(value).origin).optional(),
-  /** Whether a reverse proxy stands in front, whose word about the caller's address holds. */
+  /** Whether to trust the client address and protocol that a reverse proxy reports. */
   TRUST_PROXY: z.stringbool({ error: 'it is 1 or 0' }).default(false),
-  /** smtp://user:password@host:port; without it mails become files in DATA_DIR/outbox. */
+  /** smtp://user:password@host:port. Without it, emails are saved in DATA_DIR/outbox. */
   SMTP_URL: z.url({ protocol: /^smtps?$/ }).optional(),
-  /** Who writes; by itself `ruvo` at the host of WEB_ORIGIN, since many servers refuse a sender from nowhere. */
+  /** The sender. Defaults to the host of WEB_ORIGIN, since many mail servers reject unknown domains. */
   MAIL_FROM: z.string().optional(),
-  /** The outside book catalogue and its covers; empty switches it off. */
+  /** The outside book catalogue and its covers. An empty value turns them off. */
   CATALOGUE_URL: optionalHttpUrl.default('https://openlibrary.org'),
   CATALOGUE_COVERS_URL: optionalHttpUrl.default('https://covers.openlibrary.org'),
-  /** Other hosts, with their subdomains, that the covers' address may send us on to. */
+  /** Hosts, with their subdomains, to which cover URLs may redirect. */
   CATALOGUE_COVER_HOSTS: commaSeparated.default(['archive.org']),
-  /** Where the catalogue's operators can write to. Whom they can reach may ask more often. */
+  /** An email address for the catalogue's operators, who then allow more requests per second. */
   CATALOGUE_CONTACT: z.string().regex(/^[\x20-\x7E]*$/).default(''),
-  /** Network addresses that get no answer but a refusal: 203.0.113.7, 198.51.100.0/24 */
+  /** Blocked network addresses, such as 203.0.113.7 or 198.51.100.0/24. */
   DENY_LIST: commaSeparated.default([]),
-  /** The origins of the phone app's web view. */
+  /** The origins from which the phone apps send requests. */
   NATIVE_ORIGINS: commaSeparated.default(['capacitor://localhost', 'https://localhost']),
   RATE_LIMITS: commaSeparated.default([]),
 })
@@ -64,7 +64,7 @@ export interface Config {
   host: string
   dataDir: string
   databaseUrl?: string
-  /** Known once the server listens, unless it is set. */
+  /** Empty until the server listens, unless WEB_ORIGIN is set. */
   webOrigin: string
   trustProxy: boolean
   smtpUrl?: string
@@ -73,7 +73,7 @@ export interface Config {
   catalogueCoversUrl: string
   catalogueCoverHosts: string[]
   catalogueContact: string
-  /** Milliseconds from one question to the next. */
+  /** The pause between two requests to the catalogue. */
   cataloguePauseMs: number
   denyList: BlockList
   nativeOrigins: string[]
@@ -81,7 +81,7 @@ export interface Config {
 }
 
 export function readConfig(environment: Record<string, string | undefined>): Config {
-  // A variable set to nothing counts as left out, but for the catalogue, which it switches off.
+  // Empty variables count as missing, except those that turn off the catalogue.
   const variables = Object.entries(environment).filter(([name, value]) => value !== '' || name.startsWith('CATALOGUE_'))
   const result = environmentVariables.safeParse(Object.fromEntries(variables))
   if (!result.success) {
@@ -116,7 +116,7 @@ function parseDenyList(entries: string[]): BlockList {
     const family = isIP(network) === 6 ? 'ipv6' : 'ipv4'
     try {
       if (prefixLength === undefined) list.addAddress(network, family)
-      // Nothing counts as the number 0, which would turn everybody away.
+      // Number('') is 0, and a prefix length of 0 would block everybody.
       else list.addSubnet(network, Number(prefixLength || NaN), family)
     } catch {
       throw new Error(`The setting DENY_LIST is not valid: ${entry} is no network address.`)

@@ -21,7 +21,7 @@ const history = [
   'Later,Jo Berg,0,,2025/01/04,to-read,',
 ].join('\n')
 
-test('whatever two answers tell agrees, through weeks of reading', async () => {
+test('all responses show a reader the same figures through weeks of reading', async () => {
   const ada = await server.reader('ada', { settings: { shelvesVisibility: 'everyone' } })
   const bo = await server.reader('bo')
   await befriend(server.db, ada, bo)
@@ -38,7 +38,7 @@ test('whatever two answers tell agrees, through weeks of reading', async () => {
   }
   const check = async (event: string) => expect(await findInconsistencies(ada, bo, today), `${today}: ${event}`).toEqual({})
 
-  /** Saves a session that is stopped now, and once more with the page that the reader gives. */
+  /** Saves a session when the timer stops, and again when the reader enters the page. */
   const read = async (book: UserBook, minutes: number, startPage: number, endPage: number) => {
     const startedAt = new Date(now.getTime() - minutes * 60_000)
     const earlier = { localDate: addDays(today, -1), durationS: (midnight.getTime() - startedAt.getTime()) / 1000 }
@@ -57,7 +57,7 @@ test('whatever two answers tell agrees, through weeks of reading', async () => {
   const start = (kind: string, config = {}) =>
     ada.post('/challenges', { kind, year: Number(today.slice(0, 4)), today, config })
 
-  // The server's day runs ahead of the reader's in the evening.
+  // In the evening, the server's UTC date is a day ahead of the reader's.
   await live('America/Los_Angeles', '-08:00')
   at('2025-12-20', '17:30')
   await ada.put('/goals/plan', { year: 2025, booksPerYear: 4, dailyMinutes: 15, pagesPerWeek: null, today })
@@ -66,7 +66,7 @@ test('whatever two answers tell agrees, through weeks of reading', async () => {
   await ada.post(`/imports/${job}/commit`)
   await start('abc')
   await start('bingo', { template: 'season' })
-  await check('a history imported')
+  await check('imported a reading history')
 
   const harbour = await add('Harbour', 'tbr', 300, ['crime'])
   const poems = await add('Poems', 'reading', 90, ['poetry'])
@@ -75,12 +75,12 @@ test('whatever two answers tell agrees, through weeks of reading', async () => {
   at('2025-12-21', '23:58')
   await read(harbour, 40, 30, 70)
   await ada.post(`/library/${poems.id}/progress`, { page: 20, minutes: 10, localDate: today })
-  await check('the last minutes of a day')
+  await check('read in the last minutes of a day')
   at('2025-12-24', '00:10')
   await read(harbour, 25, 70, 100)
-  await check('a session over midnight, after a free day')
+  await check('read past midnight, after a day off')
 
-  // From here on it lags behind in the morning.
+  // From here on, the server's date is a day behind in the morning.
   await live('Pacific/Auckland', '+13:00')
   for (const day of ['2025-12-24', '2025-12-25', '2025-12-26', '2025-12-27', '2025-12-28', '2025-12-29', '2025-12-30']) {
     at(day, '21:15')
@@ -89,12 +89,12 @@ test('whatever two answers tell agrees, through weeks of reading', async () => {
   await change(harbour, { status: 'read', rating: 4 })
   at('2025-12-31', '23:55')
   await change(poems, { status: 'read', format: 'audio' })
-  await check('a book finished in the last minutes of the year')
+  await check('finished a book in the last minutes of the year')
   const again = await ada.post<UserBook>(`/library/${harbour.id}/reread`)
   at('2026-01-01', '00:20')
   await read(again, 45, 0, 60)
   await ada.put('/goals/plan', { year: 2026, booksPerYear: 12, dailyMinutes: 30, pagesPerWeek: null, today })
-  await check('a new year, a new goal, an old book')
+  await check('started a reread and set a goal for the new year')
 
   at('2026-01-03', '22:00')
   await ada.patch('/streak', { kind: 'weekly', today })
@@ -107,23 +107,23 @@ test('whatever two answers tell agrees, through weeks of reading', async () => {
   await change(again, { status: 'read', pageCount: 280 })
   await ada.put('/top5/2026', { userBookIds: [again.id] })
   await ada.post('/shelves', { name: 'By the sea', userBookIds: [again.id, harbour.id] })
-  await check('read once more, and better')
+  await check('finished the reread with a new rating')
 
   await change(poems, { finishedOn: '2026-01-02', startedOn: '2025-12-20' })
-  await check('a book that changes its year')
+  await check('moved a finished book to another year')
   await change(again, { status: 'paused' })
-  await check('a finish taken back')
+  await check('paused a finished book')
   await ada.delete(`/library/${harbour.id}`)
-  await check('a book removed with its hours')
+  await check('removed a book with its reading time')
 
   at('2026-01-04', '09:00')
   const listen = await ada.post<UserBook>('/books/manual', {
     title: 'The Long Listen', author: 'Jo Berg', isbn: '9780000000019', format: 'audio', status: 'reading', localDate: today,
   })
   await ada.post(`/library/${listen.id}/progress`, { page: 0, percent: 30, minutes: 0, localDate: today })
-  await check('an audiobook heard further')
+  await check('listened to an audiobook')
 
-  // Answers without any figure would agree as well.
+  // Empty responses would be consistent, too, so check some figures.
   expect(await ada.get<AllTimeStats>('/stats/all')).toMatchObject({
     totals: { books: 4, pages: 90, hours: 1 }, perYear: [2024, 2025, 2026].map(year => ({ year, books: 1 })),
   })
@@ -132,7 +132,7 @@ test('whatever two answers tell agrees, through weeks of reading', async () => {
     .toMatchObject({ currentStreak: 14, longestStreak: 14, stampsInMonth: 11 })
 }, 120_000)
 
-test('whatever two answers tell others agrees, however much is hidden', async () => {
+test('all responses show others the same figures, however much the reader hides', async () => {
   const today = '2025-03-10'
   setClock(`${today}T20:00:00Z`)
   const ada = await server.reader('ada', { settings: { shelvesVisibility: 'everyone' } })

@@ -2,8 +2,8 @@ import { existsSync, lchownSync, mkdirSync, statSync } from 'node:fs'
 import { dirname } from 'node:path'
 
 /**
- * Gives what was just made to the owner of the folder around it. After `sudo npm run backup` it would belong to root,
- * and a service with a user of its own couldn't open it any more.
+ * Gives a new file or folder the owner of its parent folder. After `sudo npm run backup`, it would belong to root, and
+ * a service that runs as another user couldn't open it.
  */
 export function inheritFolderOwner(path: string) {
   if (process.getuid?.() !== 0) return
@@ -11,14 +11,14 @@ export function inheritFolderOwner(path: string) {
   try {
     if (uid !== 0) lchownSync(path, uid, gid)
   } catch {
-    // Some containers and network disks don't allow it: there it stays as it is.
+    // Some containers and network disks don't allow this.
   }
 }
 
-/** With those around it that are missing. */
+/** Creates a folder and its missing parents. */
 export function makeFolder(folder: string, mode?: number) {
   if (existsSync(folder)) return
   makeFolder(dirname(folder))
-  mkdirSync(folder, { recursive: true, mode }) // Somebody else may have made it by now.
+  mkdirSync(folder, { recursive: true, mode }) // Another process may have created it by now.
   inheritFolderOwner(folder)
 }

@@ -5,12 +5,12 @@ import { useServer } from './testing'
 import { bodyFor, routesWhere, idsFor, pathFor, databaseHash } from './testing/everyCall'
 import { addOwnedRecords } from './testing/samples'
 
-// An answer gets lost, and the client sends the same again.
+// If a response gets lost, the client repeats the request with the same id.
 
 const server = useServer()
 const routesWithClientId = routesWhere(({ method, body }) => method === 'POST' && body instanceof z.ZodObject && 'id' in body.shape)
 
-it.each(routesWithClientId)('%s makes one thing of what has one id, and gives it to nobody else', async (_, route) => {
+it.each(routesWithClientId)('%s creates one record if a request is repeated, and hides it from other readers', async (_, route) => {
   const owner = await server.reader('owner')
   const otherReader = await server.reader('other')
   const records = await addOwnedRecords(server.db, owner)

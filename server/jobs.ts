@@ -22,7 +22,7 @@ interface Job {
   run: (services: Services) => Promise<unknown>
 }
 
-/** Scheduled work. Of several servers on one database, one does each turn. */
+/** Scheduled work. If several servers share a database, only one does each run. Names are stored, so keep them. */
 const jobs: Job[] = [
   { name: 'erase accounts', intervalMs: hour, run: eraseAccounts },
   { name: 'go on with imports', intervalMs: minute, run: resumeImports },
@@ -38,13 +38,13 @@ const jobs: Job[] = [
   { name: 'shorten the log', intervalMs: minute, run: checkpointWal },
 ]
 
-/** Two looks a minute apart may be a little less than that apart by the clock. */
+/** Timers can fire slightly early, so a job may start this much before its interval has passed. */
 const toleranceMs = 10_000
 
 export async function runDueJobs(services: Services) {
   for (const job of jobs) {
     if (!await claimRun(services.db, job)) continue
-    // While the mail service is away, everything else goes on.
+    // If one job fails, such as when the mail server is down, run the others anyway.
     await job.run(services).catch((error: unknown) => console.error(describeError(error)))
   }
 }
@@ -58,7 +58,7 @@ async function claimRun(db: Db, { name, intervalMs }: Job): Promise<boolean> {
   return claimed !== undefined
 }
 
-/** Looks every minute for work that is due. Returns what stops it. */
+/** Starts due jobs every minute. The returned function stops this and waits for running jobs. */
 export function startJobs(services: Services): () => Promise<void> {
   const startDueJobs = () => runInBackground(() => runDueJobs(services))
   const timer = setInterval(startDueJobs, minute)

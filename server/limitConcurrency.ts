@@ -1,4 +1,4 @@
-/** Lets a few pieces of work go on at once; the others wait for their turn. */
+/** Returns a function that runs at most `maxRunning` tasks at once and queues the others. */
 export function limitConcurrency(maxRunning: number) {
   const queue: (() => void)[] = []
   let running = 0

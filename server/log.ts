@@ -1,6 +1,6 @@
 /**
- * What the log says of an unexpected fault. The query builder puts the values of a query into its message, so only what
- * the database itself said is told, with the place in our code: no address, text or token gets into a log.
+ * Describes an unexpected error for the log, without personal data or tokens. The query builder's messages contain the
+ * values of a query, so they are replaced by the database's own message.
  */
 export function describeError(error: unknown): string {
   if (!(error instanceof Error)) return 'An unknown fault.'

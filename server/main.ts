@@ -19,7 +19,7 @@ import { openMailer } from './mail'
 import { explainStartError } from './startError'
 import { serveClient } from './static'
 
-// Built, the client stands beside the server. Running from its sources, the server leaves the client to another.
+// The built client is beside the built server. During development, Vite serves the client instead.
 const clientFolder = fileURLToPath(new URL('../client', import.meta.url))
 
 async function start(config: Config) {
@@ -35,7 +35,7 @@ async function start(config: Config) {
   if (existsSync(join(clientFolder, 'assets'))) site.route('/', await serveClient(clientFolder, config.dataDir))
 
   const server = createHttpServer(getRequestListener(site.fetch))
-  // Longer than proxies and browsers keep theirs, so that none is cut just as a call leaves.
+  // Proxies and browsers close idle connections sooner, so the server never closes one that they are about to use.
   server.keepAliveTimeout = 65_000
   const address = await listen(server, config)
   config.webOrigin ||= address
@@ -46,7 +46,7 @@ async function start(config: Config) {
     services.eventStreams.endAll()
     server.close()
     server.closeIdleConnections()
-    // Calls under way get a moment to end.
+    // Give pending requests two seconds to finish.
     await Promise.race([once(server, 'close'), new Promise(resolve => setTimeout(resolve, 2000).unref())])
     server.closeAllConnections()
     await stopJobs()

@@ -6,17 +6,17 @@ import {
 } from './testing/everyCall'
 import { addOwnedRecords, sampleParameters } from './testing/samples'
 
-// Whatever a call is sent: it refuses with a code, never fails, and a refusal changes nothing.
+// Invalid requests must return an error code, never an internal error, and change nothing.
 
 const server = useServer(noRateLimits)
-// The server logs each value that the database refuses.
+// The server logs a warning for each value that the database refuses.
 beforeEach(() => { vi.spyOn(console, 'warn').mockReturnValue() })
 
 const routesWithBody = routesWhere(route => route.body !== undefined)
 
 const nonObjects = ['', '{', 'null', '[]', '7', '"x"', Buffer.from([0x7b, 0x22, 0xff, 0xfe, 0x22, 0x3a, 0x31, 0x7d])]
 
-it.each(routesWithBody)('%s refuses what is no object', async (_, route) => {
+it.each(routesWithBody)('%s rejects bodies that aren’t objects', async (_, route) => {
   const reader = await server.reader('reader')
   const before = await databaseHash(server.db)
   for (const body of nonObjects) {
@@ -30,7 +30,7 @@ it.each(routesWithBody)('%s refuses what is no object', async (_, route) => {
 
 const oddValues = [null, {}, [], [null], -1, 1e300, 0.1, '', 'a\u0000b', '\ud800', '2025-02-30', 'x'.repeat(10_000)]
 
-it.each(routesWithBody)('%s takes a good body, and stands every odd value in it', async (name, route) => {
+it.each(routesWithBody)('%s accepts a valid body, and handles odd values in each field', async (name, route) => {
   const owner = await server.reader('owner')
   const records = await addOwnedRecords(server.db, owner)
   const validBody = bodyFor(route, records) ?? {}
@@ -45,7 +45,7 @@ it.each(routesWithBody)('%s takes a good body, and stands every odd value in it'
     const response = await send(acceptedId, body)
     if (response.ok) continue
     await expectApiError(response, body)
-    // What the schema refuses gets no further; the test above sees to that.
+    // The schema rejects the others before anything can change, as the test above shows.
     if (route.body?.safeParse(body).success) refusedBodies.push(body)
   }
   const before = await databaseHash(server.db)
@@ -57,7 +57,7 @@ const oddTexts = [
   '', '\0', '-1', '0', '99999999999999999999', '2025-02-30', '0001-01-01', '9999-12-31', '9999-12', '9999', 'x'.repeat(3000),
 ]
 
-it.each(routesWhere(route => route.query !== undefined))('%s stands every odd query', async (_, route) => {
+it.each(routesWhere(route => route.query !== undefined))('%s handles odd query parameters', async (_, route) => {
   const owner = await server.reader('owner')
   const fields = route.query instanceof z.ZodObject ? Object.keys(route.query.shape) : ['format', 'set']
   const queries = fields.flatMap(field => oddTexts.map(text => ({ ...sampleParameters, [field]: text })))
@@ -65,13 +65,13 @@ it.each(routesWhere(route => route.query !== undefined))('%s stands every odd qu
     for (const query of [sampleParameters, ...queries]) {
       const response = await owner.send(route.method, `${pathFor(route, id)}?${new URLSearchParams(query)}`)
       if (!response.ok) await expectApiError(response, query)
-      // The record is of another kind.
+      // This id belongs to another kind of record.
       if (response.status === 404) break
     }
   }
 })
 
-it.each(routesWhere(route => nonIdParameters(route).length > 0))('%s stands every odd path', async (_, route) => {
+it.each(routesWhere(route => nonIdParameters(route).length > 0))('%s handles odd path parameters', async (_, route) => {
   const owner = await server.reader('owner')
   const records = await addOwnedRecords(server.db, owner)
   for (const text of ['%ff', '%', ...oddTexts.map(encodeURIComponent)]) {
@@ -82,7 +82,7 @@ it.each(routesWhere(route => nonIdParameters(route).length > 0))('%s stands ever
   }
 })
 
-it('a body above the limit is refused', async () => {
+it('rejects a body above the size limit', async () => {
   const reader = await server.reader('reader')
   expect(await reader.errorCode('PATCH', '/me', { bio: 'x'.repeat(1024 * 1024) })).toBe('too_large')
 })

@@ -3,7 +3,7 @@ import type { Db } from './db'
 import type { EventStreams } from './live'
 import type { Mailer } from './mail'
 
-/** What every call and every scheduled job may use. The time comes from `clock.ts`. */
+/** The services that every route and scheduled job can use. For the time, use `clock.ts`. */
 export interface Services {
   db: Db
   config: Config

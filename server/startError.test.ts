@@ -7,12 +7,12 @@ import { readConfig } from './config'
 import { writeDump } from './db/dump'
 import { explainStartError } from './startError'
 
-// With a PostgreSQL server, whatever else goes wrong was told as its fault.
+// With DATABASE_URL set, these errors must not be blamed on the database.
 it.each<[string, string, () => Promise<unknown>]>([
   ['missing.example', 'no address missing.example', () => once(createServer().listen(0, 'missing.example'), 'listening')],
   ['203.0.113.7', 'no address 203.0.113.7', () => once(createServer().listen(0, '203.0.113.7'), 'listening')],
   ['127.0.0.1', 'no such folder', () => writeDump({} as never, join(tmpdir(), 'ruvo-missing', 'backup'))],
-])('with %s it says: %s', async (HOST, expectedMessage, failingStep) => {
+])('if a start with the host %s fails, the message says: %s', async (HOST, expectedMessage, failingStep) => {
   const config = readConfig({ HOST, DATABASE_URL: 'postgres://ruvo:secret@db.example/ruvo' })
   const message = await failingStep().then(() => '', (error: unknown) => explainStartError(error, config))
   expect(message).toContain(expectedMessage)

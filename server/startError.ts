@@ -6,7 +6,7 @@ import { damagedDatabaseError } from './db/folder'
 
 const minFreeBytes = 16 * 1024 * 1024
 
-/** Why the server could not start, in one line. */
+/** Explains in one line why the server could not start. */
 export async function explainStartError(error: unknown, config: Config | undefined): Promise<string> {
   if (error instanceof DumpFileError) return error.message
   const { code, message, syscall, path, hostname } = findRootCause(error)
@@ -17,17 +17,17 @@ export async function explainStartError(error: unknown, config: Config | undefin
     return `This machine has no address ${config?.host}. HOST=127.0.0.1 lets in this machine, HOST=0.0.0.0 the whole network.`
   }
   if (code === 'EACCES' || code === 'EPERM') return `Ruvo may not do this: ${message}`
-  // On a read-only disk Node.js finds that a folder to be made isn't there.
+  // On a read-only disk, mkdir can fail with ENOENT.
   const isReadOnly = code === 'EROFS' || (code === 'ENOENT' && syscall === 'mkdir')
   if (isReadOnly) return `Ruvo can't write ${path}. Is its disk read-only?`
   if (config?.databaseUrl) return `The database at ${new URL(config.databaseUrl).host} can't be used: ${message || code}`
   if (code === 'ENOSPC' || (config && await isDiskFull(config.dataDir))) return `The disk with the folder ${config?.dataDir} is full.`
-  // A file in it has other contents than were written.
+  // PostgreSQL reports a corrupted table or index.
   if (config && (code === 'XX001' || code === 'XX002')) return damagedDatabaseError(join(config.dataDir, 'db'), message).message
   return message
 }
 
-/** The fault beneath the ones that wrap it; of several addresses tried, the first. */
+/** Unwraps an error. If several addresses were tried, the first one counts. */
 function findRootCause(error: unknown): Partial<NodeJS.ErrnoException> & { message: string, hostname?: string } {
   if (error instanceof AggregateError && error.errors.length) return findRootCause(error.errors[0])
   if (error instanceof Error) return error.cause instanceof Error ? findRootCause(error.cause) : error

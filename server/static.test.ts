@@ -37,12 +37,12 @@ it.each([
   ['/download/%2e%2e%2fsecret.txt', 404, 'Not found', null],
   ['/download/other.apk', 404, 'Not found', null],
   ['/%2e%2e%2fsecret.txt', 200, '<!doctype html>', 'no-cache'],
-])('answers %s with %s %s', async (path, status, text, cacheControl) => {
+])('responds to %s with %s %s', async (path, status, text, cacheControl) => {
   const response = await site.request(path)
   expect([response.status, await response.text(), response.headers.get('Cache-Control')]).toEqual([status, text, cacheControl])
 })
 
-it('hands out the Android app once the operator has put it there', async () => {
+it('serves the Android app if the operator has added it', async () => {
   const statusOfApp = async () => (await site.request('/download/ruvo.apk', { method: 'HEAD' })).status
   expect(await statusOfApp()).toBe(204)
   await mkdir(join(folder, 'download'))
@@ -52,19 +52,19 @@ it('hands out the Android app once the operator has put it there', async () => {
   expect(await statusOfApp()).toBe(200)
 })
 
-it('sends a file again only when it has changed', async () => {
+it('responds with 304 if a file hasn’t changed', async () => {
   const { headers } = await site.request('/')
   const again = await site.request('/', { headers: { 'If-None-Match': headers.get('ETag') ?? '' } })
   expect([again.status, await again.text()]).toEqual([304, ''])
 })
 
-it('sends what the build has compressed to browsers that can read it', async () => {
+it('serves compressed files to browsers that support them', async () => {
   const { headers } = await site.request('/assets/app.js', { headers: { 'Accept-Encoding': 'gzip, br' } })
   expect([headers.get('Content-Encoding'), headers.get('Content-Length')]).toEqual(['gzip', '6'])
 })
 
 it.each([['bytes=2-4', '234'], ['bytes=7-', '789'], ['bytes=-2', '89'], ['bytes=5-99', '56789']])(
-  'plays a sound in parts: %s', async (range, text) => {
+  'serves the range %s of a sound', async (range, text) => {
     const response = await site.request('/sounds/rain.m4a', { headers: { Range: range, 'Accept-Encoding': 'br' } })
     expect([response.status, await response.text(), response.headers.get('Content-Type')]).toEqual([206, text, 'audio/mp4'])
   })

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono, type Context } from 'hono'
 
-/** Folders of files, and the logo. Names below assets/ hold a hash; the rest seldom changes, and is wanted offline. */
+/** Cache rules by folder or file. Names in assets/ contain a hash; the other files rarely change. */
 const cacheControl: Record<string, string> = {
   assets: 'public, max-age=31536000, immutable',
   img: 'public, max-age=604800',
@@ -12,12 +12,12 @@ const cacheControl: Record<string, string> = {
   'logo.svg': 'public, max-age=604800',
 }
 
-// The Android app is there only when the operator put it into the data folder.
+// The Android app only exists if the operator has put it into the data folder.
 const androidApp = '/download/ruvo.apk'
 
-/** Hands out the built client. A path that is no file is a page of the client, but for those in a folder of files. */
+/** Serves the built client. Unknown paths return its start page, except in the folders above. */
 export async function serveClient(root: string, dataDir: string): Promise<Hono> {
-  // No two builds have the same start page: its hash tells them apart.
+  // The start page differs in every build, so its hash identifies the build.
   const buildETag = `W/"${createHash('sha1').update(await readFile(join(root, 'index.html'))).digest('base64url')}"`
   const setCacheHeaders = (http: Context) => {
     http.header('Cache-Control', cacheControl[http.req.path.split('/')[1] ?? ''] ?? 'no-cache')
@@ -28,7 +28,7 @@ export async function serveClient(root: string, dataDir: string): Promise<Hono> 
     precompressed: true,
     onFound: (file, http) => {
       setCacheHeaders(http)
-      if (file.endsWith('.m4a')) http.header('Content-Type', 'audio/mp4') // The package doesn't know it.
+      if (file.endsWith('.m4a')) http.header('Content-Type', 'audio/mp4') // The package doesn't know this type.
     },
     ...source,
   })
@@ -38,7 +38,7 @@ export async function serveClient(root: string, dataDir: string): Promise<Hono> 
       path: join(dataDir, androidApp),
       onFound: (_, http) => http.header('Content-Type', 'application/vnd.android.package-archive'),
     }))
-    // Whoever only asks whether it is there gets no error: browsers would note one on the very first page.
+    // The client checks with HEAD whether the app exists. A 404 would show up as an error in the browser's console.
     .get('/download/*', http => http.req.method === 'HEAD' ? http.body(null, 204) : http.text('Not found', 404))
     .get('*', async (http, next) => {
       if (!http.req.header('If-None-Match')?.includes(buildETag)) return next()
@@ -47,7 +47,7 @@ export async function serveClient(root: string, dataDir: string): Promise<Hono> 
     })
     .get('*', serveFiles({}))
     .get(`/:folder{${Object.keys(cacheControl).join('|')}}/*`, http => http.text('Not found', 404))
-    // Many pages have a start page of their own, which brings their code along.
+    // Many pages have their own HTML file, which preloads their code.
     .get('*', serveFiles({ rewriteRequestPath: path => `${path}.html` }))
     .get('*', serveFiles({ path: 'index.html' }))
 }

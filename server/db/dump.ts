@@ -8,17 +8,17 @@ import { loadAppliedScripts, makeTables, migrate } from './migrate'
 import { rows, type Database, type Db } from './index'
 
 /*
- * A dump is lines of JSON, packed with gzip: first which migrations have made the tables, then each table with its
- * columns, followed by its rows, every value as PostgreSQL writes it. Whoever takes it in makes the same tables, fills
- * them, and migrates on from there. So neither a newer PostgreSQL nor a newer schema makes a dump unreadable.
+ * A dump consists of lines of JSON, compressed with gzip. The first line lists the migrations that created the tables.
+ * Then come the name and columns of each table, followed by its rows, with all values as text. To restore a dump, the
+ * same tables are created and filled, and then migrated. So newer versions of PostgreSQL and Ruvo can read old dumps.
  */
 type Heading = { migrations: Record<string, string> } | TableHeading | { sequence: string, value: string }
 interface TableHeading { table: string, columns: string[] }
 
-/** Few enough for rows with a picture each. */
+/** Small enough to fit into memory even if each row contains a picture. */
 const batchSize = 50
 
-/** The file of a dump can't be written. The database has nothing to do with it. */
+/** Thrown if the file can't be written, as opposed to errors of the database. */
 export class DumpFileError extends Error {
   constructor(file: string, { code = '', message }: NodeJS.ErrnoException) {
     const reasons: Record<string, string> = {
@@ -30,10 +30,10 @@ export class DumpFileError extends Error {
   }
 }
 
-/** Writes all data to a file, as they stand at one moment. */
+/** Writes a consistent snapshot of all data to a file. */
 export async function writeDump({ db }: Database, file: string) {
   const throwFileError = (error: NodeJS.ErrnoException) => { throw new DumpFileError(file, error) }
-  // Who can read the file can read everybody's library.
+  // Only the owner may read the file, since it contains everybody's data.
   const output = await open(file, 'w', 0o600).catch(throwFileError)
   const write = async (chunks: AsyncIterable<Buffer>) => {
     for await (const chunk of chunks) await output.appendFile(chunk).catch(throwFileError)
@@ -81,7 +81,7 @@ const loadTables = (db: Db) => rows<TableHeading>(db, sql`
   from pg_class
   where relkind = 'r' and relnamespace = current_schema()::regnamespace and relname <> 'applied_scripts' order by relname`)
 
-/** Whether a file is a dump, and all of it. */
+/** Whether a file is a complete dump. */
 export async function isDump(file: string): Promise<boolean> {
   let start = ''
   const read = async (text: AsyncIterable<Buffer>) => {
@@ -91,7 +91,7 @@ export async function isDump(file: string): Promise<boolean> {
   return start.startsWith('{"migrations":')
 }
 
-/** Fills an empty database with what `writeDump` has written, and brings it to the form that this version needs. */
+/** Restores a dump into an empty database and migrates it. */
 export async function readDump(database: Database, file: string) {
   await database.db.transaction(async tx => {
     if ((await loadTables(tx)).length) throw new Error('It holds data already, and a backup needs an empty one.')
@@ -101,7 +101,7 @@ export async function readDump(database: Database, file: string) {
       fillError = error
       throw error
     })
-    // Node.js 20 only tells that the reading was broken off.
+    // Node.js 20 only reports that the pipeline was aborted, so throw the original error.
     await pipeline(createReadStream(file), createGunzip(), fill).catch(error => { throw fillError ?? error })
   })
   await migrate(database)
@@ -128,7 +128,7 @@ async function fillTables(tx: Db, lines: AsyncIterable<string>) {
       await makeTables(tx, new Map(Object.entries(heading.migrations)))
       restoreForeignKeys = await dropForeignKeys(tx)
     } else if ('table' in heading) {
-      // A migration may have put rows there.
+      // A migration may have inserted rows.
       await tx.execute(sql`delete from ${sql.identifier(heading.table)}`)
       insert = await prepareInsert(tx, heading)
     } else {
@@ -153,7 +153,7 @@ async function prepareInsert(tx: Db, { table, columns }: TableHeading) {
   }
 }
 
-/** Takes the foreign keys away, so that the order of tables means nothing. What it answers puts them back. */
+/** Drops the foreign keys, so that tables can be filled in any order. The returned function restores them. */
 async function dropForeignKeys(tx: Db) {
   const foreignKeys = await rows<{ table: string, name: string, definition: string }>(tx, sql`
     select conrelid::regclass::text as table, quote_ident(conname) as name, pg_get_constraintdef(oid) as definition
@@ -166,7 +166,7 @@ async function dropForeignKeys(tx: Db) {
   }
 }
 
-/** Servers may be set to write moments and numbers in other ways. */
+/** Sets the text format of dates, numbers and bytes, which servers can configure differently. */
 async function useStandardFormats(tx: Db) {
   await tx.execute(sql`
     select set_config('datestyle', 'ISO, YMD', true), set_config('timezone', 'UTC', true),

@@ -8,7 +8,7 @@ import { damagedDatabaseError, DurableFiles, prepareFolder } from './folder'
 import type { Database } from './index'
 
 const bytea = 17
-// Its own way of reading and writing pictures goes byte by byte, which takes ten times as long.
+// The package converts pictures byte by byte, which takes ten times as long.
 const pgliteOptions = {
   extensions: { pg_trgm, unaccent },
   serializers: { [bytea]: (bytes: Uint8Array) => `\\x${Buffer.from(bytes).toString('hex')}` },
@@ -16,9 +16,9 @@ const pgliteOptions = {
 }
 
 interface EmbeddedOptions {
-  /** Left out: in memory. */
+  /** Without a folder, the data is only kept in memory. */
   folder?: string
-  /** What `copy` made of another database. */
+  /** The result of another database's `copy()`. */
   copy?: Blob
 }
 
@@ -26,10 +26,10 @@ interface Embedded extends Database {
   copy: () => Promise<Blob>
 }
 
-/** PostgreSQL inside this process. */
+/** Starts PostgreSQL inside this process. */
 export async function openEmbedded({ folder, copy }: EmbeddedOptions): Promise<Embedded> {
   const client = folder ? await openFolder(folder) : await PGlite.create({ loadDataDir: copy, ...pgliteOptions })
-  // The data lie in memory: looking a row up is cheaper than the planner thinks.
+  // The data is in memory, so reading single rows is cheaper than the planner assumes.
   await client.exec('set random_page_cost = 1.1; set work_mem = \'32MB\'; set pg_trgm.word_similarity_threshold = 0.4')
   rejectQueriesBesideTransaction(client)
   yieldBetweenQueries(client)
@@ -48,7 +48,7 @@ async function openFolder(folder: string): Promise<PGlite> {
     const client = await PGlite.create({
       ...pgliteOptions,
       fs: new DurableFiles(folder),
-      // Left to itself, the package would sync nothing.
+      // By default, the package passes -F, which turns off syncing to disk.
       startParams: [...PGlite.defaultStartParams.filter(param => param !== '-F'), '-c', 'wal_sync_method=fsync',
         '-c', 'max_wal_size=64MB'],
       onStderr: line => {
@@ -60,13 +60,13 @@ async function openFolder(folder: string): Promise<PGlite> {
     if (!damage) return client
     await client.close()
   } catch (error) {
-    // Most often its log has said why.
+    // The log usually has a more precise reason than the error.
     damage ||= error instanceof Error ? error.message : ''
   }
   throw damagedDatabaseError(folder, damage)
 }
 
-/** A copy that was cut off may open, and fail once somebody asks for what it lacks. No index is ever empty. */
+/** Finds missing files and empty indexes, since an incomplete copy of the folder can open and only fail later. */
 async function findMissingFile(client: PGlite): Promise<string> {
   const { rows: [missing] } = await client.query<{ file: string }>(`
     select pg_relation_filepath(oid) as file from pg_class cross join pg_stat_file(pg_relation_filepath(oid), true)
@@ -76,8 +76,8 @@ async function findMissingFile(client: PGlite): Promise<string> {
 }
 
 /**
- * There is one connection, which an open transaction holds: a query beside it, awaited inside it, would wait for ever.
- * Such a mistake fails at once instead.
+ * Throws if code inside a transaction uses `db` instead of `tx`. The transaction occupies the only connection, so such
+ * a query would wait forever.
  */
 function rejectQueriesBesideTransaction(client: PGlite) {
   const insideTransaction = new AsyncLocalStorage<true>()
@@ -93,7 +93,7 @@ function rejectQueriesBesideTransaction(client: PGlite) {
   }
 }
 
-/** Waiting queries would follow each other without a pause, and new connections would wait for the last of them. */
+/** Yields to the event loop before each query. Otherwise, new requests would wait until all queued queries are done. */
 function yieldBetweenQueries(client: PGlite) {
   const runAlone = client._runExclusiveQuery.bind(client)
   client._runExclusiveQuery = work => runAlone(async () => { await yieldToEventLoop(); return work() })

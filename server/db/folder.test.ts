@@ -25,7 +25,7 @@ afterAll(() => rmSync(parentFolder, { recursive: true }))
 
 const count = async (db: Db) => (await firstRow<{ count: number }>(db, sql`select count(*)::int from kept`))?.count
 
-test('whatever was answered outlives a power cut', async () => {
+test('keeps every completed write after a power cut', async () => {
   const disk = new Disk()
   const database = await openEmbedded({ folder })
   await database.db.execute(sql`create table kept (id serial, text text)`)
@@ -44,7 +44,7 @@ test('whatever was answered outlives a power cut', async () => {
   }
 })
 
-test('a table that is tidied while it is empty is expected to grow', async () => {
+test('uses the index of a table that was empty when it was vacuumed', async () => {
   const { db, close } = await openEmbedded({ folder })
   await db.execute(sql`create table kept (id int primary key)`)
   await vacuumTables({ db, config: {} })
@@ -53,11 +53,11 @@ test('a table that is tidied while it is empty is expected to grow', async () =>
   await close()
 })
 
-test('the log of changes stays short for as long as it is tidied', async () => {
+test('keeps the write-ahead log short with regular checkpoints', async () => {
   const { db, close } = await openEmbedded({ folder })
   await db.execute(sql`create table kept (id serial)`)
   const files = async () => {
-    // Each change begins a file of 16 MB.
+    // Each iteration starts a new file of 16 MB.
     for (let file = 0; file < 10; file++) {
       await db.execute(sql`insert into kept default values`)
       await db.execute(sql`select pg_switch_wal()`)
@@ -70,7 +70,7 @@ test('the log of changes stays short for as long as it is tidied', async () => {
   await close()
 })
 
-test.runIf(process.getuid?.() === 0)('what root writes there belongs to the owner of the folder', async () => {
+test.runIf(process.getuid?.() === 0)('gives files that root creates to the owner of the folder', async () => {
   execFileSync('chown', ['-R', '1234:1234', folder])
   const { db, close } = await openEmbedded({ folder })
   await db.execute(sql`create table kept ()`)
@@ -78,7 +78,7 @@ test.runIf(process.getuid?.() === 0)('what root writes there belongs to the owne
   expect(entries(folder).filter(path => statSync(path).uid !== 1234)).toEqual([])
 })
 
-test('a full disk ends the process, since the database would never answer again', async () => {
+test('ends the process if the disk is full', async () => {
   const { db } = await openEmbedded({ folder })
   const logged = vi.spyOn(console, 'error').mockReturnValue()
   const exit = vi.spyOn(process, 'exit').mockImplementation(() => { throw new Error('Nothing runs on') })
@@ -95,14 +95,14 @@ test.each([
   ['PG_VERSION', '16\n', `one of PostgreSQL 16, and this Ruvo brings ${postgresVersion}`],
   ['PG_VERSION', '', 'is damaged (PG_VERSION is empty)'],
   ['global/pg_control', '', 'is damaged (could not read file "global/pg_control"'],
-])('with %s saying %j, it says what to do', async (file, text, complaint) => {
+])('explains how to recover if %s contains %j', async (file, text, complaint) => {
   writeFileSync(join(folder, file), text)
   const refused = expect(openEmbedded({ folder })).rejects
   await refused.toThrow(complaint)
   await refused.toThrow('npm run restore')
 })
 
-test('a copy that lacks a table is not taken for a whole one', async () => {
+test('rejects a folder in which a table file is missing', async () => {
   const database = await openEmbedded({ folder })
   await database.db.execute(sql`create table kept (id serial)`)
   const table = await firstRow<{ file: string }>(database.db, sql`select pg_relation_filepath('kept') as file`)
@@ -111,7 +111,7 @@ test('a copy that lacks a table is not taken for a whole one', async () => {
   await expect(openEmbedded({ folder })).rejects.toThrow(`is damaged (${table?.file} is missing)`)
 })
 
-test('a restored database takes the place of the earlier one, also when that was cut off halfway', async () => {
+test('replaces the database with a restored one, even after an interruption', async () => {
   cpSync(emptyDatabase, restoredFolder(folder), { recursive: true })
   writeFileSync(join(folder, 'earlier'), '')
   const earlier = await swapInRestoredFolder(folder) ?? ''
@@ -122,7 +122,7 @@ test('a restored database takes the place of the earlier one, also when that was
   expect(existsSync(restoredFolder(folder))).toBe(false)
 })
 
-/** Knows what the disk holds: each file as it was when it was last synced. Their names are there at once. */
+/** Simulates a disk that loses all writes since the last sync of a file, but keeps new file names. */
 class Disk {
   private readonly synced = new Map<number, Buffer>()
 
@@ -134,7 +134,7 @@ class Disk {
       paths.set(file, String(path))
       return file
     })
-    // A new file may get the number of one that is gone, but none of its contents.
+    // A new file can get the inode number of a deleted one, but not its contents.
     const { writeFileSync: make } = fs
     vi.spyOn(fs, 'writeFileSync').mockImplementation((path, ...content) => {
       make(path, ...content)
@@ -150,7 +150,7 @@ class Disk {
     if (statSync(path).isFile()) this.synced.set(ino, readFileSync(path))
   }
 
-  /** What a cut at this moment would leave. */
+  /** Copies what a power cut at this moment would leave. */
   cut(copy: string) {
     mkdirSync(copy)
     for (const path of entries(folder)) {

@@ -7,24 +7,24 @@ import { now } from '../clock'
 import { inheritFolderOwner, makeFolder } from '../fileOwner'
 import { renewFolderLocks } from './lockFile'
 
-/** What the package brings: a test compares. Folders of other versions can't be opened with it. */
+/** The major version in the package, which a test checks. It can't open the folders of other versions. */
 export const postgresVersion = '19'
 
-/** Makes a folder ready to be opened, also after a power cut. Nobody else may be using it. */
+/** Prepares a folder for opening, also after a power cut. The caller must hold the folder's lock. */
 export async function prepareFolder(folder: string) {
   await swapInRestoredFolder(folder)
   if (isEmpty(folder)) await createDatabase(folder)
   await requireSameVersion(folder)
   await restrictToOwner(folder)
-  // Left by a server that was killed. Empty, as after a power cut, it would keep every later one from starting.
+  // A killed server leaves this file behind. If it is empty, as after a power cut, PostgreSQL refuses to start.
   await rm(join(folder, 'postmaster.pid'), { force: true })
-  // It may be a copy that hasn't reached the disk yet.
+  // The folder may have been copied here just now, without being synced to disk.
   await syncFiles(folder)
 }
 
 const isEmpty = (folder: string) => !existsSync(folder) || !readdirSync(folder).length
 
-/** A database that was ended while it was being made would never start: it gets its place once it is whole. */
+/** Creates the database in a temporary folder, since an incomplete one could never start, and then renames it. */
 async function createDatabase(folder: string) {
   const unfinished = `${folder}-unfinished`
   await rm(unfinished, { recursive: true, force: true })
@@ -36,12 +36,12 @@ async function createDatabase(folder: string) {
   await syncPath(dirname(folder), true)
 }
 
-/** Where a restored database stands once it is whole. */
+/** The folder of a completely restored database, until it replaces the current one. */
 export const restoredFolder = (folder: string) => `${folder}-restored`
 
 /**
- * Gives a restored database its place, and answers where the earlier one has gone. Every start does it, too, so that it
- * may be cut off halfway.
+ * Replaces the current database with a restored one, and returns the new path of the replaced folder. Every start calls
+ * this, too, to finish an interrupted replacement.
  */
 export async function swapInRestoredFolder(folder: string): Promise<string | null> {
   if (!existsSync(restoredFolder(folder))) return null
@@ -52,7 +52,7 @@ export async function swapInRestoredFolder(folder: string): Promise<string | nul
   return replacedFolder
 }
 
-/** The files inside are made for anybody to read and write, so their folder lets nobody else in. */
+/** Closes the folder to other users, since the package creates files that everybody can read and write. */
 async function restrictToOwner(folder: string) {
   makeFolder(folder)
   await chmod(folder, 0o700)
@@ -66,13 +66,13 @@ async function requireSameVersion(folder: string) {
     + 'Run `npm run backup` with the Ruvo that you had before, and `npm run restore -- FILE` with this one.')
 }
 
-/** `lastWords`: a line of the database's own log. */
+/** `logLine` is the reason from PostgreSQL's log, and may be empty. */
 export function damagedDatabaseError(folder: string, logLine: string): Error {
   const reason = logLine.replace(/.*(FATAL|PANIC): */, '')
   return new Error(`The database in ${folder} is damaged${reason && ` (${reason})`}. Take in your last backup: npm run restore -- FILE`)
 }
 
-/** Files that are on the disk once the database asks for it. Those of the package would be lost with the power. */
+/** Files that are synced to disk when the database requests it. The package's own files ignore this. */
 export class DurableFiles extends NodeFS {
   override async init(...input: Parameters<NodeFS['init']>) {
     const { emscriptenOpts } = await super.init(...input)
@@ -99,7 +99,7 @@ export class DurableFiles extends NodeFS {
     return { emscriptenOpts }
   }
 
-  /** Once its log couldn't be written, the database would turn in circles and never answer again. */
+  /** Ends the process if the disk is full, since the database would retry forever and never respond again. */
   private exitIfDiskFull(error: unknown) {
     if (!['ENOSPC', 'EDQUOT'].includes((error as NodeJS.ErrnoException).code ?? '')) return
     console.error(`The disk with the folder ${this.rootDir} is full. Ruvo ends; what it has answered is kept.`)
@@ -108,15 +108,15 @@ export class DurableFiles extends NodeFS {
 }
 
 interface NodeFiles {
-  /** Makes each file and folder. */
+  /** `mknod` creates files and folders. */
   node_ops: { mknod: (...args: unknown[]) => object }
   realPath: (node: object) => string
   stream_ops: { fsync?: (stream: { nfd: number }) => void }
-  /** Does each thing with a file, and tells the database of a failure in its own way. */
+  /** Wraps every file operation and converts its errors for the database. */
   tryFSOperation: <T>(work: () => T) => T
 }
 
-/** Side by side, since the disk takes many at once in the time of a few. */
+/** Syncs 16 files at a time, which is much faster than one after another. */
 async function syncFiles(folder: string) {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true })
   await Promise.all(Array.from({ length: 16 }, async () => {
@@ -127,7 +127,7 @@ async function syncFiles(folder: string) {
 }
 
 async function syncPath(path: string, isFolder: boolean) {
-  if (isFolder && process.platform === 'win32') return // It knows no such thing.
+  if (isFolder && process.platform === 'win32') return // Windows can't sync folders.
   const file = await open(path, isFolder ? 'r' : 'r+')
   await file.sync().finally(() => file.close())
 }

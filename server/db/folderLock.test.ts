@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { lockFolder } from './folderLock'
 import { claimFolder } from './lockFile'
 
-/** What others do while somebody looks whether they live. */
+/** Simulates the other server while `claimFolder` waits for changes of its lock file. */
 const otherServer = vi.hoisted(() => ({ act: () => {} }))
 vi.mock('node:timers/promises', () => ({ setTimeout: async () => { otherServer.act() } }))
 
@@ -13,12 +13,12 @@ let folder = ''
 beforeEach(() => { folder = mkdtempSync(join(tmpdir(), 'ruvo-lock-')) })
 afterEach(() => rmSync(folder, { recursive: true }))
 
-test('of several servers that start at once on a data folder, one gets it', async () => {
+test('gives the data folder to only one of several servers that start at once', async () => {
   const locks = await Promise.all([folder, `${folder}/`, folder].map(lockFolder))
   expect(locks.filter(Boolean)).toHaveLength(1)
 })
 
-test('somebody whose socket can\'t be seen keeps the folder while showing life, and a new owner ends the old one', async () => {
+test('takes a folder over only once its owner stops renewing the lock, and ends if it loses the folder', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'performance'] })
   const exit = vi.spyOn(process, 'exit').mockImplementation(() => undefined as never)
   const logged = vi.spyOn(console, 'error').mockReturnValue()

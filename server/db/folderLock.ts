@@ -8,8 +8,9 @@ import { makeFolder } from '../fileOwner'
 import { claimFolder } from './lockFile'
 
 /**
- * Keeps a second server off a data folder: two would ruin the embedded database. A socket does it, since the system
- * closes it with the process, however that ends. Other containers and machines don't see it: a file does it for them.
+ * Locks a data folder, since two servers would damage its embedded database. Returns false if another server uses it.
+ * The lock is a socket, which the system closes when the process ends. Other containers and machines can't see the
+ * socket, so there is also a lock file.
  */
 export async function lockFolder(folder: string): Promise<boolean> {
   makeFolder(folder)
@@ -30,7 +31,7 @@ async function socketPathFor(folder: string): Promise<string> {
   const name = `ruvo-${hash(folder)}`
   if (process.platform === 'linux') return `\0${name}`
   if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
-  // Elsewhere it is a file, which a server that was killed leaves behind. Its path must be short.
+  // On other systems, the socket is a file with a limited path length, which a killed server leaves behind.
   const file = join(tmpdir(), `${name}.sock`)
   if (!await isListening(file)) await rm(file, { force: true })
   return file
@@ -48,7 +49,7 @@ async function isListening(path: string): Promise<boolean> {
   }
 }
 
-/** The same for all who would see each other at this socket, and for nobody else. */
+/** Identifies the socket together with the machine and network namespace in which it is visible. */
 async function lockScopeOf(socketPath: string): Promise<string> {
   const network = await Promise.all([readFile('/proc/sys/kernel/random/boot_id'), readlink('/proc/self/ns/net')])
     .catch(() => [hostname()])

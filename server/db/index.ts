@@ -10,22 +10,22 @@ interface Rows extends PgQueryResultHKT {
 }
 
 /**
- * The one door to the data, the same for the embedded database and a server. A transaction is one too, so that every
- * function can take either. Inside `db.transaction(async tx => ...)` only `tx` may be used.
+ * A connection to the embedded database or to a server. Transactions have this type, too, so functions accept either.
+ * Inside `db.transaction(async tx => ...)`, use only `tx`.
  */
 export type Db = PgDatabase<Rows, Record<string, never>>
 
 export interface Database {
   db: Db
-  /** Hears what any server on this database sends. `onGap` tells that something may have been missed. */
+  /** Receives what any server sends to a channel of this database. `onGap` reports that payloads may be missing. */
   listen: (channel: string, onPayload: (payload: string) => void, onGap: () => void) => Promise<void>
   close: () => Promise<void>
 }
 
 export interface DatabaseLocation {
-  /** The address of a PostgreSQL server; without one the data stand in `folder`. */
+  /** The URL of a PostgreSQL server. Without it, the embedded database is used. */
   url?: string
-  /** Left out: in memory. */
+  /** The folder of the embedded database. Without it, the data is only kept in memory. */
   folder?: string
 }
 
@@ -33,7 +33,7 @@ export function openDatabase({ url, folder }: DatabaseLocation): Promise<Databas
   return url ? openServer(url) : openEmbedded({ folder })
 }
 
-/** The rows of a query in plain SQL. Moments arrive as the database writes them: use `instant()` for answers. */
+/** Runs a query in plain SQL. Timestamps are texts in PostgreSQL's format; wrap them in `instant()` for responses. */
 export async function rows<T extends object>(db: Db, query: SQL): Promise<T[]> {
   return (await db.execute<T & Record<string, unknown>>(query)).rows
 }

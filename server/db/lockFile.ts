@@ -4,15 +4,15 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { inheritFolderOwner } from '../fileOwner'
 
-/** An owner writes the time into its file this often. A file that stays the same for so many looks has none. */
+/** The owner updates its lock file at this interval. If a file stays the same for `maxChecks` intervals, it is free. */
 const renewalMs = 1000
 const maxChecks = 15
 
 const renewals: (() => void)[] = []
 
 /**
- * Notes in a folder whose it is, unless its owner lives. One from the same `place` does not, or we wouldn't be here. No
- * clocks are compared, since any may jump, and those of two machines differ.
+ * Creates or takes over a folder's lock file, unless its owner still runs. An owner with the same `scope` has ended,
+ * since its socket is free. Others keep updating the file. Times aren't compared, since clocks differ and can jump.
  */
 export async function claimFolder(folder: string, scope: string): Promise<boolean> {
   const file = join(folder, 'lock')
@@ -32,7 +32,7 @@ export async function claimFolder(folder: string, scope: string): Promise<boolea
     if (codeOf(error) === 'EEXIST') return false
     throw error
   }
-  // Of several who take it over at once the last one has it, and an owner that only stood still finds out meanwhile.
+  // If several servers take over at once, the last one wins. An owner that was only suspended notices it in this time.
   if (isFromElsewhere) await wait(3 * renewalMs)
   if (!readLock(file)?.startsWith(owner)) return false
 
@@ -51,8 +51,8 @@ export async function claimFolder(folder: string, scope: string): Promise<boolea
 let renewedAt = 0
 
 /**
- * Shows that this process lives, and ends it when it has lost a folder. Who writes into one asks for it each time:
- * after standing still, no timer may have run yet.
+ * Updates the lock files, and ends this process if another server has taken one over. This also runs before each file
+ * operation of the database, which can come before the timer when a suspended process continues.
  */
 export function renewFolderLocks() {
   if (performance.now() - renewedAt < renewalMs) return
@@ -61,7 +61,7 @@ export function renewFolderLocks() {
     try {
       renew()
     } catch {
-      // Without room or handles just now, the file stays as it is.
+      // The disk may be full, or too many files open. Try again at the next interval.
     }
   }
 }

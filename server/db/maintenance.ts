@@ -4,27 +4,27 @@ import { firstRow, rows, type Db } from './index'
 interface MaintenanceServices { db: Db, config: { databaseUrl?: string } }
 
 /**
- * Clears away what changes have left behind, and counts anew what the planner goes by. A PostgreSQL server does that by
- * itself; the embedded one never would, and searches would slow down with every book. Table by table, since other
- * queries wait meanwhile.
+ * Removes dead rows and updates the statistics of the query planner. PostgreSQL servers do this automatically. The
+ * embedded database doesn't, and searches would get slower over time. Each table has its own statement, since other
+ * queries have to wait for it.
  */
 export async function vacuumTables({ db, config }: MaintenanceServices) {
   if (config.databaseUrl) return
   const tables = await rows<{ name: string }>(db, sql`
     select tablename as name from pg_tables where schemaname = current_schema() order by tablename`)
   for (const { name } of tables) await db.execute(sql`vacuum (analyze) ${sql.identifier(name)}`)
-  // Once it takes a table for empty, the planner looks through all of it for each row of a first import.
+  // If the planner believes that a table is empty, it doesn't use its indexes, which makes the first import very slow.
   await db.execute(sql`
     select pg_clear_relation_stats(current_schema()::text, relname::text) from pg_class
     where relkind = 'r' and relnamespace = current_schema()::regnamespace and reltuples = 0`)
 }
 
-/** As a PostgreSQL server would have it by itself. */
+/** The size of the write-ahead log after which the embedded database writes a checkpoint. */
 const maxWalBytes = 64 * 1024 * 1024
 
 /**
- * Every change stands in a log first, which the embedded database would keep for as long as it runs. Once the tables
- * are written it can go.
+ * Writes a checkpoint, so that the write-ahead log can be deleted. The embedded database doesn't do this automatically
+ * while it runs.
  */
 export async function checkpointWal({ db, config }: MaintenanceServices) {
   if (config.databaseUrl) return

@@ -11,7 +11,7 @@ import { openEmbedded } from './embedded'
 import { loadAppliedScripts, migrate } from './migrate'
 import { firstRow, rows, type Database, type Db } from './index'
 
-// What `firstFolder.tar.br` holds: a database with rows in every table, as the first version left it.
+// `firstFolder.tar.br` contains a database of the first version, with rows in every table.
 let home: string
 let backup: string
 let old: Database
@@ -32,20 +32,20 @@ afterAll(async () => {
   await rm(home, { recursive: true })
 })
 
-test('a database of the first version keeps all that is in it, and gets the schema of a new one', async () => {
+test('migrates a database of the first version to the current schema without losing data', async () => {
   const before = await contents(old.db)
   expect(Object.values(before).filter(table => !table.length)).toEqual([])
-  // Its diaries begin in the middle of books, and pages are counted by another rule now.
+  // Later versions count pages by another rule, and this reading log starts in the middle of books.
   const zoneOf = (reader: unknown) => String(before.users?.find(({ id }) => id === reader)?.time_zone)
   for (const entry of before.reading_log ?? []) {
     delete entry.pages
-    // Sessions know their hour.
+    // A later migration adds the hour to sessions.
     entry.hour = entry.timed ? hourIn(zoneOf(entry.user_id), new Date(String(entry.at))) : null
   }
   for (const work of before.works ?? []) {
-    // Works are known again by their whole title.
+    // A later migration removes this column.
     delete work.short_key
-    // Search has learned to find the words behind an apostrophe.
+    // Later versions add the words after an apostrophe.
     work.search_text = expect.stringContaining(String(work.search_text))
   }
   await spoilKeptColumns(old.db)
@@ -59,7 +59,7 @@ test('a database of the first version keeps all that is in it, and gets the sche
   await fresh.close()
 })
 
-test('its backup brings all of that to an empty database of this version', async () => {
+test('restores a backup of the first version into an empty database', async () => {
   const restored = await openEmbedded({})
   await readDump(restored, backup)
   expect(await contents(restored.db)).toEqual(await contents(old.db))
@@ -68,7 +68,7 @@ test('its backup brings all of that to an empty database of this version', async
   await restored.close()
 })
 
-test('keys that another PostgreSQL has written are written anew, unless somebody else has the new one', async () => {
+test('recomputes search keys from another PostgreSQL version, unless another author has the new key', async () => {
   await old.db.execute(sql`
     insert into authors (id, name, key) select gen_random_uuid(), name, key
     from (values ('Émile', 'as elsewhere'), ('Zoë', 'zoe'), ('Zoé', 'zoe elsewhere')) as given (name, key)`)
@@ -87,14 +87,14 @@ test('keys that another PostgreSQL has written are written anew, unless somebody
   await restored.close()
 })
 
-// A new migration is noted by itself: commit the note with it.
-test('no migration has changed, or people\'s databases would be refused', async () => {
+// Vitest adds the hash of a new migration to the snapshot. Commit it with the migration.
+test('no released migration has changed', async () => {
   for (const [name, hash] of await loadAppliedScripts(old.db)) {
     if (name.startsWith('migrations/')) expect(hash, name).toMatchSnapshot(name)
   }
 })
 
-test('a database that a newer version has used is left alone, and its backup refused', async () => {
+test('rejects databases and backups of a newer version', async () => {
   await old.db.execute(sql`insert into applied_scripts values ('migrations/9999_later.sql', '')`)
   await expect(migrate(old)).rejects.toThrow('newer version')
   await writeDump(old, backup)
@@ -105,7 +105,7 @@ test('a database that a newer version has used is left alone, and its backup ref
 
 type Contents = Record<string, Record<string, unknown>[]>
 
-/** Every row of every table, or of those that are known. */
+/** Loads all rows of all tables, or only of those in `knownTables`. */
 async function contents(db: Db, knownTables?: Contents): Promise<Contents> {
   const tables = await rows<{ name: string }>(db, sql`
     select tablename as name from pg_tables where schemaname = 'public' and tablename <> 'applied_scripts' order by 1`)
@@ -118,10 +118,10 @@ async function contents(db: Db, knownTables?: Contents): Promise<Contents> {
   return contentsByTable
 }
 
-/** The last numbers given to rows. */
+/** The last values of all sequences. */
 const counters = (db: Db) => rows(db, sql`select sequencename, last_value from pg_sequences order by 1`)
 
-/** As if the rules by which triggers keep columns had been others. */
+/** Writes wrong values into columns that triggers fill, as if their rules had changed. */
 async function spoilKeptColumns(db: Db) {
   await db.transaction(async tx => {
     await tx.execute(sql`set local session_replication_role = replica`)
@@ -132,7 +132,7 @@ async function spoilKeptColumns(db: Db) {
   })
 }
 
-/** As whoever wanted to be taken for somebody else could write them. */
+/** Adds invisible characters and line breaks to names, which could be used to imitate other readers. */
 async function spoilNames(db: Db) {
   for (const column of ['users.display_name', 'clubs.name', 'custom_shelves.name', 'works.title', 'authors.name']) {
     const [table = '', name = ''] = column.split('.')

@@ -8,7 +8,7 @@ const databaseFolder = new URL('.', import.meta.url)
 interface Script { name: string, text: string, hash: string }
 
 async function readScript(name: string): Promise<Script> {
-  // Some systems end the lines of a checked-out file in their own way.
+  // Git can check out files with Windows line endings, which would change the hash.
   const text = (await readFile(new URL(name, databaseFolder), 'utf8')).replaceAll('\r\n', '\n')
   return { name, text, hash: createHash('sha256').update(text).digest('hex') }
 }
@@ -19,10 +19,10 @@ async function readMigrations(): Promise<Script[]> {
 }
 
 /**
- * Brings a database to the form that this version needs. Of several servers that start together one does the work.
+ * Migrates a database to the schema of this version. If several servers start at once, the others wait for the first.
  *
- * A function or trigger could hold on to a column that a migration changes. So all of them go before, and come back
- * after it; then what they keep is filled anew, since the rule or the rows that it follows from may have changed.
+ * Functions and triggers can depend on columns that a migration changes, so they are dropped before the migrations and
+ * created again afterwards. Then the columns that triggers fill are recomputed, since their rules may have changed.
  */
 export async function migrate({ db }: Database) {
   const migrations = await readMigrations()
@@ -40,13 +40,13 @@ export async function migrate({ db }: Database) {
 
     await dropFunctions(tx)
     for (const script of [...missingMigrations, ...functionScripts]) await runScript(tx, script)
-    // Without functions until now, its rows have come from a backup.
+    // Only new and restored databases have no functions yet. Restored rows can contain keys of another PostgreSQL.
     if (!applied.has('sql/functions.sql')) await runScript(tx, await readScript('sql/keys.sql'))
     await markFunctions(tx, functionScripts)
   })
 }
 
-/** Makes the tables as these migrations left them, without functions and triggers. `migrate` does the rest. */
+/** Creates the tables of a backup by running the same migrations. `migrate` adds functions and triggers later. */
 export async function makeTables(tx: Db, applied: Map<string, string>) {
   const migrations = await readMigrations()
   requireKnownMigrations(migrations, applied)
@@ -55,7 +55,7 @@ export async function makeTables(tx: Db, applied: Map<string, string>) {
   for (const script of migrations.filter(({ name }) => applied.has(name))) await runScript(tx, script)
 }
 
-/** What has made this database, with a hash of each text. */
+/** Loads the names and hashes of the scripts that have run on this database, and prepares a new database. */
 export async function loadAppliedScripts(tx: Db): Promise<Map<string, string>> {
   await tx.execute(sql`create extension if not exists pg_trgm`)
   await tx.execute(sql`create extension if not exists unaccent`)
@@ -64,7 +64,7 @@ export async function loadAppliedScripts(tx: Db): Promise<Map<string, string>> {
   return new Map(scripts.map(({ name, hash }) => [name, hash]))
 }
 
-/** A migration that has been released never changes and never goes. */
+/** Throws if this version doesn't have exactly the migrations that have run on the database. */
 function requireKnownMigrations(migrations: Script[], applied: Map<string, string>) {
   const known = new Map(migrations.map(({ name, hash }) => [name, hash]))
   for (const [name, hash] of applied) {
@@ -76,8 +76,8 @@ function requireKnownMigrations(migrations: Script[], applied: Map<string, strin
 }
 
 /**
- * With the locale C, a PostgreSQL server knows no letters but A to Z: whoever writes in others would have no name, and
- * their books no author. A database with readers stays open to them all the same.
+ * Rejects an empty database whose locale only knows the letters A to Z: search keys would lose all other letters, and
+ * books their authors. If the database already has readers, Ruvo starts anyway and logs a warning.
  */
 async function checkLocale(tx: Db) {
   const asciiDatabase = await firstRow<{ hasUsers: boolean }>(tx, sql`
@@ -97,7 +97,7 @@ async function runScript(tx: Db, { name, text, hash }: Script) {
     on conflict (name) do update set hash = excluded.hash`)
 }
 
-/** Tells our functions from those that an operator has added. Databases carry it: it never changes. */
+/** Marks Ruvo's functions, since operators may add their own. Existing databases contain this text, so keep it. */
 const mark = 'Made by Ruvo, which drops it and makes it anew.'
 
 async function markFunctions(tx: Db, scripts: Script[]) {
@@ -105,7 +105,7 @@ async function markFunctions(tx: Db, scripts: Script[]) {
   for (const name of names) await tx.execute(sql.raw(`comment on function ${name} is '${mark}'`))
 }
 
-/** With the triggers that call them. */
+/** Drops Ruvo's functions and the triggers that call them. */
 async function dropFunctions(tx: Db) {
   const [functions] = await rows<{ names: string | null }>(tx, sql`
     select string_agg(oid::regprocedure::text, ', ') as names from pg_proc where obj_description(oid, 'pg_proc') = ${mark}`)

@@ -9,7 +9,7 @@ import { firstRow, openDatabase } from './index'
 
 const url = process.env.TEST_DATABASE_URL
 
-test.runIf(url)('a server that writes days in another way is told to write them in ours', async () => {
+test.runIf(url)('returns dates in ISO format, even if the server uses another one by default', async () => {
   const runQuery = async (query: SQL) => {
     const database = await openDatabase({ url })
     return firstRow(database.db, query).finally(() => database.close())
@@ -19,7 +19,7 @@ test.runIf(url)('a server that writes days in another way is told to write them 
   expect(await day).toEqual({ day: '2025-03-04' })
 })
 
-test.runIf(url)('an empty database that would lose names in other letters is refused, and left as it was', async () => {
+test.runIf(url)('rejects an empty database whose locale only knows A to Z, and leaves it unchanged', async () => {
   const address = new URL(url ?? '')
   address.pathname = `/ruvo_test_letters_${process.pid}`
   const name = sql.identifier(address.pathname.slice(1))
@@ -36,11 +36,11 @@ test.runIf(url)('an empty database that would lose names in other letters is ref
   }
 })
 
-// The embedded database does one thing after the other.
-describe.runIf(url)('writes that meet on a PostgreSQL server', () => {
+// The embedded database runs one transaction at a time.
+describe.runIf(url)('concurrent writes on a PostgreSQL server', () => {
   const server = useServer()
 
-  it('a book keeps the pages that its work learns while it is being added', async () => {
+  it('set the page count of a book that is added while its work gets one', async () => {
     const ada = await server.reader('ada')
     const workId = await addWork(server.db, 'Tide')
     const setPages = () => server.db.update(works).set({ pages: 300 }).where(eq(works.id, workId))
@@ -56,7 +56,7 @@ describe.runIf(url)('writes that meet on a PostgreSQL server', () => {
     expect(book?.totalPages).toBe(300)
   })
 
-  it('two that wait for each other are both done', async () => {
+  it('both succeed after a deadlock', async () => {
     const ada = await server.reader('ada')
     const books = [await addBook(server.db, ada, { title: 'Tide' }), await addBook(server.db, ada, { title: 'Ebb' })]
     const readBoth = (ids: string[]) => server.db.transaction(async tx => {
@@ -69,7 +69,7 @@ describe.runIf(url)('writes that meet on a PostgreSQL server', () => {
     expect(await firstRow(server.db, sql`select sum(progress_page)::int as pages from user_books`)).toEqual({ pages: 4 })
   })
 
-  it('a restart of the database ends what is under way, and nothing after it', async () => {
+  it('succeed again after the database has closed all connections', async () => {
     const write = () => server.db.transaction(tx => tx.execute(sql`select 1`))
     const restart = () => server.db.execute(sql`
       select count(pg_terminate_backend(pid)) from pg_stat_activity
@@ -78,7 +78,7 @@ describe.runIf(url)('writes that meet on a PostgreSQL server', () => {
     await write()
   })
 
-  it('an account goes and comes back while another device rates books', async () => {
+  it('keep all ratings if an account is deleted and restored while another device rates books', async () => {
     const ada = await server.reader('ada')
     const ids = await Promise.all(['Tide', 'Ebb', 'Flood'].map(title => addWork(server.db, title)))
     for (const change of [markForErasure, restoreAccount, markForErasure, restoreAccount]) {

@@ -3,23 +3,23 @@ import pg from 'pg'
 import { isDeadlock } from './errors'
 import type { Database } from './index'
 
-// Compiling a query costs more than these queries take. Days are compared as texts, which servers may write otherwise.
+// `jit` is off because it takes longer than these queries. Dates are compared as texts, so their format must be fixed.
 const options = [
   'TimeZone=UTC', 'DateStyle=ISO,YMD', 'jit=off', 'random_page_cost=1.1', 'pg_trgm.word_similarity_threshold=0.4',
 ].map(setting => `-c ${setting}`).join(' ')
 
-/** A PostgreSQL server, which several Ruvo servers may share. */
+/** Connects to a PostgreSQL server, which several Ruvo servers can share. */
 export async function openServer(url: string): Promise<Database> {
   const pool = new pg.Pool({ connectionString: url, options, max: 20, connectionTimeoutMillis: 10_000 })
-  // A connection that breaks leaves the pool; the next query opens another. Without anybody to hear of it, the process
-  // would end: while it is idle the pool is told, and in a transaction the connection itself.
+  // The pool replaces broken connections itself. But without error handlers, a broken connection would end the process.
+  // Idle connections report errors to the pool, and those in a transaction to their client.
   pool.on('error', () => {})
   pool.on('connect', client => { client.on('error', () => {}) })
   await pool.query('select 1')
   pool.query = retryDeadlocks(pool.query.bind(pool)) as typeof pool.query
   const db = drizzle(pool)
   db.transaction = retryDeadlocks(async (...input: Parameters<typeof db.transaction>) => {
-    // Left to the query builder, those that break as they begin would never leave the pool, until it has no others.
+    // The query builder doesn't release connections that break at the start of a transaction, so do it here.
     const client = await pool.connect()
     return drizzle(client).transaction(...input).finally(() => client.release())
   }) as typeof db.transaction
@@ -40,8 +40,8 @@ export async function openServer(url: string): Promise<Database> {
 const maxAttempts = 5
 
 /**
- * A work that learns its pages writes to the books of all its readers, who may be writing there themselves. Of two that
- * wait for each other PostgreSQL ends one, with nothing done: it begins anew.
+ * Repeats queries and transactions that PostgreSQL has aborted because of a deadlock. For example, a new page count of
+ * a work updates the books of all its readers, who may be changing them at the same time.
  */
 function retryDeadlocks<Input extends unknown[], T>(runQuery: (...input: Input) => Promise<T>) {
   return async (...input: Input): Promise<T> => {
@@ -55,7 +55,7 @@ function retryDeadlocks<Input extends unknown[], T>(runQuery: (...input: Input) 
   }
 }
 
-/** Holds one connection open for a channel, and opens it again after a break. */
+/** Listens to a channel on a separate connection, and reconnects when it breaks. */
 async function keepListening(url: string, channel: string, onPayload: (payload: string) => void, onGap: () => void) {
   let client: pg.Client | null = null
   let retry: NodeJS.Timeout | undefined

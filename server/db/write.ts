@@ -6,20 +6,20 @@ import type { Db } from './index'
 
 type SettingsColumns = Partial<typeof readerSettings.$inferInsert>
 
-/** Writes the columns that a change names, and only those: several changes of one row may be under way at once. */
+/** Updates only the changed columns, so that simultaneous requests don't overwrite each other's changes. */
 export async function writeSettings(db: Db, userId: Id, change: SettingsColumns) {
   if (!hasValues(change)) return
   await db.update(readerSettings).set(change).where(eq(readerSettings.userId, userId))
 }
 
-/** An update without any column is no SQL. */
+/** Whether a change sets any column. An update without columns would be invalid SQL. */
 export function hasValues(change: object): boolean {
   return Object.values(change).some(value => value !== undefined)
 }
 
 /**
- * Inserts thousands of rows with one statement. They travel as JSON, since a statement takes a limited number of
- * parameters, and as many of them as it takes are slow.
+ * Inserts thousands of rows with one statement. The rows are sent as JSON, since the number of parameters is limited
+ * and many parameters are slow.
  */
 export async function insertMany<Table extends PgTable>(db: Db, table: Table, rows: Table['$inferInsert'][]) {
   if (!rows.length) return
@@ -35,7 +35,7 @@ export async function insertMany<Table extends PgTable>(db: Db, table: Table, ro
     insert into ${table} (${names}) select ${names} from json_populate_recordset(null::${table}, ${JSON.stringify(records)}::json)`)
 }
 
-/** Changes thousands of rows with one statement: each by its id, in the columns that they name. */
+/** Updates thousands of rows with one statement, by their ids. All rows must have the same columns as the first. */
 export async function updateMany<Table extends PgTable>(
   db: Db, table: Table, rows: (Partial<Table['$inferInsert']> & { id: Id })[],
 ) {

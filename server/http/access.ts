@@ -8,11 +8,11 @@ import type { Config } from '../config'
 import { firstRow, type Db } from '../db'
 import { sessions } from '../db/schema'
 
-/** Who calls. */
+/** The signed-in reader who sent a request. */
 export interface Reader {
   id: Id
   sessionId: Id
-  /** For the few questions that need an hour, or a day that the request doesn't carry. */
+  /** For responses that depend on the hour, and requests that don't send the reader's date. */
   timeZone: string
 }
 
@@ -44,7 +44,7 @@ export async function findReader(db: Db, http: Context): Promise<Reader | null> 
   return reader
 }
 
-/** Begins a session. The phone app gets the token to keep; a browser gets it in a cookie that no script reads. */
+/** Starts a sign-in session. Phone apps receive the token; browsers get a cookie that scripts can't read. */
 export async function startLoginSession(
   db: Db, config: Config, http: Context, userId: Id,
 ): Promise<{ token?: string }> {
@@ -61,7 +61,7 @@ function setSessionCookie(config: Config, http: Context, token: string) {
   setCookie(http, cookieName, token, { ...cookieOptions(config, http), maxAge: loginSessionMs / 1000 })
 }
 
-/** A session lasts as long as it is used, and so does its cookie. */
+/** Extends the cookie, since a session only expires if it isn't used. */
 export function renewCookie(config: Config, http: Context) {
   const token = getCookie(http, cookieName)
   if (token && token === findToken(http)) setSessionCookie(config, http, token)
@@ -71,7 +71,7 @@ export function clearCookie(config: Config, http: Context) {
   if (getCookie(http, cookieName) !== undefined) deleteCookie(http, cookieName, cookieOptions(config, http))
 }
 
-/** The same for setting and clearing: from another site a browser takes neither without them. */
+/** Browsers only set or clear a cookie in cross-site requests if it is `secure` and has `sameSite: None`. */
 function cookieOptions(config: Config, http: Context) {
   const isCrossSite = http.req.header('Sec-Fetch-Site') === 'cross-site'
   return {
@@ -82,7 +82,7 @@ function cookieOptions(config: Config, http: Context) {
   } as const
 }
 
-/** Whether the reader's own connection is encrypted, also when it ends at a proxy. */
+/** Whether the reader connects over HTTPS, directly or to a trusted proxy. */
 export function isSecure(config: Config, http: Context): boolean {
   const forwarded = config.trustProxy ? http.req.header('X-Forwarded-Proto') : undefined
   return (forwarded ?? new URL(http.req.url).protocol).startsWith('https')

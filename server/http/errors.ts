@@ -1,6 +1,6 @@
 import { errorStatus, type ErrorBody, type ErrorCode } from '@contract/errors'
 
-/** Ends a call with a code that the client has a text for; `field` names the request field at fault. */
+/** Ends a request with an error code that the client translates. `field` names the invalid field. */
 export class ApiError extends Error {
   constructor(readonly code: ErrorCode, readonly field?: string) {
     super(code)
@@ -15,7 +15,7 @@ export class ApiError extends Error {
   }
 }
 
-/** The value, or `not_found` when there is none: a record of somebody else answers the same. */
+/** Throws `not_found` without a value, also for other readers' records, so that nobody learns that they exist. */
 export function requireFound<T>(value: T | null | undefined): T {
   if (value === null || value === undefined) throw new ApiError('not_found')
   return value

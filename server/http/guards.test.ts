@@ -8,7 +8,7 @@ it.each([
   ['http://ruvo.test', 'http', '1', null],
   ['http://ruvo.test', 'https', '0', null],
   ['https://ruvo.test', '', '0', 'max-age=31536000'],
-])('at %s, by a proxy that says "%s" and is trusted: %s, browsers keep to https: %s', async (url, forwardedProtocol, trustProxy, expectedHeader) => {
+])('with the URL %s, X-Forwarded-Proto "%s" and TRUST_PROXY %s, Strict-Transport-Security is %s', async (url, forwardedProtocol, trustProxy, expectedHeader) => {
   const site = new Hono().use(securityHeaders(readConfig({ TRUST_PROXY: trustProxy })))
     .get('/', () => new Response('a page'))
   const { headers } = await site.request(url, { headers: forwardedProtocol ? { 'X-Forwarded-Proto': forwardedProtocol } : {} })

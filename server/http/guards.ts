@@ -5,16 +5,16 @@ import type { Config } from '../config'
 import { isSecure } from './access'
 import { ApiError } from './errors'
 
-/** The caller's network address; behind a proxy the last one that it added to the list. */
+/** The client's IP address. A trusted proxy appends it to X-Forwarded-For; earlier entries can be forged. */
 export function clientAddress(config: Config, http: Context): string {
   const forwardedAddress = config.trustProxy && http.req.header('X-Forwarded-For')?.split(',').at(-1)?.trim()
-  // A test calls the app without a connection.
+  // Tests send requests without a connection.
   const connectionAddress = http.env?.incoming ? getConnInfo(http).remote.address : undefined
-  // Whoever listens for IPv6 as well gets the older addresses in this form.
+  // Servers that also listen on IPv6 see IPv4 addresses as ::ffff:192.0.2.1.
   return (forwardedAddress || connectionAddress || '').replace(/^::ffff:(?=\d+\.)/i, '')
 }
 
-/** Whom a limit counts: with IPv6 every connection has more addresses than anybody could count, all in one network. */
+/** The address for rate limits. With IPv6, this is its /64 network, since each connection has countless addresses. */
 export function networkOf(address: string): string {
   if (!isIPv6(address) || address.includes('.')) return address
   const [groupsBefore = [], groupsAfter = []] = address.split('::').map(part => part.split(':').filter(Boolean))
@@ -22,7 +22,7 @@ export function networkOf(address: string): string {
   return [...groupsBefore, ...zeroGroups, ...groupsAfter].slice(0, 4).join(':')
 }
 
-/** Who may have a network: with IPv6 whoever pays for one line or server gets up to 65,536 of them. */
+/** The /48 network of an IPv6 customer, who can get up to 65,536 of the /64 networks above. */
 export const customerNetwork = (network: string) => network.split(':').slice(0, 3).join(':')
 
 export function enforceDenyList(config: Config): MiddlewareHandler {
@@ -36,7 +36,7 @@ export function enforceDenyList(config: Config): MiddlewareHandler {
 
 export const isSafeMethod = (method: string) => ['GET', 'HEAD', 'OPTIONS'].includes(method)
 
-/** No form or image of another site can set this header. `signed` are the paths that ask for a token instead. */
+/** Requires a header that other sites' forms and images can't send. Exempt paths check a token instead. */
 export function csrfProtection(exemptPaths: readonly string[]): MiddlewareHandler {
   return async (http, next) => {
     const { method, path } = http.req
@@ -45,7 +45,7 @@ export function csrfProtection(exemptPaths: readonly string[]): MiddlewareHandle
   }
 }
 
-/** Pages on the configured origin may call with their cookie, the phone app without one, others not at all. */
+/** Allows cross-origin requests from WEB_ORIGIN with cookies, and from the phone apps without them. */
 export function cors(config: Config): MiddlewareHandler {
   return async (http, next) => {
     const origin = http.req.header('Origin')
@@ -68,7 +68,7 @@ export function cors(config: Config): MiddlewareHandler {
   }
 }
 
-/** What keeps every answer, page or file to ourselves: other sites may neither frame it nor learn its address. */
+/** Keeps other sites from framing Ruvo and from seeing its URLs, and browsers from going back to plain HTTP. */
 export function securityHeaders(config: Config): MiddlewareHandler {
   return async (http, next) => {
     await next()

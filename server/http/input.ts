@@ -2,7 +2,7 @@ import type { z } from 'zod'
 import { errorStatus, type ErrorCode } from '@contract/errors'
 import { ApiError } from './errors'
 
-/** The value in the form that the schema gives it. A check whose message is an error code fails with that code. */
+/** Parses a value with a schema. If the failed check has an error code as its message, the error has that code. */
 export function parseInput<T>(schema: z.ZodType<T>, value: unknown): T {
   const result = schema.safeParse(value)
   if (result.success) return result.data
@@ -17,12 +17,12 @@ export async function readJson(request: Request, limit: number): Promise<unknown
     if (!bytes) throw new ApiError('too_large')
     return JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(bytes))
   } catch (error) {
-    // It is no JSON, or its sender has gone halfway.
+    // The body isn't valid JSON, or the connection broke.
     throw error instanceof ApiError ? error : new ApiError('invalid_body')
   }
 }
 
-/** The body of a request or an answer; null when it has more bytes than that, of which no more are read. */
+/** Reads the body of a request or response. Stops and returns null if it exceeds the limit in bytes. */
 export async function readBodyUpTo(limit: number, { headers, body }: Request | Response): Promise<Buffer | null> {
   if (Number(headers.get('content-length')) > limit) return null
   const chunks: Uint8Array[] = []
@@ -37,7 +37,7 @@ export async function readBodyUpTo(limit: number, { headers, body }: Request | R
 
 const uuidPattern = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
 
-/** A path parameter named `id` or `...Id` is the id of a record: in any other form there can be none. */
+/** Throws `not_found` if a path parameter named `id` or `...Id` isn't a UUID, since no record can have that id. */
 export function checkIds(params: Record<string, string>) {
   for (const [name, value] of Object.entries(params)) {
     if (/^id$|Id$/.test(name) && !uuidPattern.test(value)) throw new ApiError('not_found')

@@ -8,7 +8,7 @@ interface LimitServices { db: Db, config: Config }
 
 const windowStart = (lengthMs: number) => new Date(Math.floor(now().getTime() / lengthMs) * lengthMs).toISOString()
 
-/** Counts a call in the database, where every server sees it, and tells whether it is still within its limit. */
+/** Counts a request in the database, which several servers may share, and returns whether it is allowed. */
 export async function consumeRateLimit(
   { db, config }: LimitServices, limit: RateLimit, caller: string,
 ): Promise<boolean> {
@@ -23,7 +23,7 @@ export async function enforceRateLimit(services: LimitServices, limit: RateLimit
   if (!await consumeRateLimit(services, limit, caller)) throw new ApiError('rate_limited')
 }
 
-/** Takes counted calls back. Those beyond the limit were refused, and count for nothing. */
+/** Uncounts requests. Rejected ones above the limit are ignored, so a refund always makes room for new requests. */
 export async function refundCalls({ db, config }: LimitServices, limit: RateLimit, caller: string, count = 1) {
   const { calls, window } = config.rateLimits[limit]
   await db.execute(sql`
@@ -31,7 +31,7 @@ export async function refundCalls({ db, config }: LimitServices, limit: RateLimi
     where key = ${`${limit} ${caller}`} and "window" = ${windowStart(window)}`)
 }
 
-/** Begins to count anew, and tells how many calls there have been. */
+/** Resets the count and returns its previous value. */
 export async function resetRateLimit({ db, config }: LimitServices, limit: RateLimit, caller: string): Promise<number> {
   const deleted = await firstRow<{ calls: number }>(db, sql`
     delete from call_counts

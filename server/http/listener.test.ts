@@ -17,7 +17,7 @@ it.each([
   ['Good evening', 400],
   [`GET / HTTP/1.1\r\nHost: ruvo.test\r\nX-Long: ${'x'.repeat(20_000)}`, 431],
   ['GET / HTTP/1.1\r\nHost: ruvo.test\r\nExpect: a-miracle', 417],
-])('no browser guesses what the answer to %.40j is', async (request, status) => {
+])('sets nosniff in the response to %.40j', async (request, status) => {
   const socket = connect((server.address() as AddressInfo).port, '127.0.0.1')
   socket.write(`${request}\r\nConnection: close\r\n\r\n`)
   const response = await text(socket)

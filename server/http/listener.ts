@@ -1,6 +1,6 @@
 import { createServer, type RequestListener, type Server } from 'node:http'
 
-/** What Node.js would answer by itself to what it can't read. */
+/** The statuses that Node.js returns by default for requests that it can't parse. */
 const parseErrorStatuses: Record<string, string> = {
   HPE_HEADER_OVERFLOW: '431 Request Header Fields Too Large',
   HPE_CHUNK_EXTENSIONS_OVERFLOW: '413 Payload Too Large',
@@ -8,9 +8,9 @@ const parseErrorStatuses: Record<string, string> = {
 }
 const [headerName, headerValue] = ['X-Content-Type-Options', 'nosniff']
 
-/** A server whose every answer, refusals included, is taken for nothing but what it says it is. */
+/** Creates a server that adds the header to every response, including errors, so that browsers never guess its type. */
 export function createHttpServer(listener: RequestListener): Server {
-  // A request without a host is refused by the listener, too.
+  // The listener rejects requests without a host itself, and with the header.
   const server = createServer({ requireHostHeader: false }, (request, response) => {
     response.setHeader(headerName, headerValue)
     return listener(request, response)

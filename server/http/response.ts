@@ -5,7 +5,7 @@ import { JsonText } from '../db'
 import type { HandlerResult } from './routes'
 
 const compress = promisify(gzip)
-// Below this a packet holds the answer anyway.
+// Shorter responses fit into one network packet anyway.
 const minCompressedLength = 1400
 
 export async function toResponse(http: Context, result: HandlerResult): Promise<Response> {
@@ -23,6 +23,6 @@ export async function sendText(http: Context, text: string, type: string): Promi
     return http.body(text)
   }
   http.header('Content-Encoding', 'gzip')
-  // Lists of thousands of books: speed counts for more than the last per cent.
+  // For lists of thousands of books, speed matters more than the last percent.
   return http.body(new Uint8Array(await compress(text, { level: constants.Z_BEST_SPEED })))
 }

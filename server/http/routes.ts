@@ -8,26 +8,26 @@ import type { Reader } from './access'
 
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
-/** What a handler gets: the services, who calls, and the checked input. */
+/** The argument of a route's handler: the services, the reader and the validated input. */
 export interface Call<Path extends string, Caller, Query, Body> extends Services {
   reader: Caller
   params: Record<PathNames<Path>, string>
   query: Query
   body: Body
-  /** The caller's network address, for limits. */
+  /** The client's network address, for rate limits. */
   address: string
-  /** For the few calls that set cookies or answer with something else than a record. */
+  /** For routes that read headers, set cookies or don't return a record. */
   http: Context
 }
 
-/** A record, one that the database has written, a whole response, or nothing for 204. */
+/** A record, as an object or as JSON from the database, a complete response, or nothing for status 204. */
 export type HandlerResult = object | JsonText<unknown> | Response | void
 
-/** What the contract promises for a call. One that it doesn't name may answer no record. */
+/** The result that the contract defines. Routes that it doesn't list can't return a record. */
 type ResultOf<Name extends string> = RecordResult<Name extends CallName ? Calls[Name]['answer'] : void>
 type RecordResult<Answer> = [Answer] extends [void] ? Response | void : Answer | JsonText<Answer> | Response
 
-/** What the contract says is sent. */
+/** The query or body that the contract defines. */
 type InputOf<Name extends string, Part extends 'query' | 'body'>
   = Name extends CallName ? Calls[Name] extends Record<Part, infer Input> ? Input : never : unknown
 
@@ -36,18 +36,18 @@ export const megabyte = 1024 * 1024
 interface Options<Query, Body, QueryInput = unknown, BodyInput = unknown> {
   query?: z.ZodType<Query, QueryInput>
   body?: z.ZodType<Body, BodyInput>
-  /** In bytes; one megabyte when left out. */
+  /** In bytes. Defaults to one megabyte. */
   bodyLimit?: number
-  /** Mail programs call it too, which can't send our header: the token in the address shows that the call is meant. */
+  /** For links that mail programs open without the CSRF header. A token in the URL protects them instead. */
   csrfExempt?: boolean
-  /** Counts the call under a limit of its own; `none` for pictures and the event stream. */
+  /** A separate rate limit, or `none` for pictures and the event stream. Other routes share the limit `calls`. */
   limit?: RateLimit | 'none'
 }
 
 export interface Route extends Options<unknown, unknown> {
   method: Method
   path: string
-  /** `reader`: only with a session. `open`: anybody; the reader is known when there is one. */
+  /** `reader` requires a session. `open` also allows guests. */
   access: 'reader' | 'open'
   handle: (call: Call<string, Reader, unknown, unknown>) => HandlerResult | Promise<HandlerResult>
 }
@@ -57,7 +57,7 @@ type OptionsOf<Name extends string, Query, Body> = Options<Query, Body, InputOf<
 type Handler<Name extends string, Caller, Query, Body>
   = (call: Call<Name, Caller, Query, Body>) => ResultOf<Name> | Promise<ResultOf<Name>>
 
-/** The calls of one resource: `routes.reader('GET /library/:id', {}, ({ db, reader, params }) => ...)`. */
+/** The routes of one subject: `library.reader('GET /library/:id', {}, ({ db, reader, params }) => ...)`. */
 export class Routes {
   readonly all: Route[] = []
 
@@ -79,7 +79,7 @@ export class Routes {
   }
 }
 
-/** Fixed paths before those with a parameter in the same place, so that the order of writing means nothing. */
+/** Sorts fixed paths before those with a parameter in the same position, so that routes can be added in any order. */
 export function bySpecificity(a: Route, b: Route): number {
   const sortKey = (route: Route) => route.path.replace(/:[^/]+/g, '~')
   return sortKey(a) < sortKey(b) ? -1 : sortKey(a) > sortKey(b) ? 1 : 0

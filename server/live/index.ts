@@ -3,22 +3,22 @@ import type { Id } from '@contract/records'
 import type { Database, Db } from '../db'
 
 /**
- * News for readers, sent through the database so that every server hears it. Only ids travel: what a message says is
- * loaded for each receiver, who may see it otherwise than the next.
+ * An event for readers' open pages, sent through the database to all servers. It only contains ids. Messages are loaded
+ * for each receiver, since not everybody may see them.
  */
 export type LiveEvent =
   | { kind: 'update', to: Id[], groupReadId?: Id }
   | { kind: 'message', to: Id[], messageId: Id }
-  /** The reader has changed something in the session `by`, which knows; without one it changed by itself. */
+  /** The reader's data has changed. `by` is the session that caused it and doesn't need the event. */
   | { kind: 'changed', to: Id[], by?: Id }
   | { kind: 'signedOut', sessions: Id[] }
 
-// Named in db/sql/triggers.sql, too.
+// db/sql/triggers.sql uses this name, too.
 const channel = 'ruvo_news'
-// A payload holds at most 8,000 bytes.
+// PostgreSQL allows payloads of up to 8,000 bytes.
 const idsPerPayload = 150
 
-/** Sends news with the transaction that causes it: nobody hears of it before the change can be read, or without it. */
+/** Sends an event when the transaction commits, and none if it is rolled back. */
 export async function publishEvent(tx: Db, event: LiveEvent) {
   const { ids, withIds } = receiversOf(event)
   for (let start = 0; start < ids.length; start += idsPerPayload) {
@@ -40,7 +40,7 @@ interface EventStream {
   end: () => void
 }
 
-/** More than anybody has windows. Some may be left over from connections that broke without a word. */
+/** More than anybody needs. Streams of broken connections can stay open for a while, so the first one is closed. */
 const maxStreamsPerReader = 30
 
 /** The open event streams of this server. */
@@ -65,7 +65,7 @@ export async function openEventStreams(database: Database): Promise<EventStreams
     }
   }
 
-  // After a gap the clients come back and load again what they show.
+  // If events may have been missed, end all streams. The clients then reconnect and refetch.
   await database.listen(channel, forward, endAll)
   return {
     add(stream) {

@@ -6,7 +6,7 @@ import { instant, jsonObject } from '../records/jsonObject'
 import { personRecord } from '../records/personRecord'
 import { seesPerson } from '../visibility'
 
-/** For a query with `messages` and its author as `users`. */
+/** For queries that join `messages` with their authors as `users`. */
 export const messageRecord = (readerId: Id) => jsonObject<ChatMessage>({
   id: messages.id,
   groupReadId: messages.readId,
@@ -17,7 +17,7 @@ export const messageRecord = (readerId: Id) => jsonObject<ChatMessage>({
   createdAt: instant(messages.createdAt),
 })
 
-/** A message as one reader gets it; null across a block. */
+/** Loads a message for one reader. Returns null if the reader or the author has blocked the other. */
 export function messageFor(db: Db, readerId: Id, messageId: Id): Promise<JsonText<ChatMessage> | null> {
   return queryJson<ChatMessage>(db, sql`
     select ${messageRecord(readerId)} from messages join users on users.id = messages.author_id

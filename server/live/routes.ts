@@ -12,7 +12,7 @@ const keepAliveMs = 20_000
 type Message = Promise<JsonText<ChatMessage> | null>
 const messagesByReader = new WeakMap<LiveEvent, Map<Id, Message>>()
 
-/** Looks a message up once for each reader, however many streams they have. */
+/** Loads a message once per reader, even if they have several open streams. */
 function loadMessageOnce(db: Db, readerId: Id, event: LiveEvent & { kind: 'message' }): Message {
   const messages = messagesByReader.get(event) ?? new Map<Id, Message>()
   const message = messages.get(readerId) ?? messageFor(db, readerId, event.messageId)
@@ -32,14 +32,14 @@ async function writeEvent(stream: SSEStreamingApi, db: Db, readerId: Id, event: 
 }
 
 live.reader('GET /social/stream', { limit: 'none' }, ({ db, reader, eventStreams: streams, http }) => {
-  // Proxies hold back what they think is a page.
+  // Tell proxies not to buffer the stream.
   http.header('X-Accel-Buffering', 'no')
   return streamSSE(http, async stream => {
     let end = () => {}
     const ended = new Promise<void>(resolve => { end = resolve })
     let lastWrite = Promise.resolve()
 
-    // One after another, so that messages keep the order in which they were stored.
+    // Write events one after another, so that messages arrive in the order in which they were stored.
     const send = (event: LiveEvent) => {
       lastWrite = lastWrite.then(() => writeEvent(stream, db, reader.id, event)).catch(end)
     }

@@ -4,7 +4,7 @@ import { authors, userBooks, workAuthors, works } from '../db/schema'
 
 type NewWork = Partial<typeof works.$inferInsert> & { authors?: string[] }
 
-/** A work of the catalogue; answers its id. */
+/** Adds a work to the catalogue and returns its id. */
 export async function addWork(db: Db, title: string, { authors: names = ['Mara Linden'], ...columns }: NewWork = {}) {
   const [work] = await db.insert(works).values({ title, ...columns }).returning({ id: works.id })
   if (!work) throw new Error('An insert without a row.')
@@ -18,7 +18,7 @@ export async function addWork(db: Db, title: string, { authors: names = ['Mara L
 
 type NewBook = Partial<typeof userBooks.$inferInsert> & { title?: string, work?: NewWork }
 
-/** A book on a reader's shelves, read unless you say otherwise; answers its id. */
+/** Adds a book to a reader's library and returns its id. Its status is `read` by default. */
 export async function addBook(db: Db, reader: { id: string }, { title, work, ...columns }: NewBook = {}) {
   const workId = columns.workId ?? await addWork(db, title ?? 'The Quiet Harbour', work)
   const [book] = await db.insert(userBooks)

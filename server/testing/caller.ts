@@ -2,7 +2,7 @@ import type { ErrorBody } from '@contract/errors'
 
 export type SendRequest = (path: string, init: RequestInit) => Response | Promise<Response>
 
-/** Calls the API as the client does. An answer comes back parsed; a refusal that the test doesn't expect fails it. */
+/** Sends requests as the client does. `get`, `post` and the like return the parsed response and throw on errors. */
 export class Caller {
   constructor(private readonly request: SendRequest, readonly token?: string) {}
 
@@ -12,14 +12,14 @@ export class Caller {
   patch = <T>(path: string, body?: unknown) => this.fetchJson<T>('PATCH', path, body)
   delete = <T = void>(path: string) => this.fetchJson<T>('DELETE', path)
 
-  /** The code that a call is refused with: `await ada.refusal('PATCH', '/me', { username: 'x' })`. */
+  /** The error code of a request that should fail: `await ada.errorCode('PATCH', '/me', { username: 'x' })`. */
   async errorCode(method: string, path: string, body?: unknown): Promise<string> {
     const response = await this.send(method, path, body)
     if (response.status < 400) throw new Error(`${method} ${path} answered ${response.status}, but should have refused.`)
     return (await response.json() as ErrorBody).code
   }
 
-  /** The bare answer, for tests of headers and the like. */
+  /** Returns the whole response, for tests of headers and statuses. */
   send(method: string, path: string, body?: unknown, headers: Record<string, string> = {}) {
     return this.request(path, {
       method,

@@ -7,13 +7,13 @@ import type {
 } from '@contract/records'
 import type { TestReader } from './people'
 
-/** Every figure that more than one answer tells, with what each of them says. */
+/** Figures that several responses contain, with the value in each response. */
 export type ReportedFigures = Record<string, unknown[]>
 
 const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0)
 const hours = (minutes: number) => Math.round(minutes / 60)
 
-/** The figures on which the reader's answers for one day are apart; `friend` sees all that the reader does not hide. */
+/** Finds figures that differ between the responses for a day. `friend` requests what the reader shares with friends. */
 export async function findInconsistencies(
   reader: TestReader, friend: TestReader, today: Day,
 ): Promise<ReportedFigures> {
@@ -28,7 +28,7 @@ export async function findInconsistencies(
 
 type CachedReader = Pick<TestReader, 'id' | 'username' | 'get'>
 
-/** Many figures come from the same answer. */
+/** Sends each request only once, since many figures come from the same response. */
 function withCachedResponses({ id, username, get }: TestReader): CachedReader {
   const responses = new Map<string, Promise<unknown>>()
   return {

@@ -4,7 +4,7 @@ import type {
 import { onlyInconsistent, type ReportedFigures } from './consistency'
 import type { TestReader } from './people'
 
-/** The figures on which the answers to others are apart, whatever the reader hides from them. */
+/** Finds figures that differ between responses about a reader, whatever the reader hides from others. */
 export async function findInconsistenciesForOthers(
   reader: TestReader, friend: TestReader, today: Day,
 ): Promise<ReportedFigures> {

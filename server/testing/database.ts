@@ -8,13 +8,13 @@ import { openDatabase, type Database } from '../db'
 import { openEmbedded } from '../db/embedded'
 import { migrate } from '../db/migrate'
 
-/** An empty database with all tables: in memory, or on the server that TEST_DATABASE_URL names. */
+/** Creates a database with empty tables, in memory or on the server in TEST_DATABASE_URL. */
 export function testDatabase(): Promise<Database> {
   const serverUrl = process.env.TEST_DATABASE_URL
   return serverUrl ? createOnServer(serverUrl) : openInMemory()
 }
 
-/** Making the tables takes seconds, so the first run leaves a copy for all others. */
+/** Creating the tables takes seconds, so the first run saves a copy for the next ones. */
 async function openInMemory(): Promise<Database> {
   const file = join(tmpdir(), 'ruvo-tests', `${await sqlVersion()}.tar`)
   const copy = await readFile(file).catch(() => null)
@@ -37,7 +37,7 @@ async function sqlVersion(): Promise<string> {
   return hash.digest('hex').slice(0, 16)
 }
 
-/** A database of its own for each test file, since files run side by side. */
+/** Creates a separate database for each test file, since test files run in parallel. */
 async function createOnServer(serverUrl: string): Promise<Database> {
   const name = `ruvo_test_${process.pid}_${Date.now()}`
   const runOnServer = async (command: string) => {
@@ -60,7 +60,7 @@ async function createOnServer(serverUrl: string): Promise<Database> {
   }
 }
 
-/** Deletes row by row, with foreign keys and triggers asleep: truncating takes twenty times as long. */
+/** Deletes all rows with foreign keys and triggers disabled. `truncate` would take twenty times as long. */
 export async function emptyTables({ db }: Database) {
   await db.execute(sql`do $$
     declare name text;

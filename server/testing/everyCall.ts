@@ -6,9 +6,9 @@ import { rows, type Db } from '../db'
 import type { Route } from '../http/routes'
 import { sampleBodies, sampleParameters, type OwnedRecordIds } from './samples'
 
-// For tests through which every call of the API passes, also those that nobody has written yet.
+// Helpers for tests that cover all routes of the API automatically, including new ones.
 
-/** No limit on how often they call. */
+/** Settings that practically turn off all rate limits. */
 export const noRateLimits = {
   RATE_LIMITS: [
     'calls', 'wrongPassword', 'wrongPasswordAnywhere', 'signUp', 'resetByEmail', 'resetByAddress', 'usernameCheck',
@@ -18,7 +18,7 @@ export const noRateLimits = {
 
 const routeName = (route: Route) => `${route.method} ${route.path}`
 
-/** The calls of a kind, as a table of cases. */
+/** The routes that fulfil a condition, as a table for `it.each`. */
 export const routesWhere = (condition: (route: Route) => boolean) =>
   routes.filter(condition).map(route => [routeName(route), route] as const)
 
@@ -26,18 +26,18 @@ const isIdParameter = (parameter: string) => parameter === 'id' || parameter.end
 const parametersOf = ({ path }: Route) => [...path.matchAll(/:(\w+)/g)].map(([, parameter = '']) => parameter)
 
 export const hasIdParameter = (route: Route) => parametersOf(route).some(isIdParameter)
-/** The parts of a call's path that are no ids, such as a day or a username. */
+/** Path parameters that aren't ids, such as a date or a username. */
 export const nonIdParameters = (route: Route) => parametersOf(route).filter(parameter => !isIdParameter(parameter))
 
 const unknownId = '00000000-0000-4000-8000-000000000000'
 export const validQuery = `?${new URLSearchParams(sampleParameters)}`
 
-/** The path of a call for one record. */
+/** The path of a request for one record. */
 export function pathFor({ path }: Route, id = unknownId, values: Record<string, string> = sampleParameters): string {
   return path.replace(/:(\w+)/g, (_, parameter: string) => isIdParameter(parameter) ? id : values[parameter] ?? 'x')
 }
 
-/** The ids that a call may be given: most of them belong to records of another kind. */
+/** All ids to try in a path, since a route doesn't say which kind of record it needs. */
 export const idsFor = (route: Route, records: OwnedRecordIds) =>
   hasIdParameter(route) ? Object.values(records) : [unknownId]
 
@@ -48,7 +48,7 @@ export function bodyFor(route: Route, records: OwnedRecordIds): Record<string, u
   return { ...(typeof sample === 'function' ? sample(records) : sample) }
 }
 
-/** Everything that is stored, but for counted calls and the last use of a session. */
+/** A hash of all data except rate limits and sessions, which change with each request. */
 export async function databaseHash(db: Db): Promise<string> {
   const tables = await rows<{ name: string }>(db, sql`
     select tablename as name from pg_tables where schemaname = 'public'
@@ -58,7 +58,7 @@ export async function databaseHash(db: Db): Promise<string> {
   return JSON.stringify(await rows(db, sql`select concat_ws(',', ${sql.join(tableHashes, sql`, `)}) as sum`))
 }
 
-/** A refusal that the client has a text for, and no failure. */
+/** Expects an error that the client can translate, and no internal error. */
 export async function expectApiError(response: Response, context: unknown) {
   const body = await response.json() as { code: keyof typeof errorStatus }
   expect(errorStatus[body.code], JSON.stringify({ body, context })).toBe(response.status)

@@ -5,8 +5,8 @@ import sharp from 'sharp'
 import { afterAll, beforeAll, beforeEach } from 'vitest'
 
 /**
- * A small outside catalogue for the tests of a file, with answers of each test's own. Every cover but number 404 is
- * there.
+ * Starts a fake book catalogue for the tests of a file. Each test sets its responses. All covers exist, except number
+ * 404.
  */
 export function useFakeCatalogue(): FakeCatalogue {
   const catalogue = new FakeCatalogue()
@@ -22,17 +22,17 @@ export function useFakeCatalogue(): FakeCatalogue {
 
 class FakeCatalogue {
   address = ''
-  /** The paths that were asked for, in their order. */
+  /** The paths of all requests, in their order. */
   requestedPaths: string[] = []
-  /** What `/search.json` answers, by the `q`, `isbn` or `title` of the question. */
+  /** Results of `/search.json`, by the `q`, `isbn` or `title` of the request. */
   works: Record<string, object[]> = {}
-  /** What any other path answers: a record, or an address to be sent on to. */
+  /** Responses of other paths: a record, or the URL of a redirect. */
   otherResponses: Record<string, object | string> = {}
-  /** The statuses with which it refuses the next calls, one after another. */
+  /** Error statuses of the next requests, one for each. */
   errorStatuses: number[] = []
-  /** While it is broken it answers nothing. */
+  /** Closes the connection without a response. */
   broken = false
-  /** While it is silent it doesn't even hang up. */
+  /** Never responds and keeps the connection open. */
   silent = false
 
   private cover = Buffer.from('')

@@ -21,8 +21,8 @@ export type { TestReader } from './people'
 const highRateLimits = ['calls:100000', 'signUp:100000', 'usernameCheck:100000', 'peopleSearch:100000'].join()
 
 /**
- * A whole server for the tests of a file, called directly. After each test its tables are empty and the clock goes on.
- * `settings` are environment variables.
+ * Starts the API for the tests of a file, without a network connection. After each test, all tables are emptied and the
+ * clock shows the real time again. `settings` are environment variables.
  */
 export function useServer(settings: Record<string, string> = {}) {
   const defaults = { WEB_ORIGIN: 'https://ruvo.test', CATALOGUE_URL: '', RATE_LIMITS: highRateLimits }
@@ -30,7 +30,7 @@ export function useServer(settings: Record<string, string> = {}) {
 }
 
 class TestServer {
-  /** What was mailed since the test began. */
+  /** The emails sent during the current test. */
   mails: MailMessage[] = []
   private database: Database | undefined
   private running: { services: Services, app: ReturnType<typeof makeApp> } | undefined
@@ -70,12 +70,12 @@ class TestServer {
     return this.running.app.request(`/api${path}`, init)
   }
 
-  /** Somebody without a session. */
+  /** Sends requests without a session. */
   get guest() {
     return new Caller(this.request)
   }
 
-  /** A signed-in reader, with a name of your choice. */
+  /** Creates a reader who is signed in. */
   reader(username: string, details: NewReader = {}) {
     return addReader(this.db, this.request, username, details)
   }

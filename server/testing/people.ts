@@ -11,7 +11,7 @@ export interface NewReader {
   timeZone?: string
 }
 
-/** The password of every reader in a test. */
+/** The password of all readers in tests. */
 export const password = 'a test password'
 const passwordHash = await hashPassword(password)
 

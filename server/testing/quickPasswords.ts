@@ -1,7 +1,7 @@
 import type * as Crypto from 'node:crypto'
 import { vi } from 'vitest'
 
-// Hashing a password takes a quarter of a second on purpose, which the tests would wait for hundreds of times.
+// Hashing a password takes a quarter of a second on purpose. This makes it fast, since tests do it hundreds of times.
 
 vi.mock('node:crypto', async importOriginal => {
   const crypto = await importOriginal<typeof Crypto>()

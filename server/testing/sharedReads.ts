@@ -7,12 +7,12 @@ const schedule = {
 
 interface NewBuddyRead {
   workId: string
-  /** Who has joined it. */
+  /** The readers who have joined. */
   readers?: { id: string }[]
   joinedAt?: string
 }
 
-/** A buddy read; answers its id. */
+/** Adds a buddy read and returns its id. */
 export async function addBuddyRead(db: Db, { workId, readers = [], joinedAt = '2025-03-03T12:00:00Z' }: NewBuddyRead) {
   const readId = idOf(await db.insert(groupReads).values({ kind: 'buddy', workId, ...schedule }).returning())
   const membership = { readId, status: 'joined', joinedAt: new Date(joinedAt) } as const
@@ -26,7 +26,7 @@ interface NewClub {
   otherWorkId: string
 }
 
-/** A private club of one reader, with a book, a message and a poll; answers their ids. */
+/** Adds a private club with one member, a book, a message and a poll, and returns their ids. */
 export async function addClub(db: Db, { owner, workId, otherWorkId }: NewClub) {
   const member = { userId: owner.id, status: 'joined', role: 'owner', joinedAt: new Date() } as const
   const clubId = idOf(await db.insert(clubs).values({ name: 'Her club', visibility: 'private' }).returning())
