@@ -21,7 +21,7 @@ const linkToken = 'AbCdEfGhIjKlMnOpQrStUv'
 const photo = sharp({ create: { width: 8, height: 12, channels: 3, background: '#3B5BA5' } }).jpeg()
 const image = (await photo.toBuffer()).toString('base64')
 
-/** A good value for every part of a path that is no id, and for the fields of queries. */
+/** A valid value for every query parameter and every path parameter that isn't an id. */
 export const sampleParameters: Record<string, string> = {
   today, date: today, from: today, to: today, month: today.slice(0, 7), year, username: 'owner', token: linkToken,
   index: '0', key: 'H', q: 'owner', tab: 'reading', topic: '0', season: 'winter', lang: 'en', a: `year:${year}`,
@@ -29,8 +29,8 @@ export const sampleParameters: Record<string, string> = {
 }
 
 /**
- * A good body for every call that takes one; a function when it names records. The trust test sends each of them as its
- * owner, as a stranger, and with every field broken in turn. A new call needs a line here.
+ * A valid body for every route that takes one, or a function if the body contains ids. The tests of all routes send
+ * these bodies as their owner and as a stranger, and with invalid fields. Add the bodies of new routes here.
  */
 export const sampleBodies: Record<string, object | ((own: OwnedRecordIds) => object)> = {
   'POST /auth/register': { email: 'new@example.org', username: 'new', displayName: 'New', password: 'long enough' },
@@ -122,32 +122,32 @@ export const sampleBodies: Record<string, object | ((own: OwnedRecordIds) => obj
 }
 
 /**
- * Calls that answer a stranger although they name a record, each with its reason. For all others a record of somebody
- * else is `not_found`.
+ * Routes with ids that other readers may use, too, with the reason. All other routes must return `not_found` for
+ * another reader's records.
  */
 export const openToStrangers: Record<string, string> = {
-  'GET /authors/:id': 'Authors belong to everybody.',
-  'PUT /authors/:id/follow': 'Authors belong to everybody.',
-  'GET /books/:id': 'Works belong to everybody.',
-  'GET /books/:id/covers': 'Works belong to everybody.',
-  'PUT /books/:id/cover-choice': 'The choice is the stranger’s own.',
-  'PUT /books/:id/cover-photo': 'The photo is the stranger’s own.',
-  'POST /books/:id/cover-report': 'Everybody sees the cover.',
-  'POST /library': 'Works belong to everybody.',
-  'POST /discover/dismiss': 'Works belong to everybody.',
-  'POST /discover/rate': 'Works belong to everybody.',
-  'GET /discover/why/:workId': 'Works belong to everybody.',
-  'POST /social/friends': 'Everybody may ask.',
-  'POST /me/blocks': 'Everybody may block.',
-  'DELETE /me/sessions/:id': 'Nobody but its owner has that session, so nothing ends.',
-  'DELETE /social/friends/:id': 'Nothing is between the two, so nothing ends.',
-  'DELETE /me/blocks/:userId': 'Nothing is between the two, so nothing ends.',
-  'POST /social/reads/:id/decline': 'Whoever is not in has left already.',
-  'POST /social/clubs/:id/leave': 'Whoever is not in has left already.',
-  'GET /social/together/:userId': 'Any two readers can have read something together, or nothing.',
+  'GET /authors/:id': 'All readers share the authors.',
+  'PUT /authors/:id/follow': 'All readers share the authors.',
+  'GET /books/:id': 'All readers share the works.',
+  'GET /books/:id/covers': 'All readers share the works.',
+  'PUT /books/:id/cover-choice': 'This only changes the cover of the stranger’s copy.',
+  'PUT /books/:id/cover-photo': 'This only changes the cover of the stranger’s copy.',
+  'POST /books/:id/cover-report': 'All readers see the cover.',
+  'POST /library': 'All readers share the works.',
+  'POST /discover/dismiss': 'All readers share the works.',
+  'POST /discover/rate': 'All readers share the works.',
+  'GET /discover/why/:workId': 'All readers share the works.',
+  'POST /social/friends': 'All readers may send friend requests.',
+  'POST /me/blocks': 'All readers may block others.',
+  'DELETE /me/sessions/:id': 'Only deletes the stranger’s own sessions, so nothing happens.',
+  'DELETE /social/friends/:id': 'The two have no such connection, so nothing happens.',
+  'DELETE /me/blocks/:userId': 'The two have no such connection, so nothing happens.',
+  'POST /social/reads/:id/decline': 'The stranger isn’t a member, so nothing happens.',
+  'POST /social/clubs/:id/leave': 'The stranger isn’t a member, so nothing happens.',
+  'GET /social/together/:userId': 'Returns what two readers have read together, which can be nothing.',
 }
 
-/** Ids of records that belong to one reader alone. A new kind of record gets a line here. */
+/** Adds a record of each kind for one reader, and returns their ids. Add new kinds of records here. */
 export async function addOwnedRecords(db: Db, owner: TestReader) {
   const workId = await addWork(db, 'Hers alone')
   const otherWorkId = await addWork(db, 'Another')
