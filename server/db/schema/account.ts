@@ -11,7 +11,7 @@ import { day, id, instant, defaultNow } from './columns'
 
 export const users = pgTable('users', {
   id: id(),
-  /** Lower case, as is the username. */
+  /** In lower case, like the username. */
   email: text('email').notNull(),
   username: text('username').notNull(),
   displayName: text('display_name').notNull(),
@@ -21,14 +21,14 @@ export const users = pgTable('users', {
   goodreads: text('goodreads'),
   avatarId: uuid('avatar_id'),
   timeZone: text('time_zone').notNull().default('UTC'),
-  /** What the reader's device speaks: the language of mails until the reader chooses one. */
+  /** The language of the reader's device, used until the reader chooses one. */
   deviceLocale: text('device_locale').$type<Locale>(),
   createdAt: defaultNow('created_at'),
   emailChangedAt: defaultNow('email_changed_at'),
   passwordChangedAt: defaultNow('password_changed_at'),
-  /** Set by the operator, by hand. */
+  /** Operators set this by hand to block an account. */
   blockedAt: instant('blocked_at'),
-  /** From here on the account is hidden; thirty days later it is erased. */
+  /** When the reader deleted the account. It is hidden from then on, and erased thirty days later. */
   erasureAt: instant('erasure_at'),
 }, table => [
   uniqueIndex('users_email').on(table.email),
@@ -36,7 +36,7 @@ export const users = pgTable('users', {
   index('users_erasure').on(table.erasureAt).where(sql`${table.erasureAt} is not null`),
 ])
 
-/** Everything a reader can set, one row a reader: each PATCH writes the columns it names. */
+/** All settings of a reader, in one row. */
 export const readerSettings = pgTable('reader_settings', {
   userId: uuid('user_id').primaryKey().references(() => users.id, { onDelete: 'cascade' }),
 
@@ -82,7 +82,7 @@ export const readerSettings = pgTable('reader_settings', {
   showDecor: boolean('show_decor').notNull().default(true),
   skin: text('skin').$type<Skin>().notNull().default('basis'),
 
-  /** Levels of the built-in shelves; null follows `shelvesVisibility`. */
+  /** Visibility of the built-in shelves. If it is null, `shelvesVisibility` applies. */
   readLevel: text('read_level').$type<Visibility>(),
   readingLevel: text('reading_level').$type<Visibility>(),
   tbrLevel: text('tbr_level').$type<Visibility>(),
@@ -90,8 +90,8 @@ export const readerSettings = pgTable('reader_settings', {
 })
 
 /**
- * What made a day count, kept with the day it took effect: a day is judged by the newest row up to it.
- * The first row of a reader stands at their first day.
+ * The conditions for a stamp, from `day` until the reader's next row. So changed goals don't affect earlier days. Each
+ * reader has a first row that covers all days before.
  */
 export const dayRules = pgTable('day_rules', {
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
@@ -104,7 +104,7 @@ export const dayRules = pgTable('day_rules', {
 export const sessions = pgTable('sessions', {
   id: id(),
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
-  /** SHA-256 of the token, in hex: the token itself is never stored. */
+  /** The SHA-256 hash of the token in hex. The token itself is never stored. */
   tokenHash: text('token_hash').notNull(),
   label: text('label').notNull(),
   createdAt: defaultNow('created_at'),
@@ -119,7 +119,7 @@ export const passwordResets = pgTable('password_resets', {
 
 export const feedback = pgTable('feedback', {
   id: id(),
-  /** Stays without a name when the account is erased. */
+  /** Null after the account is erased, since feedback is kept. */
   userId: uuid('user_id').references(() => users.id, { onDelete: 'set null' }),
   email: text('email'),
   kind: text('kind').$type<FeedbackKind>().notNull(),
@@ -129,7 +129,7 @@ export const feedback = pgTable('feedback', {
   createdAt: defaultNow('created_at'),
 })
 
-/** News for a reader that waits for its mail. `key` keeps one event from standing here twice. */
+/** Notifications to send by email. `key` prevents duplicates for the same event. */
 export const notices = pgTable('notices', {
   id: id(),
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),

@@ -9,13 +9,13 @@ import { bytes, id, instant, defaultNow } from './columns'
 
 export type PictureKind = 'cover' | 'photo' | 'avatar'
 
-/** A picture is never changed: a new one gets a new file name, so that addresses may be cached for ever. */
+/** Pictures never change. A new one gets a new file name, so that URLs can be cached forever. */
 export const pictures = pgTable('pictures', {
   id: id(),
-  /** Unguessable, with its ending: the last part of the address. */
+  /** An unguessable file name with its extension, used in the URL. */
   file: text('file').notNull(),
   kind: text('kind').$type<PictureKind>().notNull(),
-  /** The reader whose photo it is; covers of the catalogue belong to nobody. */
+  /** The owner of a photo. Null for covers from the catalogue. */
   userId: uuid('user_id').references(() => users.id, { onDelete: 'cascade' }),
   tint: text('tint'),
   createdAt: defaultNow('created_at'),
@@ -31,7 +31,7 @@ export const pictureSizes = pgTable('picture_sizes', {
 export const authors = pgTable('authors', {
   id: id(),
   name: text('name').notNull(),
-  /** The name as `author_key` writes it: one author a key. */
+  /** The result of `author_key(name)`, which identifies an author. */
   key: text('key').notNull(),
   birthDate: text('birth_date'),
   deathDate: text('death_date'),
@@ -39,57 +39,57 @@ export const authors = pgTable('authors', {
   outsideKey: text('outside_key'),
 }, table => [
   uniqueIndex('authors_key').on(table.key),
-  // An import looks for the works of its authors by surname, since first names are often shortened.
+  // Imports search for authors by surname, since first names are often abbreviated.
   index('authors_surname').on(sql`regexp_replace(${table.key}, '^.* ', '')`),
 ])
 
-/** Names under which readers of other languages know an author, each as `author_key` writes it. */
+/** Spellings of an author's name in other languages, as `author_key` returns them. */
 export const authorSpellings = pgTable('author_spellings', {
   key: text('key').primaryKey(),
   authorId: uuid('author_id').notNull().references(() => authors.id, { onDelete: 'cascade' }),
 }, table => [index('author_spellings_author').on(table.authorId)])
 
-/** By language. */
+/** Titles of a work by language. */
 export type Titles = Partial<Record<Locale, string>>
 
 export const works = pgTable('works', {
   id: id(),
   title: text('title').notNull(),
-  /** The titles that readers of a language know it by; where one is missing, they see the English or the main one. */
+  /** Titles for readers of each language. If one is missing, they see the English title or `title`. */
   titles: jsonb('titles').$type<Titles>().notNull().default({}),
-  /** More titles by which it is found: former ones, and the names of its series. */
+  /** Additional titles for searches: former titles and the names of its series. */
   otherTitles: text('other_titles').array().notNull().default(sql`'{}'`),
   firstPublished: integer('first_published'),
   pages: integer('pages'),
   description: text('description'),
   genres: text('genres').array().$type<Genre[]>().notNull().default(sql`'{}'`),
   tags: text('tags').array().notNull().default(sql`'{}'`),
-  /** Two-letter codes of the languages it has been published in; empty: unknown. */
+  /** Two-letter codes of the languages in which the work was published. Empty if unknown. */
   languages: text('languages').array().notNull().default(sql`'{}'`),
   coverId: uuid('cover_id').references(() => pictures.id, { onDelete: 'set null' }),
   /** The work's key in the outside catalogue. */
   outsideKey: text('outside_key'),
-  /** When the outside catalogue was asked for a missing cover: it is asked once. */
+  /** When the missing cover was looked up in the outside catalogue, which happens only once. */
   lookedUpAt: instant('looked_up_at'),
-  /** Before this moment it isn't asked again: it was away, or would not give its cover. */
+  /** The earliest time for the next lookup, if the catalogue was unavailable or refused the cover. */
   lookAgainAt: instant('look_again_at'),
-  /** When it was asked for description and editions: as the work's page was first opened. */
+  /** When description and editions were looked up, which happens when the work's page is first opened. */
   detailedAt: instant('detailed_at'),
   createdAt: defaultNow('created_at'),
 
-  /** Kept by triggers, never written: the cover's file and colour, the authors in credit order, their names, ... */
+  /** Columns from here on are filled by triggers: the cover's file and colour, the authors and their names, ... */
   coverFile: text('cover_file'),
   coverTint: text('cover_tint'),
   authorRefs: json('author_refs').$type<AuthorRef[]>().notNull().default([]),
   byline: text('byline'),
-  /** ... the number of an edition, the title as `search_key` writes it, and all titles and names that find the work. */
+  /** ... the ISBN of an edition, `search_key(title)`, and the text with all titles and names that searches match. */
   isbn: text('isbn'),
   titleKey: text('title_key').notNull().default(''),
   searchText: text('search_text').notNull().default(''),
 }, table => [
   index('works_title_key').using('btree', table.titleKey.asc().op('text_pattern_ops')),
   index('works_search').using('gin', table.searchText.op('gin_trgm_ops')),
-  // With this one and `works_of_genres`, which only its migration can spell, tips are found among a hundred thousand.
+  // Recommendations also use the index `works_of_genres`, which drizzle can't express and only its migration defines.
   index('works_tags').using('gin', table.tags),
   uniqueIndex('works_outside').on(table.outsideKey).where(sql`${table.outsideKey} is not null`),
 ])
@@ -97,17 +97,17 @@ export const works = pgTable('works', {
 export const workAuthors = pgTable('work_authors', {
   workId: uuid('work_id').notNull().references(() => works.id, { onDelete: 'cascade' }),
   authorId: uuid('author_id').notNull().references(() => authors.id, { onDelete: 'cascade' }),
-  /** In credit order, from 0. */
+  /** The author's position in the credits, starting with 0. */
   place: integer('place').notNull(),
 }, table => [primaryKey({ columns: [table.workId, table.place] }), index('work_authors_author').on(table.authorId)])
 
 export const editions = pgTable('editions', {
   id: id(),
   workId: uuid('work_id').notNull().references(() => works.id, { onDelete: 'cascade' }),
-  /** Both forms of one number, where both exist. */
+  /** The same ISBN in both formats, if both exist. */
   isbn13: text('isbn13'),
   isbn10: text('isbn10'),
-  /** Nobody but a reader has told of the number: it may be another book's. */
+  /** Whether the ISBN was only typed by a reader, and may belong to another book. */
   typed: boolean('typed').notNull().default(false),
   publisher: text('publisher'),
   language: text('language'),
@@ -122,8 +122,8 @@ export const editions = pgTable('editions', {
 ])
 
 /**
- * What each reader gives each work: the rating of the newest rated reading, else the quick one. Kept by triggers, never
- * written. What only its owner sees does not count for others.
+ * Each reader's rating of a work: that of the newest rated reading, or else the quick rating. Triggers fill this table.
+ * `counts` is false for ratings that only their owner may see.
  */
 export const workRatings = pgTable('work_ratings', {
   workId: uuid('work_id').notNull().references(() => works.id, { onDelete: 'cascade' }),
@@ -132,18 +132,18 @@ export const workRatings = pgTable('work_ratings', {
   counts: boolean('counts').notNull(),
 }, table => [
   primaryKey({ columns: [table.workId, table.userId] }),
-  // Both tell a rating without a look at its row: tips ask for thousands.
+  // Both indexes contain the rating, since recommendations read thousands of them.
   index('work_ratings_work').on(table.workId, table.rating).where(sql`${table.counts}`),
   index('work_ratings_user').on(table.userId, table.workId, table.rating, table.counts),
 ])
 
-/** The cover under which a reader wants to see a work; no row: the work's own. */
+/** The cover that a reader has chosen for a work. Without a row, it is the work's own cover. */
 export const coverChoices = pgTable('cover_choices', {
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   workId: uuid('work_id').notNull().references(() => works.id, { onDelete: 'cascade' }),
   choice: text('choice').$type<CoverChoiceKind>().notNull().default('work'),
   editionId: uuid('edition_id').references(() => editions.id, { onDelete: 'set null' }),
-  /** Stays when another cover is chosen. */
+  /** The reader's photo, kept even if another cover is chosen. */
   photoId: uuid('photo_id').references(() => pictures.id, { onDelete: 'set null' }),
 }, table => [primaryKey({ columns: [table.userId, table.workId] })])
 
@@ -154,10 +154,10 @@ export const coverReports = pgTable('cover_reports', {
   pictureId: uuid('picture_id').notNull().references(() => pictures.id, { onDelete: 'cascade' }),
   reason: text('reason').$type<CoverReportReason>().notNull(),
   note: text('note'),
-  /** The reader wants no cover until the report is closed. */
+  /** Whether to show the reader no cover until the report is closed. */
   plain: boolean('plain').notNull(),
   createdAt: defaultNow('created_at'),
-  /** Set by the operator, by hand. */
+  /** Operators set this by hand to close a report. */
   closedAt: instant('closed_at'),
 }, table => [
   uniqueIndex('cover_reports_open').on(table.userId, table.pictureId).where(sql`${table.closedAt} is null`),
@@ -168,6 +168,6 @@ export const authorFollows = pgTable('author_follows', {
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   authorId: uuid('author_id').notNull().references(() => authors.id, { onDelete: 'cascade' }),
   notify: boolean('notify').notNull(),
-  /** From when on new books are news. */
+  /** Only books that are added after this time cause a notification. */
   notifySince: defaultNow('notify_since'),
 }, table => [primaryKey({ columns: [table.userId, table.authorId] }), index('author_follows_author').on(table.authorId)])

@@ -1,13 +1,13 @@
 import { customType, date, timestamp, uuid } from 'drizzle-orm/pg-core'
 import * as clock from '../../clock'
 
-/** An instant with milliseconds, the precision that answers carry. */
+/** A timestamp with milliseconds, the precision of responses. */
 export const instant = (name: string) => timestamp(name, { withTimezone: true, precision: 3 })
 
-/** The moment of the insert by the server's clock. The database's own would pass by the one that tests set. */
+/** The time of the insert by `clock.ts`. The database's own clock would ignore the time that tests set. */
 export const defaultNow = (name: string) => instant(name).notNull().$defaultFn(() => clock.now())
 
-/** A calendar day of the reader, never a moment. */
+/** A date in the reader's time zone, without a time. */
 export const day = (name: string) => date(name, { mode: 'string' })
 
 export const id = () => uuid('id').primaryKey().defaultRandom()

@@ -10,12 +10,12 @@ import { users } from './account'
 import { works } from './books'
 import { day, id, instant, defaultNow } from './columns'
 
-/** One reading of one work; a re-reading is a row of its own. */
+/** A reading of a work. Each reread has its own row. */
 export const userBooks = pgTable('user_books', {
   id: id(),
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   workId: uuid('work_id').notNull().references(() => works.id),
-  /** Under which the work came to the reader's shelves; a trigger gives it to every reading of the work. */
+  /** The title under which the reader added the work. A trigger copies it to rereads. */
   title: text('title'),
   status: text('status').$type<Status>().notNull(),
   format: text('format').$type<Format>(),
@@ -30,34 +30,34 @@ export const userBooks = pgTable('user_books', {
   private: boolean('private').notNull().default(false),
   privateAt: instant('private_at'),
 
-  /** Progress before the book was marked as read; comes back when the mark is taken off. */
+  /** Progress before the book was marked as read, restored if this is undone. */
   pageBefore: integer('page_before'),
   percentBefore: real('percent_before'),
   addedOn: day('added_on').notNull(),
-  /** Kept when the book leaves the pile. */
+  /** When the book was put on the TBR shelf. Kept when it moves on. */
   tbrOn: day('tbr_on'),
   startedFromTbrOn: day('started_from_tbr_on'),
   scanned: boolean('scanned').notNull().default(false),
   imported: boolean('imported').notNull().default(false),
-  /** On which it ended, as imports have told: they mean this reading, whatever has been put right since. */
+  /** End dates in imports that matched this reading. The next import finds it by them, even if `finishedOn` changes. */
   toldDays: day('told_days').array().notNull().default([]),
 
   lastReadAt: instant('last_read_at'),
-  /** Null also when it came into the library as one given up. */
+  /** When the book was given up. Null if it was added as DNF. */
   gaveUpAt: instant('gave_up_at'),
-  /** When it was marked as read, whatever day that gave; null also when it came into the library as one read. */
+  /** When the book was marked as read, whatever `finishedOn` says. Null if it was added as read. */
   markedReadAt: instant('marked_read_at'),
   createdAt: defaultNow('created_at'),
   updatedAt: defaultNow('updated_at'),
 
-  /** Kept by triggers, never written: the strictest level of the shelves it stands on, the reading time, ... */
+  /** Columns from here on are filled by triggers: the strictest visibility of its shelves, the reading time, ... */
   level: text('level').$type<Visibility>().notNull().default('private'),
   secondsRead: integer('seconds_read').notNull().default(0),
-  /** ... how long a page takes, where both are known, ... */
+  /** ... the reading time per page, if both are known, ... */
   secondsPerPage: real('seconds_per_page'),
-  /** ... whether it is the reader's newest reading of the work, ... */
+  /** ... whether this is the reader's newest reading of the work, ... */
   newest: boolean('newest').notNull().default(true),
-  /** ... and what figures ask of thousands of books at once: the reader's own page count, else the work's, ... */
+  /** ... and copies that speed up statistics: the page count of the reader's edition or else of the work, ... */
   totalPages: integer('total_pages'),
   /** ... and the work's main genre and first author. */
   mainGenre: text('main_genre').$type<Genre>(),
@@ -67,17 +67,17 @@ export const userBooks = pgTable('user_books', {
   index('user_books_status').on(table.userId, table.status),
   index('user_books_finished').on(table.userId, table.finishedOn),
   index('user_books_work').on(table.workId),
-  // How many readers a work has is asked for every work that is found or suggested, and who they are for tips.
+  // Search results and recommendations show the number of readers of each work.
   index('user_books_readers').on(table.workId, table.userId)
     .where(sql`${table.newest} and ${table.level} in ('everyone', 'friends')`),
-  // Tips look for what each friend has read lately.
+  // Recommendations use the latest books of each friend.
   index('user_books_latest').on(table.userId, sql`greatest(${table.lastReadAt}, ${table.updatedAt}) desc`, table.workId)
     .where(sql`${table.newest}`),
-  // The tasks of a season ask which books came off the pile.
+  // Season tasks count books that were started from the TBR shelf.
   index('user_books_begun').on(table.userId, table.startedFromTbrOn).where(sql`${table.startedFromTbrOn} is not null`),
 ])
 
-/** The rating stands on the user book, where both screens change it. */
+/** The review of a reading. Its rating is in `user_books`, since readers can also rate without a review. */
 export const reviews = pgTable('reviews', {
   userBookId: uuid('user_book_id').primaryKey().references(() => userBooks.id, { onDelete: 'cascade' }),
   text: text('text').notNull(),
@@ -89,14 +89,14 @@ export const reviews = pgTable('reviews', {
   warnings: jsonb('warnings').$type<ReviewWarning[]>().notNull().default([]),
   createdAt: defaultNow('created_at'),
   updatedAt: defaultNow('updated_at'),
-  /** Kept by a trigger, never written: the work, where the review warns of something. */
+  /** The work, if the review contains warnings. A trigger fills this column. */
   warnedWork: uuid('warned_work'),
 }, table => [
-  // Search asks it for every work that it finds.
+  // Searches check each result for warnings.
   index('reviews_warned').on(table.warnedWork).where(sql`${table.warnedWork} is not null`),
 ])
 
-/** Every piece of reading. A timed session keeps the id that the client gave it. */
+/** Reading sessions and other progress. The client sets the id of timed sessions. */
 export const readingLog = pgTable('reading_log', {
   id: id(),
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
@@ -104,61 +104,61 @@ export const readingLog = pgTable('reading_log', {
   timed: boolean('timed').notNull(),
   day: day('day').notNull(),
   seconds: integer('seconds').notNull(),
-  /** When the session began; for plain progress the moment of the call. */
+  /** The start of the session. For progress without a timer, the time of the request. */
   at: instant('at').notNull(),
-  /** The hour at which a timed session began, by the clock of the place where it was read. */
+  /** The hour in which a timed session started, in the reader's time zone at that time. */
   hour: integer('hour'),
-  /** For what was read before midnight: the session that went on after it, ... */
+  /** If a session crosses midnight, each earlier day has its own row, which refers to the session here. */
   partOf: uuid('part_of'),
-  /** ... which tells here how much that was. */
+  /** The reading time in these earlier rows, stored with the session. */
   earlierSeconds: integer('earlier_seconds').notNull().default(0),
   startPage: integer('start_page').notNull().default(0),
-  /** Where its reader last said to be: on a page or, in a book without any, at a percentage. */
+  /** The position that the reader entered last: a page, or a percentage if the book has no page count. */
   savedPage: integer('saved_page'),
   savedPercent: doublePrecision('saved_percent'),
-  /** Which save of a session said so, by the device's own count. */
+  /** The device's number for this save of the session. Saves with a lower number arrive late and are ignored. */
   savedAs: integer('saved_as'),
-  /** Since when the book stands there. Null when it stayed where it was. */
+  /** When the book reached this position. Null if its position didn't change. */
   placedAt: instant('placed_at'),
   createdAt: defaultNow('created_at'),
 
-  /** Kept by triggers, never written: the page that it came to, with all that has been put right since, ... */
+  /** Columns from here on are filled by triggers: the page reached, with later corrections, ... */
   endPage: integer('end_page'),
-  /** ... the pages that nothing had reached before it, ... */
+  /** ... the number of pages that no earlier entry had reached, ... */
   pages: integer('pages').notNull().default(0),
-  /** ... and whether the book came further with it, be it by a percentage. */
+  /** ... and whether the reader got further, in pages or as a percentage. */
   progressed: boolean('progressed').notNull().default(false),
 }, table => [
-  // Tells the hours of ten years without a look at the rows.
+  // Contains all columns for statistics of reading time, so that they don't read the rows.
   index('reading_log_day')
     .on(table.userId, table.day, table.seconds, table.timed, table.hour, table.earlierSeconds),
   index('reading_log_book').on(table.userBookId),
 ])
 
-/** An earned stamp is never taken away. */
+/** Stamps are never removed, even if the reading time is corrected later. */
 export const stamps = pgTable('stamps', {
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   day: day('day').notNull(),
   earnedAt: defaultNow('earned_at'),
 }, table => [primaryKey({ columns: [table.userId, table.day] })])
 
-/** The book that the reader chose for a day. */
+/** The book that the reader chose for the stamp of a day. */
 export const dayBooks = pgTable('day_books', {
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   day: day('day').notNull(),
   userBookId: uuid('user_book_id').notNull().references(() => userBooks.id, { onDelete: 'cascade' }),
 }, table => [primaryKey({ columns: [table.userId, table.day] }), index('day_books_book').on(table.userBookId)])
 
-/** A level once earned stays. */
+/** The badge levels that readers have earned. They are never removed. */
 export const badgeLevels = pgTable('badge_levels', {
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   key: text('key').notNull(),
   family: text('family').notNull(),
   earnedAt: defaultNow('earned_at'),
   fromImport: boolean('from_import').notNull().default(false),
-  /** A book or a review that only the reader sees earned it: friends don't hear of it. */
+  /** Whether a private book or review earned the level. Friends aren't notified of it. */
   fromPrivate: boolean('from_private').notNull().default(false),
-  /** The session that earned it, so that a repeated call can answer it again. */
+  /** The session that earned the level, so that a repeated request returns it again. */
   sessionId: uuid('session_id'),
   announcedAt: instant('announced_at'),
   seenAt: instant('seen_at'),
@@ -171,7 +171,7 @@ export const yearGoals = pgTable('year_goals', {
   pagesPerWeek: integer('pages_per_week'),
 }, table => [primaryKey({ columns: [table.userId, table.year] })])
 
-/** The books that a reader put on the home screen. */
+/** The books that a reader has chosen for the home screen. */
 export const homeBooks = pgTable('home_books', {
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   place: integer('place').notNull(),
@@ -182,7 +182,7 @@ export const customShelves = pgTable('custom_shelves', {
   id: id(),
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   name: text('name').notNull(),
-  /** Null follows the bookcase. */
+  /** If it is null, the reader's `shelvesVisibility` applies. */
   level: text('level').$type<Visibility>(),
   createdAt: defaultNow('created_at'),
 }, table => [index('custom_shelves_user').on(table.userId)])
@@ -193,7 +193,7 @@ export const shelfBooks = pgTable('shelf_books', {
   place: integer('place').notNull(),
 }, table => [primaryKey({ columns: [table.shelfId, table.userBookId] }), index('shelf_books_book').on(table.userBookId)])
 
-/** Places by hand, one set for each tab; `tab` is a built-in key or the id of an own shelf. */
+/** The manual order of books on each shelf. `tab` is the key of a built-in shelf or the id of a custom one. */
 export const shelfPlaces = pgTable('shelf_places', {
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   tab: text('tab').notNull(),
@@ -201,7 +201,7 @@ export const shelfPlaces = pgTable('shelf_places', {
   place: integer('place').notNull(),
 }, table => [primaryKey({ columns: [table.userId, table.tab, table.userBookId] }), index('shelf_places_book').on(table.userBookId)])
 
-/** The public link; switched off by deleting the row. */
+/** The public link to a reader's bookcase. Without a row, it is turned off. */
 export const shareLinks = pgTable('share_links', {
   userId: uuid('user_id').primaryKey().references(() => users.id, { onDelete: 'cascade' }),
   token: text('token').notNull(),
@@ -221,14 +221,14 @@ export const challenges = pgTable('challenges', {
   createdAt: defaultNow('created_at'),
 }, table => [index('challenges_user').on(table.userId, table.year)])
 
-/** Places filled by hand; everything else on a board follows from the finished books. */
+/** Books that readers chose for a slot of a challenge. The other slots are filled automatically. */
 export const challengePicks = pgTable('challenge_picks', {
   challengeId: uuid('challenge_id').notNull().references(() => challenges.id, { onDelete: 'cascade' }),
   slot: text('slot').notNull(),
   userBookId: uuid('user_book_id').notNull().references(() => userBooks.id, { onDelete: 'cascade' }),
 }, table => [primaryKey({ columns: [table.challengeId, table.slot] }), index('challenge_picks_book').on(table.userBookId)])
 
-/** A year that has a row was saved, also when its list is empty. */
+/** The years for which a reader has saved a top 5, even an empty one. */
 export const top5Years = pgTable('top5_years', {
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   year: integer('year').notNull(),
@@ -244,22 +244,22 @@ export const top5Books = pgTable('top5_books', {
 
 export interface ImportedRow {
   title: string
-  /** The series that it belongs to, and its place there: Harbour Nights, #1 */
+  /** The series and the number in it, such as "Harbour Nights, #1". */
   series?: string
   authors: string[]
   isbn: string | null
   status: Status
   rating: number | null
-  /** Each range is a reading of its own. */
+  /** The dates of each reading. */
   readings: { startedOn: string | null, finishedOn: string | null }[]
   addedOn: string | null
   format: Format
   review: string
-  /** The review, or a part of it, was hidden there from those who haven't read the book. */
+  /** Whether the review, or a part of it, was marked as a spoiler. */
   spoiler?: boolean
-  /** Names of own shelves. */
+  /** The names of custom shelves. */
   shelves?: string[]
-  /** Of the copy and its first edition; for a work that nobody else knows. */
+  /** Page count and year of first publication, for works that aren't in the catalogue. */
   pages?: number
   year?: number
 }
@@ -270,10 +270,10 @@ export const importJobs = pgTable('import_jobs', {
   source: text('source').$type<ImportSource>().notNull(),
   attempts: integer('attempts').notNull().default(0),
   nextAttemptAt: instant('next_attempt_at'),
-  /** The server that works on it renews this; an old one means that it died. */
+  /** The server that matches the books updates this. If it is old, another server takes over. */
   workedAt: instant('worked_at'),
   committedAt: instant('committed_at'),
-  /** While its books are put onto the shelves; an old one means that the server died. */
+  /** Set while the books are added to the library. If it is old, the server has crashed. */
   committingAt: instant('committing_at'),
   createdAt: defaultNow('created_at'),
 }, table => [index('import_jobs_user').on(table.userId)])

@@ -8,7 +8,7 @@ import { users } from './account'
 import { works } from './books'
 import { day, id, instant, defaultNow } from './columns'
 
-/** Two rows a friendship, one for each side, so that every query asks one column. */
+/** Each friendship has two rows, one per direction, so that queries only check one column. */
 export const friendships = pgTable('friendships', {
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   friendId: uuid('friend_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
@@ -27,7 +27,7 @@ export const blocks = pgTable('blocks', {
   createdAt: defaultNow('created_at'),
 }, table => [primaryKey({ columns: [table.userId, table.blockedId] }), index('blocks_blocked').on(table.blockedId)])
 
-/** Only matches are kept; a digest that matched nobody is never stored. */
+/** Readers found in a reader's contacts. Hashes of contacts without an account are never stored. */
 export const contactMatches = pgTable('contact_matches', {
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   contactId: uuid('contact_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
@@ -41,7 +41,7 @@ export const recommendations = pgTable('recommendations', {
   message: text('message').notNull(),
   suggestBuddy: boolean('suggest_buddy').notNull(),
   createdAt: defaultNow('created_at'),
-  /** Stays as a fact after that: a bingo square asks for it. */
+  /** Dismissed recommendations are kept, since a bingo square counts recommended books. */
   dismissedAt: instant('dismissed_at'),
 }, table => [
   uniqueIndex('recommendations_open').on(table.fromId, table.toId, table.workId).where(sql`${table.dismissedAt} is null`),
@@ -66,7 +66,7 @@ export const clubMembers = pgTable('club_members', {
   joinedAt: instant('joined_at'),
 }, table => [primaryKey({ columns: [table.clubId, table.userId] }), index('club_members_user').on(table.userId)])
 
-/** A buddy read, or a club's read of one book. */
+/** Shared reads: buddy reads and the books of clubs. */
 export const groupReads = pgTable('group_reads', {
   id: id(),
   kind: text('kind').$type<ReadKind>().notNull(),
@@ -79,7 +79,7 @@ export const groupReads = pgTable('group_reads', {
   startsOn: day('starts_on').notNull(),
   createdAt: defaultNow('created_at'),
   endedAt: instant('ended_at'),
-  /** Up to when somebody was in it whose account has been erased. */
+  /** When a participant's account was erased. Until then, the others have read together with somebody. */
   fellowUntil: instant('fellow_until'),
 }, table => [
   uniqueIndex('group_reads_current').on(table.clubId).where(sql`${table.clubId} is not null and ${table.endedAt} is null`),
@@ -88,22 +88,22 @@ export const groupReads = pgTable('group_reads', {
 export const readMembers = pgTable('read_members', {
   readId: uuid('read_id').notNull().references(() => groupReads.id, { onDelete: 'cascade' }),
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
-  /** A declined invitation leaves no row; a reader who left stays as `left`. */
+  /** Readers who leave keep their row as `left`. Declined invitations are deleted. */
   status: text('status').$type<'invited' | 'joined' | 'left'>().notNull(),
   role: text('role').$type<MemberRole>().notNull().default('member'),
   invitedBy: uuid('invited_by').references(() => users.id, { onDelete: 'set null' }),
   invitedAt: defaultNow('invited_at'),
   joinedAt: instant('joined_at'),
   leftAt: instant('left_at'),
-  /** When a reader finished it who has since left, removed the book or begun anew; for all others their books tell. */
+  /** The finish date of readers who have left, removed the book or started a reread. Otherwise, see `user_books`. */
   finishedOn: day('finished_on'),
-  /** That finish has been taken back. Should it have been by mistake, the next one stands for it. */
+  /** Whether the reader undid that finish. If they finish the book again, the new date replaces it. */
   finishTakenBack: boolean('finish_taken_back').notNull().default(false),
 }, table => [primaryKey({ columns: [table.readId, table.userId] }), index('read_members_user').on(table.userId)])
 
 export const messages = pgTable('messages', {
   id: id(),
-  /** The order of storing, which no clock can turn round. */
+  /** The order in which messages were stored. Timestamps could change it if a clock is corrected. */
   number: bigserial('number', { mode: 'number' }).notNull(),
   readId: uuid('read_id').notNull().references(() => groupReads.id, { onDelete: 'cascade' }),
   topic: integer('topic').notNull(),
@@ -112,7 +112,7 @@ export const messages = pgTable('messages', {
   createdAt: defaultNow('created_at'),
 }, table => [index('messages_topic').on(table.readId, table.topic, table.number), index('messages_author').on(table.authorId)])
 
-/** How far a reader has seen a conversation. */
+/** The last message of each conversation that a reader has seen. */
 export const messageMarks = pgTable('message_marks', {
   userId: uuid('user_id').notNull().references(() => users.id, { onDelete: 'cascade' }),
   readId: uuid('read_id').notNull().references(() => groupReads.id, { onDelete: 'cascade' }),
@@ -154,7 +154,7 @@ export const dismissals = pgTable('dismissals', {
   createdAt: defaultNow('created_at'),
 }, table => [primaryKey({ columns: [table.userId, table.workId] })])
 
-/** The lists of the last seven days; `genre` null is the general list. */
+/** The bestseller lists of recent days. For the general list, `genre` is null. */
 export const bestsellers = pgTable('bestsellers', {
   day: day('day').notNull(),
   genre: text('genre').$type<Genre>(),

@@ -1,5 +1,5 @@
--- Fills anew all that the triggers keep. Only rows that turn out different are written: with every work written anew, a
--- large catalogue would take minutes.
+-- Recomputes all columns that triggers fill. Only changed rows are written, since rewriting all works of a large
+-- catalogue would take minutes.
 create trigger zz_unchanged before update on works for each row execute function suppress_redundant_updates_trigger();
 --> statement-breakpoint
 create trigger zz_unchanged before update on user_books for each row execute function suppress_redundant_updates_trigger();

@@ -1,5 +1,5 @@
--- A text as search compares it: lower case, without accents and punctuation, one space between words.
--- The dictionary is named, so that the function may call itself immutable.
+-- Normalises a text for searches: lower case, no accents or punctuation, one space between words.
+-- With an explicit dictionary, `unaccent` always returns the same, so the function can be immutable.
 create or replace function search_key(value text) returns text
 language sql immutable parallel safe as $$
   select trim(regexp_replace(
@@ -8,8 +8,8 @@ language sql immutable parallel safe as $$
 $$;
 --> statement-breakpoint
 
--- By which an author is known: the name as search compares it, or its emoji when there are no letters in it. Dashes and
--- question marks name nobody.
+-- The key that identifies an author: the normalised name, or its emoji if it has no letters. Names that only consist of
+-- punctuation have an empty key.
 create or replace function author_key(name text) returns text
 language sql immutable parallel safe as $$
   select coalesce(nullif(search_key(name), ''),
@@ -17,7 +17,7 @@ language sql immutable parallel safe as $$
 $$;
 --> statement-breakpoint
 
--- The key of the author whom readers of some language know by a name: Fjodor Dostojewski is Fyodor Dostoevsky.
+-- The key of an author by any known spelling: Fjodor Dostojewski is Fyodor Dostoevsky.
 create or replace function known_author(given text) returns text
 language sql stable as $$
   select coalesce((
@@ -26,7 +26,7 @@ language sql stable as $$
 $$;
 --> statement-breakpoint
 
--- The words that follow an apostrophe, each after a space: ` etranger` of L'Étranger, which search_key writes as one word.
+-- Words after an apostrophe, each with a space before it: ` etranger` for L'Étranger, which is one word in search_key.
 create or replace function elided_words(texts text[]) returns text
 language sql immutable parallel safe as $$
   select coalesce(string_agg(distinct ' ' || key, ''), '')
@@ -37,8 +37,8 @@ language sql immutable parallel safe as $$
 $$;
 --> statement-breakpoint
 
--- What search looks through: `| title | other title |~ author ~ other author ~`, each in the form of search_key, and the
--- elided words. The marks tell where a title or a name begins and ends, and every word has a space before it.
+-- The text that searches match: `| title | other title |~ author ~ other author ~`, normalised, and the elided words.
+-- The marks show where titles and names start and end, and each word has a space before it.
 create or replace function search_text(titles text[], names text[]) returns text
 language sql immutable parallel safe as $$
   select '|' || coalesce(string_agg(distinct ' ' || key || ' |', '') filter (where not is_name and key <> ''), '')
@@ -51,15 +51,15 @@ language sql immutable parallel safe as $$
 $$;
 --> statement-breakpoint
 
--- Whether anybody but its owner sees what has a level.
+-- Whether a visibility level lets anybody but the owner see something.
 create or replace function is_for_others(level text) returns boolean
 language sql immutable parallel safe as $$
   select level in ('everyone', 'friends')
 $$;
 --> statement-breakpoint
 
--- The language of a reader: the chosen one, else that of their device. This keeps its plan, where a query of which it is
--- a part would be planned with it each time.
+-- The language that a reader has chosen, or else that of their device. This function uses plpgsql because it caches the
+-- query plan. An SQL function would be inlined and planned again with each query.
 create or replace function locale_of(reader uuid) returns text
 language plpgsql stable parallel safe as $$
 begin
@@ -69,8 +69,8 @@ begin
 end $$;
 --> statement-breakpoint
 
--- The covers that a reader chose, one for each work. In a shared bookcase everybody sees the photos of its owner. Every page
--- with books asks for these and the next, so both keep their plans.
+-- The covers that a reader has chosen. In a shared bookcase, everybody sees the photos of its owner. Every page with
+-- books needs this function and the next, so both use plpgsql to cache their plans.
 create or replace function covers_chosen_by(reader uuid, owner uuid)
 returns table (work_id uuid, picture_id uuid, file text, tint text, kind text)
 language plpgsql stable parallel safe as $$
@@ -86,7 +86,7 @@ begin
 end $$;
 --> statement-breakpoint
 
--- Those that a reader reported and wants to see no more.
+-- The covers that a reader has reported and doesn't want to see again.
 create or replace function covers_hidden_from(reader uuid) returns uuid[]
 language plpgsql stable parallel safe as $$
 begin
@@ -94,22 +94,22 @@ begin
 end $$;
 --> statement-breakpoint
 
--- The title of a work for people who read in a language. Given its columns one by one: a whole row would be unpacked.
+-- The title of a work for readers of a language. Takes single columns, since passing the whole row would be slower.
 create or replace function title_in(locale text, titles jsonb, main_title text) returns text
 language sql immutable parallel safe as $$
   select coalesce(titles ->> locale, titles ->> 'en', main_title)
 $$;
 --> statement-breakpoint
 
--- All words of a text, each after a space: also `etranger` of L'Étranger.
+-- All words of a text, each with a space before it, including `etranger` for L'Étranger.
 create or replace function words_of(value text) returns text
 language sql immutable parallel safe as $$
   select ' ' || search_key(value || ' ' || translate(value, '''’', '  '))
 $$;
 --> statement-breakpoint
 
--- Whether a search names a series, as The Hunger Games and Narnia: several works of an author are known by it. This and the
--- next one keep their plans, too.
+-- Whether a search names a series, such as Narnia, because several works by one author contain it. This function and
+-- the next use plpgsql to cache their plans, too.
 create or replace function names_series(search text, results uuid[]) returns boolean
 language plpgsql stable parallel safe as $$
 begin
@@ -119,8 +119,8 @@ begin
 end $$;
 --> statement-breakpoint
 
--- The title under which a search shows a work that its reader doesn't have: the one that they know, or else the one in
--- another language that has the words, or is clearly closer to them, unless these name a series.
+-- The title of a search result that isn't in the reader's library. This is the title in their language, unless one in
+-- another language contains the searched words or is clearly more similar. For a series, it is always the former.
 create or replace function found_title(search text, is_series boolean, shown text, titles jsonb, byline text) returns text
 language plpgsql immutable parallel safe as $$
 declare
@@ -146,8 +146,8 @@ language sql immutable parallel safe as $$
 $$;
 --> statement-breakpoint
 
--- The title that a copy of a work keeps: as given, but in the spelling of a title of the work from which it differs in
--- nothing else, or only in a subtitle. Of two languages whose titles differ in accents alone, the accents tell which.
+-- The title to store for a reader's copy. If the given title only differs from a title of the work in spelling or a
+-- subtitle, this is the work's title. If several match, an exact match comes first, so accents decide the language.
 create or replace function copy_title(given text, titles jsonb, main_title text) returns text
 language sql immutable parallel safe as $$
   select coalesce((
@@ -163,7 +163,7 @@ language sql immutable parallel safe as $$
 $$;
 --> statement-breakpoint
 
--- The strictest of several levels. Where one isn't known, a thing is for its owner alone.
+-- The strictest of several visibility levels. Unknown levels count as private.
 create or replace function strictest(levels text[]) returns text
 language sql immutable parallel safe as $$
   select case when levels <@ '{everyone}' then 'everyone' when levels <@ '{everyone,friends}' then 'friends'
@@ -171,14 +171,14 @@ language sql immutable parallel safe as $$
 $$;
 --> statement-breakpoint
 
--- Whether a review counts in what is told of a work.
+-- Whether others may see what a review says about a work, such as its warnings.
 create or replace function review_counts(book_level text, visibility text, reviews_visibility text, erasure_at timestamptz)
 returns boolean language sql immutable parallel safe as $$
   select is_for_others(book_level) and is_for_others(strictest(array[visibility, reviews_visibility])) and erasure_at is null
 $$;
 --> statement-breakpoint
 
--- The topics of which a reader wants to be warned; null without any. This and the next one keep their plans, too.
+-- The topics that a reader wants to be warned of, or null. This function and the next cache their plans, too.
 create or replace function topics_avoided_by(reader uuid) returns text[]
 language plpgsql stable parallel safe as $$
 begin
@@ -187,8 +187,8 @@ begin
 end $$;
 --> statement-breakpoint
 
--- Those of some topics of which readers of a work warn, in the same order; null without any. It isn't
--- even called for whoever has chosen no topic.
+-- The chosen topics that reviews of a work warn of, in the same order, or null. The function is strict, so PostgreSQL
+-- doesn't call it if no topics are chosen.
 create or replace function warned_topics(work uuid, chosen text[]) returns json
 language plpgsql stable strict parallel safe as $$
 begin
@@ -204,7 +204,7 @@ begin
 end $$;
 --> statement-breakpoint
 
--- The one form of every moment in an answer: 2025-06-30T12:34:56.000Z
+-- The format of all timestamps in responses: 2025-06-30T12:34:56.000Z
 create or replace function instant(value timestamptz) returns text
 language sql stable parallel safe as $$
   select to_char(value at time zone 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"')

@@ -1,7 +1,7 @@
--- Writes anew, for rows that come from another PostgreSQL, what `search_key` makes of them and no trigger keeps: its
--- dictionary may know other accents, and the starter catalogue would add an author once more.
+-- Recomputes the keys of authors after a restore. Another PostgreSQL version may have removed other accents, and the
+-- starter catalogue would then add the same authors again.
 --
--- An author whose new key is somebody else's keeps the old one.
+-- If another author already has the new key, the old one stays.
 update authors set key = renewed.key
 from (
   select distinct on (author_key(name)) id, author_key(name) as key from authors

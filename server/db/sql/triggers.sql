@@ -1,7 +1,7 @@
--- Columns that follow from others, kept by the database so that no writer can forget them. fill.sql fills them anew.
+-- Triggers that compute columns from others, so that no code can forget to update them. fill.sql recomputes them all.
 
--- The level of a book: the strictest of all shelves it stands on. An own shelf holds the work, so it counts for every
--- reading of it: who reads a hidden book once more hides that, too.
+-- The visibility of a reading: the strictest level of all its shelves. Custom shelves count for all readings of a work,
+-- so a reread of a hidden book is hidden, too.
 create or replace function book_level(book user_books) returns text
 language sql stable as $$
   select case when book.private then 'private' else strictest(array_agg(level)) end
@@ -59,13 +59,13 @@ after update of shelves_visibility, read_level, reading_level, tbr_level, dnf_le
 for each row execute function shelf_levels_changed();
 --> statement-breakpoint
 
--- Figures count thousands of books: looking up the work of each would take most of their time. The work is held, since
--- who changes it at the same moment doesn't see this book yet.
+-- Copies data of the work that statistics need for thousands of books. The work is locked, since a simultaneous change
+-- of it wouldn't see the new reading and couldn't update it.
 create or replace function set_work_facts() returns trigger language plpgsql as $$
 begin
   select coalesce(new.page_count, pages), genres[1], author_refs -> 0 ->> 'id'
   into new.total_pages, new.main_genre, new.first_author from works where id = new.work_id for share;
-  -- A book without pages was counted in percent: now they give it its page.
+  -- If the book had no page count until now, convert its progress from a percentage to a page.
   if new.progress_page = 0 and new.percent > 0 then
     new.progress_page := coalesce(round(new.total_pages * new.percent / 100), 0);
   end if;
@@ -90,7 +90,7 @@ for each row when ((old.pages, old.genres[1], old.author_refs -> 0 ->> 'id')
 execute function work_facts_changed();
 --> statement-breakpoint
 
--- A copy keeps the title under which it came to its reader, and passes it on to every later reading of the work.
+-- Keeps the title under which the reader added the work, and copies it to rereads.
 create or replace function set_copy_title() returns trigger language plpgsql as $$
 begin
   new.title := coalesce((
@@ -109,8 +109,8 @@ create or replace trigger copy_title before insert on user_books
 for each row execute function set_copy_title();
 --> statement-breakpoint
 
--- Readings come in thousands with an imported history, so all that follows from them is done once a statement. It is
--- planned each time: a plan from when a library was small would look through all of it for every book.
+-- Imports add thousands of readings, so these functions run once per statement. They use `execute`, which plans the
+-- query each time: a cached plan for a small library would be very slow for a large one.
 create or replace function mark_newest(readers uuid[], works uuid[]) returns void language plpgsql as $$
 begin
   execute $query$
@@ -180,7 +180,7 @@ create or replace trigger readings_changed after update on user_books
 referencing old table as before new table as after for each statement execute function readings_changed();
 --> statement-breakpoint
 
--- Whoever keeps a review to themselves keeps its stars, too. A review that goes takes its book along.
+-- The rating of a private review is private, too. Deletions need no trigger, since only the whole book is deleted.
 create or replace function reviews_changed() returns trigger language plpgsql as $$
 begin
   perform rate_works(array_agg(user_id), array_agg(work_id)) from user_books
@@ -225,7 +225,7 @@ create or replace trigger erasure_changed after update of erasure_at on users
 for each row execute function erasure_changed();
 --> statement-breakpoint
 
--- Once a statement, too, since the catalogue and histories come in thousands of rows.
+-- These triggers run once per statement, too, since imports add thousands of rows.
 create or replace function sum_seconds(books uuid[]) returns void language sql as $$
   update user_books set seconds_read = (
     select coalesce(sum(seconds), 0) from reading_log where user_book_id = user_books.id)
@@ -242,15 +242,15 @@ begin
 end $$;
 --> statement-breakpoint
 
--- Each page of a reading counts once, on the earliest day that reached it, in whatever order the entries arrive.
+-- Counts each page of a reading once, on the earliest day that reached it, in whatever order the entries arrive.
 --
--- A place behind the one before puts the book back: nothing was read further than that. But when the very next place is
--- as far as the book stood before, it was a slip, and counts for nothing. An entry without a place has only its minutes.
--- Whoever finished a book on a day with minutes read it to its end that day.
+-- A position before the previous one is a correction: the pages after it weren't read. But if the next position is
+-- again at least as far as before, it was a typo and is ignored. Entries without a position only have a reading time.
+-- If a book was finished on a day with reading time, it was read to its end on that day.
 --
--- The first place in a book that was begun before its reader came here says where they stood, not what they read.
+-- The first position in an imported book that was already started only shows how far the reader was until then.
 --
--- Percentages are those of a book without pages; they become pages when somebody counts them.
+-- Books without a page count have percentages, which are converted to pages as soon as the page count is known.
 create or replace function count_pages(books uuid[]) returns void language sql as $$
   with said as (
     select log.id, user_book_id, day, at, placed_at, total_pages is not null or saved_percent is null as in_pages,
@@ -289,8 +289,8 @@ create or replace function count_pages(books uuid[]) returns void language sql a
   where reading_log.id = counted.id and (reading_log.end_page, reading_log.pages, reading_log.progressed)
     is distinct from (counted.end_page::int, case when in_pages then grown else 0 end, grown > 0);
 
-  -- Only what has minutes and pages tells how fast somebody reads, over midnight with those of the evening. The first
-  -- place may be where they stood before they came here: hardly anybody reads more than three pages a minute.
+  -- The reading speed only includes entries with both time and pages, and the time before midnight. If an entry starts
+  -- at the first page with over three pages a minute, the reader had probably read most of them before using Ruvo.
   update user_books set seconds_per_page = pace.seconds_per_page
   from unnest(books) as book cross join lateral (
     select (sum(seconds + earlier_seconds)::float / sum(pages))::real as seconds_per_page from reading_log
@@ -301,7 +301,7 @@ create or replace function count_pages(books uuid[]) returns void language sql a
 $$;
 --> statement-breakpoint
 
--- Not for what count_pages itself writes.
+-- `pg_trigger_depth() = 0` skips the updates that count_pages itself makes.
 create or replace trigger reading_logged_insert after insert on reading_log referencing new table as changed
 for each statement when (pg_trigger_depth() = 0) execute function reading_logged();
 --> statement-breakpoint
@@ -373,7 +373,7 @@ create or replace trigger author_renamed after update of name on authors
 for each row execute function author_renamed();
 --> statement-breakpoint
 
--- What search looks through. It knows an author by every spelling.
+-- Updates the text that searches match. It contains all spellings of the authors.
 create or replace function set_search_text() returns trigger language plpgsql as $$
 declare
   writers uuid[] := array(select (ref ->> 'id')::uuid from json_array_elements(new.author_refs) as ref);
@@ -422,7 +422,7 @@ create or replace trigger editions_changed_delete after delete on editions
 referencing old table as changed for each statement execute function editions_changed();
 --> statement-breakpoint
 
--- The operator blocks an account by hand. That ends its sessions, and the event streams that are open on any server.
+-- When an operator blocks an account by hand, its sessions and the event streams on all servers end.
 create or replace function account_blocked() returns trigger language plpgsql as $$
 begin
   perform pg_notify('ruvo_news', json_build_object('kind', 'signedOut', 'sessions', json_build_array(id))::text)
