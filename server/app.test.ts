@@ -10,10 +10,10 @@ describe('the settings', () => {
   const server = useServer({
     TRUST_PROXY: '1', DENY_LIST: '203.0.113.7, 2001:db8::/32', RATE_LIMITS: 'calls:5', NATIVE_ORIGINS: 'capacitor://localhost',
   })
-  const from = (address: string) => server.guest.send('GET', '/version', undefined, { 'X-Forwarded-For': `1.1.1.1, ${address}` })
+  const sendFrom = (address: string) => server.guest.send('GET', '/version', undefined, { 'X-Forwarded-For': `1.1.1.1, ${address}` })
 
   it('block the addresses in DENY_LIST', async () => {
-    const statuses = await Promise.all(['203.0.113.7', '2001:db8::5', '::ffff:203.0.113.7', '203.0.113.8'].map(from))
+    const statuses = await Promise.all(['203.0.113.7', '2001:db8::5', '::ffff:203.0.113.7', '203.0.113.8'].map(sendFrom))
     expect(statuses.map(response => response.status)).toEqual([403, 403, 403, 200])
   })
 
@@ -22,8 +22,8 @@ describe('the settings', () => {
     const codes = await Promise.all(Array.from({ length: 7 }, () => ada.send('GET', '/me')))
     expect(codes.filter(response => response.status === 429)).toHaveLength(2)
     await bo.get('/me')
-    for (let call = 0; call < 5; call++) await from('192.0.2.1')
-    expect([(await from('192.0.2.1')).status, (await from('192.0.2.2')).status]).toEqual([429, 200])
+    for (let call = 0; call < 5; call++) await sendFrom('192.0.2.1')
+    expect([(await sendFrom('192.0.2.1')).status, (await sendFrom('192.0.2.2')).status]).toEqual([429, 200])
   })
 
   it.each([

@@ -2,29 +2,29 @@ import { BlockList, isIP } from 'node:net'
 import { z } from 'zod'
 import { hour, minute, dayLength } from './clock'
 
-/** The number of calls allowed per window in ms. `RATE_LIMITS=signUp:100,remoteSearch:20` changes these numbers. */
+/** The number of calls allowed per time window. `RATE_LIMITS=signUp:100,remoteSearch:20` changes these numbers. */
 const defaultRateLimits = {
   /**
    * Wrong passwords are counted per address, per account and customer network, and per account from everywhere. The
    * last limit is high, so that strangers can't easily lock a reader out.
    */
-  wrongPassword: { calls: 10, window: 15 * minute },
-  wrongPasswordNearby: { calls: 30, window: 15 * minute },
-  wrongPasswordAnywhere: { calls: 100, window: 15 * minute },
-  signUp: { calls: 10, window: hour },
-  resetByEmail: { calls: 5, window: hour },
-  resetByAddress: { calls: 20, window: hour },
-  usernameCheck: { calls: 60, window: minute },
-  peopleSearch: { calls: 60, window: minute },
-  remoteSearch: { calls: 30, window: minute },
-  contacts: { calls: 10, window: hour },
-  publicCase: { calls: 120, window: minute },
-  feedback: { calls: 20, window: dayLength },
-  calls: { calls: 600, window: minute },
+  wrongPassword: { calls: 10, windowMs: 15 * minute },
+  wrongPasswordNearby: { calls: 30, windowMs: 15 * minute },
+  wrongPasswordAnywhere: { calls: 100, windowMs: 15 * minute },
+  signUp: { calls: 10, windowMs: hour },
+  resetByEmail: { calls: 5, windowMs: hour },
+  resetByAddress: { calls: 20, windowMs: hour },
+  usernameCheck: { calls: 60, windowMs: minute },
+  peopleSearch: { calls: 60, windowMs: minute },
+  remoteSearch: { calls: 30, windowMs: minute },
+  contacts: { calls: 10, windowMs: hour },
+  publicCase: { calls: 120, windowMs: minute },
+  feedback: { calls: 20, windowMs: dayLength },
+  calls: { calls: 600, windowMs: minute },
 }
 
 export type RateLimit = keyof typeof defaultRateLimits
-type RateLimits = Record<RateLimit, { calls: number, window: number }>
+type RateLimits = Record<RateLimit, { calls: number, windowMs: number }>
 
 const commaSeparated = z.string().transform(value => value.split(',').map(word => word.trim()).filter(Boolean))
 const httpUrl = z.url({ protocol: /^https?$/ })

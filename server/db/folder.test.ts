@@ -56,7 +56,7 @@ test('uses the index of a table that was empty when it was vacuumed', async () =
 test('keeps the write-ahead log short with regular checkpoints', async () => {
   const { db, close } = await openEmbedded({ folder })
   await db.execute(sql`create table kept (id serial)`)
-  const files = async () => {
+  const countLogFiles = async () => {
     // Each iteration starts a new file of 16 MB.
     for (let file = 0; file < 10; file++) {
       await db.execute(sql`insert into kept default values`)
@@ -65,8 +65,8 @@ test('keeps the write-ahead log short with regular checkpoints', async () => {
     await checkpointWal({ db, config: {} })
     return readdirSync(join(folder, 'pg_wal')).length
   }
-  const before = await files()
-  expect(await files()).toBe(before)
+  const before = await countLogFiles()
+  expect(await countLogFiles()).toBe(before)
   await close()
 })
 
@@ -95,11 +95,11 @@ test.each([
   ['PG_VERSION', '16\n', `one of PostgreSQL 16, and this Ruvo brings ${postgresVersion}`],
   ['PG_VERSION', '', 'is damaged (PG_VERSION is empty)'],
   ['global/pg_control', '', 'is damaged (could not read file "global/pg_control"'],
-])('explains how to recover if %s contains %j', async (file, text, complaint) => {
+])('explains how to recover if %s contains %j', async (file, text, expectedMessage) => {
   writeFileSync(join(folder, file), text)
-  const refused = expect(openEmbedded({ folder })).rejects
-  await refused.toThrow(complaint)
-  await refused.toThrow('npm run restore')
+  const rejection = expect(openEmbedded({ folder })).rejects
+  await rejection.toThrow(expectedMessage)
+  await rejection.toThrow('npm run restore')
 })
 
 test('rejects a folder in which a table file is missing', async () => {
@@ -114,8 +114,8 @@ test('rejects a folder in which a table file is missing', async () => {
 test('replaces the database with a restored one, even after an interruption', async () => {
   cpSync(emptyDatabase, restoredFolder(folder), { recursive: true })
   writeFileSync(join(folder, 'earlier'), '')
-  const earlier = await swapInRestoredFolder(folder) ?? ''
-  expect([existsSync(join(earlier, 'earlier')), existsSync(join(folder, 'earlier'))]).toEqual([true, false])
+  const replacedFolder = await swapInRestoredFolder(folder) ?? ''
+  expect([existsSync(join(replacedFolder, 'earlier')), existsSync(join(folder, 'earlier'))]).toEqual([true, false])
 
   renameSync(folder, restoredFolder(folder))
   await (await openEmbedded({ folder })).close()

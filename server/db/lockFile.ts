@@ -17,7 +17,6 @@ const renewals: (() => void)[] = []
 export async function claimFolder(folder: string, scope: string): Promise<boolean> {
   const file = join(folder, 'lock')
   const owner = `${scope} ${randomUUID()}`
-  const writeLock = (flag: string) => writeFileSync(file, `${owner} ${new Date().toISOString()}\n`, { flag })
 
   const existingLock = readLock(file)
   const isFromElsewhere = existingLock !== null && !existingLock.startsWith(scope)
@@ -26,7 +25,7 @@ export async function claimFolder(folder: string, scope: string): Promise<boolea
     if (await isRenewed(file, existingLock)) return false
   }
   try {
-    writeLock(existingLock === null ? 'wx' : 'w')
+    writeLock(file, owner, existingLock === null ? 'wx' : 'w')
     inheritFolderOwner(file)
   } catch (error) {
     if (codeOf(error) === 'EEXIST') return false
@@ -36,16 +35,18 @@ export async function claimFolder(folder: string, scope: string): Promise<boolea
   if (isFromElsewhere) await wait(3 * renewalMs)
   if (!readLock(file)?.startsWith(owner)) return false
 
-  renewals.push(() => {
-    const text = readLock(file)
-    if (text === null) return writeLock('wx')
-    if (text.startsWith(owner)) return writeLock('r+')
-    console.error(`Another Ruvo has taken the folder ${folder}, as this one stood still. This one ends.`)
-    process.exit(1)
-  })
+  renewals.push(() => renewLock(folder, file, owner))
   process.once('exit', () => { if (readLock(file)?.startsWith(owner)) rmSync(file) })
   setInterval(renewFolderLocks, renewalMs).unref()
   return true
+}
+
+function renewLock(folder: string, file: string, owner: string) {
+  const lock = readLock(file)
+  if (lock === null) return writeLock(file, owner, 'wx')
+  if (lock.startsWith(owner)) return writeLock(file, owner, 'r+')
+  console.error(`Another Ruvo has taken the folder ${folder}, as this one stood still. This one ends.`)
+  process.exit(1)
 }
 
 let renewedAt = 0
@@ -72,6 +73,10 @@ async function isRenewed(file: string, lock: string): Promise<boolean> {
     if (readLock(file) !== lock) return true
   }
   return false
+}
+
+function writeLock(file: string, owner: string, flag: 'wx' | 'w' | 'r+') {
+  writeFileSync(file, `${owner} ${new Date().toISOString()}\n`, { flag })
 }
 
 function readLock(file: string): string | null {

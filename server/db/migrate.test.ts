@@ -14,7 +14,7 @@ import { firstRow, rows, type Database, type Db } from './index'
 // `firstFolder.tar.br` contains a database of the first version, with rows in every table.
 let home: string
 let backup: string
-let old: Database
+let oldDatabase: Database
 
 beforeAll(async () => {
   home = await mkdtemp(join(tmpdir(), 'ruvo-old-'))
@@ -22,18 +22,18 @@ beforeAll(async () => {
   await mkdir(folder)
   const archive = brotliDecompressSync(await readFile(new URL('firstFolder.tar.br', import.meta.url)))
   execFileSync('tar', ['-x', '-C', folder], { input: archive })
-  old = await openEmbedded({ folder })
+  oldDatabase = await openEmbedded({ folder })
   backup = join(home, 'backup')
-  await writeDump(old, backup)
+  await writeDump(oldDatabase, backup)
 })
 
 afterAll(async () => {
-  await old.close()
+  await oldDatabase.close()
   await rm(home, { recursive: true })
 })
 
 test('migrates a database of the first version to the current schema without losing data', async () => {
-  const before = await contents(old.db)
+  const before = await contents(oldDatabase.db)
   expect(Object.values(before).filter(table => !table.length)).toEqual([])
   // Later versions count pages by another rule, and this reading log starts in the middle of books.
   const zoneOf = (reader: unknown) => String(before.users?.find(({ id }) => id === reader)?.time_zone)
@@ -48,56 +48,56 @@ test('migrates a database of the first version to the current schema without los
     // Later versions add the words after an apostrophe.
     work.search_text = expect.stringContaining(String(work.search_text))
   }
-  await spoilKeptColumns(old.db)
-  await spoilNames(old.db)
+  await corruptComputedColumns(oldDatabase.db)
+  await addInvisibleCharacters(oldDatabase.db)
 
-  await migrate(old)
-  expect(await contents(old.db, before)).toMatchObject(before)
-  const fresh = await openEmbedded({})
-  await migrate(fresh)
-  expect(await schema(old.db)).toEqual(await schema(fresh.db))
-  await fresh.close()
+  await migrate(oldDatabase)
+  expect(await contents(oldDatabase.db, before)).toMatchObject(before)
+  const newDatabase = await openEmbedded({})
+  await migrate(newDatabase)
+  expect(await schema(oldDatabase.db)).toEqual(await schema(newDatabase.db))
+  await newDatabase.close()
 })
 
 test('restores a backup of the first version into an empty database', async () => {
-  const restored = await openEmbedded({})
-  await readDump(restored, backup)
-  expect(await contents(restored.db)).toEqual(await contents(old.db))
-  expect(await schema(restored.db)).toEqual(await schema(old.db))
-  expect(await counters(restored.db)).toEqual(await counters(old.db))
-  await restored.close()
+  const restoredDatabase = await openEmbedded({})
+  await readDump(restoredDatabase, backup)
+  expect(await contents(restoredDatabase.db)).toEqual(await contents(oldDatabase.db))
+  expect(await schema(restoredDatabase.db)).toEqual(await schema(oldDatabase.db))
+  expect(await counters(restoredDatabase.db)).toEqual(await counters(oldDatabase.db))
+  await restoredDatabase.close()
 })
 
 test('recomputes search keys from another PostgreSQL version, unless another author has the new key', async () => {
-  await old.db.execute(sql`
+  await oldDatabase.db.execute(sql`
     insert into authors (id, name, key) select gen_random_uuid(), name, key
     from (values ('Émile', 'as elsewhere'), ('Zoë', 'zoe'), ('Zoé', 'zoe elsewhere')) as given (name, key)`)
-  await old.db.execute(sql`
+  await oldDatabase.db.execute(sql`
     insert into works (id, title, created_at) values (gen_random_uuid(), 'Aged 13¾', now())`)
-  await old.db.execute(sql`
+  await oldDatabase.db.execute(sql`
     update works set title_key = 'aged 133 4', search_text = '| aged 133 4 |~' where title = 'Aged 13¾'`)
   const movedBackup = join(home, 'moved')
-  await writeDump(old, movedBackup)
-  const restored = await openEmbedded({})
-  await readDump(restored, movedBackup)
-  expect(await rows(restored.db, sql`select key from authors where name in ('Émile', 'Zoë', 'Zoé') order by key`))
+  await writeDump(oldDatabase, movedBackup)
+  const restoredDatabase = await openEmbedded({})
+  await readDump(restoredDatabase, movedBackup)
+  expect(await rows(restoredDatabase.db, sql`select key from authors where name in ('Émile', 'Zoë', 'Zoé') order by key`))
     .toEqual([{ key: 'emile' }, { key: 'zoe' }, { key: 'zoe elsewhere' }])
-  expect(await rows(restored.db, sql`select title_key, search_text from works where title = 'Aged 13¾'`))
+  expect(await rows(restoredDatabase.db, sql`select title_key, search_text from works where title = 'Aged 13¾'`))
     .toEqual([{ title_key: 'aged 13 3 4', search_text: '| aged 13 3 4 |~' }])
-  await restored.close()
+  await restoredDatabase.close()
 })
 
 // Vitest adds the hash of a new migration to the snapshot. Commit it with the migration.
 test('no released migration has changed', async () => {
-  for (const [name, hash] of await loadAppliedScripts(old.db)) {
+  for (const [name, hash] of await loadAppliedScripts(oldDatabase.db)) {
     if (name.startsWith('migrations/')) expect(hash, name).toMatchSnapshot(name)
   }
 })
 
 test('rejects databases and backups of a newer version', async () => {
-  await old.db.execute(sql`insert into applied_scripts values ('migrations/9999_later.sql', '')`)
-  await expect(migrate(old)).rejects.toThrow('newer version')
-  await writeDump(old, backup)
+  await oldDatabase.db.execute(sql`insert into applied_scripts values ('migrations/9999_later.sql', '')`)
+  await expect(migrate(oldDatabase)).rejects.toThrow('newer version')
+  await writeDump(oldDatabase, backup)
   const empty = await openEmbedded({})
   await expect(readDump(empty, backup)).rejects.toThrow('newer version')
   await empty.close()
@@ -122,7 +122,7 @@ async function contents(db: Db, knownTables?: Contents): Promise<Contents> {
 const counters = (db: Db) => rows(db, sql`select sequencename, last_value from pg_sequences order by 1`)
 
 /** Writes wrong values into columns that triggers fill, as if their rules had changed. */
-async function spoilKeptColumns(db: Db) {
+async function corruptComputedColumns(db: Db) {
   await db.transaction(async tx => {
     await tx.execute(sql`set local session_replication_role = replica`)
     await tx.execute(sql`update works set cover_file = 'x', cover_tint = 'x', author_refs = '[]', byline = 'x', isbn = 'x'`)
@@ -133,7 +133,7 @@ async function spoilKeptColumns(db: Db) {
 }
 
 /** Adds invisible characters and line breaks to names, which could be used to imitate other readers. */
-async function spoilNames(db: Db) {
+async function addInvisibleCharacters(db: Db) {
   for (const column of ['users.display_name', 'clubs.name', 'custom_shelves.name', 'works.title', 'authors.name']) {
     const [table = '', name = ''] = column.split('.')
     await db.execute(sql`

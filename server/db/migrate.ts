@@ -80,9 +80,10 @@ function requireKnownMigrations(migrations: Script[], applied: Map<string, strin
  * books their authors. If the database already has readers, Ruvo starts anyway and logs a warning.
  */
 async function checkLocale(tx: Db) {
+  const cyrillicLetter = 'я'.charCodeAt(0)
   const asciiDatabase = await firstRow<{ hasUsers: boolean }>(tx, sql`
     select to_regclass('users') is not null as "hasUsers"
-    where chr(case getdatabaseencoding() when 'UTF8' then ${'я'.charCodeAt(0)}::int else 32 end) !~ '[[:alnum:]]'`)
+    where chr(case getdatabaseencoding() when 'UTF8' then ${cyrillicLetter}::int else 32 end) !~ '[[:alnum:]]'`)
   if (!asciiDatabase) return
   const problem = 'its locale knows no letters but A to Z, and books lose authors in Cyrillic, Greek or Japanese'
   const createCommand = 'createdb --owner=USER --template=template0 --encoding=UTF8 --locale=C.UTF-8 NAME'

@@ -12,9 +12,9 @@ const windowStart = (lengthMs: number) => new Date(Math.floor(now().getTime() / 
 export async function consumeRateLimit(
   { db, config }: LimitServices, limit: RateLimit, caller: string,
 ): Promise<boolean> {
-  const { calls, window } = config.rateLimits[limit]
+  const { calls, windowMs } = config.rateLimits[limit]
   const counter = await firstRow<{ calls: number }>(db, sql`
-    insert into call_counts (key, "window", calls) values (${`${limit} ${caller}`}, ${windowStart(window)}, 1)
+    insert into call_counts (key, "window", calls) values (${`${limit} ${caller}`}, ${windowStart(windowMs)}, 1)
     on conflict (key, "window") do update set calls = call_counts.calls + 1 returning calls`)
   return (counter?.calls ?? 0) <= calls
 }
@@ -25,17 +25,17 @@ export async function enforceRateLimit(services: LimitServices, limit: RateLimit
 
 /** Uncounts requests. Rejected ones above the limit are ignored, so a refund always makes room for new requests. */
 export async function refundCalls({ db, config }: LimitServices, limit: RateLimit, caller: string, count = 1) {
-  const { calls, window } = config.rateLimits[limit]
+  const { calls, windowMs } = config.rateLimits[limit]
   await db.execute(sql`
     update call_counts set calls = greatest(0, least(calls, ${calls}) - ${count})
-    where key = ${`${limit} ${caller}`} and "window" = ${windowStart(window)}`)
+    where key = ${`${limit} ${caller}`} and "window" = ${windowStart(windowMs)}`)
 }
 
 /** Resets the count and returns its previous value. */
 export async function resetRateLimit({ db, config }: LimitServices, limit: RateLimit, caller: string): Promise<number> {
   const deleted = await firstRow<{ calls: number }>(db, sql`
     delete from call_counts
-    where key = ${`${limit} ${caller}`} and "window" = ${windowStart(config.rateLimits[limit].window)} returning calls`)
+    where key = ${`${limit} ${caller}`} and "window" = ${windowStart(config.rateLimits[limit].windowMs)} returning calls`)
   return deleted?.calls ?? 0
 }
 

@@ -96,9 +96,9 @@ async function yearFigures(reader: CachedReader, friend: CachedReader, today: Da
     const review = await get<YearReview>(`/stats/year-review?year=${checkedYear}&today=${today}`)
     const period = await get<AllTimeStats>(`/stats/all?from=${from}&to=${to}`)
     const top5 = await get<Top5List>(`/top5/${checkedYear}`)
-    const next = await get<GoalPlan>(`/goals/plan?year=${checkedYear + 1}&today=${today}`)
-    const { a } = await get<StatsComparison>(`/stats/compare?a=year:${checkedYear}&b=period:${from}..${to}&today=${today}`)
-    const { b } = await friend.get<StatsComparison>(`/stats/compare?a=year:${checkedYear}&b=friend:${reader.username}&today=${today}`)
+    const nextPlan = await get<GoalPlan>(`/goals/plan?year=${checkedYear + 1}&today=${today}`)
+    const { a: ownYear } = await get<StatsComparison>(`/stats/compare?a=year:${checkedYear}&b=period:${from}..${to}&today=${today}`)
+    const { b: friendYear } = await friend.get<StatsComparison>(`/stats/compare?a=year:${checkedYear}&b=friend:${reader.username}&today=${today}`)
     const recap = await get<RecapDay>(`/recap?date=${to}&from=${from}&today=${today}`)
     const months = await Promise.all(stats.perMonth.map(async (books, index) => books
       ? (await get<MonthStats>(`/stats/month?month=${checkedYear}-${pad(index + 1)}&today=${today}`)).totals
@@ -106,23 +106,23 @@ async function yearFigures(reader: CachedReader, friend: CachedReader, today: Da
     Object.assign(figures, {
       [`books of ${checkedYear}`]: [
         stats.totals.books, sum(stats.perMonth), review.totals.books, period.totals.books, top5.candidates.length,
-        next.prevBooks, a.totals.books, b.totals.books,
+        nextPlan.prevBooks, ownYear.totals.books, friendYear.totals.books,
         all.perYear.find(({ year }) => year === checkedYear)?.books ?? 0,
         recap.books.filter(book => book.finished).length, ...(checkedYear === year ? [home.booksReadThisYear] : []),
       ],
-      [`months of ${checkedYear}`]: [stats.perMonth, review.perMonth, a.perMonth, b.perMonth, months.map(({ books }) => books)],
+      [`months of ${checkedYear}`]: [stats.perMonth, review.perMonth, ownYear.perMonth, friendYear.perMonth, months.map(({ books }) => books)],
       [`pages of ${checkedYear}`]: [
-        stats.totals.pages, review.totals.pages, period.totals.pages, a.totals.pages, b.totals.pages,
+        stats.totals.pages, review.totals.pages, period.totals.pages, ownYear.totals.pages, friendYear.totals.pages,
         sum(months.map(({ pages }) => pages)),
       ],
       [`hours of ${checkedYear}`]: [
-        stats.totals.hours, hours(recap.minutes), period.totals.hours, a.totals.hours, b.totals.hours,
-        review.totals.hours, next.prevHours,
+        stats.totals.hours, hours(recap.minutes), period.totals.hours, ownYear.totals.hours, friendYear.totals.hours,
+        review.totals.hours, nextPlan.prevHours,
       ],
       [`genres of ${checkedYear}`]: [stats.genres, review.genres],
       [`top 5 of ${checkedYear}`]: [top5.books, review.top5],
       [`thickest of ${checkedYear}`]: [period.thickest, review.thickest],
-      [`rating of ${checkedYear}`]: [period.totals.avgRating, a.totals.avgRating, b.totals.avgRating],
+      [`rating of ${checkedYear}`]: [period.totals.avgRating, ownYear.totals.avgRating, friendYear.totals.avgRating],
     })
   }
   return figures
