@@ -23,7 +23,7 @@ export async function enforceRateLimit(services: LimitServices, limit: RateLimit
   if (!await consumeRateLimit(services, limit, caller)) throw new ApiError('rate_limited')
 }
 
-/** Uncounts requests. Rejected ones above the limit are ignored, so a refund always makes room for new requests. */
+/** Subtracts requests from the count. Rejected ones above the limit are ignored, so each refund allows new requests. */
 export async function refundCalls({ db, config }: LimitServices, limit: RateLimit, caller: string, count = 1) {
   const { calls, windowMs } = config.rateLimits[limit]
   await db.execute(sql`

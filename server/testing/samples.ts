@@ -32,7 +32,7 @@ export const sampleParameters: Record<string, string> = {
  * A valid body for every route that takes one, or a function if the body contains ids. The tests of all routes send
  * these bodies as their owner and as a stranger, and with invalid fields. Add the bodies of new routes here.
  */
-export const sampleBodies: Record<string, object | ((own: OwnedRecordIds) => object)> = {
+export const sampleBodies: Record<string, object | ((records: OwnedRecordIds) => object)> = {
   'POST /auth/register': { email: 'new@example.org', username: 'new', displayName: 'New', password: 'long enough' },
   'POST /auth/login': { login: 'owner', password },
   'POST /auth/password-reset': { email: 'new@example.org' },
