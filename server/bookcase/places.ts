@@ -21,20 +21,24 @@ export function placeBook(
     const byId = new Map(books.map(book => [book.id, book]))
     const moved = requireFound(byId.get(userBookId))
 
-    const before = layout ? layout.map(id => byId.get(id ?? '') ?? null) : manualSlotOrder(books)
-    if (!before.includes(moved)) before.splice(before.findLastIndex(book => book !== null) + 1, Infinity, moved)
-    const after = swapIntoSlot(before, userBookId, slot).map(book => book?.id ?? null)
-    await storeLayout(tx, reader, tab, after)
+    const currentSlots = layout ? layout.map(id => byId.get(id ?? '') ?? null) : manualSlotOrder(books)
+    if (!currentSlots.includes(moved)) {
+      const firstFreeSlot = currentSlots.findLastIndex(book => book !== null) + 1
+      currentSlots.splice(firstFreeSlot, Infinity, moved)
+    }
+    const newLayout = swapIntoSlot(currentSlots, userBookId, slot).map(book => book?.id ?? null)
+    await storeLayout(tx, reader, tab, newLayout)
     await writeSettings(tx, reader, { shelfSort: 'manual' })
-    return { layout: after }
+    return { layout: newLayout }
   })
 }
 
 async function storeLayout(tx: Db, reader: Id, tab: string, layout: ShelfLayout) {
-  const books = layout.flatMap((id, place) => id ? [{ id, place }] : [])
+  const books = layout.flatMap((id, slot) => id ? [{ id, slot }] : [])
+  const [ids, slots] = [books.map(({ id }) => id), books.map(({ slot }) => slot)]
   await tx.delete(shelfPlaces).where(and(eq(shelfPlaces.userId, reader), eq(shelfPlaces.tab, tab)))
   await tx.execute(sql`
     insert into shelf_places (user_id, tab, user_book_id, place)
-    select ${reader}, ${tab}, id, place
-    from unnest(${sqlArray(books.map(({ id }) => id), 'uuid')}, ${sqlArray(books.map(({ place }) => place), 'int')}) as books (id, place)`)
+    select ${reader}, ${tab}, id, slot
+    from unnest(${sqlArray(ids, 'uuid')}, ${sqlArray(slots, 'int')}) as books (id, slot)`)
 }

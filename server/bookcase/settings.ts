@@ -15,12 +15,13 @@ const settingsRecord = jsonObject<ShelfSettings>({
   skin: readerSettings.skin,
 })
 
-export async function shelfSettings(db: Db, reader: Id): Promise<JsonText<ShelfSettings>> {
-  return requireFound(await queryJson<ShelfSettings>(db, sql`select ${settingsRecord} from reader_settings where user_id = ${reader}`))
+export async function loadShelfSettings(db: Db, reader: Id): Promise<JsonText<ShelfSettings>> {
+  return requireFound(await queryJson<ShelfSettings>(db, sql`
+    select ${settingsRecord} from reader_settings where user_id = ${reader}`))
 }
 
 export async function changeShelfSettings(db: Db, reader: Id, change: Partial<ShelfSettings>) {
   const { sort: shelfSort, display: shelfDisplay, ...others } = change
   await writeSettings(db, reader, { shelfSort, shelfDisplay, ...others })
-  return shelfSettings(db, reader)
+  return loadShelfSettings(db, reader)
 }

@@ -5,42 +5,43 @@ import { now } from '../clock'
 import type { Db } from '../db'
 import { shareLinks } from '../db/schema'
 import { ApiError } from '../http/errors'
-import { countPublicBooks, firstNameOf, publicAndHiddenShelves } from './sharedBookcase'
+import { countPublicBooks, loadFirstName, loadPublicAndHiddenShelves } from './sharedBookcase'
 import { countPrivateBooks } from './shelfVisibility'
 
-export async function shareLink(db: Db, reader: Id): Promise<ShelfShareLink> {
+export async function loadShareLink(db: Db, reader: Id): Promise<ShelfShareLink> {
   const [link] = await db.select({ token: shareLinks.token }).from(shareLinks).where(eq(shareLinks.userId, reader))
-  const { shown, hidden } = await publicAndHiddenShelves(db, reader)
+  const { shown, hidden } = await loadPublicAndHiddenShelves(db, reader)
+  const shownWithBooks = shown.filter(({ count }) => count > 0)
   return {
     active: link !== undefined,
     token: link?.token ?? null,
     canEnable: shown.length > 0,
-    firstName: await firstNameOf(db, reader),
-    totals: { books: await countPublicBooks(db, reader), shelves: shown.filter(({ count }) => count > 0).length },
-    shown: shown.map(asEntry),
-    hidden: hidden.map(asEntry),
+    firstName: await loadFirstName(db, reader),
+    totals: { books: await countPublicBooks(db, reader), shelves: shownWithBooks.length },
+    shown: shown.map(shelfEntry),
+    hidden: hidden.map(shelfEntry),
     privateBooks: await countPrivateBooks(db, reader),
   }
 }
 
-const asEntry = ({ key, id, name, count }: ShelfLevel): ShelfEntry => ({ key, id, name, count })
+const shelfEntry = ({ key, id, name, count }: ShelfLevel): ShelfEntry => ({ key, id, name, count })
 
 /** Switches the link on, with a new address each time: an older one is dead from then on. */
 export function renewShareLink(db: Db, reader: Id): Promise<ShelfShareLink> {
   return db.transaction(async tx => {
-    const { shown } = await publicAndHiddenShelves(tx, reader)
+    const { shown } = await loadPublicAndHiddenShelves(tx, reader)
     if (!shown.length) throw new ApiError('nothing_public')
     const link = { token: newToken(), createdAt: now() }
     await tx.insert(shareLinks).values({ userId: reader, ...link })
       .onConflictDoUpdate({ target: shareLinks.userId, set: link })
-    return shareLink(tx, reader)
+    return loadShareLink(tx, reader)
   })
 }
 
-const letters = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789'
-const newToken = () => Array.from({ length: 22 }, () => letters[randomInt(letters.length)]).join('')
+const tokenCharacters = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789'
+const newToken = () => Array.from({ length: 22 }, () => tokenCharacters[randomInt(tokenCharacters.length)]).join('')
 
 export async function disableShareLink(db: Db, reader: Id): Promise<ShelfShareLink> {
   await db.delete(shareLinks).where(eq(shareLinks.userId, reader))
-  return shareLink(db, reader)
+  return loadShareLink(db, reader)
 }

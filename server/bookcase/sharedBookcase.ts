@@ -10,7 +10,7 @@ import { jsonObject } from '../records/jsonObject'
 import { personById } from '../records/personRecord'
 import { relationTo } from '../social/people/friends'
 import { seesPerson, shownToEverybody, visibleRating } from '../visibility'
-import { shelvesWithVisibility } from './shelfVisibility'
+import { loadShelvesWithVisibility } from './shelfVisibility'
 import { tabOfBook } from './tabs'
 
 // A bookcase as others see it. Everybody sees it alike: what is not for everyone is on no shelf and in no number.
@@ -19,16 +19,18 @@ const isPublic = shownToEverybody(userBooks.level)
 const publicBooksOf = (owner: Id) => sql`user_books.user_id = ${owner} and ${isPublic}`
 
 /** Also the owner looks at what others see. */
-const stars = visibleRating(null)
+const publicRating = visibleRating(null)
 
 /** Cover addresses of the public form count places in this order. A read book without a day goes by its addition. */
-const newestFirst = sql`coalesce(user_books.finished_on,
-  case when user_books.status <> 'read' then user_books.started_on end, user_books.added_on) desc, user_books.id`
+const newestFirst = sql`coalesce(
+  user_books.finished_on,
+  case when user_books.status <> 'read' then user_books.started_on end,
+  user_books.added_on) desc, user_books.id`
 
 /** The owner's own photo, else the cover of the work; for a query from `userBooksWithJoins(null, owner)`. */
-const pictureId = sql<Id | null>`case when chosen.work_id is null then works.cover_id else chosen.picture_id end`
+const coverPictureId = sql<Id | null>`case when chosen.work_id is null then works.cover_id else chosen.picture_id end`
 /** Tells pictures apart without giving away where they are kept. */
-const coverVersion = sql<string | null>`left(md5(${pictureId}::text), 12)`
+const coverVersion = sql<string | null>`left(md5(${coverPictureId}::text), 12)`
 
 /** Whose bookcase a link opens; `not_found` also for who has a block with the owner. */
 export async function requireShareLinkOwner(db: Db, token: string, viewer: Id | null): Promise<Id> {
@@ -38,10 +40,10 @@ export async function requireShareLinkOwner(db: Db, token: string, viewer: Id | 
 }
 
 /** All shelves, with only the books counted that everybody may see. */
-export async function publicAndHiddenShelves(
+export async function loadPublicAndHiddenShelves(
   db: Db, owner: Id,
 ): Promise<{ shown: ShelfLevel[], hidden: ShelfLevel[] }> {
-  const { builtin, custom } = await shelvesWithVisibility(db, owner, isPublic)
+  const { builtin, custom } = await loadShelvesWithVisibility(db, owner, isPublic)
   const shelves = [...builtin, ...custom]
   return {
     shown: shelves.filter(({ effective }) => isForEverybody(effective)),
@@ -49,8 +51,8 @@ export async function publicAndHiddenShelves(
   }
 }
 
-async function shelvesWithBooks(db: Db, owner: Id): Promise<ShelfLevel[]> {
-  return (await publicAndHiddenShelves(db, owner)).shown.filter(({ count }) => count > 0)
+async function loadPublicShelvesWithBooks(db: Db, owner: Id): Promise<ShelfLevel[]> {
+  return (await loadPublicAndHiddenShelves(db, owner)).shown.filter(({ count }) => count > 0)
 }
 
 export async function countPublicBooks(db: Db, owner: Id): Promise<number> {
@@ -59,52 +61,54 @@ export async function countPublicBooks(db: Db, owner: Id): Promise<number> {
   return counted?.books ?? 0
 }
 
-interface NamedShelf { id: Id, name: string }
+interface ShelfRef { id: Id, ref: string }
 
 /** The own shelves on which a book stands, by the names that the answer gives them. */
-function shelvesOfBook(shelves: readonly NamedShelf[]): SQL<string[]> {
+function shelfRefsOfBook(shelves: readonly ShelfRef[]): SQL<string[]> {
+  const [ids, refs] = [shelves.map(({ id }) => id), shelves.map(({ ref }) => ref)]
   return sql`(
-    select coalesce(json_agg(name order by at), '[]')
-    from unnest(${sqlArray(shelves.map(({ id }) => id), 'uuid')}, ${sqlArray(shelves.map(({ name }) => name), 'text')})
-      with ordinality as shown (id, name, at)
+    select coalesce(json_agg(ref order by index), '[]')
+    from unnest(${sqlArray(ids, 'uuid')}, ${sqlArray(refs, 'text')}) with ordinality as shown (id, ref, index)
     join shelf_books on shelf_books.shelf_id = shown.id and shelf_books.user_book_id = user_books.id)`
 }
 
-const common = (shelves: readonly NamedShelf[]) => ({
+const commonFields = (shelves: readonly ShelfRef[]) => ({
   tab: tabOfBook,
   finishedMonth: sql`left(user_books.finished_on::text, 7)`,
   addedMonth: sql`left(user_books.added_on::text, 7)`,
   coverColor: userBooks.coverColor,
-  rating: stars,
-  shelves: shelvesOfBook(shelves),
+  rating: publicRating,
+  shelves: shelfRefsOfBook(shelves),
 })
 
-const listOf = (item: SQL, owner: Id, viewer: Id | null) => sql`(
-  select coalesce(json_agg(item), '[]') from (
-    select ${item} as item from ${userBooksWithJoins(viewer, owner)} where ${publicBooksOf(owner)} order by ${newestFirst}) items)`
+const publicBookList = (record: SQL, owner: Id, viewer: Id | null) => sql`(
+  select coalesce(json_agg(record), '[]') from (
+    select ${record} as record from ${userBooksWithJoins(viewer, owner)}
+    where ${publicBooksOf(owner)} order by ${newestFirst}) records)`
 
 const asJson = (value: unknown) => sql`${JSON.stringify(value)}::json`
 const skinOf = (owner: Id) => sql`(select skin from reader_settings where reader_settings.user_id = ${owner})`
 
 /** What a guest gets: no id but those of the works, and own shelves under names that fit no other call. */
-export async function bookcaseForGuests(db: Db, owner: Id): Promise<JsonText<PublicCase>> {
-  const shelves = await shelvesWithBooks(db, owner)
-  const own = shelves.flatMap(({ id }) => id ?? []).map((id, index) => ({ id, name: `s${index + 1}` }))
-  const firstName = await firstNameOf(db, owner)
-  const item = jsonObject<PublicItem>({
-    ...common(own),
+export async function loadBookcaseForGuests(db: Db, owner: Id): Promise<JsonText<PublicCase>> {
+  const shelves = await loadPublicShelvesWithBooks(db, owner)
+  const customShelfIds = shelves.flatMap(({ id }) => id ?? [])
+  const refs = customShelfIds.map((id, index) => ({ id, ref: `s${index + 1}` }))
+  const firstName = await loadFirstName(db, owner)
+  const bookItem = jsonObject<PublicItem>({
+    ...commonFields(refs),
     bookId: works.id,
     title: userBooks.title,
     author: works.byline,
-    hasCover: sql`${pictureId} is not null`,
+    hasCover: sql`${coverPictureId} is not null`,
     coverVersion,
     coverTint,
   })
   return requireFound(await queryJson<PublicCase>(db, jsonObject<PublicCase>({
     skin: skinOf(owner),
     shelves: asJson(shelves.map(({ key, id, name, count }) =>
-      ({ key, id: null, ref: own.find(shelf => shelf.id === id)?.name ?? null, name, count }))),
-    books: listOf(item, owner, null),
+      ({ key, id: null, ref: refs.find(shelf => shelf.id === id)?.ref ?? null, name, count }))),
+    books: publicBookList(bookItem, owner, null),
     totals: asJson({ books: await countPublicBooks(db, owner), shelves: shelves.length }),
     highlights: highlights(owner),
     initial: asJson(initialOf(firstName)),
@@ -118,24 +122,25 @@ export async function bookcaseForGuests(db: Db, owner: Id): Promise<JsonText<Pub
  */
 const highlights = (owner: Id) => sql`(
   with books as (
-    select row_number() over (order by ${newestFirst}) - 1 as place, work_id, status, ${stars} as rating,
+    select row_number() over (order by ${newestFirst}) - 1 as index, work_id, status, ${publicRating} as rating,
       finished_on is null as undated
     from user_books where ${publicBooksOf(owner)}
   ), best as (
-    select distinct on (work_id) place, rating, undated from books where status = 'read' and rating >= 4
-    order by work_id, rating desc, undated, place
+    select distinct on (work_id) index, rating, undated from books where status = 'read' and rating >= 4
+    order by work_id, rating desc, undated, index
   )
-  select coalesce(json_agg(place order by rating desc, undated, place), '[]')
-  from (select place, rating, undated from best order by rating desc, undated, place limit 4) shown)`
+  select coalesce(json_agg(index order by rating desc, undated, index), '[]')
+  from (select index, rating, undated from best order by rating desc, undated, index limit 4) shown)`
 
 /** The same bookcase for a signed-in reader, with books that open. */
-export async function bookcaseForReaders(db: Db, owner: Id, viewer: Id): Promise<JsonText<MemberCase>> {
-  const shelves = await shelvesWithBooks(db, owner)
-  const own = shelves.flatMap(({ id }) => id ?? []).map(id => ({ id, name: id }))
+export async function loadBookcaseForReaders(db: Db, owner: Id, viewer: Id): Promise<JsonText<MemberCase>> {
+  const shelves = await loadPublicShelvesWithBooks(db, owner)
+  const refs = shelves.flatMap(({ id }) => id ?? []).map(id => ({ id, ref: id }))
+  const bookItem = jsonObject<MemberItem>({ ...commonFields(refs), book: bookRecord })
   return requireFound(await queryJson<MemberCase>(db, jsonObject<MemberCase>({
     skin: skinOf(owner),
     shelves: asJson(shelves.map(({ key, id, name, count }) => ({ key, id, name, count }))),
-    books: listOf(jsonObject<MemberItem>({ ...common(own), book: bookRecord }), owner, viewer),
+    books: publicBookList(bookItem, owner, viewer),
     totals: sql`(
       select json_build_object('books', count(*), 'shelves', ${shelves.length}::int,
         'pages', coalesce(sum(user_books.total_pages) filter (where user_books.status = 'read'), 0))
@@ -145,7 +150,7 @@ export async function bookcaseForReaders(db: Db, owner: Id, viewer: Id): Promise
   })))
 }
 
-export async function firstNameOf(db: Db, owner: Id): Promise<string> {
+export async function loadFirstName(db: Db, owner: Id): Promise<string> {
   const user = requireFound(await firstRow<{ name: string }>(db, sql`
     select users.display_name as name from users where users.id = ${owner}`))
   return user.name.split(' ')[0] ?? ''
@@ -153,20 +158,23 @@ export async function firstNameOf(db: Db, owner: Id): Promise<string> {
 
 interface Cover { picture: Id | null, version: string | null }
 
-const underWay = new Map<Id, Promise<Cover[]>>()
+const pendingCovers = new Map<Id, Promise<Cover[]>>()
 
 /** The covers of a public bookcase by their places. Dozens are asked for at once, and one look serves them all. */
-function publicCovers(db: Db, owner: Id): Promise<Cover[]> {
-  const covers = underWay.get(owner) ?? rows<Cover>(db, sql`
-    select ${pictureId} as picture, ${coverVersion} as version
+function loadPublicCovers(db: Db, owner: Id): Promise<Cover[]> {
+  const pending = pendingCovers.get(owner)
+  if (pending) return pending
+  const covers = rows<Cover>(db, sql`
+    select ${coverPictureId} as picture, ${coverVersion} as version
     from user_books join works on works.id = user_books.work_id ${coverJoins(null, owner)}
-    where ${publicBooksOf(owner)} order by ${newestFirst}`).finally(() => underWay.delete(owner))
-  underWay.set(owner, covers)
+    where ${publicBooksOf(owner)} order by ${newestFirst}`).finally(() => pendingCovers.delete(owner))
+  pendingCovers.set(owner, covers)
   return covers
 }
 
 /** The picture of a book in a public bookcase: by its version wherever the book stands now, else by its place. */
-export async function publicCoverId(db: Db, owner: Id, index: number, version: string | undefined): Promise<Id> {
-  const covers = await publicCovers(db, owner)
-  return requireFound((version ? covers.find(cover => cover.version === version) : covers[index])?.picture)
+export async function requirePublicCoverId(db: Db, owner: Id, index: number, version: string | undefined): Promise<Id> {
+  const covers = await loadPublicCovers(db, owner)
+  const cover = version ? covers.find(each => each.version === version) : covers[index]
+  return requireFound(cover?.picture)
 }

@@ -8,7 +8,7 @@ import { libraryTransaction } from '../library/readings'
 import { jsonObject } from '../records/jsonObject'
 import { requireCustomShelf } from './tabs'
 
-export function shelfList(db: Db, reader: Id): Promise<JsonText<CustomShelf[]>> {
+export function loadCustomShelves(db: Db, reader: Id): Promise<JsonText<CustomShelf[]>> {
   const shelf = jsonObject<CustomShelf>({
     id: customShelves.id,
     name: customShelves.name,
@@ -20,35 +20,35 @@ export function shelfList(db: Db, reader: Id): Promise<JsonText<CustomShelf[]>> 
 }
 
 export function addShelf(
-  db: Db, reader: Id, { id: ownId, name, userBookIds: books }: NewShelf,
+  db: Db, reader: Id, { id: idFromClient, name, userBookIds }: NewShelf,
 ): Promise<CustomShelf> {
   return libraryTransaction(db, reader, async tx => {
-    const [added] = await tx.insert(customShelves).values({ id: ownId, userId: reader, name })
+    const [added] = await tx.insert(customShelves).values({ id: idFromClient, userId: reader, name })
       .onConflictDoNothing().returning()
-    const { id } = added ?? await requireCustomShelf(tx, reader, ownId ?? '')
-    await putOnShelf(tx, reader, id, books)
-    return { id, name, count: books.length }
+    const { id } = added ?? await requireCustomShelf(tx, reader, idFromClient ?? '')
+    await putOnShelf(tx, reader, id, userBookIds)
+    return { id, name, count: userBookIds.length }
   })
 }
 
-export function replaceShelfBooks(db: Db, reader: Id, shelfId: Id, books: Id[]): Promise<void> {
+export function replaceShelfBooks(db: Db, reader: Id, shelfId: Id, userBookIds: Id[]): Promise<void> {
   return libraryTransaction(db, reader, async tx => {
     await requireCustomShelf(tx, reader, shelfId)
-    const goes = sql`user_book_id <> all(${sqlArray(books, 'uuid')})`
-    await tx.delete(shelfBooks).where(and(eq(shelfBooks.shelfId, shelfId), goes))
-    await tx.delete(shelfPlaces).where(and(eq(shelfPlaces.userId, reader), eq(shelfPlaces.tab, shelfId), goes))
-    await putOnShelf(tx, reader, shelfId, books)
+    const isRemoved = sql`user_book_id <> all(${sqlArray(userBookIds, 'uuid')})`
+    await tx.delete(shelfBooks).where(and(eq(shelfBooks.shelfId, shelfId), isRemoved))
+    await tx.delete(shelfPlaces).where(and(eq(shelfPlaces.userId, reader), eq(shelfPlaces.tab, shelfId), isRemoved))
+    await putOnShelf(tx, reader, shelfId, userBookIds)
   })
 }
 
-async function putOnShelf(tx: Db, reader: Id, shelfId: Id, books: Id[]) {
-  const own = await firstRow<{ count: number }>(tx, sql`
+async function putOnShelf(tx: Db, reader: Id, shelfId: Id, userBookIds: Id[]) {
+  const ownBooks = await firstRow<{ count: number }>(tx, sql`
     select count(*)::int as count from user_books
-    where user_books.user_id = ${reader} and user_books.id = any(${sqlArray(books, 'uuid')})`)
-  if (own?.count !== books.length) throw new ApiError('not_found')
+    where user_books.user_id = ${reader} and user_books.id = any(${sqlArray(userBookIds, 'uuid')})`)
+  if (ownBooks?.count !== userBookIds.length) throw new ApiError('not_found')
   await tx.execute(sql`
     insert into shelf_books (shelf_id, user_book_id, place)
-    select ${shelfId}, id, place from unnest(${sqlArray(books, 'uuid')}) with ordinality as books (id, place)
+    select ${shelfId}, id, place from unnest(${sqlArray(userBookIds, 'uuid')}) with ordinality as books (id, place)
     on conflict (shelf_id, user_book_id) do update set place = excluded.place`)
 }
 

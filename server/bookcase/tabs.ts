@@ -34,26 +34,27 @@ export const shelfPlacesJoin = (tab: string) => sql`
     and shelf_places.user_book_id = user_books.id`
 
 /** How many books stand on every shelf, by its key or id; `which` may leave some out. */
-const counts = (reader: Id, which = sql`true`) => sql`(select json_object_agg(shelf, books) from (
+const shelfCounts = (reader: Id, bookCondition = sql`true`) => sql`(select json_object_agg(shelf, books) from (
   select shelf, count(user_books.id)::int as books
   from unnest(${sqlArray(tabs, 'text')}) as shelf
-    left join user_books on user_books.user_id = ${reader} and ${tabOfBook} = shelf and ${which}
+    left join user_books on user_books.user_id = ${reader} and ${tabOfBook} = shelf and ${bookCondition}
   group by shelf
   union all
   select custom_shelves.id::text, (
     select count(*)::int from shelf_books join user_books on user_books.id = user_book_id
-    where shelf_books.shelf_id = custom_shelves.id and ${which})
+    where shelf_books.shelf_id = custom_shelves.id and ${bookCondition})
   from custom_shelves where custom_shelves.user_id = ${reader}) shelves)`
 
-export async function shelfCounts(db: Db, reader: Id, which?: SQL): Promise<ShelfTabBooks['counts']> {
-  return requireFound(await queryJson<ShelfTabBooks['counts']>(db, counts(reader, which))).parse()
+export async function loadShelfCounts(db: Db, reader: Id, bookCondition?: SQL): Promise<ShelfTabBooks['counts']> {
+  return requireFound(await queryJson<ShelfTabBooks['counts']>(db, shelfCounts(reader, bookCondition))).parse()
 }
 
 /** A whole tab in one answer: the client filters, sorts and cuts it into cases. */
-export async function tabBooks(db: Db, reader: Id, tab: string): Promise<JsonText<ShelfTabBooks>> {
+export async function loadTabBooks(db: Db, reader: Id, tab: string): Promise<JsonText<ShelfTabBooks>> {
   const condition = await tabCondition(db, reader, tab)
   const items = sql<UserBook[]>`(select coalesce(json_agg(record), '[]') from (
     select ${userBookRecord(shelfPlaces.place)} as record from ${userBooksWithJoins(reader)} ${shelfPlacesJoin(tab)}
     where ${condition} order by user_books.updated_at desc, user_books.id) books)`
-  return requireFound(await queryJson<ShelfTabBooks>(db, jsonObject<ShelfTabBooks>({ items, counts: counts(reader) })))
+  const response = jsonObject<ShelfTabBooks>({ items, counts: shelfCounts(reader) })
+  return requireFound(await queryJson<ShelfTabBooks>(db, response))
 }

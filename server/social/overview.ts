@@ -8,39 +8,39 @@ import { bookById } from '../records/bookRecords'
 import { jsonObject } from '../records/jsonObject'
 import { personById, personRecord } from '../records/personRecord'
 import { isFriend, seesPerson } from '../visibility'
-import { readingNow } from './people/friends'
+import { currentBook } from './people/friends'
 import { openRecommendations } from './people/recommendations'
-import { sharedReadCard } from './reads/sharedReadCard'
+import { buildSharedReadCard } from './reads/sharedReadCard'
 import { lastFinishDay, isParticipant, findMember, loadSharedReads, type SharedRead } from './reads/sharedReads'
-import { sharedReadsWithUnread } from './reads/talk'
+import { findReadsWithUnread } from './reads/talk'
 
 /**
  * The open invitations of a reader: to a buddy read, to a club with its current book, or to the next book of a club
  * the reader is in. Whoever invited may have gone; then another one of those who are in speaks for all.
  */
 function openInvitations(reader: Id): SQL {
+  const toSharedReads = sql`
+    select kind, reads.id as read_id, null::uuid as club_id, reads.club_id as of_club, work_id, starts_on, invited_by,
+      invited_at
+    from read_members member join group_reads reads on reads.id = read_id and ended_at is null
+    where member.user_id = ${reader} and member.status = 'invited' and (reads.club_id is null or reads.club_id in (
+      select club_id from club_members where user_id = ${reader} and status = 'joined'))`
+  const toClubs = sql`
+    select 'club', reads.id, member.club_id, member.club_id, work_id, starts_on, invited_by, invited_at
+    from club_members member join clubs on clubs.id = member.club_id and closed_at is null
+      left join group_reads reads on reads.club_id = member.club_id and ended_at is null
+    where member.user_id = ${reader} and member.status = 'invited'`
   return sql`(
     select invited.*, inviter.person
-    from (
-      select kind, reads.id as read_id, null::uuid as club_id, reads.club_id as of_club, work_id, starts_on, invited_by,
-        invited_at
-      from read_members own join group_reads reads on reads.id = read_id and ended_at is null
-      where own.user_id = ${reader} and own.status = 'invited' and (reads.club_id is null or reads.club_id in (
-        select club_id from club_members where user_id = ${reader} and status = 'joined'))
-      union all
-      select 'club', reads.id, own.club_id, own.club_id, work_id, starts_on, invited_by, invited_at
-      from club_members own join clubs on clubs.id = own.club_id and closed_at is null
-        left join group_reads reads on reads.club_id = own.club_id and ended_at is null
-      where own.user_id = ${reader} and own.status = 'invited'
-    ) invited
+    from (${toSharedReads} union all ${toClubs}) invited
     cross join lateral (
       select person from (
-        select invited_by as person, 0 as place
+        select invited_by as person, 0 as priority
         union all select user_id, 1 from read_members where read_members.read_id = invited.read_id and status = 'joined'
         union all select user_id, 2 from club_members where club_members.club_id = of_club and status = 'joined'
-      ) inside
+      ) candidates
       where person is not null and person <> ${reader} and ${seesPerson(reader, sql`person`)}
-      order by place, person limit 1
+      order by priority, person limit 1
     ) inviter)`
 }
 
@@ -66,12 +66,12 @@ export async function invitationsSince(db: Db, reader: Id, since: string): Promi
   return requireFound(await queryJson<Invitation[]>(db, sql`select ${invitationList(reader, since)}`))
 }
 
-type Lists = Omit<SocialOverview, 'reads' | 'finished'>
+type OverviewLists = Omit<SocialOverview, 'reads' | 'finished'>
 
-export async function overview(db: Db, reader: Id, today: Day): Promise<SocialOverview> {
-  const lists = requireFound(await firstRow<Lists>(db, sql`
+export async function loadSocialOverview(db: Db, reader: Id, today: Day): Promise<SocialOverview> {
+  const lists = requireFound(await firstRow<OverviewLists>(db, sql`
     with friends as materialized (
-      select users.id as id, ${personRecord} as person, ${readingNow(reader, users.id)} as book, (
+      select users.id as id, ${personRecord} as person, ${currentBook(reader, users.id)} as book, (
         select max(greatest(last_read_at, created_at)) from user_books
         where user_id = users.id and status = 'reading') as active_at
       from users where ${isFriend(reader, users.id)} and ${seesPerson(reader, users.id)}
@@ -87,37 +87,42 @@ export async function overview(db: Db, reader: Id, today: Day): Promise<SocialOv
     group_reads.club_id is null and group_reads.id in (
       select read_id from read_members where user_id = ${reader} and status = 'joined')
     or group_reads.club_id in (select club_id from club_members where user_id = ${reader} and status = 'joined'))`)
-  const isTheirs = (read: SharedRead) => read.kind === 'club' || isParticipant(requireFound(findMember(read, reader)))
-  const cards = reads.filter(isTheirs).map(read => ({ read, card: sharedReadCard(read, reader, today) }))
-  const byActivity = cards.toSorted((a, b) => b.read.activeAt.localeCompare(a.read.activeAt))
-  const finished = byActivity.filter(isFinishedTogether)
-  const shown = [...byActivity.filter(isRunning), ...await withOpenTalk(db, reader, finished, today)]
+  const takesPart = (read: SharedRead) => read.kind === 'club' || isParticipant(requireFound(findMember(read, reader)))
+  const latestFirst = reads.filter(takesPart)
+    .map(read => ({ read, card: buildSharedReadCard(read, reader, today) }))
+    .sort((a, b) => b.read.activeAt.localeCompare(a.read.activeAt))
+  const running = latestFirst.filter(isRunning)
+  const finished = latestFirst.filter(isFinishedTogether)
+  const stillDiscussed = await findStillDiscussed(db, reader, finished, today)
   return {
     ...lists,
-    reads: shown.map(({ card }) => card),
+    reads: [...running, ...stillDiscussed].map(({ card }) => card),
     finished: finished
       .toSorted((a, b) => lastFinishDay(b.read).localeCompare(lastFinishDay(a.read)))
       .map(({ card }) => card),
   }
 }
 
-interface Shown { read: SharedRead, card: ReadCard }
+interface ReadWithCard { read: SharedRead, card: ReadCard }
 
-const isFinishedTogether = ({ card }: Shown) => card.kind === 'buddy' && card.finished && card.partners.length > 0
+const isFinishedTogether = ({ card }: ReadWithCard) => card.kind === 'buddy' && card.finished && card.partners.length > 0
 
 /** A club's book runs until the next one. Who finished a buddy read alone may still wait for a friend's answer. */
-function isRunning({ read, card }: Shown): boolean {
-  return card.kind === 'club' || !card.finished
-    || (!card.partners.length && read.members.some(({ status }) => status === 'invited'))
+function isRunning({ read, card }: ReadWithCard): boolean {
+  const awaitsPartner = !card.partners.length && read.members.some(({ status }) => status === 'invited')
+  return card.kind === 'club' || !card.finished || awaitsPartner
 }
 
-const daysOfTalk = 14
+const recentDays = 14
 
 /** Friends talk on about a book that they have finished; no other way leads to what they say. */
-async function withOpenTalk(db: Db, reader: Id, finished: Shown[], today: Day): Promise<Shown[]> {
-  const first = addDays(today, 1 - daysOfTalk)
-  const isRecent = ({ read }: Shown) => lastFinishDay(read) >= first || read.talkedAt >= first
-  const olderIds = finished.filter(shown => !isRecent(shown)).map(({ read }) => read.id)
-  const unread = await sharedReadsWithUnread(db, reader, olderIds)
-  return finished.filter(shown => isRecent(shown) || unread.has(shown.read.id))
+async function findStillDiscussed(
+  db: Db, reader: Id, finished: ReadWithCard[], today: Day,
+): Promise<ReadWithCard[]> {
+  const firstRecentDay = addDays(today, 1 - recentDays)
+  const isRecent = ({ read }: ReadWithCard) =>
+    lastFinishDay(read) >= firstRecentDay || read.talkedAt >= firstRecentDay
+  const olderIds = finished.filter(each => !isRecent(each)).map(({ read }) => read.id)
+  const idsWithUnread = await findReadsWithUnread(db, reader, olderIds)
+  return finished.filter(each => isRecent(each) || idsWithUnread.has(each.read.id))
 }

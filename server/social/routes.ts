@@ -2,27 +2,27 @@ import { z } from 'zod'
 import * as input from '@contract/requests/social'
 import { localDate, withToday } from '../http/days'
 import { Routes } from '../http/routes'
-import { clubPage } from './clubs/clubPage'
+import { loadClubPage } from './clubs/clubPage'
 import { joinClub, createClub, inviteToClub, leaveClub, startNextBook } from './clubs/clubs'
 import { startPoll, vote } from './clubs/polls'
-import { countInvitations, overview } from './overview'
-import { blockedReaders, blockReader, unblockReader } from './people/blocks'
+import { countInvitations, loadSocialOverview } from './overview'
+import { loadBlockedReaders, blockReader, unblockReader } from './people/blocks'
 import { findFriends, findPeople, matchContacts } from './people/findPeople'
-import { acceptFriend, friendList, removeFriend, requestFriend } from './people/friends'
-import { personProfile, profileShare } from './people/personProfile'
+import { acceptFriend, loadFriends, removeFriend, requestFriend } from './people/friends'
+import { loadPersonProfile, loadProfileShare } from './people/personProfile'
 import { dismissRecommendation, recommend } from './people/recommendations'
 import { changePace, startBuddyRead } from './reads/buddyReads'
 import { acceptSharedRead, leaveSharedRead } from './reads/joining'
-import { sharedReadPage } from './reads/sharedReadPage'
-import { readMessages, sendMessage, markMessagesSeen } from './reads/talk'
-import { sharedReadSummary, yearTogether } from './reads/together'
+import { loadSharedReadPage } from './reads/sharedReadPage'
+import { loadMessages, sendMessage, markMessagesSeen } from './reads/talk'
+import { loadSharedReadSummary, loadYearTogether } from './reads/together'
 
 export const social = new Routes()
 
 const onToday = z.object({ today: localDate })
 
 social.reader('GET /social/overview', { query: withToday }, ({ db, reader, query }) =>
-  overview(db, reader.id, query.today))
+  loadSocialOverview(db, reader.id, query.today))
 
 social.reader('GET /social/invitations/count', {}, ({ db, reader }) => countInvitations(db, reader.id))
 
@@ -34,7 +34,7 @@ social.reader('GET /social/people', { query: input.peopleQuery, limit: 'peopleSe
 social.reader('POST /social/contacts', { body: input.contacts, limit: 'contacts' }, ({ db, reader, body }) =>
   matchContacts(db, reader.id, body.hashes))
 
-social.reader('GET /social/friends', {}, ({ db, reader }) => friendList(db, reader.id))
+social.reader('GET /social/friends', {}, ({ db, reader }) => loadFriends(db, reader.id))
 
 social.reader('POST /social/friends', { body: input.friend }, ({ db, reader, body }) =>
   requestFriend(db, reader.id, body.userId))
@@ -44,9 +44,9 @@ social.reader('POST /social/friends/:id/accept', {}, ({ db, reader, params }) =>
 social.reader('DELETE /social/friends/:id', {}, ({ db, reader, params }) => removeFriend(db, reader.id, params.id))
 
 social.reader('GET /social/users/:username', { query: withToday }, ({ db, reader, params, query }) =>
-  personProfile(db, reader.id, params.username, query.today))
+  loadPersonProfile(db, reader.id, params.username, query.today))
 
-social.reader('GET /me/share', {}, ({ db, reader }) => profileShare(db, reader.id))
+social.reader('GET /me/share', {}, ({ db, reader }) => loadProfileShare(db, reader.id))
 
 social.reader('POST /social/recommendations', { body: input.recommendation }, ({ db, reader, body }) =>
   recommend(db, reader.id, body))
@@ -58,7 +58,7 @@ social.reader('POST /social/buddy-reads', { body: input.buddyRead.extend({ today
   ({ db, reader, body }) => startBuddyRead(db, reader.id, body))
 
 social.reader('GET /social/reads/:id', { query: withToday }, ({ db, reader, params, query }) =>
-  sharedReadPage(db, reader.id, params.id, query.today))
+  loadSharedReadPage(db, reader.id, params.id, query.today))
 
 social.reader('PATCH /social/reads/:id', { body: input.pace }, ({ db, reader, params, body }) =>
   changePace(db, reader.id, params.id, body))
@@ -70,7 +70,7 @@ social.reader('POST /social/reads/:id/decline', {}, ({ db, reader, params }) =>
   db.transaction(tx => leaveSharedRead(tx, reader.id, params.id)))
 
 social.reader('GET /social/reads/:id/messages', { query: input.messagesQuery }, ({ db, reader, params, query }) =>
-  readMessages(db, reader.id, params.id, query))
+  loadMessages(db, reader.id, params.id, query))
 
 social.reader('POST /social/reads/:id/messages', { body: input.message }, ({ db, reader, params, body }) =>
   sendMessage(db, reader.id, params.id, body))
@@ -78,16 +78,16 @@ social.reader('POST /social/reads/:id/messages', { body: input.message }, ({ db,
 social.reader('POST /social/reads/:id/seen', { body: input.seenMark }, ({ db, reader, params, body }) =>
   markMessagesSeen(db, reader.id, params.id, body.topic, body.messageId))
 
-social.reader('GET /social/reads/:id/share', {}, ({ db, reader, params }) => sharedReadSummary(db, reader.id, params.id))
+social.reader('GET /social/reads/:id/share', {}, ({ db, reader, params }) => loadSharedReadSummary(db, reader.id, params.id))
 
 social.reader('GET /social/together/:userId', { query: input.togetherQuery }, ({ db, reader, params, query }) =>
-  yearTogether(db, reader.id, params.userId, query.year))
+  loadYearTogether(db, reader.id, params.userId, query.year))
 
 social.reader('POST /social/clubs', { body: input.club.extend({ today: localDate }) }, ({ db, reader, body }) =>
   createClub(db, reader.id, body))
 
 social.reader('GET /social/clubs/:id', { query: withToday }, ({ db, reader, params, query }) =>
-  clubPage(db, reader.id, params.id, query.today))
+  loadClubPage(db, reader.id, params.id, query.today))
 
 social.reader('POST /social/clubs/:id/join', { query: onToday }, ({ db, reader, params }) =>
   joinClub(db, reader.id, params.id))
@@ -106,7 +106,7 @@ social.reader('POST /social/polls/:id/vote', { body: input.vote }, ({ db, reader
 social.reader('POST /social/clubs/:id/books', { body: input.nextBook.extend({ today: localDate }) },
   ({ db, reader, params, body }) => startNextBook(db, reader.id, params.id, body))
 
-social.reader('GET /me/blocks', {}, ({ db, reader }) => blockedReaders(db, reader.id))
+social.reader('GET /me/blocks', {}, ({ db, reader }) => loadBlockedReaders(db, reader.id))
 
 social.reader('POST /me/blocks', { body: input.friend }, ({ db, reader, body }) =>
   blockReader(db, reader.id, body.userId))

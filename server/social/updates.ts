@@ -13,29 +13,29 @@ export async function notifyFriends(tx: Db, reader: Id) {
   await notifyReaders(tx, friends.map(({ id }) => id))
 }
 
-export async function membersOfSharedRead(tx: Db, readId: Id): Promise<Id[]> {
+export async function loadSharedReadMemberIds(tx: Db, readId: Id): Promise<Id[]> {
   const members = await tx.select({ id: readMembers.userId }).from(readMembers)
     .where(and(eq(readMembers.readId, readId), ne(readMembers.status, 'left')))
   return members.map(({ id }) => id)
 }
 
 /** Tells everybody in a shared read, the one who caused it included: open pages load it again. */
-export async function notifySharedRead(tx: Db, readId: Id, besides: Id[] = []) {
-  await publishEvent(tx, { kind: 'update', to: [...await membersOfSharedRead(tx, readId), ...besides], groupReadId: readId })
+export async function notifySharedRead(tx: Db, readId: Id, otherIds: Id[] = []) {
+  await publishEvent(tx, { kind: 'update', to: [...await loadSharedReadMemberIds(tx, readId), ...otherIds], groupReadId: readId })
 }
 
-export async function notifyClub(tx: Db, clubId: Id, besides: Id[] = []) {
+export async function notifyClub(tx: Db, clubId: Id, otherIds: Id[] = []) {
   const members = await tx.select({ id: clubMembers.userId }).from(clubMembers).where(eq(clubMembers.clubId, clubId))
-  await notifyReaders(tx, [...members.map(({ id }) => id), ...besides])
+  await notifyReaders(tx, [...members.map(({ id }) => id), ...otherIds])
 }
 
 /** Tells friends, and everybody who reads or meets with somebody, of a new name or face, or that they are gone. */
 export async function notifyConnectedReaders(tx: Db, userId: Id) {
-  const circle = await rows<{ id: Id }>(tx, sql`
+  const connected = await rows<{ id: Id }>(tx, sql`
     select friend_id as id from friendships where user_id = ${userId}
     union select other.user_id from read_members own join read_members other using (read_id)
       where own.user_id = ${userId} and own.status <> 'left' and other.status <> 'left'
     union select other.user_id from club_members own join club_members other using (club_id)
       where own.user_id = ${userId}`)
-  await notifyReaders(tx, circle.map(person => person.id).filter(id => id !== userId))
+  await notifyReaders(tx, connected.map(person => person.id).filter(id => id !== userId))
 }

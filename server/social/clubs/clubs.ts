@@ -9,8 +9,8 @@ import type { Db } from '../../db'
 import { clubMembers, clubs, groupReads, polls, pollVotes, works } from '../../db/schema'
 import { ApiError, requireFound } from '../../http/errors'
 import { requireFriends } from '../people/friends'
-import { addSharedRead } from '../reads/buddyReads'
-import { invitations, inviteToSharedRead, acceptClubInvitation, joinSharedRead, leaveSharedRead } from '../reads/joining'
+import { insertSharedRead } from '../reads/buddyReads'
+import { invitationRows, inviteToSharedRead, acceptClubInvitation, joinSharedRead, leaveSharedRead } from '../reads/joining'
 import { notifyClub } from '../updates'
 import { transferClub } from './ownership'
 
@@ -18,19 +18,19 @@ import { transferClub } from './ownership'
 const clubPlan = { kind: 'club', paceEnabled: true, lockChapters: true } as const
 
 export function createClub(db: Db, reader: Id, input: ClubInput): Promise<Created> {
-  const { id: ownId, name, visibility, memberIds, bookId, today, ...plan } = input
+  const { id: idFromClient, name, visibility, memberIds, bookId, today, ...plan } = input
   return db.transaction(async tx => {
-    const moment = now()
-    const [club] = await tx.insert(clubs).values({ id: ownId, name, visibility, createdAt: moment })
+    const createdAt = now()
+    const [club] = await tx.insert(clubs).values({ id: idFromClient, name, visibility, createdAt })
       .onConflictDoNothing().returning({ id: clubs.id })
-    if (!club) return { id: (await requireClubMember(tx, reader, ownId ?? '')).clubId }
+    if (!club) return { id: (await requireClubMember(tx, reader, idFromClient ?? '')).clubId }
     await requireFriends(tx, reader, memberIds)
     const clubId = club.id
     await tx.insert(clubMembers).values([
-      { clubId, userId: reader, status: 'joined', role: 'owner', joinedAt: moment },
-      ...invitations(memberIds, reader).map(each => ({ clubId, ...each })),
+      { clubId, userId: reader, status: 'joined', role: 'owner', joinedAt: createdAt },
+      ...invitationRows(memberIds, reader).map(invitation => ({ clubId, ...invitation })),
     ])
-    const read = await addSharedRead(tx, { ...clubPlan, ...plan, clubId, workId: bookId }, today)
+    const read = await insertSharedRead(tx, { ...clubPlan, ...plan, clubId, workId: bookId }, today)
     await joinSharedRead(tx, reader, read, today, 'owner')
     await inviteToSharedRead(tx, read.id, memberIds, reader)
     await awardBadges(tx, reader, { today })
@@ -47,16 +47,17 @@ export async function lockClub(tx: Db, clubId: Id) {
 
 /** The reader's place in a club they have joined; `not_found` for all others. */
 export async function requireClubMember(db: Db, reader: Id, clubId: Id) {
-  const [own] = await db.select().from(clubMembers)
+  const [member] = await db.select().from(clubMembers)
     .where(and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, reader), eq(clubMembers.status, 'joined')))
-  return requireFound(own)
+  return requireFound(member)
 }
 
 export async function requireOwner(db: Db, reader: Id, clubId: Id) {
-  if ((await requireClubMember(db, reader, clubId)).role !== 'owner') throw new ApiError('not_owner')
+  const { role } = await requireClubMember(db, reader, clubId)
+  if (role !== 'owner') throw new ApiError('not_owner')
 }
 
-async function currentRead(tx: Db, clubId: Id) {
+async function findCurrentRead(tx: Db, clubId: Id) {
   const [read] = await tx.select().from(groupReads)
     .where(and(eq(groupReads.clubId, clubId), isNull(groupReads.endedAt)))
   return read
@@ -78,14 +79,14 @@ export function leaveClub(db: Db, reader: Id, clubId: Id): Promise<void> {
   return db.transaction(async tx => {
     // Two who leave at once go one after the other, so that the club doesn't pass to somebody who has just left.
     await tx.select({ id: clubs.id }).from(clubs).where(eq(clubs.id, clubId)).for('update')
-    const read = await currentRead(tx, clubId)
+    const read = await findCurrentRead(tx, clubId)
     if (read) await leaveSharedRead(tx, reader, read.id)
-    const [left] = await tx.delete(clubMembers)
+    const [formerMember] = await tx.delete(clubMembers)
       .where(and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, reader))).returning()
-    if (!left) return
+    if (!formerMember) return
     await tx.delete(pollVotes)
       .where(and(eq(pollVotes.userId, reader), inArray(pollVotes.pollId, openPolls(tx, clubId))))
-    if (left.role === 'owner') await transferClub(tx, clubId, reader)
+    if (formerMember.role === 'owner') await transferClub(tx, clubId, reader)
     await notifyClub(tx, clubId, [reader])
   })
 }
@@ -99,9 +100,10 @@ export function inviteToClub(db: Db, reader: Id, clubId: Id, people: Id[]): Prom
     await lockClub(tx, clubId)
     await requireClubMember(tx, reader, clubId)
     await requireFriends(tx, reader, people)
-    const invited = await tx.insert(clubMembers).values(invitations(people, reader).map(each => ({ clubId, ...each })))
+    const invitations = invitationRows(people, reader).map(invitation => ({ clubId, ...invitation }))
+    const invited = await tx.insert(clubMembers).values(invitations)
       .onConflictDoNothing().returning({ id: clubMembers.userId })
-    const read = await currentRead(tx, clubId)
+    const read = await findCurrentRead(tx, clubId)
     if (read) await inviteToSharedRead(tx, read.id, invited.map(({ id }) => id), reader)
     if (invited.length) await notifyClub(tx, clubId)
   })
@@ -113,14 +115,15 @@ export function startNextBook(db: Db, reader: Id, clubId: Id, input: NextBookInp
   return db.transaction(async tx => {
     await lockClub(tx, clubId)
     await requireOwner(tx, reader, clubId)
-    const running = await currentRead(tx, clubId)
-    if (running?.workId === bookId && running.startsOn === startsOn) return
-    if (running) await tx.update(groupReads).set({ endedAt: now() }).where(eq(groupReads.id, running.id))
+    const currentRead = await findCurrentRead(tx, clubId)
+    const isRetry = currentRead?.workId === bookId && currentRead.startsOn === startsOn
+    if (isRetry) return
+    if (currentRead) await tx.update(groupReads).set({ endedAt: now() }).where(eq(groupReads.id, currentRead.id))
     await closePoll(tx, clubId)
 
-    const chapterCount = await chaptersOfWork(tx, bookId)
+    const chapterCount = await estimateChapterCount(tx, bookId)
     const plan = { ...clubPlan, clubId, workId: bookId, chapterCount, chaptersPerWeek, startsOn }
-    const read = await addSharedRead(tx, plan, today)
+    const read = await insertSharedRead(tx, plan, today)
     await joinSharedRead(tx, reader, read, today, 'owner')
     const others = await tx.select({ id: clubMembers.userId }).from(clubMembers)
       .where(sql`club_members.club_id = ${clubId} and club_members.user_id <> ${reader}`)
@@ -130,7 +133,7 @@ export function startNextBook(db: Db, reader: Id, clubId: Id, input: NextBookInp
   })
 }
 
-async function chaptersOfWork(tx: Db, workId: Id): Promise<number> {
+async function estimateChapterCount(tx: Db, workId: Id): Promise<number> {
   const [work] = await tx.select({ pages: works.pages }).from(works).where(eq(works.id, workId))
   return defaultChapterCount(requireFound(work).pages)
 }

@@ -5,36 +5,36 @@ import { rows, type Db } from '../../db'
 import { clubMembers, clubs, groupReads } from '../../db/schema'
 
 /** Gives every club that a reader founded to its longest-standing member; a club without one is closed. */
-export async function transferOwnedClubs(tx: Db, founderId: Id) {
-  const founded = await tx.select({ clubId: clubMembers.clubId }).from(clubMembers)
-    .where(and(eq(clubMembers.userId, founderId), eq(clubMembers.role, 'owner')))
-  for (const { clubId } of founded) await transferClub(tx, clubId, founderId)
+export async function transferOwnedClubs(tx: Db, ownerId: Id) {
+  const ownedClubs = await tx.select({ clubId: clubMembers.clubId }).from(clubMembers)
+    .where(and(eq(clubMembers.userId, ownerId), eq(clubMembers.role, 'owner')))
+  for (const { clubId } of ownedClubs) await transferClub(tx, clubId, ownerId)
 }
 
-export async function transferClub(tx: Db, clubId: Id, founderId: Id) {
+export async function transferClub(tx: Db, clubId: Id, formerOwnerId: Id) {
   await tx.update(clubMembers).set({ role: 'member' })
-    .where(and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, founderId)))
-  const [heir] = await rows<{ userId: Id }>(tx, sql`
+    .where(and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, formerOwnerId)))
+  const [successor] = await rows<{ userId: Id }>(tx, sql`
     select user_id as "userId" from club_members join users on users.id = user_id
-    where club_id = ${clubId} and status = 'joined' and user_id <> ${founderId} and erasure_at is null
+    where club_id = ${clubId} and status = 'joined' and user_id <> ${formerOwnerId} and erasure_at is null
     order by joined_at, user_id limit 1`)
-  if (heir) {
+  if (successor) {
     await tx.update(clubMembers).set({ role: 'owner' })
-      .where(and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, heir.userId)))
-  } else {
-    const moment = now()
-    await tx.update(clubs).set({ closedAt: moment }).where(eq(clubs.id, clubId))
-    await tx.update(groupReads).set({ endedAt: moment })
-      .where(and(eq(groupReads.clubId, clubId), isNull(groupReads.endedAt)))
+      .where(and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, successor.userId)))
+    return
   }
+  const closedAt = now()
+  await tx.update(clubs).set({ closedAt }).where(eq(clubs.id, clubId))
+  await tx.update(groupReads).set({ endedAt: closedAt })
+    .where(and(eq(groupReads.clubId, clubId), isNull(groupReads.endedAt)))
 }
 
 /** A club was closed since nobody else was there. Whoever comes back to it opens it again, and is its founder. */
 export async function reopenClubs(tx: Db, readerId: Id) {
-  const closed = await tx.select({ id: clubs.id, closedAt: clubs.closedAt })
+  const closedClubs = await tx.select({ id: clubs.id, closedAt: clubs.closedAt })
     .from(clubs).innerJoin(clubMembers, eq(clubMembers.clubId, clubs.id))
     .where(and(eq(clubMembers.userId, readerId), eq(clubMembers.status, 'joined'), isNotNull(clubs.closedAt)))
-  for (const { id, closedAt } of closed) {
+  for (const { id, closedAt } of closedClubs) {
     await tx.update(clubs).set({ closedAt: null }).where(eq(clubs.id, id))
     await tx.update(clubMembers).set({ role: 'owner' })
       .where(and(eq(clubMembers.clubId, id), eq(clubMembers.userId, readerId)))

@@ -9,27 +9,27 @@ import { jsonObject } from '../../records/jsonObject'
 import { notifyClub } from '../updates'
 import { closePoll, lockClub, requireClubMember, requireOwner } from './clubs'
 
-type Option = Poll['options'][number]
+type PollOption = Poll['options'][number]
 
 /** Those of readers whose account waits for its erasure don't count. */
-const countVotes = (which: SQL) => sql`(
-  select count(*) from poll_votes join users on users.id = user_id where erasure_at is null and ${which})`
-const votes = countVotes(sql`poll_id = polls.id`)
+const countVotes = (condition: SQL) => sql`(
+  select count(*) from poll_votes join users on users.id = user_id where erasure_at is null and ${condition})`
+const totalVotes = countVotes(sql`poll_id = polls.id`)
 
 /** The polls of a club, newest first; at most one is open. */
-export function clubPolls(db: Db, reader: Id, clubId: Id): Promise<JsonText<Poll[]>> {
+export function loadPolls(db: Db, reader: Id, clubId: Id): Promise<JsonText<Poll[]>> {
   return queryJsonList<Poll>(db, sql`
     select ${jsonObject<Poll>({
       id: polls.id,
       closed: sql`polls.closed_at is not null`,
-      total: votes,
+      total: totalVotes,
       myVote: sql`(select option_id from poll_votes where poll_id = polls.id and user_id = ${reader})`,
       options: sql`(
-        select json_agg(${jsonObject<Option>({
+        select json_agg(${jsonObject<PollOption>({
           id: pollOptions.id,
           book: bookById(pollOptions.workId, reader),
           percent: sql`coalesce(round(
-            100.0 * ${countVotes(sql`option_id = poll_options.id`)} / nullif(${votes}, 0)), 0)::int`,
+            100.0 * ${countVotes(sql`option_id = poll_options.id`)} / nullif(${totalVotes}, 0)), 0)::int`,
         })} order by poll_options.place)
         from poll_options where poll_id = polls.id)`,
     })} as record
@@ -38,21 +38,23 @@ export function clubPolls(db: Db, reader: Id, clubId: Id): Promise<JsonText<Poll
 
 /** An open poll closes, unless the same books are asked for and nobody has voted: then it stays. */
 export function startPoll(
-  db: Db, reader: Id, clubId: Id, { id: ownId, bookIds: workIds }: PollInput,
+  db: Db, reader: Id, clubId: Id, { id: idFromClient, bookIds: workIds }: PollInput,
 ): Promise<void> {
   return db.transaction(async tx => {
     await lockClub(tx, clubId)
     await requireOwner(tx, reader, clubId)
     if (await tx.$count(works, inArray(works.id, workIds)) !== workIds.length) throw new ApiError('not_found')
-    const same = await firstRow(tx, sql`
-      select id from polls where club_id = ${clubId} and (id = ${ownId ?? null} or closed_at is null
-        and id not in (select poll_id from poll_votes)
-        and array(select work_id from poll_options where poll_id = polls.id order by work_id)
-          = array(select unnest(${sqlArray(workIds, 'uuid')}) order by 1))`)
-    if (same) return
+    const isRetry = sql`id = ${idFromClient ?? null}`
+    const isOpenWithoutVotes = sql`closed_at is null and id not in (select poll_id from poll_votes)`
+    const hasSameBooks = sql`array(select work_id from poll_options where poll_id = polls.id order by work_id)
+      = array(select unnest(${sqlArray(workIds, 'uuid')}) order by 1)`
+    const existingPoll = await firstRow(tx, sql`
+      select id from polls
+      where club_id = ${clubId} and (${isRetry} or (${isOpenWithoutVotes} and ${hasSameBooks}))`)
+    if (existingPoll) return
 
     await closePoll(tx, clubId)
-    const [poll] = await tx.insert(polls).values({ id: ownId, clubId })
+    const [poll] = await tx.insert(polls).values({ id: idFromClient, clubId })
       .onConflictDoNothing().returning({ id: polls.id })
     const { id: pollId } = requireFound(poll)
     await tx.insert(pollOptions).values(workIds.map((workId, place) => ({ pollId, workId, place })))

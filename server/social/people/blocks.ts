@@ -10,7 +10,7 @@ import { leaveSharedRead } from '../reads/joining'
 import { notifyReaders } from '../updates'
 import { endFriendship } from './friends'
 
-export function blockedReaders(db: Db, reader: Id): Promise<JsonText<BlockedUser[]>> {
+export function loadBlockedReaders(db: Db, reader: Id): Promise<JsonText<BlockedUser[]>> {
   return queryJsonList<BlockedUser>(db, sql`
     select ${jsonObject<BlockedUser>({
       userId: users.id, displayName: users.displayName, username: users.username, avatarUrl,
@@ -24,12 +24,12 @@ export function blockedReaders(db: Db, reader: Id): Promise<JsonText<BlockedUser
 export function blockReader(db: Db, reader: Id, person: Id): Promise<void> {
   if (person === reader) throw new ApiError('cannot_block_self', 'userId')
   return db.transaction(async tx => {
-    const [known] = await tx.select({ id: users.id }).from(users)
+    const [existingPerson] = await tx.select({ id: users.id }).from(users)
       .where(and(eq(users.id, person), sql`users.erasure_at is null`))
-    requireFound(known)
-    for (const { id } of await readsOfJustTwo(tx, reader, person)) await leaveSharedRead(tx, reader, id)
+    requireFound(existingPerson)
+    for (const read of await loadBuddyReadsOfTwo(tx, reader, person)) await leaveSharedRead(tx, reader, read.id)
     // Invitations before people, the order in which they are accepted too: neither then waits for the other for ever.
-    await withdraw(tx, reader, person)
+    await withdrawInvitations(tx, reader, person)
     await lockLibraries(tx, [reader, person])
     const added = await tx.insert(blocks).values({ userId: reader, blockedId: person })
       .onConflictDoNothing().returning()
@@ -39,7 +39,7 @@ export function blockReader(db: Db, reader: Id, person: Id): Promise<void> {
   })
 }
 
-function readsOfJustTwo(tx: Db, reader: Id, person: Id): Promise<{ id: Id }[]> {
+function loadBuddyReadsOfTwo(tx: Db, reader: Id, person: Id): Promise<{ id: Id }[]> {
   return rows(tx, sql`
     select id from group_reads join read_members on read_id = id and status <> 'left'
     where kind = 'buddy' and ended_at is null
@@ -48,7 +48,7 @@ function readsOfJustTwo(tx: Db, reader: Id, person: Id): Promise<{ id: Id }[]> {
 }
 
 /** Takes back the invitations and recommendations between two people. */
-async function withdraw(tx: Db, a: Id, b: Id) {
+async function withdrawInvitations(tx: Db, a: Id, b: Id) {
   const both = [a, b]
   for (const members of [readMembers, clubMembers]) {
     await tx.delete(members)
@@ -60,8 +60,8 @@ async function withdraw(tx: Db, a: Id, b: Id) {
 
 export async function unblockReader(db: Db, reader: Id, person: Id) {
   await db.transaction(async tx => {
-    const ended = await tx.delete(blocks)
+    const removed = await tx.delete(blocks)
       .where(and(eq(blocks.userId, reader), eq(blocks.blockedId, person))).returning()
-    if (ended.length) await notifyReaders(tx, [reader, person])
+    if (removed.length) await notifyReaders(tx, [reader, person])
   })
 }

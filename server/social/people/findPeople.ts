@@ -1,4 +1,4 @@
-import { sql } from 'drizzle-orm'
+import { sql, type SQL } from 'drizzle-orm'
 import type { FindFriends, Id, PersonMatch } from '@contract/records'
 import { firstRow, queryJsonList, queryJson, sqlArray, type Db, type JsonText } from '../../db'
 import { users } from '../../db/schema'
@@ -6,22 +6,28 @@ import { requireFound } from '../../http/errors'
 import { jsonObject } from '../../records/jsonObject'
 import { personRecord } from '../../records/personRecord'
 import { seesPerson, seesBook } from '../../visibility'
-import { readingNow, relationTo } from './friends'
+import { currentBook, relationTo } from './friends'
 
-const mostFound = 20
+const maxResults = 20
 
 /** By username and then by name: exact, from the beginning, anywhere. */
-export function findPeople(db: Db, reader: Id, text: string): Promise<JsonText<PersonMatch[]>> {
-  const words = text.toLowerCase().replace(/^@(?=.)/, '')
-  const place = (name: ReturnType<typeof sql>) => sql`strpos(${name}, ${words})`
+export function findPeople(db: Db, reader: Id, query: string): Promise<JsonText<PersonMatch[]>> {
+  const searchText = query.toLowerCase().replace(/^@(?=.)/, '')
+  const positionIn = (name: SQL) => sql`strpos(${name}, ${searchText})`
   const username = sql`users.username`
   const displayName = sql`lower(users.display_name)`
+  const rank = sql`case
+    when ${username} = ${searchText} then 0
+    when ${positionIn(username)} = 1 then 1
+    when ${positionIn(username)} > 1 then 2
+    when ${positionIn(displayName)} = 1 then 3
+    else 4 end`
   return queryJsonList<PersonMatch>(db, sql`
     select ${jsonObject<PersonMatch>({ person: personRecord, relation: relationTo(reader, users.id) })} as record
-    from users where (${place(username)} > 0 or ${place(displayName)} > 0) and ${seesPerson(reader, users.id)}
-    order by case when ${username} = ${words} then 0 when ${place(username)} = 1 then 1 when ${place(username)} > 1 then 2
-      when ${place(displayName)} = 1 then 3 else 4 end, ${username}
-    limit ${mostFound}`)
+    from users
+    where (${positionIn(username)} > 0 or ${positionIn(displayName)} > 0) and ${seesPerson(reader, users.id)}
+    order by ${rank}, ${username}
+    limit ${maxResults}`)
 }
 
 /** Readers who let themselves be found by those who have their address, as a condition on `users`. */
@@ -36,35 +42,37 @@ export async function findFriends(db: Db, reader: Id): Promise<JsonText<FindFrie
     select count(distinct user_books.work_id)::int from user_books
     where user_books.user_id = users.id and ${seesBook(reader)}
       and user_books.work_id in (select work_id from user_books where user_id = ${reader}))`
+  const requests = sql`(
+    select coalesce(json_agg(${jsonObject<Request>({ person: personRecord })}
+      order by friend_requests.created_at desc, users.id), '[]')
+    from friend_requests join users on users.id = from_id
+    where to_id = ${reader} and ${seesPerson(reader, users.id)})`
+  const contacts = sql`(
+    select coalesce(json_agg(${jsonObject<Contact>({
+      person: personRecord,
+      relation: relationTo(reader, users.id),
+      reading: sql`${currentBook(reader, users.id)} ->> 'title'`,
+      sharedBooks,
+    })} order by lower(users.display_name), users.id), '[]')
+    from contact_matches join users on users.id = contact_id
+    where user_id = ${reader} and ${isFindableByContacts(reader)})`
   return requireFound(await queryJson<FindFriends>(db, sql`select ${jsonObject<FindFriends>({
     inviteUsername: sql`(select username from users where id = ${reader})`,
-    requests: sql`(
-      select coalesce(json_agg(${jsonObject<Request>({ person: personRecord })}
-        order by friend_requests.created_at desc, users.id), '[]')
-      from friend_requests join users on users.id = from_id
-      where to_id = ${reader} and ${seesPerson(reader, users.id)})`,
-    contacts: sql`(
-      select coalesce(json_agg(${jsonObject<Contact>({
-        person: personRecord,
-        relation: relationTo(reader, users.id),
-        reading: sql`${readingNow(reader, users.id)} ->> 'title'`,
-        sharedBooks,
-      })} order by lower(users.display_name), users.id), '[]')
-      from contact_matches join users on users.id = contact_id
-      where user_id = ${reader} and ${isFindableByContacts(reader)})`,
+    requests,
+    contacts,
   })}`))
 }
 
 /** Keeps who of a reader's contacts is here. What matches nobody is never stored. */
 export async function matchContacts(db: Db, reader: Id, hashes: string[]): Promise<{ matched: number }> {
-  const matches = await firstRow<{ matched: number }>(db, sql`
+  const counted = await firstRow<{ matched: number }>(db, sql`
     with matches as (
       select id from users
       where ${isFindableByContacts(reader)}
         and encode(sha256(convert_to(users.email, 'UTF8')), 'hex') = any(${sqlArray(hashes, 'text')})
-    ), kept as (
+    ), stored as (
       insert into contact_matches (user_id, contact_id) select ${reader}, id from matches on conflict do nothing
     )
     select count(*)::int as matched from matches`)
-  return { matched: matches?.matched ?? 0 }
+  return { matched: counted?.matched ?? 0 }
 }

@@ -22,19 +22,19 @@ export function relationTo(reader: Id, person: SQLWrapper): SQL<Relation> {
 }
 
 /** For a query with `user_books` that somebody is reading. */
-export const latestFirst = sql`greatest(user_books.last_read_at, user_books.created_at) desc, user_books.id`
+export const latestActivityFirst = sql`greatest(user_books.last_read_at, user_books.created_at) desc, user_books.id`
 
 /** The book that a person reads now, latest activity first, as far as the reader may see it. */
-export function readingNow(reader: Id, person: SQLWrapper): SQL<Book> {
+export function currentBook(reader: Id, person: SQLWrapper): SQL<Book> {
   return sql`(
     select ${bookRecord} from user_books join works on works.id = user_books.work_id ${viewerJoins(reader)}
     where user_books.user_id = ${person} and user_books.status = 'reading' and ${seesBook(reader)}
-    order by ${latestFirst} limit 1)`
+    order by ${latestActivityFirst} limit 1)`
 }
 
-export function friendList(db: Db, reader: Id): Promise<JsonText<Friend[]>> {
+export function loadFriends(db: Db, reader: Id): Promise<JsonText<Friend[]>> {
   return queryJsonList<Friend>(db, sql`
-    select ${jsonObject<Friend>({ person: personRecord, reading: readingNow(reader, users.id) })} as record
+    select ${jsonObject<Friend>({ person: personRecord, reading: currentBook(reader, users.id) })} as record
     from users where ${isFriend(reader, users.id)} and ${seesPerson(reader, users.id)}
     order by lower(users.display_name), users.id`)
 }
@@ -48,26 +48,35 @@ export async function requireFriends(db: Db, reader: Id, ids: readonly Id[]) {
 }
 
 const requestFrom = (fromId: Id, toId: Id) => and(eq(friendRequests.fromId, fromId), eq(friendRequests.toId, toId))
-const between = (a: Id, b: Id) => or(requestFrom(a, b), requestFrom(b, a))
+const requestsBetween = (a: Id, b: Id) => or(requestFrom(a, b), requestFrom(b, a))
 
 export function requestFriend(db: Db, reader: Id, person: Id): Promise<{ relation: Relation }> {
   if (person === reader) throw new ApiError('self_friend', 'userId')
   return db.transaction(async tx => {
     await lockLibraries(tx, [reader, person])
-    const { relation } = requireFound(await firstRow<{ relation: Relation }>(tx, sql`
-      select ${relationTo(reader, users.id)} as relation from users
-      where users.id = ${person} and ${seesPerson(reader, users.id)}`))
-    if (relation === 'requestReceived') await makeFriends(tx, reader, person)
+    const relation = await requireRelation(tx, reader, person)
+    if (relation === 'friend') return { relation }
+    if (relation === 'requestReceived') {
+      await makeFriends(tx, reader, person)
+      return { relation: 'friend' }
+    }
     if (relation === 'none') {
       await tx.insert(friendRequests).values({ fromId: reader, toId: person })
       await notifyReaders(tx, [reader, person])
     }
-    return { relation: relation === 'requestReceived' || relation === 'friend' ? 'friend' : 'requestSent' }
+    return { relation: 'requestSent' }
   })
 }
 
+async function requireRelation(tx: Db, reader: Id, person: Id): Promise<Relation> {
+  const { relation } = requireFound(await firstRow<{ relation: Relation }>(tx, sql`
+    select ${relationTo(reader, users.id)} as relation from users
+    where users.id = ${person} and ${seesPerson(reader, users.id)}`))
+  return relation
+}
+
 async function makeFriends(tx: Db, a: Id, b: Id) {
-  await tx.delete(friendRequests).where(between(a, b))
+  await tx.delete(friendRequests).where(requestsBetween(a, b))
   await tx.insert(friendships).values([{ userId: a, friendId: b }, { userId: b, friendId: a }]).onConflictDoNothing()
   await notifyReaders(tx, [a, b])
 }
@@ -76,9 +85,7 @@ async function makeFriends(tx: Db, a: Id, b: Id) {
 export function acceptFriend(db: Db, reader: Id, person: Id): Promise<void> {
   return db.transaction(async tx => {
     await lockLibraries(tx, [reader, person])
-    const { relation } = requireFound(await firstRow<{ relation: Relation }>(tx, sql`
-      select ${relationTo(reader, users.id)} as relation from users
-      where users.id = ${person} and ${seesPerson(reader, users.id)}`))
+    const relation = await requireRelation(tx, reader, person)
     if (relation === 'friend') return
     if (relation !== 'requestReceived') throw new ApiError('not_found')
     await makeFriends(tx, reader, person)
@@ -95,10 +102,11 @@ export function removeFriend(db: Db, reader: Id, person: Id): Promise<void> {
 
 /** Ends friendship and requests between two people, and tells whether there were any. */
 export async function endFriendship(tx: Db, a: Id, b: Id): Promise<boolean> {
-  const requests = await tx.delete(friendRequests).where(between(a, b)).returning({ id: friendRequests.fromId })
-  const ended = await tx.delete(friendships).where(or(
+  const removedRequests = await tx.delete(friendRequests)
+    .where(requestsBetween(a, b)).returning({ id: friendRequests.fromId })
+  const removedFriendships = await tx.delete(friendships).where(or(
     and(eq(friendships.userId, a), eq(friendships.friendId, b)),
     and(eq(friendships.userId, b), eq(friendships.friendId, a)),
   )).returning({ id: friendships.userId })
-  return requests.length + ended.length > 0
+  return removedRequests.length + removedFriendships.length > 0
 }

@@ -11,15 +11,15 @@ import { personRecord } from '../../records/personRecord'
 import { readingDays } from '../../streak'
 import { seesPerson, seesBook, seesProgress, seesShelf, shownToEverybody } from '../../visibility'
 import { isFinishedByAll, findMember, type SharedRead } from '../reads/sharedReads'
-import { finishedTogether, sharedReadsOfBoth } from '../reads/together'
-import { latestFirst, relationTo } from './friends'
+import { booksFinishedTogether, loadReadsOfBoth } from '../reads/together'
+import { latestActivityFirst, relationTo } from './friends'
 
-type Facts = Pick<PersonProfile, 'person' | 'relation' | 'friendsSince' | 'bio' | 'instagram' | 'goodreads'>
+type ProfileFacts = Pick<PersonProfile, 'person' | 'relation' | 'friendsSince' | 'bio' | 'instagram' | 'goodreads'>
   & { timeZone: string, showsRead: boolean, showsReading: boolean, showsProgress: boolean }
 
 /** Another reader's page, as far as they let this reader see. */
-export async function personProfile(db: Db, reader: Id, username: string, today: Day): Promise<PersonProfile> {
-  const { timeZone, showsRead, showsReading, showsProgress, ...facts } = requireFound(await firstRow<Facts>(db, sql`
+export async function loadPersonProfile(db: Db, reader: Id, username: string, today: Day): Promise<PersonProfile> {
+  const { timeZone, showsRead, showsReading, showsProgress, ...facts } = requireFound(await firstRow<ProfileFacts>(db, sql`
     select ${personRecord} as person, ${relationTo(reader, users.id)} as relation, (
         select ${instant(friendships.since)} from friendships
         where friendships.user_id = ${reader} and friendships.friend_id = users.id) as "friendsSince",
@@ -31,61 +31,62 @@ export async function personProfile(db: Db, reader: Id, username: string, today:
   const { id } = facts.person
   const year = Number(today.slice(0, 4))
   // Where the viewer lives it may be tomorrow already, and the streak would seem to be over.
-  const ownDay = id === reader ? today : todayIn(timeZone)
-  const reads = id === reader ? [] : await sharedReadsOfBoth(db, reader, id)
-  const together = finishedTogether(reads, reader, id)
+  const personToday = id === reader ? today : todayIn(timeZone)
+  const commonReads = id === reader ? [] : await loadReadsOfBoth(db, reader, id)
+  const together = booksFinishedTogether(commonReads, reader, id)
   return {
     ...facts,
     year,
     booksThisYear: showsRead ? await countFinished(db, { reader: id, viewer: reader }, limitToYear({}, year)) : null,
-    streak: showsProgress ? (await readingDays(db, id)).streak(ownDay) : null,
-    reading: showsReading ? await booksInHand(db, reader, id, showsProgress, reads) : null,
+    streak: showsProgress ? (await readingDays(db, id)).streak(personToday) : null,
+    reading: showsReading ? await loadCurrentBooks(db, reader, id, showsProgress, commonReads) : null,
     togetherCount: together.length,
     together: together.map(({ book }) => book),
   }
 }
 
-async function booksInHand(
-  db: Db, reader: Id, person: Id, showsProgress: boolean, reads: SharedRead[],
+async function loadCurrentBooks(
+  db: Db, reader: Id, person: Id, showsProgress: boolean, commonReads: SharedRead[],
 ): Promise<ReadingLine[]> {
   const books = await queryJsonList<{ book: Book, percent: number }>(db, sql`
     select json_build_object('book', ${bookRecord}, 'percent', user_books.percent) as record
     from user_books join works on works.id = user_books.work_id ${viewerJoins(reader)}
     where user_books.user_id = ${person} and user_books.status = 'reading' and ${seesBook(reader)}
-    order by ${latestFirst}`)
-  const isIn = (read: SharedRead, member: Id) => findMember(read, member)?.status === 'joined'
-  const running = reads.filter(read => isIn(read, reader) && isIn(read, person)
-    && !read.ended && !(read.kind === 'buddy' && isFinishedByAll(read)))
+    order by ${latestActivityFirst}`)
+  const hasJoined = (read: SharedRead, member: Id) => findMember(read, member)?.status === 'joined'
+  const isRunning = (read: SharedRead) => !read.ended && !(read.kind === 'buddy' && isFinishedByAll(read))
+  const runningReads = commonReads.filter(read => hasJoined(read, reader) && hasJoined(read, person) && isRunning(read))
   return books.parse().map(({ book, percent }) => {
-    const read = running.find(read => read.book.id === book.id)
+    const sharedRead = runningReads.find(read => read.book.id === book.id)
     return {
       book,
-      groupReadId: read?.id ?? null,
-      groupKind: read?.kind ?? null,
-      chapter: (read && findMember(read, person)?.chapter) ?? null,
+      groupReadId: sharedRead?.id ?? null,
+      groupKind: sharedRead?.kind ?? null,
+      chapter: (sharedRead && findMember(sharedRead, person)?.chapter) ?? null,
       percent: showsProgress ? percent : null,
     }
   })
 }
 
-const coversShown = 4
+const maxCovers = 4
 
 /** What everybody may see of a reader's finished books, for a picture to share. */
-export async function profileShare(db: Db, reader: Id): Promise<JsonText<ProfileShareData>> {
-  const shown = sql`user_books.user_id = ${reader} and user_books.status = 'read' and ${shownToEverybody(userBooks.level)}`
+export async function loadProfileShare(db: Db, reader: Id): Promise<JsonText<ProfileShareData>> {
+  const isShown = sql`user_books.user_id = ${reader} and user_books.status = 'read'
+    and ${shownToEverybody(userBooks.level)}`
   // A book read twice has one cover.
-  const isLatest = sql`not exists (
+  const isLatestReading = sql`not exists (
     select from user_books later where later.user_id = ${reader} and later.work_id = user_books.work_id
       and later.status = 'read' and later.reread_index > user_books.reread_index)`
   return requireFound(await queryJson<ProfileShareData>(db, sql`select ${jsonObject<ProfileShareData>({
-    books: sql`(select count(*) from user_books where ${shown})`,
-    pages: sql`(select coalesce(sum(user_books.total_pages), 0) from user_books where ${shown})`,
+    books: sql`(select count(*) from user_books where ${isShown})`,
+    pages: sql`(select coalesce(sum(user_books.total_pages), 0) from user_books where ${isShown})`,
     covers: sql`(
       select coalesce(json_agg(book order by finished_on desc nulls last, id), '[]') from (
         select ${bookRecord} as book, user_books.finished_on, user_books.id
         from user_books join works on works.id = user_books.work_id ${viewerJoins(reader)}
-        where ${shown} and ${isLatest}
-        order by user_books.finished_on desc nulls last, user_books.id limit ${coversShown}
+        where ${isShown} and ${isLatestReading}
+        order by user_books.finished_on desc nulls last, user_books.id limit ${maxCovers}
       ) latest)`,
   })}`))
 }

@@ -13,7 +13,7 @@ import { inviteToSharedRead, joinSharedRead, lockSharedRead } from './joining'
 
 type NewRead = Omit<typeof groupReads.$inferInsert, 'id' | 'createdAt'>
 
-export async function addSharedRead(tx: Db, read: NewRead, today: string) {
+export async function insertSharedRead(tx: Db, read: NewRead, today: string) {
   if (read.startsOn < today) throw new ApiError('invalid_body', 'startsOn')
   await requireWork(tx, read.workId)
   const [added] = await tx.insert(groupReads).values(read).returning()
@@ -25,9 +25,9 @@ export function startBuddyRead(db: Db, reader: Id, input: BuddyReadInput): Promi
   return db.transaction(async tx => {
     await lockLibraries(tx, [reader])
     await requireFriends(tx, reader, friendIds)
-    const same = await sameRead(tx, reader, input)
-    if (same) return same
-    const read = await addSharedRead(tx, { kind: 'buddy', workId: bookId, ...plan }, today)
+    const existingRead = await findExistingRead(tx, reader, input)
+    if (existingRead) return existingRead
+    const read = await insertSharedRead(tx, { kind: 'buddy', workId: bookId, ...plan }, today)
     await joinSharedRead(tx, reader, read, today, 'owner')
     await inviteToSharedRead(tx, read.id, friendIds, reader)
     await notifyReaders(tx, [reader, ...friendIds])
@@ -36,7 +36,7 @@ export function startBuddyRead(db: Db, reader: Id, input: BuddyReadInput): Promi
 }
 
 /** The read that is there already when somebody presses twice, or asks again since the answer was lost. */
-const sameRead = (tx: Db, reader: Id, { bookId, startsOn, friendIds }: BuddyReadInput) => firstRow<Created>(tx, sql`
+const findExistingRead = (tx: Db, reader: Id, { bookId, startsOn, friendIds }: BuddyReadInput) => firstRow<Created>(tx, sql`
   select id from group_reads
   where kind = 'buddy' and work_id = ${bookId} and starts_on = ${startsOn} and ended_at is null
     and array(select user_id from read_members where read_id = id and status <> 'left' order by user_id)
@@ -48,8 +48,9 @@ const sameRead = (tx: Db, reader: Id, { bookId, startsOn, friendIds }: BuddyRead
 export function changePace(db: Db, reader: Id, readId: Id, input: PaceInput): Promise<void> {
   return db.transaction(async tx => {
     const read = requireFound(await lockSharedRead(tx, readId))
-    const own = and(eq(readMembers.readId, readId), eq(readMembers.userId, reader), eq(readMembers.status, 'joined'))
-    if (!await tx.$count(readMembers, own)) throw new ApiError('not_found')
+    const hasJoined = await tx.$count(readMembers, and(
+      eq(readMembers.readId, readId), eq(readMembers.userId, reader), eq(readMembers.status, 'joined'))) > 0
+    if (!hasJoined) throw new ApiError('not_found')
     const change = read.kind === 'club' ? { chaptersPerWeek: input.chaptersPerWeek } : input
     await tx.update(groupReads).set(change).where(eq(groupReads.id, readId))
     await notifySharedRead(tx, readId)

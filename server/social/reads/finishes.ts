@@ -14,29 +14,31 @@ interface Finish {
  * A finish that is taken back or moved to another day is so in the shared reads that its reader has left, too. One that
  * is entered again stands there again.
  */
-export async function updatePreservedFinish(tx: Db, { userId, workId, finishedOn }: Finish, to: Day | null) {
-  const isIt = finishedOn ? sql`finished_on = ${finishedOn}` : sql`finish_taken_back`
-  await tx.update(readMembers).set({ finishedOn: to, finishTakenBack: to === null }).where(sql`
-    user_id = ${userId} and ${isIt} and read_id in (select id from group_reads where work_id = ${workId})`)
+export async function updatePreservedFinish(tx: Db, { userId, workId, finishedOn }: Finish, newDay: Day | null) {
+  const isSameFinish = finishedOn ? sql`finished_on = ${finishedOn}` : sql`finish_taken_back`
+  await tx.update(readMembers).set({ finishedOn: newDay, finishTakenBack: newDay === null }).where(sql`
+    user_id = ${userId} and ${isSameFinish} and read_id in (select id from group_reads where work_id = ${workId})`)
 }
 
 /** Who finished a book with others has done so, though the reading that tells of it leaves the library. */
 export async function preserveFinishOfReading(tx: Db, { id, userId, workId }: { id: Id, userId: Id, workId: Id }) {
-  await keepFinishes(tx, userId, workId, (_, own) => own.reading?.id === id)
+  await preserveFinishes(tx, userId, workId, (_, member) => member.reading?.id === id)
 }
 
 /** A re-reading counts where the book is still being read together, and takes nothing back where that is over. */
 export async function preserveFinishesBeforeReread(tx: Db, reader: Id, workId: Id) {
-  await keepFinishes(tx, reader, workId, read => read.ended || isFinishedByAll(read))
+  await preserveFinishes(tx, reader, workId, read => read.ended || isFinishedByAll(read))
 }
 
-async function keepFinishes(tx: Db, reader: Id, workId: Id, isKept: (read: SharedRead, own: Member) => boolean) {
+async function preserveFinishes(
+  tx: Db, reader: Id, workId: Id, mustPreserve: (read: SharedRead, member: Member) => boolean,
+) {
   const reads = await loadSharedReads(tx, reader, sql`group_reads.work_id = ${workId} and group_reads.id in (
     select read_id from read_members where user_id = ${reader} and status = 'joined' and finished_on is null)`)
   for (const read of reads) {
-    const own = findMember(read, reader)
-    if (!own?.finishedOn || !isKept(read, own)) continue
-    await tx.update(readMembers).set({ finishedOn: own.finishedOn })
+    const member = findMember(read, reader)
+    if (!member?.finishedOn || !mustPreserve(read, member)) continue
+    await tx.update(readMembers).set({ finishedOn: member.finishedOn })
       .where(and(eq(readMembers.readId, read.id), eq(readMembers.userId, reader)))
   }
 }

@@ -7,24 +7,25 @@ import { clubMembers, groupReads, readMembers } from '../../db/schema'
 import { ApiError, requireFound } from '../../http/errors'
 import { lockLibraries } from '../../library/readings'
 import { addBookInTransaction } from '../../library/userBooks'
-import { membersOfSharedRead, notifyClub, notifySharedRead } from '../updates'
+import { loadSharedReadMemberIds, notifyClub, notifySharedRead } from '../updates'
 import { isParticipant, findMember, loadSharedReads } from './sharedReads'
 
-type Read = typeof groupReads.$inferSelect
+type SharedReadRow = typeof groupReads.$inferSelect
 
 /** Holds a read until the transaction ends, so that people come and go one after another. */
-export async function lockSharedRead(tx: Db, readId: Id): Promise<Read | undefined> {
+export async function lockSharedRead(tx: Db, readId: Id): Promise<SharedReadRow | undefined> {
   const [read] = await tx.select().from(groupReads).where(eq(groupReads.id, readId)).for('update')
   return read
 }
 
 /** Makes somebody a reader of a read. A work that is missing comes into the library: on the pile until the start. */
-export async function joinSharedRead(tx: Db, reader: Id, read: Read, today: Day, role: MemberRole = 'member') {
-  const fellows = await tx.select({ id: readMembers.userId }).from(readMembers)
+export async function joinSharedRead(tx: Db, reader: Id, read: SharedReadRow, today: Day, role: MemberRole = 'member') {
+  const joinedMembers = await tx.select({ id: readMembers.userId }).from(readMembers)
     .where(and(eq(readMembers.readId, read.id), eq(readMembers.status, 'joined')))
   // The first partner makes a buddy read what it is, for whoever waited, too.
-  const rewarded = [reader, ...read.kind === 'buddy' && fellows.length === 1 ? fellows.map(({ id }) => id) : []]
-  await lockLibraries(tx, rewarded)
+  const isFirstPartner = read.kind === 'buddy' && joinedMembers.length === 1
+  const badgeReaders = [reader, ...isFirstPartner ? joinedMembers.map(({ id }) => id) : []]
+  await lockLibraries(tx, badgeReaders)
 
   await tx.insert(readMembers).values({ readId: read.id, userId: reader, role, status: 'joined', joinedAt: now() })
     .onConflictDoUpdate({
@@ -32,18 +33,19 @@ export async function joinSharedRead(tx: Db, reader: Id, read: Read, today: Day,
       // Who comes back has joined on the first day.
       set: { status: 'joined', joinedAt: sql`coalesce(read_members.joined_at, excluded.joined_at)`, leftAt: null },
     })
-  await addBookInTransaction(tx, reader, { workId: read.workId, status: today < read.startsOn ? 'tbr' : 'reading', localDate: today })
-  for (const each of rewarded) await awardBadges(tx, each, { today })
+  const status = today < read.startsOn ? 'tbr' : 'reading'
+  await addBookInTransaction(tx, reader, { workId: read.workId, status, localDate: today })
+  for (const badgeReader of badgeReaders) await awardBadges(tx, badgeReader, { today })
 }
 
 /** Invites people to a read in the order of the list; who is in it or invited already is passed over. */
 export async function inviteToSharedRead(tx: Db, readId: Id, people: readonly Id[], invitedBy: Id) {
-  const invited = invitations(people, invitedBy).map(each => ({ readId, ...each }))
-  if (invited.length) await tx.insert(readMembers).values(invited).onConflictDoNothing()
+  const invitations = invitationRows(people, invitedBy).map(invitation => ({ readId, ...invitation }))
+  if (invitations.length) await tx.insert(readMembers).values(invitations).onConflictDoNothing()
 }
 
 /** A moment apart, so that they stay in order. */
-export function invitations(people: readonly Id[], invitedBy: Id) {
+export function invitationRows(people: readonly Id[], invitedBy: Id) {
   return people.map((userId, index) => ({
     userId, invitedBy, status: 'invited' as const, invitedAt: new Date(now().getTime() + index),
   }))
@@ -53,11 +55,12 @@ export function invitations(people: readonly Id[], invitedBy: Id) {
 export function acceptSharedRead(db: Db, reader: Id, readId: Id, today: Day): Promise<void> {
   return db.transaction(async tx => {
     const read = requireFound(await lockSharedRead(tx, readId))
-    const [own] = await tx.select({ status: readMembers.status }).from(readMembers)
+    const [member] = await tx.select({ status: readMembers.status }).from(readMembers)
       .where(and(eq(readMembers.readId, readId), eq(readMembers.userId, reader))).for('update')
-    if (own?.status === 'joined') return
+    if (member?.status === 'joined') return
     const isInClub = read.clubId !== null && await acceptClubInvitation(tx, reader, read.clubId)
-    if (read.endedAt || (!isInClub && own?.status !== 'invited')) throw new ApiError('not_found')
+    const mayJoin = isInClub || member?.status === 'invited'
+    if (read.endedAt || !mayJoin) throw new ApiError('not_found')
     await joinSharedRead(tx, reader, read, today)
     await notifySharedRead(tx, readId)
   })
@@ -65,28 +68,28 @@ export function acceptSharedRead(db: Db, reader: Id, readId: Id, today: Day): Pr
 
 /** Makes an invited person a member, and tells whether the reader is one now. */
 export async function acceptClubInvitation(tx: Db, reader: Id, clubId: Id): Promise<boolean> {
-  const own = and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, reader))
-  const joined = await tx.update(clubMembers).set({ status: 'joined', joinedAt: now() })
-    .where(and(own, eq(clubMembers.status, 'invited'))).returning({ clubId: clubMembers.clubId })
-  if (joined.length) await notifyClub(tx, clubId)
-  return await tx.$count(clubMembers, own) > 0
+  const isMember = and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, reader))
+  const accepted = await tx.update(clubMembers).set({ status: 'joined', joinedAt: now() })
+    .where(and(isMember, eq(clubMembers.status, 'invited'))).returning({ clubId: clubMembers.clubId })
+  if (accepted.length) await notifyClub(tx, clubId)
+  return await tx.$count(clubMembers, isMember) > 0
 }
 
 /** Declines an invitation, or leaves a read. Book, progress and sessions stay with the reader. */
 export async function leaveSharedRead(tx: Db, reader: Id, readId: Id) {
   const read = await lockSharedRead(tx, readId)
-  const before = await membersOfSharedRead(tx, readId)
-  if (!read || !before.includes(reader)) return
-  const shared = requireFound((await loadSharedReads(tx, reader, sql`group_reads.id = ${readId}`))[0])
-  const own = and(eq(readMembers.readId, readId), eq(readMembers.userId, reader))
-  await tx.delete(readMembers).where(and(own, eq(readMembers.status, 'invited')))
-  await tx.update(readMembers)
-    .set({ status: 'left', leftAt: now(), finishedOn: findMember(shared, reader)?.finishedOn ?? null }).where(own)
-  const isRead = shared.members.some(member =>
+  const memberIds = await loadSharedReadMemberIds(tx, readId)
+  if (!read || !memberIds.includes(reader)) return
+  const readWithProgress = requireFound((await loadSharedReads(tx, reader, sql`group_reads.id = ${readId}`))[0])
+  const isMember = and(eq(readMembers.readId, readId), eq(readMembers.userId, reader))
+  await tx.delete(readMembers).where(and(isMember, eq(readMembers.status, 'invited')))
+  const finishedOn = findMember(readWithProgress, reader)?.finishedOn ?? null
+  await tx.update(readMembers).set({ status: 'left', leftAt: now(), finishedOn }).where(isMember)
+  const hasOtherReaders = readWithProgress.members.some(member =>
     member.person.id !== reader && member.status === 'joined' && isParticipant(member))
   // A club's book waits for new readers until the next one.
-  if (!isRead && read.kind === 'buddy' && !read.endedAt) {
+  if (!hasOtherReaders && read.kind === 'buddy' && !read.endedAt) {
     await tx.update(groupReads).set({ endedAt: now() }).where(eq(groupReads.id, readId))
   }
-  await notifySharedRead(tx, readId, before)
+  await notifySharedRead(tx, readId, memberIds)
 }

@@ -89,5 +89,5 @@ test.each<[string, Partial<SharedReadPlan>, number, number[]]>([
 ])('at chapter 9 conversations are open %s', (_, change, count, open) => {
   const topics = topicsOf({ ...plan, ...change })
   expect(topics).toHaveLength(count)
-  expect(topics.filter(topic => topic.opensAt <= 9).map(topic => topic.topic)).toEqual(open)
+  expect(topics.filter(topic => topic.opensAtChapter <= 9).map(topic => topic.topic)).toEqual(open)
 })

@@ -36,10 +36,11 @@ export interface Reading {
  * anew.
  */
 export function findCountedReading<R extends Reading>(readings: readonly R[]): R | null {
-  const [finished] = readings.filter(reading => reading.finishedSinceJoined)
+  const [firstFinished] = readings.filter(reading => reading.finishedSinceJoined)
     .sort((a, b) => String(a.finishedOn).localeCompare(String(b.finishedOn)))
-  return finished
-    ?? readings.find(reading => reading.newest && (!reading.finished || reading.finishedSinceInvited)) ?? null
+  if (firstFinished) return firstFinished
+  const wasFinishedBefore = (reading: R) => reading.finished && !reading.finishedSinceInvited
+  return readings.find(reading => reading.newest && !wasFinishedBefore(reading)) ?? null
 }
 
 export interface Progress {
@@ -53,10 +54,10 @@ export function progressOf(reading: Reading | null, chapterCount: number): Progr
   if (!reading) return { chapter: 0, fraction: 0, finished: false, finishedOn: null }
   const { page, percent, pages, finished, finishedOn } = reading
   if (finished) return { chapter: chapterCount, fraction: 1, finished, finishedOn }
-  const [read, whole] = pages ? [page, pages] : [percent, 100]
+  const [position, end] = pages ? [page, pages] : [percent, 100]
   return {
-    chapter: Math.min(chapterCount, Math.floor(read * chapterCount / whole)),
-    fraction: Math.min(1, read / whole),
+    chapter: Math.min(chapterCount, Math.floor(position * chapterCount / end)),
+    fraction: Math.min(1, position / end),
     finished,
     finishedOn: null,
   }
@@ -72,8 +73,9 @@ export function weekOn(plan: SharedReadPlan, today: Day): number {
 
 /** Days left in the running week, today counted; null before the first and after the last. */
 export function daysLeftOn(plan: SharedReadPlan, today: Day): number | null {
-  const day = daysBetween(plan.startsOn, today)
-  return day >= 0 && day < 7 * weeksOf(plan) ? 7 - day % 7 : null
+  const daysPassed = daysBetween(plan.startsOn, today)
+  const isRunning = daysPassed >= 0 && daysPassed < 7 * weeksOf(plan)
+  return isRunning ? 7 - daysPassed % 7 : null
 }
 
 export function chaptersOfWeek(plan: SharedReadPlan, week: number): { from: number, to: number } {
@@ -106,23 +108,29 @@ export function timeline(plan: SharedReadPlan, today: Day, chapter: number): Sch
     const week = index + 1
     const startsOn = addDays(plan.startsOn, 7 * index)
     const { from, to } = chaptersOfWeek(plan, week)
-    const isOver = today >= addDays(startsOn, 7)
-    const state = isOver ? chapter >= to ? 'done' : 'missed' : today >= startsOn ? 'current' : 'future'
+    const state = weekState(startsOn, today, chapter >= to)
     return { week, state, daysLeft: state === 'current' ? daysLeftOn(plan, today) : null, startsOn, from, to }
   })
+}
+
+function weekState(startsOn: Day, today: Day, isRead: boolean): ScheduleWeek['state'] {
+  if (today < startsOn) return 'future'
+  if (today < addDays(startsOn, 7)) return 'current'
+  return isRead ? 'done' : 'missed'
 }
 
 /** A conversation, and the chapter at which it opens. */
 export interface Topic {
   topic: number
-  opensAt: number
+  opensAtChapter: number
 }
 
 /** The conversations of a read in order: one a chapter, in a club one a week. The general one, 0, comes before them. */
 export function topicsOf(plan: SharedReadPlan): Topic[] {
   const count = plan.kind === 'club' ? weeksOf(plan) : plan.chapterCount
-  return Array.from({ length: count }, (_, index) => {
-    const topic = index + 1
-    return { topic, opensAt: plan.kind === 'club' ? chaptersOfWeek(plan, topic).to : plan.lockChapters ? topic : 0 }
-  })
+  const openingChapter = (topic: number) => {
+    if (plan.kind === 'club') return chaptersOfWeek(plan, topic).to
+    return plan.lockChapters ? topic : 0
+  }
+  return Array.from({ length: count }, (_, index) => ({ topic: index + 1, opensAtChapter: openingChapter(index + 1) }))
 }

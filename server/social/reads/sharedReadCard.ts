@@ -2,10 +2,10 @@ import type { CardReader, Day, Id, ReadCard } from '@contract/records'
 import { chaptersOfWeek, daysLeftOn, targetOn, weekOn, weeksOf } from './schedule'
 import { isFinishedByAll, isParticipant, participantsOf, type SharedRead } from './sharedReads'
 
-export function sharedReadCard(read: SharedRead, viewer: Id, today: Day): ReadCard {
+export function buildSharedReadCard(read: SharedRead, viewer: Id, today: Day): ReadCard {
   const target = targetOn(read, today, read.pages)
-  const seen = read.members.filter(member => !member.hidden)
-  const readers = seen.filter(isParticipant).map(({ person, chapter, fraction, finished }) => ({
+  const visibleMembers = read.members.filter(member => !member.hidden)
+  const readers = visibleMembers.filter(isParticipant).map(({ person, chapter, fraction, finished }) => ({
     me: person.id === viewer,
     person,
     chapter,
@@ -21,7 +21,7 @@ export function sharedReadCard(read: SharedRead, viewer: Id, today: Day): ReadCa
     book: read.book,
     readers: [...readers.filter(reader => reader.me), ...readers.filter(reader => !reader.me)],
     partners: readers.filter(reader => !reader.me).map(reader => reader.person),
-    stopped: seen.filter(member => member.joinedOn && !isParticipant(member) && member.person.id !== viewer)
+    stopped: visibleMembers.filter(member => member.joinedOn && !isParticipant(member) && member.person.id !== viewer)
       .map(member => member.person),
     finished: isFinishedByAll(read),
     startsOn: read.startsOn,
@@ -31,17 +31,17 @@ export function sharedReadCard(read: SharedRead, viewer: Id, today: Day): ReadCa
     paceEnabled: read.paceEnabled,
     chaptersPerWeek: read.chaptersPerWeek,
     lockChapters: read.lockChapters,
-    ...(read.kind === 'club' ? clubWeek(read, today) : noClub),
+    ...(read.kind === 'club' ? clubFigures(read, today) : noClubFigures),
   }
 }
 
 type ClubFigures = Pick<ReadCard, 'weekFrom' | 'weekTo' | 'daysLeft' | 'averageFraction' | 'averageChapter'>
 
-const noClub: ClubFigures = {
+const noClubFigures: ClubFigures = {
   weekFrom: null, weekTo: null, daysLeft: null, averageFraction: null, averageChapter: null,
 }
 
-function clubWeek(read: SharedRead, today: Day): ClubFigures {
+function clubFigures(read: SharedRead, today: Day): ClubFigures {
   const { from, to } = chaptersOfWeek(read, Math.max(1, weekOn(read, today)))
   const readers = participantsOf(read)
   return {

@@ -8,7 +8,7 @@ import { personRecord } from '../../records/personRecord'
 import { seesPerson, seesBook, visibleRating } from '../../visibility'
 import { findCountedReading, progressOf, type SharedReadPlan, type Progress, type Reading } from './schedule'
 
-interface OwnReading extends Reading {
+interface MemberReading extends Reading {
   /** Given up since its reader joined. */
   gaveUp: boolean
   /** Null also when the viewer may not see it. */
@@ -25,14 +25,14 @@ interface StoredMember {
   /** By the member's own calendar; null before that. */
   joinedOn: Day | null
   /** Kept of a finish that no book tells of any more, or that came before the member left. */
-  keptFinish: Day | null
+  preservedFinish: Day | null
   /** Hidden by a block: counts in averages, and stands in no list. */
   hidden: boolean
-  readings: OwnReading[]
+  readings: MemberReading[]
 }
 
 export interface Member extends Omit<StoredMember, 'readings'>, Progress {
-  reading: OwnReading | null
+  reading: MemberReading | null
   /** The chapter up to which talk gives nothing away: the last for whoever has ever finished the book. */
   knownChapter: number
 }
@@ -65,8 +65,8 @@ export const isFinishedSince = (moment: SQLWrapper) => sql`(user_books.status = 
   (user_books.finished_on, coalesce(user_books.marked_read_at, user_books.created_at))
     >= ((${moment} at time zone users.time_zone)::date, ${moment}), false))`
 
-const readings = (viewer: Id) => sql`(
-  select coalesce(json_agg(${jsonObject<OwnReading>({
+const readingRecords = (viewer: Id) => sql`(
+  select coalesce(json_agg(${jsonObject<MemberReading>({
     id: userBooks.id,
     page: userBooks.progressPage,
     percent: userBooks.percent,
@@ -85,15 +85,15 @@ const readings = (viewer: Id) => sql`(
   })}), '[]')
   from user_books where user_books.user_id = users.id and user_books.work_id = works.id)`
 
-const members = (viewer: Id) => sql`(
+const memberRecords = (viewer: Id) => sql`(
   select coalesce(json_agg(${jsonObject<StoredMember>({
     person: personRecord,
     status: readMembers.status,
     role: sql`coalesce(club_members.role, read_members.role)`,
     joinedOn: sql`(read_members.joined_at at time zone users.time_zone)::date`,
-    keptFinish: readMembers.finishedOn,
+    preservedFinish: readMembers.finishedOn,
     hidden: sql`not ${seesPerson(viewer, users.id)}`,
-    readings: readings(viewer),
+    readings: readingRecords(viewer),
   })} order by read_members.joined_at nulls last, read_members.invited_at, users.id), '[]')
   from read_members join users on users.id = read_members.user_id
     left join club_members on club_members.club_id = group_reads.club_id and club_members.user_id = users.id
@@ -117,7 +117,7 @@ export async function loadSharedReads(db: Db, viewer: Id, condition: SQL): Promi
       talkedAt: instant(sql`greatest(group_reads.created_at, (
         select max(created_at) from messages where read_id = group_reads.id))`),
       ended: sql`group_reads.ended_at is not null`,
-      members: members(viewer),
+      members: memberRecords(viewer),
     })} as record
     from group_reads join works on works.id = group_reads.work_id ${viewerJoins(viewer)}
       left join clubs on clubs.id = group_reads.club_id
@@ -127,21 +127,24 @@ export async function loadSharedReads(db: Db, viewer: Id, condition: SQL): Promi
 }
 
 function withProgress(read: StoredRead): SharedRead {
-  const members = read.members.map(({ readings, ...member }): Member => {
-    const { status, joinedOn, keptFinish } = member
-    const kept = keptFinish && readings.find(({ finished, finishedOn }) => finished && finishedOn === keptFinish)
-    const reading = joinedOn === null ? null : kept || findCountedReading(readings)
-    const counts = status === 'joined' && !keptFinish
-    const progress = counts ? progressOf(reading, read.chapterCount) : progressAfter(keptFinish, read.chapterCount)
-    const knownChapter = readings.some(({ finished }) => finished) ? read.chapterCount : progress.chapter
-    return { ...member, reading, ...progress, knownChapter }
-  })
-  const moments = members.flatMap(({ status, reading }) => status === 'joined' ? reading?.lastReadAt ?? [] : [])
-  return { ...read, members, activeAt: [read.talkedAt, ...moments].sort().at(-1) ?? read.talkedAt }
+  const members = read.members.map(member => memberWithProgress(member, read.chapterCount))
+  const readingTimes = members.flatMap(({ status, reading }) => status === 'joined' ? reading?.lastReadAt ?? [] : [])
+  return { ...read, members, activeAt: [read.talkedAt, ...readingTimes].sort().at(-1) ?? read.talkedAt }
+}
+
+function memberWithProgress({ readings, ...member }: StoredMember, chapterCount: number): Member {
+  const { status, joinedOn, preservedFinish } = member
+  const preservedReading = preservedFinish
+    && readings.find(({ finished, finishedOn }) => finished && finishedOn === preservedFinish)
+  const reading = joinedOn === null ? null : preservedReading || findCountedReading(readings)
+  const isReading = status === 'joined' && !preservedFinish
+  const progress = isReading ? progressOf(reading, chapterCount) : preservedProgress(preservedFinish, chapterCount)
+  const hasEverFinished = readings.some(({ finished }) => finished)
+  return { ...member, reading, ...progress, knownChapter: hasEverFinished ? chapterCount : progress.chapter }
 }
 
 /** What remains of a reader's progress who has left, removed the book or begun anew. */
-const progressAfter = (finishedOn: Day | null, chapterCount: number): Progress => finishedOn
+const preservedProgress = (finishedOn: Day | null, chapterCount: number): Progress => finishedOn
   ? { chapter: chapterCount, fraction: 1, finished: true, finishedOn }
   : progressOf(null, chapterCount)
 

@@ -1,4 +1,4 @@
-import { sql } from 'drizzle-orm'
+import { sql, type SQL } from 'drizzle-orm'
 import type { ChatMessage, Id, TalkTopic } from '@contract/records'
 import type { MessageInput, MessagesQuery } from '@contract/requests/social'
 import { firstRow, queryJsonList, sqlArray, rows, type Db, type JsonText } from '../../db'
@@ -10,10 +10,10 @@ import { jsonObject } from '../../records/jsonObject'
 import { personRecord } from '../../records/personRecord'
 import { seesPerson } from '../../visibility'
 import { lockSharedRead } from './joining'
-import { topicsOf } from './schedule'
+import { topicsOf, type Topic } from './schedule'
 import { findMember, loadSharedReads, type Member, type SharedRead } from './sharedReads'
 
-type Talk = Pick<TalkTopic, 'topic' | 'count' | 'unread' | 'last'>
+type TopicTalk = Pick<TalkTopic, 'topic' | 'count' | 'unread' | 'last'>
 
 /** For a query with messages as `said`: others wrote it, and the reader hasn't been there since. */
 const isUnread = (reader: Id) => sql`(said.author_id <> ${reader} and said.number > coalesce((
@@ -21,8 +21,8 @@ const isUnread = (reader: Id) => sql`(said.author_id <> ${reader} and said.numbe
   where seen.user_id = ${reader} and seen.read_id = said.read_id and seen.topic = said.topic), 0))`
 
 /** What was said in each conversation of a read, as far as the reader knows who said it. */
-export async function talkByTopic(db: Db, reader: Id, readId: Id): Promise<Map<number, Talk>> {
-  const talk = await rows<Talk>(db, sql`
+export async function talkByTopic(db: Db, reader: Id, readId: Id): Promise<Map<number, TopicTalk>> {
+  const talk = await rows<TopicTalk>(db, sql`
     select counted.topic, counted.count, counted.unread, ${jsonObject<NonNullable<TalkTopic['last']>>({
       mine: sql`users.id = ${reader}`, author: personRecord, body: messages.body,
     })} as last
@@ -37,7 +37,7 @@ export async function talkByTopic(db: Db, reader: Id, readId: Id): Promise<Map<n
 }
 
 /** Those of some reads in which something unread waits, for a reader to whom all of their conversations are open. */
-export async function sharedReadsWithUnread(db: Db, reader: Id, readIds: readonly Id[]): Promise<Set<Id>> {
+export async function findReadsWithUnread(db: Db, reader: Id, readIds: readonly Id[]): Promise<Set<Id>> {
   const unread = await rows<{ id: Id }>(db, sql`
     select distinct read_id as id from messages said
     where read_id = any(${sqlArray(readIds, 'uuid')}) and ${isUnread(reader)} and ${seesPerson(reader, sql`author_id`)}`)
@@ -45,65 +45,73 @@ export async function sharedReadsWithUnread(db: Db, reader: Id, readIds: readonl
 }
 
 /** Of a locked conversation nothing is told, not even that somebody wrote. */
-export function talkTopics(read: SharedRead, member: Member | undefined, talk: Map<number, Talk>): TalkTopic[] {
-  return [{ topic: 0, opensAt: 0 }, ...topicsOf(read)].map(({ topic, opensAt }) => {
-    const open = opensAt <= (member?.knownChapter ?? 0)
-    const said = open ? talk.get(topic) : undefined
+export function talkTopics(read: SharedRead, member: Member | undefined, talk: Map<number, TopicTalk>): TalkTopic[] {
+  return [generalTopic, ...topicsOf(read)].map(({ topic, opensAtChapter }) => {
+    const open = opensAtChapter <= (member?.knownChapter ?? 0)
+    const visibleTalk = open ? talk.get(topic) : undefined
     const isWeek = read.kind === 'club' && topic > 0
     return {
       topic,
       week: isWeek ? topic : null,
       open,
-      unread: said?.unread ?? 0,
-      count: said?.count ?? 0,
-      unlockChapter: isWeek ? opensAt : null,
-      last: said?.last ?? null,
+      unread: visibleTalk?.unread ?? 0,
+      count: visibleTalk?.count ?? 0,
+      unlockChapter: isWeek ? opensAtChapter : null,
+      last: visibleTalk?.last ?? null,
     }
   })
 }
 
+const generalTopic: Topic = { topic: 0, opensAtChapter: 0 }
+
 /** The conversation of a read that its reader may enter: the read, and who else may. */
-async function enter(db: Db, reader: Id, readId: Id, topic: number): Promise<Id[]> {
+async function requireOpenTopic(db: Db, reader: Id, readId: Id, topic: number): Promise<Id[]> {
   const read = requireFound((await loadSharedReads(db, reader, sql`group_reads.id = ${readId}`))[0])
-  const own = requireFound(findMember(read, reader))
-  if (own.status !== 'joined') throw new ApiError('not_found')
-  const opensAt = topic === 0 ? 0 : topicsOf(read)[topic - 1]?.opensAt
-  if (opensAt === undefined) throw new ApiError('invalid_topic', 'topic')
-  if (own.knownChapter < opensAt) throw new ApiError('topic_locked')
-  return read.members.filter(({ status, knownChapter }) => status === 'joined' && knownChapter >= opensAt)
+  const viewer = requireFound(findMember(read, reader))
+  if (viewer.status !== 'joined') throw new ApiError('not_found')
+  const requested = [generalTopic, ...topicsOf(read)][topic]
+  if (!requested) throw new ApiError('invalid_topic', 'topic')
+  const { opensAtChapter } = requested
+  if (viewer.knownChapter < opensAtChapter) throw new ApiError('topic_locked')
+  return read.members.filter(({ status, knownChapter }) => status === 'joined' && knownChapter >= opensAtChapter)
     .map(({ person }) => person.id)
 }
 
-const pageLength = 100
+const messagesPerPage = 100
 
 /** The newest messages, those before one, or all after one: oldest first. */
-export async function readMessages(
+export async function loadMessages(
   db: Db, reader: Id, readId: Id, { topic, before, after }: MessagesQuery,
 ): Promise<JsonText<ChatMessage[]>> {
-  await enter(db, reader, readId, topic)
-  const edge = await numberOf(db, readId, topic, before ?? after)
-  if (before && !edge) throw new ApiError('not_found')
-  // The last message that a client has may be gone with its author's account: then the newest page helps it.
-  const [part, length] = !edge ? [sql`true`, sql`${pageLength}`]
-    : before ? [sql`number < ${edge}`, sql`${pageLength}`] : [sql`number > ${edge}`, sql`all`]
+  await requireOpenTopic(db, reader, readId, topic)
+  const edgeNumber = await findMessageNumber(db, readId, topic, before ?? after)
+  if (before && !edgeNumber) throw new ApiError('not_found')
+  const { range, limit } = pageConditions(edgeNumber, before !== undefined)
   const page = await queryJsonList<ChatMessage>(db, sql`
     select record from (
       select number, ${messageRecord(reader)} as record from messages join users on users.id = messages.author_id
-      where read_id = ${readId} and topic = ${topic} and ${part} and ${seesPerson(reader, users.id)}
-      order by number desc limit ${length}
+      where read_id = ${readId} and topic = ${topic} and ${range} and ${seesPerson(reader, users.id)}
+      order by number desc limit ${limit}
     ) page order by number`)
-  if (!before) await markSeen(db, reader, readId, topic)
+  if (!before) await advanceSeenMark(db, reader, readId, topic)
   return page
 }
 
-async function numberOf(db: Db, readId: Id, topic: number, id: Id | undefined): Promise<number | undefined> {
+function pageConditions(edgeNumber: number | undefined, isBefore: boolean): { range: SQL, limit: SQL } {
+  // The last message that a client has may be gone with its author's account: then the newest page helps it.
+  if (!edgeNumber) return { range: sql`true`, limit: sql`${messagesPerPage}` }
+  if (isBefore) return { range: sql`number < ${edgeNumber}`, limit: sql`${messagesPerPage}` }
+  return { range: sql`number > ${edgeNumber}`, limit: sql`all` }
+}
+
+async function findMessageNumber(db: Db, readId: Id, topic: number, id: Id | undefined): Promise<number | undefined> {
   const message = id && await firstRow<{ number: number }>(db, sql`
     select number::int from messages where id = ${id} and read_id = ${readId} and topic = ${topic}`)
   return message ? message.number : undefined
 }
 
 /** Moves the mark of a conversation forward, to one message or to the last. */
-export async function markSeen(db: Db, reader: Id, readId: Id, topic: number, messageId?: Id) {
+export async function advanceSeenMark(db: Db, reader: Id, readId: Id, topic: number, messageId?: Id) {
   await db.execute(sql`
     insert into message_marks (user_id, read_id, topic, seen_number)
     select user_id, read_id, ${topic}, latest from read_members cross join (
@@ -115,30 +123,30 @@ export async function markSeen(db: Db, reader: Id, readId: Id, topic: number, me
 }
 
 export async function markMessagesSeen(db: Db, reader: Id, readId: Id, topic: number, messageId: Id) {
-  await enter(db, reader, readId, topic)
-  await markSeen(db, reader, readId, topic, messageId)
+  await requireOpenTopic(db, reader, readId, topic)
+  await advanceSeenMark(db, reader, readId, topic, messageId)
 }
 
 export function sendMessage(
-  db: Db, reader: Id, readId: Id, { id: ownId, topic, body }: MessageInput,
+  db: Db, reader: Id, readId: Id, { id: idFromClient, topic, body }: MessageInput,
 ): Promise<JsonText<ChatMessage>> {
   return db.transaction(async tx => {
     // One after another: whoever has seen a message has seen all with a lower number.
     const read = await lockSharedRead(tx, readId)
     // A club has gone on to its next book: no page leads to the talk about this one any more.
     if (read?.endedAt) throw new ApiError('not_found')
-    const to = await enter(tx, reader, readId, topic)
-    const place = { id: ownId, readId, topic, authorId: reader }
-    const [message] = await tx.insert(messages).values({ ...place, body })
+    const recipients = await requireOpenTopic(tx, reader, readId, topic)
+    const messageKey = { id: idFromClient, readId, topic, authorId: reader }
+    const [added] = await tx.insert(messages).values({ ...messageKey, body })
       .onConflictDoNothing().returning({ id: messages.id })
-    if (message) await publishEvent(tx, { kind: 'message', to, messageId: message.id })
-    const { id } = message ?? requireFound(await sentBefore(tx, place))
+    if (added) await publishEvent(tx, { kind: 'message', to: recipients, messageId: added.id })
+    const { id } = added ?? requireFound(await findStoredMessage(tx, messageKey))
     return requireFound(await messageFor(tx, reader, id))
   })
 }
 
 /** What its writer sends again, not having heard that it arrived; nobody else can ask for a message by its id. */
-const sentBefore = (tx: Db, message: Pick<ChatMessage, 'topic'> & { id?: Id, readId: Id, authorId: Id }) =>
+const findStoredMessage = (tx: Db, message: Pick<ChatMessage, 'topic'> & { id?: Id, readId: Id, authorId: Id }) =>
   firstRow<{ id: Id }>(tx, sql`
     select id from messages
     where id = ${message.id} and read_id = ${message.readId} and topic = ${message.topic} and author_id = ${message.authorId}`)
