@@ -10,32 +10,32 @@ beforeEach(async () => {
   ada = await server.reader('ada')
 })
 
-const tab = (key: string) => ada.get<ShelfTabBooks>(`/shelf/books?tab=${key}`)
-const titles = async (key: string) => (await tab(key)).items.map(({ book }) => book.title)
-const book = (title: string, columns = {}) => addBook(server.db, ada, { title, ...columns })
+const loadTab = (key: string) => ada.get<ShelfTabBooks>(`/shelf/books?tab=${key}`)
+const titles = async (key: string) => (await loadTab(key)).items.map(({ book }) => book.title)
+const addTitle = (title: string, columns = {}) => addBook(server.db, ada, { title, ...columns })
 
 test('tabs: last changed first, paused books among those being read, counts of every shelf', async () => {
-  const changed = (minute: number) => ({ updatedAt: new Date(`2025-03-01T12:0${minute}:00Z`) })
-  const first = await book('First', changed(1))
-  await book('Undated', { ...changed(2), finishedOn: null })
-  await book('Again', { ...changed(3), rereadIndex: 1 })
-  await book('Paused', { ...changed(4), status: 'paused' })
-  await book('Open', { ...changed(5), status: 'reading' })
-  const mine = await ada.post<CustomShelf>('/shelves', { name: ' By the sea ', userBookIds: [first] })
-  expect(mine).toMatchObject({ name: 'By the sea', count: 1 })
+  const changedAt = (minute: number) => ({ updatedAt: new Date(`2025-03-01T12:0${minute}:00Z`) })
+  const first = await addTitle('First', changedAt(1))
+  await addTitle('Undated', { ...changedAt(2), finishedOn: null })
+  await addTitle('Again', { ...changedAt(3), rereadIndex: 1 })
+  await addTitle('Paused', { ...changedAt(4), status: 'paused' })
+  await addTitle('Open', { ...changedAt(5), status: 'reading' })
+  const customShelf = await ada.post<CustomShelf>('/shelves', { name: ' By the sea ', userBookIds: [first] })
+  expect(customShelf).toMatchObject({ name: 'By the sea', count: 1 })
   expect(await titles('read')).toEqual(['Again', 'Undated', 'First'])
   expect(await titles('reading')).toEqual(['Open', 'Paused'])
-  expect(await titles(mine.id)).toEqual(['First'])
-  expect((await tab('dnf'))).toEqual({ items: [], counts: { read: 3, reading: 2, tbr: 0, dnf: 0, [mine.id]: 1 } })
+  expect(await titles(customShelf.id)).toEqual(['First'])
+  expect((await loadTab('dnf'))).toEqual({ items: [], counts: { read: 3, reading: 2, tbr: 0, dnf: 0, [customShelf.id]: 1 } })
 
   const stranger = await server.reader('eve')
-  for (const unknown of ['paused', mine.id]) expect(await stranger.errorCode('GET', `/shelf/books?tab=${unknown}`)).toBe('not_found')
+  for (const unknown of ['paused', customShelf.id]) expect(await stranger.errorCode('GET', `/shelf/books?tab=${unknown}`)).toBe('not_found')
 })
 
 describe('placing by hand', () => {
   const ids = new Map<string, string>()
   beforeEach(async () => {
-    for (const name of ['A', 'B', 'C']) ids.set(name, await book(name))
+    for (const name of ['A', 'B', 'C']) ids.set(name, await addTitle(name))
   })
   const toLayout = (text: string): ShelfLayout => [...text].map(name => ids.get(name) ?? null)
   const toText = (layout: ShelfLayout) =>
@@ -53,7 +53,7 @@ describe('placing by hand', () => {
     ['A-B', 'C', 0, 'C-BA'],
   ])('%s: %s to %i makes %s', async (before, name, slot, after) => {
     expect(await place(name, slot, before)).toBe(after)
-    const { items } = await tab('read')
+    const { items } = await loadTab('read')
     expect(items.map(({ id, position }) => [toText([id]), position]).sort())
       .toEqual([...after].flatMap((each, at) => each === '-' ? [] : [[each, at]]).sort())
   })
@@ -66,25 +66,25 @@ describe('placing by hand', () => {
       sort: 'stars', caseOrder: 'newest', display: 'spines', showStats: true, showDecor: true, skin: 'cozy',
     })
     const { id } = await ada.post<CustomShelf>('/shelves', { name: 'Mine', userBookIds: toLayout('AB') })
-    expect((await tab(id)).items.map(({ position }) => position)).toEqual([null, null])
+    expect((await loadTab(id)).items.map(({ position }) => position)).toEqual([null, null])
     expect(await place('B', 0)).toBe('BA--C')
   })
 
   test('refuses a book that stands elsewhere, and a layout that names one twice', async () => {
-    const open = await book('Open', { status: 'reading' })
-    const send = (userBookId = open, layout: ShelfLayout = []) =>
+    const open = await addTitle('Open', { status: 'reading' })
+    const errorOfPlacing = (userBookId = open, layout: ShelfLayout = []) =>
       ada.errorCode('PUT', '/shelf/place', { tab: 'read', userBookId, slot: 0, layout })
-    expect(await send()).toBe('not_found')
-    expect(await send(ids.get('A'), toLayout('AA'))).toBe('invalid_body')
+    expect(await errorOfPlacing()).toBe('not_found')
+    expect(await errorOfPlacing(ids.get('A'), toLayout('AA'))).toBe('invalid_body')
   })
 })
 
 test('an own shelf gets new content, and leaves without its books', async () => {
-  const [a, b, c] = [await book('A'), await book('B'), await book('C')]
+  const [a, b, c] = [await addTitle('A'), await addTitle('B'), await addTitle('C')]
   const { id } = await ada.post<CustomShelf>('/shelves', { name: 'Mine', userBookIds: [a, b] })
   await ada.put('/shelf/place', { tab: id, userBookId: b, slot: 5, layout: [a, b] })
   await ada.put(`/shelves/${id}/books`, { userBookIds: [c, b] })
-  const { items } = await tab(id)
+  const { items } = await loadTab(id)
   expect(items.map(({ book, position }) => [book.title, position]).sort()).toEqual([['B', 5], ['C', null]])
 
   const foreign = await addBook(server.db, await server.reader('eve'))
@@ -95,7 +95,7 @@ test('an own shelf gets new content, and leaves without its books', async () => 
 })
 
 test('levels: a shelf follows the bookcase until it has its own', async () => {
-  const a = await book('A')
+  const a = await addTitle('A')
   await ada.put(`/library/${a}/private`, { private: true })
   const { id } = await ada.post<CustomShelf>('/shelves', { name: 'Mine', userBookIds: [a] })
   const levels = ({ builtin, custom }: ShelfPrivacy) => [...builtin, ...custom].map(({ level, effective }) => level ?? `(${effective})`)

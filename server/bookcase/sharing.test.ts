@@ -13,8 +13,8 @@ beforeEach(async () => {
   ada = await server.reader('ada')
 })
 
-const share = async () => `/k/${(await ada.post<ShelfShareLink>('/share-link')).token}`
-const seen = (path: string) => server.guest.get<PublicCase>(`/public${path}`)
+const createLink = async () => `/k/${(await ada.post<ShelfShareLink>('/share-link')).token}`
+const loadAsGuest = (path: string) => server.guest.get<PublicCase>(`/public${path}`)
 
 describe('who sees a finished book through the link', () => {
   test.each<[Visibility, Visibility | null, Visibility | null, boolean, number]>([
@@ -26,23 +26,23 @@ describe('who sees a finished book through the link', () => {
     ['everyone', null, 'friends', false, 0],
     ['everyone', null, 'private', false, 0],
     ['everyone', null, null, true, 0],
-  ])('%s, %s, %s, %s: %i', async (bookcase, read, own, isPrivate, count) => {
+  ])('%s, %s, %s, %s: %i', async (bookcase, readShelf, customShelf, isPrivate, visibleBooks) => {
     const book = await addBook(server.db, ada, { private: isPrivate, finishedOn: '2025-02-01' })
     await ada.patch('/me/privacy', { shelvesVisibility: 'everyone' })
-    const link = await share()
-    if (own) {
+    const link = await createLink()
+    if (customShelf) {
       const { id } = await ada.post<CustomShelf>('/shelves', { name: 'Mine', userBookIds: [book] })
-      await ada.put('/privacy/shelves', { shelf: 'custom', id, level: own })
+      await ada.put('/privacy/shelves', { shelf: 'custom', id, level: customShelf })
     }
-    await ada.put('/privacy/shelves', { shelf: 'read', id: null, level: read })
+    await ada.put('/privacy/shelves', { shelf: 'read', id: null, level: readShelf })
     await ada.patch('/me/privacy', { shelvesVisibility: bookcase })
 
     const friend = await server.reader('ben')
     await befriend(server.db, ada, friend)
-    const guests = await seen(link)
+    const guests = await loadAsGuest(link)
     const friends = await friend.get<MemberCase>(link)
     for (const { books, shelves, totals } of [guests, friends]) {
-      expect([books.length, totals.books, totals.shelves, shelves.length]).toEqual([count, count, count, count])
+      expect([books.length, totals.books, totals.shelves, shelves.length]).toEqual(Array(4).fill(visibleBooks))
     }
     expect(await ada.get('/share-link/preview')).toEqual(guests)
   })
@@ -55,19 +55,19 @@ test('a private shelf hides every reading of its books, also when the first one 
   await ada.put('/privacy/shelves', { shelf: 'custom', id, level: 'private' })
   const { items } = await ada.get<ShelfTabBooks>('/shelf/books?tab=read')
   expect(items).toMatchObject([{ private: false, shareable: false }])
-  const link = await share()
-  const shown = async () => (await seen(link)).books.length
+  const link = await createLink()
+  const countVisible = async () => (await loadAsGuest(link)).books.length
 
   await ada.post(`/library/${book}/reread`)
-  expect(await shown()).toBe(0)
+  expect(await countVisible()).toBe(0)
   await ada.put(`/shelves/${id}/books`, { userBookIds: [] })
-  expect(await shown()).toBe(2)
+  expect(await countVisible()).toBe(2)
   await ada.put(`/shelves/${id}/books`, { userBookIds: [book] })
-  expect(await shown()).toBe(0)
+  expect(await countVisible()).toBe(0)
   await ada.delete(`/library/${book}`)
-  expect(await shown()).toBe(0)
+  expect(await countVisible()).toBe(0)
   await ada.delete(`/shelves/${id}`)
-  expect(await shown()).toBe(1)
+  expect(await countVisible()).toBe(1)
 })
 
 test('a guest learns titles, months and a first name, and no id but those of the works', async () => {
@@ -81,8 +81,8 @@ test('a guest learns titles, months and a first name, and no id but those of the
   await ada.put('/privacy/shelves', { shelf: 'custom', id: hidden.id, level: 'private' })
   const sea = await ada.post<CustomShelf>('/shelves', { name: 'By the sea', userBookIds: [old] })
 
-  const link = await share()
-  const guests = await seen(link)
+  const link = await createLink()
+  const guests = await loadAsGuest(link)
   expect(guests).toMatchObject({
     skin: 'basis', firstName: 'Ada', initial: 'A', highlights: [1, 3], totals: { books: 4, shelves: 3 },
     shelves: [
@@ -117,39 +117,39 @@ test('of equally good books guests are shown those first of which it is known wh
     await addBook(server.db, ada, { workId, rating: 5, finishedOn: day })
     await addBook(server.db, ada, { workId, rating: 4, finishedOn: '2025-03-01', rereadIndex: 1 })
   }
-  const { books, highlights } = await seen(await share())
-  expect(highlights.map(place => books[place]?.title)).toEqual(['2009-06-01', '2006-11-09', 'Added last', 'Added before'])
+  const { books, highlights } = await loadAsGuest(await createLink())
+  expect(highlights.map(index => books[index]?.title)).toEqual(['2009-06-01', '2006-11-09', 'Added last', 'Added before'])
 })
 
 test('a link lives until it is renewed, switched off or its owner hidden', async () => {
   expect(await ada.errorCode('POST', '/share-link')).toBe('nothing_public')
   await ada.put('/privacy/shelves', { shelf: 'tbr', id: null, level: 'everyone' })
-  const first = await share()
+  const first = await createLink()
   expect(first).toMatch(/^\/k\/[A-Za-z0-9]{22}$/)
   expect(await ada.get('/share-link')).toMatchObject({
     active: true, canEnable: true, firstName: 'Ada', totals: { books: 0, shelves: 0 }, shown: [{ key: 'tbr' }],
     hidden: [{ key: 'read' }, { key: 'reading' }, { key: 'dnf' }], privateBooks: 0,
   })
-  const link = await share()
-  const isDead = async (path: string) => [
+  const link = await createLink()
+  const responsesTo = async (path: string) => [
     await server.guest.errorCode('GET', `/public${path}`), await server.guest.errorCode('GET', `/public${path}/cover/0`),
     await (await server.reader(`r${Math.random().toString().slice(2)}`)).errorCode('GET', path),
   ]
-  const dead = ['not_found', 'not_found', 'not_found']
-  expect(await isDead(first)).toEqual(dead)
+  const notFound = ['not_found', 'not_found', 'not_found']
+  expect(await responsesTo(first)).toEqual(notFound)
 
   await ada.put('/privacy/shelves', { shelf: 'tbr', id: null, level: null })
-  expect((await seen(link)).shelves).toEqual([])
+  expect((await loadAsGuest(link)).shelves).toEqual([])
   const ben = await server.reader('ben')
   await block(server.db, ada, ben)
   expect(await ben.errorCode('GET', link)).toBe('not_found')
-  expect((await seen(link)).firstName).toBe('Ada')
+  expect((await loadAsGuest(link)).firstName).toBe('Ada')
 
   await server.db.update(users).set({ erasureAt: new Date() }).where(eq(users.id, ada.id))
-  expect(await isDead(link)).toEqual(dead)
+  expect(await responsesTo(link)).toEqual(notFound)
   await server.db.update(users).set({ erasureAt: null }).where(eq(users.id, ada.id))
   expect(await ada.delete('/share-link')).toMatchObject({ active: false, token: null })
-  expect(await isDead(link)).toEqual(dead)
+  expect(await responsesTo(link)).toEqual(notFound)
 })
 
 test('covers: the owner’s photo for everybody, by version wherever the book stands, and only of visible books', async () => {
@@ -168,12 +168,12 @@ test('covers: the owner’s photo for everybody, by version wherever the book st
   await addBook(server.db, ada, { workId: photographed, finishedOn: '2025-02-02' })
   const later = await addBook(server.db, ada, { workId: plain, finishedOn: '2025-02-01' })
 
-  const link = await share()
+  const link = await createLink()
   const cover = async (address: string) => {
-    const answer = await server.guest.send('GET', `/public${link}/cover/${address}`)
-    return answer.ok ? answer.text() : answer.status
+    const response = await server.guest.send('GET', `/public${link}/cover/${address}`)
+    return response.ok ? response.text() : response.status
   }
-  const { books } = await seen(link)
+  const { books } = await loadAsGuest(link)
   const version = books[1]?.coverVersion
   expect(books.map(({ hasCover }) => hasCover)).toEqual([true, true])
   expect([await cover('0?w=96'), await cover('1'), await cover('2'), await cover('x')]).toEqual(['own photo', 'plain', 404, 404])

@@ -12,8 +12,8 @@ const today = '2025-03-05'
 let ada: TestReader, bo: TestReader, cy: TestReader, dan: TestReader, eve: TestReader
 let read: string, club: string
 let plan: object
-let heard: string[] = []
-let listeners: (() => void)[] = []
+let receivedEvents: string[] = []
+let removeListeners: (() => void)[] = []
 
 beforeEach(async () => {
   setClock(`${today}T12:00:00Z`)
@@ -29,18 +29,18 @@ beforeEach(async () => {
   const friends = [bo.id, cy.id]
   const bookId = await addWork(server.db, 'Emma', { pages: 90 })
   plan = { bookId, startsOn: today, chapterCount: 9, chaptersPerWeek: 3, today }
-  const started = await ada.post<Created>('/social/buddy-reads', {
+  const createdRead = await ada.post<Created>('/social/buddy-reads', {
     ...plan, paceEnabled: true, lockChapters: true, friendIds: friends,
   })
-  read = `/social/reads/${started.id}`
+  read = `/social/reads/${createdRead.id}`
   await bo.post(`${read}/accept?today=${today}`)
-  const founded = await ada.post<Created>('/social/clubs', { ...plan, name: 'Owls', visibility: 'public', memberIds: friends })
-  club = `/social/clubs/${founded.id}`
+  const createdClub = await ada.post<Created>('/social/clubs', { ...plan, name: 'Owls', visibility: 'public', memberIds: friends })
+  club = `/social/clubs/${createdClub.id}`
 
-  listeners = []
-  await allHeard()
-  heard = []
-  listeners = await Promise.all([ada, bo, cy, dan, eve].map(async reader => {
+  removeListeners = []
+  await waitForAllEvents()
+  receivedEvents = []
+  removeListeners = await Promise.all([ada, bo, cy, dan, eve].map(async reader => {
     const [session] = await reader.get<LoginSession[]>('/me/sessions')
     return listen(reader, reader.username, String(session?.id))
   }))
@@ -50,31 +50,31 @@ const listen = ({ id }: TestReader, name: string, sessionId: string) => server.s
   readerId: id,
   sessionId,
   end: () => {},
-  hear: news => {
-    const isAboutRead = 'groupReadId' in news && read.endsWith(String(news.groupReadId))
-    heard.push([name, news.kind, ...isAboutRead ? ['read'] : []].join(' '))
+  hear: event => {
+    const isAboutRead = 'groupReadId' in event && read.endsWith(String(event.groupReadId))
+    receivedEvents.push([name, event.kind, ...isAboutRead ? ['read'] : []].join(' '))
   },
 })
 
-afterEach(() => listeners.forEach(remove => remove()))
+afterEach(() => removeListeners.forEach(remove => remove()))
 
 /** News travels in its order through the database: when a last word has arrived, all before it has. */
-async function allHeard(): Promise<string[]> {
+async function waitForAllEvents(): Promise<string[]> {
   const listener = randomUUID()
   await new Promise<void>(resolve => {
-    const hear = () => resolve()
-    listeners.push(server.services.eventStreams.add({ readerId: listener, sessionId: listener, end: () => {}, hear }))
+    const stream = { readerId: listener, sessionId: listener, end: () => {}, hear: () => resolve() }
+    removeListeners.push(server.services.eventStreams.add(stream))
     void server.db.transaction(tx => publishEvent(tx, { kind: 'update', to: [listener] }))
   })
-  return [...new Set(heard)].sort()
+  return [...new Set(receivedEvents)].sort()
 }
 
-const expectNews = async (lines: string[]) => expect(await allHeard()).toEqual([...new Set(lines)].sort())
+const expectEvents = async (lines: string[]) => expect(await waitForAllEvents()).toEqual([...new Set(lines)].sort())
 
-const ownBook = async (reader: TestReader) => `/library/${(await reader.get<UserBook[]>('/library'))[0]?.id}`
-const everybodyReading = ['ada update read', 'bo update read', 'cy update read']
-const friendsOfAda = ['bo update', 'cy update', 'dan update']
-const everybodyInClub = ['ada update', 'bo update', 'cy update']
+const bookPath = async (reader: TestReader) => `/library/${(await reader.get<UserBook[]>('/library'))[0]?.id}`
+const readUpdates = ['ada update read', 'bo update read', 'cy update read']
+const friendUpdates = ['bo update', 'cy update', 'dan update']
+const clubUpdates = ['ada update', 'bo update', 'cy update']
 
 test.each<[string, () => Promise<unknown>, string[]]>([
   ['a friend request', () => eve.post('/social/friends', { userId: ada.id }), ['ada update', 'eve update']],
@@ -82,41 +82,41 @@ test.each<[string, () => Promise<unknown>, string[]]>([
   ['an end without a friendship', () => eve.delete(`/social/friends/${cy.id}`), []],
   ['a block', () => eve.post('/me/blocks', { userId: cy.id }), ['cy update', 'eve update']],
   ['a general message', () => ada.post(`${read}/messages`, { topic: 0, body: 'x' }), ['ada message', 'bo message']],
-  ['a new pace', () => bo.patch(read, { paceEnabled: false, lockChapters: true, chaptersPerWeek: 3 }), everybodyReading],
-  ['a declined invitation', () => cy.post(`${read}/decline`), everybodyReading],
-  ['a reader who leaves', () => bo.post(`${read}/decline`), everybodyReading],
-  ['progress', async () => bo.post(`${await ownBook(bo)}/progress`, { page: 30, minutes: 5, localDate: today }), everybodyReading],
-  ['a new club member', () => eve.post(`${club}/join?today=${today}`), [...everybodyInClub, 'eve update']],
+  ['a new pace', () => bo.patch(read, { paceEnabled: false, lockChapters: true, chaptersPerWeek: 3 }), readUpdates],
+  ['a declined invitation', () => cy.post(`${read}/decline`), readUpdates],
+  ['a reader who leaves', () => bo.post(`${read}/decline`), readUpdates],
+  ['progress', async () => bo.post(`${await bookPath(bo)}/progress`, { page: 30, minutes: 5, localDate: today }), readUpdates],
+  ['a new club member', () => eve.post(`${club}/join?today=${today}`), [...clubUpdates, 'eve update']],
   ['a new club', () => ada.post('/social/clubs', { ...plan, name: 'Larks', visibility: 'private', memberIds: [dan.id] }),
     ['ada update', 'dan update']],
   ['a new name', () => bo.patch('/me', { displayName: 'Beau' }), ['ada update', 'cy update', 'eve update']],
-  ['an invitation to the club', () => ada.post(`${club}/invite`, { userIds: [dan.id] }), [...everybodyInClub, 'dan update']],
-  ['a hidden bookcase', () => ada.patch('/me/privacy', { shelvesVisibility: 'private' }), friendsOfAda],
-  ['a hidden shelf', () => ada.put('/privacy/shelves', { shelf: 'reading', level: 'private' }), friendsOfAda],
-  ['a hidden book', async () => ada.put(`${await ownBook(ada)}/private`, { private: true }), friendsOfAda],
+  ['an invitation to the club', () => ada.post(`${club}/invite`, { userIds: [dan.id] }), [...clubUpdates, 'dan update']],
+  ['a hidden bookcase', () => ada.patch('/me/privacy', { shelvesVisibility: 'private' }), friendUpdates],
+  ['a hidden shelf', () => ada.put('/privacy/shelves', { shelf: 'reading', level: 'private' }), friendUpdates],
+  ['a hidden book', async () => ada.put(`${await bookPath(ada)}/private`, { private: true }), friendUpdates],
 ])('%s', async (_, act, expected) => {
   await act()
-  await expectNews(expected)
+  await expectEvents(expected)
 })
 
 test('a message about a chapter reaches only who has read it', async () => {
-  await ada.post(`${await ownBook(ada)}/progress`, { page: 30, minutes: 5, localDate: today })
+  await ada.post(`${await bookPath(ada)}/progress`, { page: 30, minutes: 5, localDate: today })
   await ada.post(`${read}/messages`, { topic: 3, body: 'So that is why!' })
-  await expectNews([...everybodyReading, 'ada update', 'bo update', 'cy update', 'ada message'])
+  await expectEvents([...readUpdates, 'ada update', 'bo update', 'cy update', 'ada message'])
 })
 
 test('whatever a reader changes reaches their other devices, and nothing that was only asked or refused', async () => {
-  listeners.push(listen(eve, 'eve\'s tablet', randomUUID()))
+  removeListeners.push(listen(eve, 'eve\'s tablet', randomUUID()))
   await eve.get('/me')
   await eve.errorCode('PATCH', '/me/settings', { dailyGoalMinutes: -1 })
-  await expectNews([])
+  await expectEvents([])
   await eve.patch('/me/settings', { dailyGoalMinutes: 30 })
-  await expectNews(['eve\'s tablet changed'])
+  await expectEvents(['eve\'s tablet changed'])
 })
 
 test('the next book of a club reaches all members, who then find it', async () => {
   const bookId = await addWork(server.db, 'Villette')
   await ada.post(`${club}/books`, { bookId, chaptersPerWeek: 5, startsOn: today, today })
-  await expectNews(everybodyInClub)
+  await expectEvents(clubUpdates)
   expect((await cy.get<Club>(`${club}?today=${today}`)).current).toMatchObject({ book: { title: 'Villette' }, weeks: 4 })
 })

@@ -22,7 +22,7 @@ beforeEach(async () => {
 
 const today = '2025-03-05'
 
-async function found(visibility: Club['visibility'], ...members: TestReader[]) {
+async function createClub(visibility: Club['visibility'], ...members: TestReader[]) {
   const { id } = await ada.post<Created>('/social/clubs', {
     name: ' Night owls ', bookId: works[0], chapterCount: 10, chaptersPerWeek: 4, visibility, startsOn: today, today,
     memberIds: members.map(({ id }) => id),
@@ -30,15 +30,15 @@ async function found(visibility: Club['visibility'], ...members: TestReader[]) {
   return `/social/clubs/${id}`
 }
 
-const pageOf = (reader: TestReader, path: string) => reader.get<Club>(`${path}?today=${today}`)
-const hubOf = (reader: TestReader) => reader.get<SocialOverview>(`/social/overview?today=${today}`)
+const loadClub = (reader: TestReader, path: string) => reader.get<Club>(`${path}?today=${today}`)
+const loadOverview = (reader: TestReader) => reader.get<SocialOverview>(`/social/overview?today=${today}`)
 
 test('accepting the invitation to a club and its book joins both; members join each book on their own', async () => {
-  const path = await found('private', bo)
-  const [invitation] = (await hubOf(bo)).invitations
+  const path = await createClub('private', bo)
+  const [invitation] = (await loadOverview(bo)).invitations
   expect(invitation).toMatchObject({ kind: 'club', clubId: path.split('/').at(-1), book: { title: 'Emma' } })
   await bo.post(`/social/reads/${invitation?.groupReadId}/accept?today=${today}`)
-  const page = await pageOf(bo, path)
+  const page = await loadClub(bo, path)
   expect(page).toMatchObject({
     name: 'Night owls', myStatus: 'joined', myRole: 'member', currentStatus: 'joined', myChapter: 0, membersCount: 2,
     general: { topic: 0, open: true },
@@ -50,32 +50,32 @@ test('accepting the invitation to a club and its book joins both; members join e
 
   await bo.post(`${path}/invite`, { userIds: [cy.id] })
   await cy.post(`${path}/join?today=${today}`)
-  expect(await pageOf(cy, path)).toMatchObject({ myStatus: 'joined', currentStatus: 'invited', myChapter: null })
+  expect(await loadClub(cy, path)).toMatchObject({ myStatus: 'joined', currentStatus: 'invited', myChapter: null })
   expect(await cy.get('/library')).toEqual([])
-  expect((await hubOf(cy)).reads).toMatchObject([{ kind: 'club', clubName: 'Night owls' }])
+  expect((await loadOverview(cy)).reads).toMatchObject([{ kind: 'club', clubName: 'Night owls' }])
 })
 
 test.each([
   ['private', 'not_found'],
   ['public', null],
 ] as const)('a %s club answers a stranger with %s', async (visibility, code) => {
-  const path = await found(visibility)
-  const { current } = await pageOf(ada, path)
+  const path = await createClub(visibility)
+  const { current } = await loadClub(ada, path)
   await ada.post(`/social/reads/${current?.id}/messages`, { topic: 0, body: 'Only for readers' })
   if (code) {
     expect(await eve.errorCode('GET', `${path}?today=${today}`)).toBe(code)
     expect(await eve.errorCode('POST', `${path}/join?today=${today}`)).toBe(code)
     return
   }
-  expect(await pageOf(eve, path)).toMatchObject({ myStatus: null, general: { count: 1, unread: 0, last: null } })
+  expect(await loadClub(eve, path)).toMatchObject({ myStatus: null, general: { count: 1, unread: 0, last: null } })
   expect(await eve.errorCode('POST', `/social/reads/${current?.id}/accept?today=${today}`)).toBe('not_found')
   await eve.post(`${path}/join?today=${today}`)
   await eve.post(`/social/reads/${current?.id}/accept?today=${today}`)
-  expect((await pageOf(eve, path)).general?.last?.body).toBe('Only for readers')
+  expect((await loadClub(eve, path)).general?.last?.body).toBe('Only for readers')
 })
 
 test('a poll needs two to four different books, an invitation somebody to invite', async () => {
-  const path = await found('public')
+  const path = await createClub('public')
   for (const bookIds of [[], [works[0]], [works[0], works[0]]]) {
     expect(await ada.errorCode('POST', `${path}/polls`, { bookIds })).toBe('invalid_options')
   }
@@ -84,62 +84,62 @@ test('a poll needs two to four different books, an invitation somebody to invite
 })
 
 test('the founder asks, members vote once, and the next book closes the poll', async () => {
-  const path = await found('private', bo)
+  const path = await createClub('private', bo)
   const poll = { bookIds: [works[1], works[2]] }
   await bo.post(`${path}/join?today=${today}`)
   expect(await bo.errorCode('POST', `${path}/polls`, poll)).toBe('not_owner')
   await ada.post(`${path}/polls`, poll)
   await ada.post(`${path}/polls`, { bookIds: poll.bookIds.toReversed() })
-  const [open, ...others] = (await pageOf(bo, path)).polls
+  const [openPoll, ...others] = (await loadClub(bo, path)).polls
   expect(others).toEqual([])
-  expect(open?.options.map(({ book, percent }) => [book.title, percent])).toEqual([['Persuasion', 0], ['Villette', 0]])
+  expect(openPoll?.options.map(({ book, percent }) => [book.title, percent])).toEqual([['Persuasion', 0], ['Villette', 0]])
 
-  const vote = (reader: TestReader, place: number) =>
-    reader.post(`/social/polls/${open?.id}/vote`, { optionId: open?.options[place]?.id })
+  const vote = (reader: TestReader, optionIndex: number) =>
+    reader.post(`/social/polls/${openPoll?.id}/vote`, { optionId: openPoll?.options[optionIndex]?.id })
   await vote(ada, 0)
   await vote(bo, 0)
   await vote(bo, 1)
-  expect((await pageOf(bo, path)).polls).toMatchObject([{
-    total: 2, myVote: open?.options[1]?.id, closed: false, options: [{ percent: 50 }, { percent: 50 }],
+  expect((await loadClub(bo, path)).polls).toMatchObject([{
+    total: 2, myVote: openPoll?.options[1]?.id, closed: false, options: [{ percent: 50 }, { percent: 50 }],
   }])
 
-  const { current: former } = await pageOf(ada, path)
+  const { current: previousRead } = await loadClub(ada, path)
   const next = { bookId: works[2], chaptersPerWeek: 4, startsOn: '2025-03-10', today }
   expect(await bo.errorCode('POST', `${path}/books`, next)).toBe('not_owner')
   await ada.post(`${path}/books`, next)
   await ada.post(`${path}/books`, next)
-  const page = await pageOf(bo, path)
+  const page = await loadClub(bo, path)
   expect(page).toMatchObject({
     currentStatus: 'invited', current: { book: { title: 'Villette' }, week: 0, weeks: 3, readers: [{ person: { username: 'ada' } }] },
     polls: [{ closed: true }],
   })
-  expect((await hubOf(bo)).invitations).toMatchObject([{ kind: 'club', groupReadId: page.current?.id, clubId: null }])
-  expect(await ada.errorCode('POST', `/social/reads/${former?.id}/messages`, { topic: 0, body: 'Into the void' })).toBe('not_found')
-  expect(await bo.errorCode('POST', `/social/polls/${open?.id}/vote`, { optionId: open?.options[0]?.id })).toBe('poll_closed')
+  expect((await loadOverview(bo)).invitations).toMatchObject([{ kind: 'club', groupReadId: page.current?.id, clubId: null }])
+  expect(await ada.errorCode('POST', `/social/reads/${previousRead?.id}/messages`, { topic: 0, body: 'Into the void' })).toBe('not_found')
+  expect(await bo.errorCode('POST', `/social/polls/${openPoll?.id}/vote`, { optionId: openPoll?.options[0]?.id })).toBe('poll_closed')
 
   await bo.post('/me/delete', { password })
-  expect((await pageOf(ada, path)).polls, 'a reader who has gone').toMatchObject([{ total: 1, options: [{ percent: 100 }, {}] }])
+  expect((await loadClub(ada, path)).polls, 'a reader who has gone').toMatchObject([{ total: 1, options: [{ percent: 100 }, {}] }])
 })
 
 test.each([
   ['leaves', 'ada', (path: string) => ada.post(`${path}/leave`)],
   ['is deleted', 'eve', () => ada.post('/me/delete', { password })],
-])('when the founder %s, the longest-standing member follows; without one the club closes', async (_, inviter, go) => {
-  const path = await found('public', bo)
-  const alone = await found('public', bo)
+])('when the founder %s, the longest-standing member follows; without one the club closes', async (_, expectedInviter, removeOwner) => {
+  const path = await createClub('public', bo)
+  const clubWithoutMembers = await createClub('public', bo)
   await eve.post(`${path}/join?today=${today}`)
   setClock('2025-03-05T13:00:00Z')
   await bo.post(`${path}/join?today=${today}`)
-  await go(path)
-  if (inviter === 'ada') await go(alone)
-  expect((await pageOf(eve, path)).members.map(({ person, role }) => [person.username, role]))
+  await removeOwner(path)
+  if (expectedInviter === 'ada') await removeOwner(clubWithoutMembers)
+  expect((await loadClub(eve, path)).members.map(({ person, role }) => [person.username, role]))
     .toEqual([['eve', 'owner'], ['bo', 'member']])
-  expect(await eve.errorCode('GET', `${alone}?today=${today}`)).toBe('not_found')
-  expect((await hubOf(bo)).invitations).toMatchObject([{ from: { username: inviter } }])
+  expect(await eve.errorCode('GET', `${clubWithoutMembers}?today=${today}`)).toBe('not_found')
+  expect((await loadOverview(bo)).invitations).toMatchObject([{ from: { username: expectedInviter } }])
 })
 
 test('a founder who comes back finds the club again, though the one who followed has left it meanwhile', async () => {
-  const path = await found('public', bo)
+  const path = await createClub('public', bo)
   await bo.post(`${path}/join?today=${today}`)
   await ada.post('/me/delete', { password })
   setClock('2025-03-06T12:00:00Z')
@@ -151,9 +151,9 @@ test('a founder who comes back finds the club again, though the one who followed
 })
 
 test('what two read in a club that is closed stays with them when somebody else’s account is erased', async () => {
-  const path = await found('public', bo)
+  const path = await createClub('public', bo)
   await bo.post(`${path}/join?today=${today}`)
-  const readId = (await pageOf(bo, path)).current?.id
+  const readId = (await loadClub(bo, path)).current?.id
   await bo.post(`/social/reads/${readId}/accept?today=${today}`)
   for (const reader of [ada, bo]) {
     const [book] = await reader.get<UserBook[]>('/library')

@@ -15,25 +15,25 @@ beforeEach(async () => {
   cy = await server.reader('cy')
 })
 
-const profile = (reader: TestReader, username: string) =>
+const loadProfile = (reader: TestReader, username: string) =>
   reader.get<PersonProfile>(`/social/users/${username}?today=${today}`)
-const hubOf = (reader: TestReader) => reader.get<SocialOverview>(`/social/overview?today=${today}`)
+const loadOverview = (reader: TestReader) => reader.get<SocialOverview>(`/social/overview?today=${today}`)
 
 test('friends are made by asking and accepting, or by asking each other', async () => {
   expect(await ada.post('/social/friends', { userId: bo.id })).toEqual({ relation: 'requestSent' })
   expect(await ada.post('/social/friends', { userId: bo.id })).toEqual({ relation: 'requestSent' })
-  expect((await hubOf(bo)).requests).toBe(1)
+  expect((await loadOverview(bo)).requests).toBe(1)
   expect((await bo.get<FindFriends>('/social/find')).requests).toMatchObject([{ person: { username: 'ada' } }])
   expect(await ada.errorCode('POST', `/social/friends/${bo.id}/accept`)).toBe('not_found')
   await bo.post(`/social/friends/${ada.id}/accept`)
   await bo.post(`/social/friends/${ada.id}/accept`)
-  expect(await profile(ada, 'BO')).toMatchObject({ relation: 'friend', friendsSince: '2025-03-05T12:00:00.000Z' })
+  expect(await loadProfile(ada, 'BO')).toMatchObject({ relation: 'friend', friendsSince: '2025-03-05T12:00:00.000Z' })
 
   await cy.post('/social/friends', { userId: ada.id })
   expect(await ada.post('/social/friends', { userId: cy.id })).toEqual({ relation: 'friend' })
   expect((await ada.get<Friend[]>('/social/friends')).map(({ person }) => person.username)).toEqual(['bo', 'cy'])
   await ada.delete(`/social/friends/${bo.id}`)
-  expect(await profile(bo, 'ada')).toMatchObject({ relation: 'none', friendsSince: null })
+  expect(await loadProfile(bo, 'ada')).toMatchObject({ relation: 'none', friendsSince: null })
   expect(await ada.errorCode('POST', '/social/friends', { userId: ada.id })).toBe('self_friend')
 })
 
@@ -55,14 +55,14 @@ test('contacts match only who wants to be found, for as long as they want it', a
   await addBook(server.db, ada, { workId })
   await addBook(server.db, bo, { workId, status: 'reading' })
   await bo.patch('/me/privacy', { shelvesVisibility: 'everyone' })
-  const digest = (text: string) => createHash('sha256').update(text).digest('hex')
-  const hashes = ['bo@example.org', 'cy@example.org', 'ada@example.org', 'nobody@example.org'].map(digest)
+  const sha256 = (text: string) => createHash('sha256').update(text).digest('hex')
+  const hashes = ['bo@example.org', 'cy@example.org', 'ada@example.org', 'nobody@example.org'].map(sha256)
   expect(await ada.post('/social/contacts', { hashes })).toEqual({ matched: 1 })
   expect((await ada.get<FindFriends>('/social/find')).contacts)
     .toMatchObject([{ person: { username: 'bo' }, relation: 'none', reading: 'Emma', sharedBooks: 1 }])
   await bo.patch('/me/privacy', { discoverableByContacts: false })
   expect((await ada.get<FindFriends>('/social/find')).contacts).toEqual([])
-  expect(await ada.errorCode('POST', '/social/contacts', { hashes: Array(2001).fill(digest('x')) })).toBe('too_many')
+  expect(await ada.errorCode('POST', '/social/contacts', { hashes: Array(2001).fill(sha256('x')) })).toBe('too_many')
 })
 
 test('a profile tells what its owner lets each reader see', async () => {
@@ -72,15 +72,15 @@ test('a profile tells what its owner lets each reader see', async () => {
   await addBook(server.db, ada, { workId, rereadIndex: 1, status: 'tbr' })
   await addBook(server.db, ada, { title: 'Secret', finishedOn: '2025-02-03', private: true })
   await addBook(server.db, ada, { title: 'Now', status: 'reading', percent: 40 })
-  expect(await profile(ada, 'ada')).toMatchObject({ relation: 'self', booksThisYear: 2, streak: 0 })
-  expect(await profile(bo, 'ada')).toMatchObject({
+  expect(await loadProfile(ada, 'ada')).toMatchObject({ relation: 'self', booksThisYear: 2, streak: 0 })
+  expect(await loadProfile(bo, 'ada')).toMatchObject({
     booksThisYear: 1, streak: 0, reading: [{ book: { title: 'Now', myStatus: null }, percent: 40, groupReadId: null }],
   })
-  expect(await profile(cy, 'ada')).toMatchObject({ booksThisYear: null, streak: null, reading: null })
-  expect((await hubOf(bo)).friendsReading).toMatchObject([{ person: { username: 'ada' }, book: { title: 'Now' } }])
+  expect(await loadProfile(cy, 'ada')).toMatchObject({ booksThisYear: null, streak: null, reading: null })
+  expect((await loadOverview(bo)).friendsReading).toMatchObject([{ person: { username: 'ada' }, book: { title: 'Now' } }])
   expect(await ada.get('/me/share')).toEqual({ books: 0, pages: 0, covers: [] })
   await ada.patch('/me/privacy', { shelvesVisibility: 'everyone', progressVisibility: 'private' })
-  expect(await profile(cy, 'ada')).toMatchObject({ booksThisYear: 1, streak: null, reading: [{ percent: null }] })
+  expect(await loadProfile(cy, 'ada')).toMatchObject({ booksThisYear: 1, streak: null, reading: [{ percent: null }] })
   expect(await ada.get('/me/share')).toMatchObject({ books: 1, covers: [{ title: 'Done' }] })
 })
 
@@ -93,21 +93,21 @@ test('a streak is judged by the day where its reader lives', async () => {
 
 test('recommendations go to friends, replace an open one, and never come back', async () => {
   const bookId = await addWork(server.db, 'Emma')
-  const tip = { bookId, to: [bo.id], message: ' Read this ', suggestBuddy: false }
-  expect(await ada.errorCode('POST', '/social/recommendations', tip)).toBe('not_friends')
+  const recommendation = { bookId, to: [bo.id], message: ' Read this ', suggestBuddy: false }
+  expect(await ada.errorCode('POST', '/social/recommendations', recommendation)).toBe('not_friends')
   await befriend(server.db, ada, bo)
-  await ada.post('/social/recommendations', tip)
-  await ada.post('/social/recommendations', { ...tip, suggestBuddy: true })
-  const [open, ...others] = (await hubOf(bo)).recommendations
+  await ada.post('/social/recommendations', recommendation)
+  await ada.post('/social/recommendations', { ...recommendation, suggestBuddy: true })
+  const [open, ...others] = (await loadOverview(bo)).recommendations
   expect(open).toMatchObject({ from: { username: 'ada' }, message: 'Read this', suggestBuddy: true, book: { id: bookId } })
   expect(others).toEqual([])
   expect(await ada.errorCode('POST', `/social/recommendations/${open?.id}/dismiss`)).toBe('not_found')
   await bo.post(`/social/recommendations/${open?.id}/dismiss`)
   await bo.post(`/social/recommendations/${open?.id}/dismiss`)
-  expect((await hubOf(bo)).recommendations).toEqual([])
+  expect((await loadOverview(bo)).recommendations).toEqual([])
   for (const [change, code] of [
     [{ to: [] }, 'invalid_recipients'], [{ message: 'x'.repeat(501) }, 'too_long'],
-  ] as const) expect(await ada.errorCode('POST', '/social/recommendations', { ...tip, ...change })).toBe(code)
+  ] as const) expect(await ada.errorCode('POST', '/social/recommendations', { ...recommendation, ...change })).toBe(code)
 })
 
 test('a block ends what is between two readers and hides them from each other, but for larger reads', async () => {
@@ -117,13 +117,13 @@ test('a block ends what is between two readers and hides them from each other, b
   const plan = {
     bookId, startsOn: today, chapterCount: 9, paceEnabled: true, lockChapters: false, chaptersPerWeek: 3, today,
   }
-  const start = async (...friends: TestReader[]) => {
+  const startRead = async (...friends: TestReader[]) => {
     const { id } = await ada.post<Created>('/social/buddy-reads', { ...plan, friendIds: friends.map(({ id }) => id) })
     for (const friend of friends) await friend.post(`/social/reads/${id}/accept?today=${today}`)
     return `/social/reads/${id}`
   }
-  const [two, three] = [await start(bo), await start(bo, cy)]
-  await ada.post(`${three}/messages`, { topic: 0, body: 'Hello' })
+  const [readOfTwo, readOfThree] = [await startRead(bo), await startRead(bo, cy)]
+  await ada.post(`${readOfThree}/messages`, { topic: 0, body: 'Hello' })
   await ada.post('/social/recommendations', { bookId, to: [bo.id], message: '', suggestBuddy: false })
 
   await bo.post('/me/blocks', { userId: ada.id })
@@ -135,14 +135,14 @@ test('a block ends what is between two readers and hides them from each other, b
     expect(await reader.errorCode('POST', '/social/friends', { userId: other.id })).toBe('not_found')
     expect(await reader.get(`/social/people?q=${other.username}`)).toEqual([])
   }
-  expect(await bo.errorCode('GET', `${two}?today=${today}`)).toBe('not_found')
-  const page = await bo.get<GroupRead>(`${three}?today=${today}`)
+  expect(await bo.errorCode('GET', `${readOfTwo}?today=${today}`)).toBe('not_found')
+  const page = await bo.get<GroupRead>(`${readOfThree}?today=${today}`)
   expect(page.members.map(({ person }) => person.username)).toEqual(['bo', 'cy'])
   expect(page.conversations).toMatchObject([{ topic: 0, count: 0, unread: 0, last: null }])
-  expect(await bo.get(`${three}/messages?topic=0`)).toEqual([])
-  expect((await hubOf(bo))).toMatchObject({ recommendations: [], friendsCount: 0 })
+  expect(await bo.get(`${readOfThree}/messages?topic=0`)).toEqual([])
+  expect((await loadOverview(bo))).toMatchObject({ recommendations: [], friendsCount: 0 })
 
   await bo.delete(`/me/blocks/${ada.id}`)
-  expect(await profile(bo, 'ada')).toMatchObject({ relation: 'none' })
+  expect(await loadProfile(bo, 'ada')).toMatchObject({ relation: 'none' })
   expect(await bo.errorCode('POST', '/me/blocks', { userId: bo.id })).toBe('cannot_block_self')
 })

@@ -32,7 +32,7 @@ async function readTogether() {
   return path
 }
 
-async function turnTo(reader: TestReader, page: number, localDate = '2025-03-03') {
+async function readToPage(reader: TestReader, page: number, localDate = '2025-03-03') {
   const [book] = await reader.get<UserBook[]>('/library')
   await reader.post(`/library/${book?.id}/progress`, { page, minutes: 10, localDate })
 }
@@ -42,8 +42,8 @@ const finish = async (reader: TestReader, localDate: string) => {
   await reader.patch(`/library/${book?.id}`, { status: 'read', localDate })
 }
 
-const pageOf = (reader: TestReader, path: string, today = '2025-03-08') => reader.get<GroupRead>(`${path}?today=${today}`)
-const hubOf = (reader: TestReader) => reader.get<SocialOverview>('/social/overview?today=2025-03-08')
+const loadRead = (reader: TestReader, path: string, today = '2025-03-08') => reader.get<GroupRead>(`${path}?today=${today}`)
+const loadOverview = (reader: TestReader) => reader.get<SocialOverview>('/social/overview?today=2025-03-08')
 
 test.each<[object, string]>([
   [{ friendIds: [] }, 'invalid_friends'],
@@ -61,17 +61,17 @@ test('only friends can be invited, all or none', async () => {
   const eve = await server.reader('eve')
   const body = { ...plan, bookId, friendIds: [bo.id, eve.id] }
   expect(await ada.errorCode('POST', '/social/buddy-reads', body)).toBe('not_friends')
-  expect((await hubOf(bo)).invitations).toEqual([])
+  expect((await loadOverview(bo)).invitations).toEqual([])
 })
 
 test('an invitation tells who, what and when, and joining brings the book along', async () => {
   const path = await startRead(cy, bo)
   expect(await bo.get('/social/invitations/count')).toEqual({ count: 1 })
-  expect((await hubOf(bo)).invitations).toMatchObject([{
+  expect((await loadOverview(bo)).invitations).toMatchObject([{
     kind: 'buddy', groupReadId: path.split('/').at(-1), clubId: null, startsOn: '2025-03-03',
     book: { id: bookId, myStatus: null }, from: { username: 'ada' },
   }])
-  const invited = await pageOf(bo, path)
+  const invited = await loadRead(bo, path)
   expect(invited).toMatchObject({ myStatus: 'invited', conversations: [], topics: [], lockedFrom: null })
   expect(invited.members.map(({ person, status }) => [person.username, status]))
     .toEqual([['ada', 'joined'], ['cy', 'invited'], ['bo', 'invited']])
@@ -95,9 +95,9 @@ test('a book joined before its start waits on the pile', async () => {
 
 test('a card tells where everybody stands and what the week asks for', async () => {
   const path = await readTogether()
-  await turnTo(ada, 95)
-  await turnTo(bo, 45)
-  const { card, myChapter, timeline, lockedFrom, lockedTo, topics } = await pageOf(ada, path)
+  await readToPage(ada, 95)
+  await readToPage(bo, 45)
+  const { card, myChapter, timeline, lockedFrom, lockedTo, topics } = await loadRead(ada, path)
   expect(card).toMatchObject({
     kind: 'buddy', clubId: null, week: 1, weeks: 5, targetChapter: 6, targetPage: 60, targetFraction: 0.2, finished: false,
     readers: [
@@ -108,10 +108,10 @@ test('a card tells where everybody stands and what the week asks for', async () 
   })
   expect([myChapter, lockedFrom, lockedTo, topics.length]).toEqual([9, 10, 30, 30])
   expect(timeline.map(week => week.state)).toEqual(['current', 'future', 'future', 'future', 'future'])
-  expect((await hubOf(ada)).reads).toEqual([card])
+  expect((await loadOverview(ada)).reads).toEqual([card])
 
   await bo.patch(path, { paceEnabled: false, lockChapters: false, chaptersPerWeek: 3 })
-  const free = await pageOf(ada, path)
+  const free = await loadRead(ada, path)
   expect(free.card).toMatchObject({ targetChapter: null, targetPage: null, targetFraction: null, weeks: 10 })
   expect([free.timeline, free.lockedFrom, free.lockedTo]).toEqual([[], null, null])
   expect(free.conversations.map(({ topic }) => topic)).toEqual([0, 7, 8, 9])
@@ -123,30 +123,30 @@ test('the partner who stops is named, and the last to leave ends the read', asyn
   await bo.post(`${path}/decline`)
   expect(await bo.errorCode('GET', `${path}?today=2025-03-08`)).toBe('not_found')
   expect(await bo.get('/library')).toHaveLength(1)
-  expect((await pageOf(ada, path)).card).toMatchObject({ partners: [], stopped: [{ username: 'bo' }], finished: false })
+  expect((await loadRead(ada, path)).card).toMatchObject({ partners: [], stopped: [{ username: 'bo' }], finished: false })
   await ada.post(`${path}/decline`)
-  expect((await hubOf(ada)).reads).toEqual([])
+  expect((await loadOverview(ada)).reads).toEqual([])
   expect(await cy.errorCode('GET', `${path}?today=2025-03-08`)).toBe('not_found')
 })
 
 describe('conversations', () => {
-  const say = (reader: TestReader, path: string, topic: number, body = 'Oh!') =>
+  const sendMessage = (reader: TestReader, path: string, topic: number, body = 'Oh!') =>
     reader.post<ChatMessage>(`${path}/messages`, { topic, body })
 
   it('open with the chapter, and tell nothing before', async () => {
     const path = await readTogether()
-    await turnTo(ada, 95)
-    await say(ada, path, 9, ' He lied! ')
-    await say(ada, path, 0)
-    const before = await pageOf(bo, path)
+    await readToPage(ada, 95)
+    await sendMessage(ada, path, 9, ' He lied! ')
+    await sendMessage(ada, path, 0)
+    const before = await loadRead(bo, path)
     expect(before.topics[8]).toMatchObject({ topic: 9, open: false, unread: 0, count: 0, last: null })
     expect(before.conversations.map(({ topic, unread }) => [topic, unread])).toEqual([[0, 1]])
     for (const call of ['GET', 'POST']) {
-      const path9 = call === 'GET' ? `${path}/messages?topic=9` : `${path}/messages`
-      expect(await bo.errorCode(call, path9, call === 'GET' ? undefined : { topic: 9, body: 'x' })).toBe('topic_locked')
+      const messagesPath = call === 'GET' ? `${path}/messages?topic=9` : `${path}/messages`
+      expect(await bo.errorCode(call, messagesPath, call === 'GET' ? undefined : { topic: 9, body: 'x' })).toBe('topic_locked')
     }
-    await turnTo(bo, 90)
-    const after = await pageOf(bo, path)
+    await readToPage(bo, 90)
+    const after = await loadRead(bo, path)
     expect(after.conversations.map(({ topic, unread }) => [topic, unread]))
       .toEqual([[0, 1], [5, 0], [6, 0], [7, 0], [8, 0], [9, 1]])
     expect(after.topics[8]?.last).toMatchObject({ mine: false, author: { username: 'ada' }, body: 'He lied!' })
@@ -176,10 +176,10 @@ describe('conversations', () => {
     for (let number = 0; number < 102; number++) {
       // The clock may turn back; the order doesn't.
       setClock(new Date(Date.parse('2025-03-04T12:00:00Z') - number * 1000))
-      sent.push((await say(ada, path, 0, `${number}`)).id)
+      sent.push((await sendMessage(ada, path, 0, `${number}`)).id)
     }
     const page = async (query = '') => (await bo.get<ChatMessage[]>(`${path}/messages?topic=0${query}`)).map(({ id }) => id)
-    const unread = async () => (await pageOf(bo, path)).conversations[0]?.unread
+    const unread = async () => (await loadRead(bo, path)).conversations[0]?.unread
     expect(await page(`&before=${sent[2]}`)).toEqual(sent.slice(0, 2))
     expect(await unread()).toBe(102)
     await bo.post(`${path}/seen`, { topic: 0, messageId: sent[99] })
@@ -198,14 +198,14 @@ test('finished by both, a read can be shared, and a later re-reading takes nothi
   await finish(bo, '2025-03-03')
   setClock('2025-03-09T12:00:00Z')
   await finish(ada, '2025-03-09')
-  const [own] = await ada.get<UserBook[]>('/library')
-  await ada.put(`/library/${own?.id}/review`, {
+  const [userBook] = await ada.get<UserBook[]>('/library')
+  await ada.put(`/library/${userBook?.id}/review`, {
     rating: 4, text: 'Salt in every line.', spoiler: false, moods: [], pace: null, drivenBy: null, visibility: 'friends',
     warnings: [],
   })
-  await ada.post(`/library/${own?.id}/reread`)
+  await ada.post(`/library/${userBook?.id}/reread`)
 
-  expect((await hubOf(bo)).finished).toMatchObject([{ finished: true, partners: [{ username: 'ada' }] }])
+  expect((await loadOverview(bo)).finished).toMatchObject([{ finished: true, partners: [{ username: 'ada' }] }])
   expect(await bo.get<ReadShare>(`${path}/share`)).toMatchObject({
     readers: [{ me: true, rating: null, quote: null }, { me: false, rating: 4, quote: 'Salt in every line.' }],
     days: 7, chapters: 30, messages: 1, finishedOn: '2025-03-09', year: 2025,
@@ -239,22 +239,22 @@ test('a book finished together over New Year counts once, and takes nothing from
   await readTogether('2025-12-31')
   await finish(emil, '2025-12-31')
   await finish(dora, '2026-01-01')
-  const told = [2025, 2026].map(year => emil.get<YearTogether>(`/social/together/${dora.id}?year=${year}`))
-  expect((await Promise.all(told)).map(({ books }) => books)).toEqual([1, 1])
+  const years = [2025, 2026].map(year => emil.get<YearTogether>(`/social/together/${dora.id}?year=${year}`))
+  expect((await Promise.all(years)).map(({ books }) => books)).toEqual([1, 1])
 })
 
 test('what a reader hides stands on no picture of reading together', async () => {
   const path = await readTogether()
   await finish(bo, '2025-03-03')
   await finish(ada, '2025-03-03')
-  const [own] = await bo.get<UserBook[]>('/library')
-  await bo.put(`/library/${own?.id}/review`, {
+  const [userBook] = await bo.get<UserBook[]>('/library')
+  await bo.put(`/library/${userBook?.id}/review`, {
     rating: 4, text: 'For me alone.', spoiler: false, moods: [], pace: null, drivenBy: null, visibility: 'private', warnings: [],
   })
   expect(await bo.get<ReadShare>(`${path}/share`)).toMatchObject({ shareable: true, readers: [{ rating: 4, quote: null }, {}] })
   expect(await ada.get<ReadShare>(`${path}/share`)).toMatchObject({ readers: [{}, { rating: null, quote: null }] })
 
-  await bo.put(`/library/${own?.id}/private`, { private: true })
+  await bo.put(`/library/${userBook?.id}/private`, { private: true })
   expect(await bo.get<ReadShare>(`${path}/share`)).toMatchObject({ shareable: false })
   const partners = await ada.get<ReadShare>(`${path}/share`)
   expect(partners).toMatchObject({ shareable: true, readers: [{ me: true }] })
@@ -269,16 +269,16 @@ test('what a reader hides stands on no picture of reading together', async () =>
 test('a book finished long before counts for nothing until it is read again, but its talk is open', async () => {
   const id = await addBook(server.db, bo, { workId: bookId, finishedOn: '2020-05-05' })
   const path = await readTogether()
-  await turnTo(ada, 95)
+  await readToPage(ada, 95)
   await ada.post(`${path}/messages`, { topic: 9, body: 'He lied!' })
-  expect(await pageOf(bo, path)).toMatchObject({
+  expect(await loadRead(bo, path)).toMatchObject({
     card: { readers: [{ me: true, chapter: 0, finished: false }, {}] }, lockedFrom: null, lockedTo: null,
     conversations: [{ topic: 0 }, { topic: 9, unread: 1 }],
   })
   expect(await bo.get(`${path}/messages?topic=9`)).toHaveLength(1)
   await bo.post(`/library/${id}/reread`)
-  await turnTo(bo, 30)
-  expect(await pageOf(bo, path)).toMatchObject({ myChapter: 3, lockedFrom: null })
+  await readToPage(bo, 30)
+  expect(await loadRead(bo, path)).toMatchObject({ myChapter: 3, lockedFrom: null })
 })
 
 describe('a book finished between the invitation and joining', () => {
@@ -295,16 +295,16 @@ describe('a book finished between the invitation and joining', () => {
   it('is finished, and stays so when it is read again after both have finished it', async () => {
     const { path, id } = await joinLate()
     await finish(ada, '2025-03-03')
-    expect((await pageOf(ada, path)).card.finished).toBe(true)
+    expect((await loadRead(ada, path)).card.finished).toBe(true)
     await bo.post(`/library/${id}/reread`)
-    expect((await pageOf(ada, path)).card).toMatchObject({ finished: true, partners: [{ username: 'bo' }] })
+    expect((await loadRead(ada, path)).card).toMatchObject({ finished: true, partners: [{ username: 'bo' }] })
   })
 
   it('gives way to reading it again along with the others', async () => {
     const { path, id } = await joinLate()
     await bo.post(`/library/${id}/reread`)
-    await turnTo(bo, 30)
-    expect((await pageOf(bo, path)).card.readers[0]).toMatchObject({ me: true, chapter: 3, finished: false })
+    await readToPage(bo, 30)
+    expect((await loadRead(bo, path)).card.readers[0]).toMatchObject({ me: true, chapter: 3, finished: false })
   })
 })
 
@@ -313,58 +313,58 @@ test('a finished read is on show for its talk: for two weeks, and as long as som
   setClock('2025-03-05T12:00:00Z')
   await finish(ada, '2025-03-04')
   await finish(bo, '2025-03-05')
-  const running = await ada.post<Created>('/social/buddy-reads', {
+  const runningRead = await ada.post<Created>('/social/buddy-reads', {
     ...plan, bookId: await addWork(server.db, 'The Tide'), friendIds: [bo.id], startsOn: '2025-03-20', today: '2025-03-05',
   })
-  const shown = async (reader: TestReader, today: string) =>
+  const visibleReads = async (reader: TestReader, today: string) =>
     (await reader.get<SocialOverview>(`/social/overview?today=${today}`)).reads.map(({ id }) => `/social/reads/${id}`)
-  const others = [`/social/reads/${running.id}`]
-  expect([await shown(ada, '2025-03-18'), await shown(ada, '2025-03-19')]).toEqual([[...others, path], others])
+  const runningReads = [`/social/reads/${runningRead.id}`]
+  expect([await visibleReads(ada, '2025-03-18'), await visibleReads(ada, '2025-03-19')]).toEqual([[...runningReads, path], runningReads])
 
   setClock('2025-04-01T12:00:00Z')
   await bo.post(`${path}/messages`, { topic: 30, body: 'That ending!' })
-  expect([await shown(ada, '2025-04-14'), await shown(bo, '2025-04-15')]).toEqual([[...others, path], []])
-  expect(await shown(ada, '2025-06-01')).toEqual([...others, path])
+  expect([await visibleReads(ada, '2025-04-14'), await visibleReads(bo, '2025-04-15')]).toEqual([[...runningReads, path], []])
+  expect(await visibleReads(ada, '2025-06-01')).toEqual([...runningReads, path])
   await ada.get(`${path}/messages?topic=30`)
-  expect(await shown(ada, '2025-06-01')).toEqual(others)
+  expect(await visibleReads(ada, '2025-06-01')).toEqual(runningReads)
 })
 
 test('what two finished together stays so when one leaves or tidies the book away, until the finish is taken back', async () => {
   const path = await readTogether()
   await finish(ada, '2025-03-03')
   await finish(bo, '2025-03-03')
-  const [own] = await bo.get<UserBook[]>('/library')
+  const [userBook] = await bo.get<UserBook[]>('/library')
   await bo.post(`${path}/decline`)
-  const told = { card: { finished: true, stopped: [], partners: [{ username: 'bo' }] } }
-  expect(await pageOf(ada, path)).toMatchObject(told)
-  expect((await hubOf(ada)).finished).toHaveLength(1)
+  const finishedByBoth = { card: { finished: true, stopped: [], partners: [{ username: 'bo' }] } }
+  expect(await loadRead(ada, path)).toMatchObject(finishedByBoth)
+  expect((await loadOverview(ada)).finished).toHaveLength(1)
   expect(await bo.get(`/social/together/${ada.id}?year=2025`)).toMatchObject({ books: 1 })
   expect(await bo.get(`${path}/share`)).toMatchObject({ readers: [{ me: true }, { me: false }] })
 
-  await bo.patch(`/library/${own?.id}`, { status: 'reading', localDate: '2025-03-03' })
-  expect(await pageOf(ada, path)).toMatchObject({ card: { finished: true, stopped: [{ username: 'bo' }], partners: [] } })
-  await bo.patch(`/library/${own?.id}`, { status: 'read', localDate: '2025-03-03' })
-  expect(await pageOf(ada, path), 'entered again').toMatchObject(told)
+  await bo.patch(`/library/${userBook?.id}`, { status: 'reading', localDate: '2025-03-03' })
+  expect(await loadRead(ada, path)).toMatchObject({ card: { finished: true, stopped: [{ username: 'bo' }], partners: [] } })
+  await bo.patch(`/library/${userBook?.id}`, { status: 'read', localDate: '2025-03-03' })
+  expect(await loadRead(ada, path), 'entered again').toMatchObject(finishedByBoth)
 
   const [removed] = await ada.get<UserBook[]>('/library')
   await ada.delete(`/library/${removed?.id}`)
-  expect((await pageOf(ada, path)).card.readers).toMatchObject([{ me: true, finished: true, chapter: 30 }, {}])
+  expect((await loadRead(ada, path)).card.readers).toMatchObject([{ me: true, finished: true, chapter: 30 }, {}])
 })
 
 test('who gives the book up holds nobody up, and finds the read again with the book', async () => {
   const path = await readTogether()
-  await turnTo(bo, 45)
-  const [own] = await bo.get<UserBook[]>('/library')
-  const put = (status: string) => bo.patch(`/library/${own?.id}`, { status, localDate: '2025-03-03' })
+  await readToPage(bo, 45)
+  const [userBook] = await bo.get<UserBook[]>('/library')
+  const changeStatus = (status: string) => bo.patch(`/library/${userBook?.id}`, { status, localDate: '2025-03-03' })
   setClock('2025-03-03T13:00:00Z')
-  await put('dnf')
-  expect((await pageOf(ada, path)).card).toMatchObject({ stopped: [{ username: 'bo' }], partners: [] })
-  expect([(await hubOf(bo)).reads, (await pageOf(bo, path)).card.stopped]).toEqual([[], []])
+  await changeStatus('dnf')
+  expect((await loadRead(ada, path)).card).toMatchObject({ stopped: [{ username: 'bo' }], partners: [] })
+  expect([(await loadOverview(bo)).reads, (await loadRead(bo, path)).card.stopped]).toEqual([[], []])
   await finish(ada, '2025-03-03')
-  expect((await pageOf(ada, path)).card.finished).toBe(true)
-  await put('reading')
-  expect((await pageOf(ada, path)).card).toMatchObject({ stopped: [], partners: [{ username: 'bo' }], finished: false })
-  expect((await hubOf(bo)).reads).toHaveLength(1)
+  expect((await loadRead(ada, path)).card.finished).toBe(true)
+  await changeStatus('reading')
+  expect((await loadRead(ada, path)).card).toMatchObject({ stopped: [], partners: [{ username: 'bo' }], finished: false })
+  expect((await loadOverview(bo)).reads).toHaveLength(1)
 })
 
 test('whoever joins with a book given up long ago is a reader, whatever else changes about it', async () => {
@@ -374,7 +374,7 @@ test('whoever joins with a book given up long ago is a reader, whatever else cha
   const path = await readTogether()
   setClock('2025-03-03T14:00:00Z')
   await bo.patch(`/library/${id}`, { format: 'ebook', localDate: '2025-03-03' })
-  expect((await pageOf(ada, path)).card).toMatchObject({ stopped: [], partners: [{ username: 'bo' }] })
+  expect((await loadRead(ada, path)).card).toMatchObject({ stopped: [], partners: [{ username: 'bo' }] })
 })
 
 test('the same buddy read is started once', async () => {
