@@ -14,7 +14,7 @@ const loadTab = (key: string) => ada.get<ShelfTabBooks>(`/shelf/books?tab=${key}
 const titles = async (key: string) => (await loadTab(key)).items.map(({ book }) => book.title)
 const addTitle = (title: string, columns = {}) => addBook(server.db, ada, { title, ...columns })
 
-test('tabs: last changed first, paused books among those being read, counts of every shelf', async () => {
+test('lists the books of a tab by latest change, with paused ones among those being read', async () => {
   const changedAt = (minute: number) => ({ updatedAt: new Date(`2025-03-01T12:0${minute}:00Z`) })
   const first = await addTitle('First', changedAt(1))
   await addTitle('Undated', { ...changedAt(2), finishedOn: null })
@@ -32,7 +32,7 @@ test('tabs: last changed first, paused books among those being read, counts of e
   for (const unknown of ['paused', customShelf.id]) expect(await stranger.errorCode('GET', `/shelf/books?tab=${unknown}`)).toBe('not_found')
 })
 
-describe('placing by hand', () => {
+describe('placing a book', () => {
   const ids = new Map<string, string>()
   beforeEach(async () => {
     for (const name of ['A', 'B', 'C']) ids.set(name, await addTitle(name))
@@ -51,14 +51,14 @@ describe('placing by hand', () => {
     ['ABC', 'C', 2, 'ABC'],
     ['AB-C', 'C', 2, 'ABC'],
     ['A-B', 'C', 0, 'C-BA'],
-  ])('%s: %s to %i makes %s', async (before, name, slot, after) => {
+  ])('in %s, moving %s to slot %i results in %s', async (before, name, slot, after) => {
     expect(await place(name, slot, before)).toBe(after)
     const { items } = await loadTab('read')
     expect(items.map(({ id, position }) => [toText([id]), position]).sort())
       .toEqual([...after].flatMap((each, at) => each === '-' ? [] : [[each, at]]).sort())
   })
 
-  test('goes on from the stored places, each tab for itself, and sorts by hand from then on', async () => {
+  test('continues from the stored layout of the tab, and switches to manual sorting', async () => {
     await place('C', 4, 'AB-C')
     expect(await place('A', 1)).toBe('BA--C')
     expect(await ada.get('/shelf/settings')).toMatchObject({ sort: 'manual' })
@@ -70,7 +70,7 @@ describe('placing by hand', () => {
     expect(await place('B', 0)).toBe('BA--C')
   })
 
-  test('refuses a book that stands elsewhere, and a layout that names one twice', async () => {
+  test('rejects a book from another tab, and a layout that contains a book twice', async () => {
     const open = await addTitle('Open', { status: 'reading' })
     const errorOfPlacing = (userBookId = open, layout: ShelfLayout = []) =>
       ada.errorCode('PUT', '/shelf/place', { tab: 'read', userBookId, slot: 0, layout })
@@ -79,7 +79,7 @@ describe('placing by hand', () => {
   })
 })
 
-test('an own shelf gets new content, and leaves without its books', async () => {
+test('replaces the books on a custom shelf, and keeps them in the library when the shelf is deleted', async () => {
   const [a, b, c] = [await addTitle('A'), await addTitle('B'), await addTitle('C')]
   const { id } = await ada.post<CustomShelf>('/shelves', { name: 'Mine', userBookIds: [a, b] })
   await ada.put('/shelf/place', { tab: id, userBookId: b, slot: 5, layout: [a, b] })
@@ -94,7 +94,7 @@ test('an own shelf gets new content, and leaves without its books', async () => 
   expect([await ada.get('/shelves'), (await titles('read')).length]).toEqual([[], 3])
 })
 
-test('levels: a shelf follows the bookcase until it has its own', async () => {
+test('a shelf has the visibility of the bookcase unless it has its own', async () => {
   const a = await addTitle('A')
   await ada.put(`/library/${a}/private`, { private: true })
   const { id } = await ada.post<CustomShelf>('/shelves', { name: 'Mine', userBookIds: [a] })

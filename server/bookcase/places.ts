@@ -10,7 +10,7 @@ import { libraryTransaction } from '../library/readings'
 import { instant } from '../records/jsonObject'
 import { tabCondition, shelfPlacesJoin } from './tabs'
 
-/** Moves a book to a place of its tab, and keeps the whole arrangement as the reader saw it. */
+/** Moves a book to a slot of its tab, and stores the whole layout as the reader saw it. */
 export function placeBook(
   db: Db, reader: Id, { tab, userBookId, slot, layout }: Placing,
 ): Promise<{ layout: ShelfLayout }> {

@@ -26,7 +26,7 @@ export async function loadShareLink(db: Db, reader: Id): Promise<ShelfShareLink>
 
 const shelfEntry = ({ key, id, name, count }: ShelfLevel): ShelfEntry => ({ key, id, name, count })
 
-/** Switches the link on, with a new address each time: an older one is dead from then on. */
+/** Creates a link with a new token, which disables the previous link. */
 export function renewShareLink(db: Db, reader: Id): Promise<ShelfShareLink> {
   return db.transaction(async tx => {
     const { shown } = await loadPublicAndHiddenShelves(tx, reader)

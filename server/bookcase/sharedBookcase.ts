@@ -13,33 +13,33 @@ import { seesPerson, shownToEverybody, visibleRating } from '../visibility'
 import { loadShelvesWithVisibility } from './shelfVisibility'
 import { tabOfBook } from './tabs'
 
-// A bookcase as others see it. Everybody sees it alike: what is not for everyone is on no shelf and in no number.
+// Shared bookcases look the same to friends, guests and the owner: they and their totals include only public books.
 
 const isPublic = shownToEverybody(userBooks.level)
 const publicBooksOf = (owner: Id) => sql`user_books.user_id = ${owner} and ${isPublic}`
 
-/** Also the owner looks at what others see. */
+/** Hides the ratings of private reviews, even from their owner, who sees the bookcase as guests do. */
 const publicRating = visibleRating(null)
 
-/** Cover addresses of the public form count places in this order. A read book without a day goes by its addition. */
+/** Guests request covers by their index in this order. Read books without a finish date are sorted by `added_on`. */
 const newestFirst = sql`coalesce(
   user_books.finished_on,
   case when user_books.status <> 'read' then user_books.started_on end,
   user_books.added_on) desc, user_books.id`
 
-/** The owner's own photo, else the cover of the work; for a query from `userBooksWithJoins(null, owner)`. */
+/** The owner's cover photo, or else the cover of the work, for a query with `coverJoins(null, owner)`. */
 const coverPictureId = sql<Id | null>`case when chosen.work_id is null then works.cover_id else chosen.picture_id end`
-/** Tells pictures apart without giving away where they are kept. */
+/** Identifies a picture without revealing its id. */
 const coverVersion = sql<string | null>`left(md5(${coverPictureId}::text), 12)`
 
-/** Whose bookcase a link opens; `not_found` also for who has a block with the owner. */
+/** Returns the owner of a share link. It throws `not_found` if a block separates the owner and the viewer. */
 export async function requireShareLinkOwner(db: Db, token: string, viewer: Id | null): Promise<Id> {
   const link = requireFound(await firstRow<{ owner: Id }>(db, sql`
     select user_id as owner from share_links where token = ${token} and ${seesPerson(viewer, sql`user_id`)}`))
   return link.owner
 }
 
-/** All shelves, with only the books counted that everybody may see. */
+/** Splits all shelves into public and hidden ones. Their counts include only public books. */
 export async function loadPublicAndHiddenShelves(
   db: Db, owner: Id,
 ): Promise<{ shown: ShelfLevel[], hidden: ShelfLevel[] }> {
@@ -63,7 +63,7 @@ export async function countPublicBooks(db: Db, owner: Id): Promise<number> {
 
 interface ShelfRef { id: Id, ref: string }
 
-/** The own shelves on which a book stands, by the names that the answer gives them. */
+/** The custom shelves of a book, as the references that the response uses for them. */
 function shelfRefsOfBook(shelves: readonly ShelfRef[]): SQL<string[]> {
   const [ids, refs] = [shelves.map(({ id }) => id), shelves.map(({ ref }) => ref)]
   return sql`(
@@ -89,7 +89,7 @@ const publicBookList = (record: SQL, owner: Id, viewer: Id | null) => sql`(
 const asJson = (value: unknown) => sql`${JSON.stringify(value)}::json`
 const skinOf = (owner: Id) => sql`(select skin from reader_settings where reader_settings.user_id = ${owner})`
 
-/** What a guest gets: no id but those of the works, and own shelves under names that fit no other call. */
+/** Loads the bookcase without any ids but those of works. Custom shelves get references that fit no other request. */
 export async function loadBookcaseForGuests(db: Db, owner: Id): Promise<JsonText<PublicCase>> {
   const shelves = await loadPublicShelvesWithBooks(db, owner)
   const customShelfIds = shelves.flatMap(({ id }) => id ?? [])
@@ -117,8 +117,8 @@ export async function loadBookcaseForGuests(db: Db, owner: Id): Promise<JsonText
 }
 
 /**
- * The places of the best finished books; of equal ones the last read, and those without a day behind them. A book that
- * was read more than once shows by its best reading.
+ * Indexes of the four best-rated finished books. Of equally rated ones, the latest come first and undated ones last. A
+ * reread book is represented by its best-rated reading.
  */
 const highlights = (owner: Id) => sql`(
   with books as (
@@ -132,7 +132,7 @@ const highlights = (owner: Id) => sql`(
   select coalesce(json_agg(index order by rating desc, undated, index), '[]')
   from (select index, rating, undated from best order by rating desc, undated, index limit 4) shown)`
 
-/** The same bookcase for a signed-in reader, with books that open. */
+/** Loads the same bookcase for signed-in readers, who can open its books. */
 export async function loadBookcaseForReaders(db: Db, owner: Id, viewer: Id): Promise<JsonText<MemberCase>> {
   const shelves = await loadPublicShelvesWithBooks(db, owner)
   const refs = shelves.flatMap(({ id }) => id ?? []).map(id => ({ id, ref: id }))
@@ -160,7 +160,7 @@ interface Cover { picture: Id | null, version: string | null }
 
 const pendingCovers = new Map<Id, Promise<Cover[]>>()
 
-/** The covers of a public bookcase by their places. Dozens are asked for at once, and one look serves them all. */
+/** Loads all covers of a public bookcase. Browsers request dozens at once, so simultaneous requests share a query. */
 function loadPublicCovers(db: Db, owner: Id): Promise<Cover[]> {
   const pending = pendingCovers.get(owner)
   if (pending) return pending
@@ -172,7 +172,7 @@ function loadPublicCovers(db: Db, owner: Id): Promise<Cover[]> {
   return covers
 }
 
-/** The picture of a book in a public bookcase: by its version wherever the book stands now, else by its place. */
+/** Finds a cover by its version, since the book may have moved in the meantime, or else by its index. */
 export async function requirePublicCoverId(db: Db, owner: Id, index: number, version: string | undefined): Promise<Id> {
   const covers = await loadPublicCovers(db, owner)
   const cover = version ? covers.find(each => each.version === version) : covers[index]

@@ -16,9 +16,9 @@ beforeEach(async () => {
 const createLink = async () => `/k/${(await ada.post<ShelfShareLink>('/share-link')).token}`
 const loadAsGuest = (path: string) => server.guest.get<PublicCase>(`/public${path}`)
 
-describe('who sees a finished book through the link', () => {
+describe('visibility of a finished book', () => {
   test.each<[Visibility, Visibility | null, Visibility | null, boolean, number]>([
-    // the bookcase, its read shelf, an own shelf it also stands on, marked private
+    // visibility of the bookcase, of the read shelf and of a custom shelf; private book; number of visible books
     ['everyone', null, null, false, 1],
     ['friends', null, null, false, 0],
     ['everyone', 'friends', null, false, 0],
@@ -26,7 +26,7 @@ describe('who sees a finished book through the link', () => {
     ['everyone', null, 'friends', false, 0],
     ['everyone', null, 'private', false, 0],
     ['everyone', null, null, true, 0],
-  ])('%s, %s, %s, %s: %i', async (bookcase, readShelf, customShelf, isPrivate, visibleBooks) => {
+  ])('with bookcase %s, read shelf %s, custom shelf %s and private %s, a share link shows %i books', async (bookcase, readShelf, customShelf, isPrivate, visibleBooks) => {
     const book = await addBook(server.db, ada, { private: isPrivate, finishedOn: '2025-02-01' })
     await ada.patch('/me/privacy', { shelvesVisibility: 'everyone' })
     const link = await createLink()
@@ -48,7 +48,7 @@ describe('who sees a finished book through the link', () => {
   })
 })
 
-test('a private shelf hides every reading of its books, also when the first one goes', async () => {
+test('a private shelf hides all readings of its books, even after the first reading is deleted', async () => {
   await ada.patch('/me/privacy', { shelvesVisibility: 'everyone' })
   const book = await addBook(server.db, ada, { title: 'Living with grief', finishedOn: '2025-02-01' })
   const { id } = await ada.post<CustomShelf>('/shelves', { name: 'Mine', userBookIds: [book] })
@@ -70,7 +70,7 @@ test('a private shelf hides every reading of its books, also when the first one 
   expect(await countVisible()).toBe(1)
 })
 
-test('a guest learns titles, months and a first name, and no id but those of the works', async () => {
+test('shows guests titles, months and a first name, but no exact dates and no ids except those of works', async () => {
   await server.db.update(users).set({ displayName: 'Ada Vale' }).where(eq(users.id, ada.id))
   await ada.patch('/me/privacy', { shelvesVisibility: 'everyone' })
   const old = await addBook(server.db, ada, { title: 'Old', rating: 4, finishedOn: '2024-02-11' })
@@ -108,7 +108,7 @@ test('a guest learns titles, months and a first name, and no id but those of the
   expect(members.books[3]).toMatchObject({ shelves: [sea.id], book: { title: 'Old', myStatus: null, myUserBookId: null } })
 })
 
-test('of equally good books guests are shown those first of which it is known when they were read, and each once', async () => {
+test('highlights each best-rated book once, with the latest finish dates first and undated books last', async () => {
   await ada.patch('/me/privacy', { shelvesVisibility: 'everyone' })
   await addBook(server.db, ada, { title: 'Added before', rating: 5, addedOn: '2025-03-01' })
   await addBook(server.db, ada, { title: 'Added last', rating: 5, startedOn: '2005-01-01', addedOn: '2025-03-02' })
@@ -121,7 +121,7 @@ test('of equally good books guests are shown those first of which it is known wh
   expect(highlights.map(index => books[index]?.title)).toEqual(['2009-06-01', '2006-11-09', 'Added last', 'Added before'])
 })
 
-test('a link lives until it is renewed, switched off or its owner hidden', async () => {
+test('a share link stops working when it is renewed or disabled, or when its owner is deleted or blocks the viewer', async () => {
   expect(await ada.errorCode('POST', '/share-link')).toBe('nothing_public')
   await ada.put('/privacy/shelves', { shelf: 'tbr', id: null, level: 'everyone' })
   const first = await createLink()
@@ -152,7 +152,7 @@ test('a link lives until it is renewed, switched off or its owner hidden', async
   expect(await responsesTo(link)).toEqual(notFound)
 })
 
-test('covers: the owner’s photo for everybody, by version wherever the book stands, and only of visible books', async () => {
+test('shows guests the owner\'s cover photos, and finds covers by version after their books have moved', async () => {
   await ada.patch('/me/privacy', { shelvesVisibility: 'everyone' })
   const picture = async (text: string, kind: 'cover' | 'photo', userId?: string) => {
     const [added] = await server.db.insert(pictures).values({ file: `${text}.jpg`, kind, userId }).returning()

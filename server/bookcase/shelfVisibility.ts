@@ -13,7 +13,7 @@ import { requireCustomShelf, loadShelfCounts } from './tabs'
 
 type ShelfLevels = Pick<ShelfPrivacy, 'default' | 'builtin' | 'custom'>
 
-/** Every shelf with its own level and the one that holds; `which` may leave books out of the counts. */
+/** Loads the own and the effective visibility of each shelf. `bookCondition` limits which books count. */
 export async function loadShelvesWithVisibility(db: Db, reader: Id, bookCondition?: SQL): Promise<ShelfLevels> {
   const [settings] = await db.select({
     default: readerSettings.shelvesVisibility,
@@ -35,7 +35,7 @@ export async function loadShelvesWithVisibility(db: Db, reader: Id, bookConditio
   }
 }
 
-/** For a query with `user_books`: a work that was read again counts once. */
+/** Matches only the newest reading, so that a reread book counts once. For a query with `user_books`. */
 const isPrivateBook = sql`user_books.private and user_books.newest`
 
 export async function countPrivateBooks(db: Db, reader: Id): Promise<number> {

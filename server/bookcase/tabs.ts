@@ -10,10 +10,10 @@ import { jsonObject } from '../records/jsonObject'
 
 const isBuiltIn = (tab: string): tab is Tab => tabs.some(key => key === tab)
 
-/** The built-in shelf on which a book stands, for a query with `user_books`. */
+/** The built-in shelf of a book, for a query with `user_books`. */
 export const tabOfBook = sql<Tab>`case user_books.status when 'paused' then 'reading' else user_books.status end`
 
-/** The condition for the reader's books on a tab; `not_found` when there is no such shelf. */
+/** Returns a condition on `user_books` for the books of a tab, or throws `not_found` if there is no such shelf. */
 export async function tabCondition(db: Db, reader: Id, tab: string): Promise<SQL> {
   if (isBuiltIn(tab)) return sql`user_books.user_id = ${reader} and ${tabOfBook} = ${tab}`
   await requireCustomShelf(db, reader, tab)
@@ -28,12 +28,12 @@ export async function requireCustomShelf(db: Db, reader: Id, shelfId: string) {
   return requireFound(shelf)
 }
 
-/** What the reader arranged by hand on a tab, to follow `user_books` in `from`. */
+/** Joins the slots that the reader chose on a tab, for a query with `user_books`. */
 export const shelfPlacesJoin = (tab: string) => sql`
   left join shelf_places on shelf_places.user_id = user_books.user_id and shelf_places.tab = ${tab}
     and shelf_places.user_book_id = user_books.id`
 
-/** How many books stand on every shelf, by its key or id; `which` may leave some out. */
+/** The number of books on each shelf, by its key or id. `bookCondition` limits which books count. */
 const shelfCounts = (reader: Id, bookCondition = sql`true`) => sql`(select json_object_agg(shelf, books) from (
   select shelf, count(user_books.id)::int as books
   from unnest(${sqlArray(tabs, 'text')}) as shelf
@@ -49,7 +49,7 @@ export async function loadShelfCounts(db: Db, reader: Id, bookCondition?: SQL): 
   return requireFound(await queryJson<ShelfTabBooks['counts']>(db, shelfCounts(reader, bookCondition))).parse()
 }
 
-/** A whole tab in one answer: the client filters, sorts and cuts it into cases. */
+/** Loads all books of a tab at once, because the client filters and sorts them and divides them into cases. */
 export async function loadTabBooks(db: Db, reader: Id, tab: string): Promise<JsonText<ShelfTabBooks>> {
   const condition = await tabCondition(db, reader, tab)
   const items = sql<UserBook[]>`(select coalesce(json_agg(record), '[]') from (

@@ -15,8 +15,8 @@ import { lastFinishDay, isParticipant, findMember, loadSharedReads, type SharedR
 import { findReadsWithUnread } from './reads/talk'
 
 /**
- * The open invitations of a reader: to a buddy read, to a club with its current book, or to the next book of a club
- * the reader is in. Whoever invited may have gone; then another one of those who are in speaks for all.
+ * Open invitations to a buddy read, to a club with its current book, or to the next book of a club that the reader has
+ * joined. If the inviter's account is gone or hidden by a block, another member is shown in their place.
  */
 function openInvitations(reader: Id): SQL {
   const toSharedReads = sql`
@@ -61,7 +61,6 @@ const invitationList = (reader: Id, since = '-infinity') => sql<Invitation[]>`(
   })} order by invited_at desc, read_id, of_club), '[]')
   from ${openInvitations(reader)} invitations where invited_at > ${since}::timestamptz)`
 
-/** The open invitations that came after a moment. */
 export async function invitationsSince(db: Db, reader: Id, since: string): Promise<JsonText<Invitation[]>> {
   return requireFound(await queryJson<Invitation[]>(db, sql`select ${invitationList(reader, since)}`))
 }
@@ -107,7 +106,7 @@ interface ReadWithCard { read: SharedRead, card: ReadCard }
 
 const isFinishedTogether = ({ card }: ReadWithCard) => card.kind === 'buddy' && card.finished && card.partners.length > 0
 
-/** A club's book runs until the next one. Who finished a buddy read alone may still wait for a friend's answer. */
+/** Club books run until the next one starts. A finished buddy read still runs while it awaits its first partner. */
 function isRunning({ read, card }: ReadWithCard): boolean {
   const awaitsPartner = !card.partners.length && read.members.some(({ status }) => status === 'invited')
   return card.kind === 'club' || !card.finished || awaitsPartner
@@ -115,7 +114,7 @@ function isRunning({ read, card }: ReadWithCard): boolean {
 
 const recentDays = 14
 
-/** Friends talk on about a book that they have finished; no other way leads to what they say. */
+/** Finds finished reads with recent or unread messages. They stay in the list, since no other page links to them. */
 async function findStillDiscussed(
   db: Db, reader: Id, finished: ReadWithCard[], today: Day,
 ): Promise<ReadWithCard[]> {

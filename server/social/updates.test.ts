@@ -5,7 +5,7 @@ import type { Club, LoginSession, UserBook } from '@contract/records'
 import { publishEvent } from '../live'
 import { addWork, befriend, setClock, useServer, type TestReader } from '../testing'
 
-// Who hears what: ada founds and starts, bo reads along, cy is invited, dan and eve have nothing to do with it.
+// Ada owns the club and started the buddy read, bo has joined the read, and cy is invited. Dan and eve are in neither.
 
 const server = useServer()
 const today = '2025-03-05'
@@ -58,7 +58,7 @@ const listen = ({ id }: TestReader, name: string, sessionId: string) => server.s
 
 afterEach(() => removeListeners.forEach(remove => remove()))
 
-/** News travels in its order through the database: when a last word has arrived, all before it has. */
+/** Events arrive in the order of sending, so once a final one has arrived, all earlier ones have. */
 async function waitForAllEvents(): Promise<string[]> {
   const listener = randomUUID()
   await new Promise<void>(resolve => {
@@ -79,13 +79,13 @@ const clubUpdates = ['ada update', 'bo update', 'cy update']
 test.each<[string, () => Promise<unknown>, string[]]>([
   ['a friend request', () => eve.post('/social/friends', { userId: ada.id }), ['ada update', 'eve update']],
   ['the end of a friendship', () => eve.delete(`/social/friends/${bo.id}`), ['bo update', 'eve update']],
-  ['an end without a friendship', () => eve.delete(`/social/friends/${cy.id}`), []],
+  ['the removal of somebody who is no friend', () => eve.delete(`/social/friends/${cy.id}`), []],
   ['a block', () => eve.post('/me/blocks', { userId: cy.id }), ['cy update', 'eve update']],
   ['a general message', () => ada.post(`${read}/messages`, { topic: 0, body: 'x' }), ['ada message', 'bo message']],
   ['a new pace', () => bo.patch(read, { paceEnabled: false, lockChapters: true, chaptersPerWeek: 3 }), readUpdates],
   ['a declined invitation', () => cy.post(`${read}/decline`), readUpdates],
-  ['a reader who leaves', () => bo.post(`${read}/decline`), readUpdates],
-  ['progress', async () => bo.post(`${await bookPath(bo)}/progress`, { page: 30, minutes: 5, localDate: today }), readUpdates],
+  ['a reader leaving the buddy read', () => bo.post(`${read}/decline`), readUpdates],
+  ['progress in the buddy read', async () => bo.post(`${await bookPath(bo)}/progress`, { page: 30, minutes: 5, localDate: today }), readUpdates],
   ['a new club member', () => eve.post(`${club}/join?today=${today}`), [...clubUpdates, 'eve update']],
   ['a new club', () => ada.post('/social/clubs', { ...plan, name: 'Larks', visibility: 'private', memberIds: [dan.id] }),
     ['ada update', 'dan update']],
@@ -94,18 +94,18 @@ test.each<[string, () => Promise<unknown>, string[]]>([
   ['a hidden bookcase', () => ada.patch('/me/privacy', { shelvesVisibility: 'private' }), friendUpdates],
   ['a hidden shelf', () => ada.put('/privacy/shelves', { shelf: 'reading', level: 'private' }), friendUpdates],
   ['a hidden book', async () => ada.put(`${await bookPath(ada)}/private`, { private: true }), friendUpdates],
-])('%s', async (_, act, expected) => {
+])('sends events about %s only to the readers it concerns', async (_, act, expected) => {
   await act()
   await expectEvents(expected)
 })
 
-test('a message about a chapter reaches only who has read it', async () => {
+test('sends a message about a chapter only to members who have read the chapter', async () => {
   await ada.post(`${await bookPath(ada)}/progress`, { page: 30, minutes: 5, localDate: today })
   await ada.post(`${read}/messages`, { topic: 3, body: 'So that is why!' })
   await expectEvents([...readUpdates, 'ada update', 'bo update', 'cy update', 'ada message'])
 })
 
-test('whatever a reader changes reaches their other devices, and nothing that was only asked or refused', async () => {
+test('notifies a reader\'s other devices of changes, but not of reads or rejected requests', async () => {
   removeListeners.push(listen(eve, 'eve\'s tablet', randomUUID()))
   await eve.get('/me')
   await eve.errorCode('PATCH', '/me/settings', { dailyGoalMinutes: -1 })
@@ -114,7 +114,7 @@ test('whatever a reader changes reaches their other devices, and nothing that wa
   await expectEvents(['eve\'s tablet changed'])
 })
 
-test('the next book of a club reaches all members, who then find it', async () => {
+test('notifies all members when their club starts its next book', async () => {
   const bookId = await addWork(server.db, 'Villette')
   await ada.post(`${club}/books`, { bookId, chaptersPerWeek: 5, startsOn: today, today })
   await expectEvents(clubUpdates)

@@ -4,10 +4,10 @@ import { rows, type Db } from '../db'
 import { clubMembers, friendships, readMembers } from '../db/schema'
 import { publishEvent } from '../live'
 
-/** Tells people that something of theirs changed: requests, invitations, recommendations. */
+/** Makes open pages of these readers refetch social data, such as requests and invitations. */
 export const notifyReaders = (tx: Db, to: Id[]) => publishEvent(tx, { kind: 'update', to })
 
-/** Tells friends that the reader shows more or less from now on: what is hidden goes from the pages that lie open. */
+/** Makes friends' open pages refetch after the reader changes what friends may see. */
 export async function notifyFriends(tx: Db, reader: Id) {
   const friends = await tx.select({ id: friendships.friendId }).from(friendships).where(eq(friendships.userId, reader))
   await notifyReaders(tx, friends.map(({ id }) => id))
@@ -19,7 +19,7 @@ export async function loadSharedReadMemberIds(tx: Db, readId: Id): Promise<Id[]>
   return members.map(({ id }) => id)
 }
 
-/** Tells everybody in a shared read, the one who caused it included: open pages load it again. */
+/** Makes open pages of all members refetch the shared read, including those of the reader who changed it. */
 export async function notifySharedRead(tx: Db, readId: Id, otherIds: Id[] = []) {
   await publishEvent(tx, { kind: 'update', to: [...await loadSharedReadMemberIds(tx, readId), ...otherIds], groupReadId: readId })
 }
@@ -29,7 +29,7 @@ export async function notifyClub(tx: Db, clubId: Id, otherIds: Id[] = []) {
   await notifyReaders(tx, [...members.map(({ id }) => id), ...otherIds])
 }
 
-/** Tells friends, and everybody who reads or meets with somebody, of a new name or face, or that they are gone. */
+/** Notifies friends and fellow members of a reader whose name, avatar or account status has changed. */
 export async function notifyConnectedReaders(tx: Db, userId: Id) {
   const connected = await rows<{ id: Id }>(tx, sql`
     select friend_id as id from friendships where user_id = ${userId}

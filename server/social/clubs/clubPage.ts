@@ -19,7 +19,7 @@ interface ClubMember {
   hidden: boolean
 }
 
-/** Founder first, then by joining, then the invited. */
+/** Loads the owner first, then members in the order of joining, then invited readers. */
 function loadClubMembers(db: Db, reader: Id, clubId: Id): Promise<ClubMember[]> {
   return rows(db, sql`
     select ${personRecord} as person, status, role, not ${seesPerson(reader, users.id)} as hidden
@@ -28,7 +28,7 @@ function loadClubMembers(db: Db, reader: Id, clubId: Id): Promise<ClubMember[]> 
     order by role = 'owner' desc, joined_at nulls last, invited_at, users.id`)
 }
 
-/** A public club is open to every reader, but for what its members say. */
+/** Every reader can open a public club, but only those who read its current book see messages. */
 export async function loadClubPage(db: Db, reader: Id, clubId: Id, today: Day): Promise<Club> {
   const club = requireFound(await firstRow<Pick<Club, 'id' | 'name' | 'visibility'>>(db, sql`
     select id, name, visibility from clubs where id = ${clubId} and closed_at is null`))

@@ -33,7 +33,7 @@ async function createClub(visibility: Club['visibility'], ...members: TestReader
 const loadClub = (reader: TestReader, path: string) => reader.get<Club>(`${path}?today=${today}`)
 const loadOverview = (reader: TestReader) => reader.get<SocialOverview>(`/social/overview?today=${today}`)
 
-test('accepting the invitation to a club and its book joins both; members join each book on their own', async () => {
+test('accepting the invitation to a book joins its club as well, but joining a club doesn\'t join its book', async () => {
   const path = await createClub('private', bo)
   const [invitation] = (await loadOverview(bo)).invitations
   expect(invitation).toMatchObject({ kind: 'club', clubId: path.split('/').at(-1), book: { title: 'Emma' } })
@@ -58,7 +58,7 @@ test('accepting the invitation to a club and its book joins both; members join e
 test.each([
   ['private', 'not_found'],
   ['public', null],
-] as const)('a %s club answers a stranger with %s', async (visibility, code) => {
+] as const)('checks who may open and join a %s club without an invitation', async (visibility, code) => {
   const path = await createClub(visibility)
   const { current } = await loadClub(ada, path)
   await ada.post(`/social/reads/${current?.id}/messages`, { topic: 0, body: 'Only for readers' })
@@ -74,7 +74,7 @@ test.each([
   expect((await loadClub(eve, path)).general?.last?.body).toBe('Only for readers')
 })
 
-test('a poll needs two to four different books, an invitation somebody to invite', async () => {
+test('rejects polls without two different books, and invitations of nobody or of strangers', async () => {
   const path = await createClub('public')
   for (const bookIds of [[], [works[0]], [works[0], works[0]]]) {
     expect(await ada.errorCode('POST', `${path}/polls`, { bookIds })).toBe('invalid_options')
@@ -83,7 +83,7 @@ test('a poll needs two to four different books, an invitation somebody to invite
   expect(await ada.errorCode('POST', `${path}/invite`, { userIds: [bo.id, eve.id] })).toBe('not_friends')
 })
 
-test('the founder asks, members vote once, and the next book closes the poll', async () => {
+test('gives each member one vote in the owner\'s poll, and closes it when the next book starts', async () => {
   const path = await createClub('private', bo)
   const poll = { bookIds: [works[1], works[2]] }
   await bo.post(`${path}/join?today=${today}`)
@@ -118,13 +118,13 @@ test('the founder asks, members vote once, and the next book closes the poll', a
   expect(await bo.errorCode('POST', `/social/polls/${openPoll?.id}/vote`, { optionId: openPoll?.options[0]?.id })).toBe('poll_closed')
 
   await bo.post('/me/delete', { password })
-  expect((await loadClub(ada, path)).polls, 'a reader who has gone').toMatchObject([{ total: 1, options: [{ percent: 100 }, {}] }])
+  expect((await loadClub(ada, path)).polls, 'the vote of a deleted account doesn\'t count').toMatchObject([{ total: 1, options: [{ percent: 100 }, {}] }])
 })
 
 test.each([
   ['leaves', 'ada', (path: string) => ada.post(`${path}/leave`)],
-  ['is deleted', 'eve', () => ada.post('/me/delete', { password })],
-])('when the founder %s, the longest-standing member follows; without one the club closes', async (_, expectedInviter, removeOwner) => {
+  ['deletes their account', 'eve', () => ada.post('/me/delete', { password })],
+])('passes a club to its longest-standing member, or closes it without one, when its owner %s', async (_, expectedInviter, removeOwner) => {
   const path = await createClub('public', bo)
   const clubWithoutMembers = await createClub('public', bo)
   await eve.post(`${path}/join?today=${today}`)
@@ -138,7 +138,7 @@ test.each([
   expect((await loadOverview(bo)).invitations).toMatchObject([{ from: { username: expectedInviter } }])
 })
 
-test('a founder who comes back finds the club again, though the one who followed has left it meanwhile', async () => {
+test('reopens a club without members when its former owner restores their account', async () => {
   const path = await createClub('public', bo)
   await bo.post(`${path}/join?today=${today}`)
   await ada.post('/me/delete', { password })
@@ -150,7 +150,7 @@ test('a founder who comes back finds the club again, though the one who followed
   expect(page).toMatchObject({ members: [{ person: { username: 'ada' }, role: 'owner' }], current: { book: { title: 'Emma' } } })
 })
 
-test('what two read in a club that is closed stays with them when somebody else’s account is erased', async () => {
+test('keeps the books read together in a closed club when another member\'s account is erased', async () => {
   const path = await createClub('public', bo)
   await bo.post(`${path}/join?today=${today}`)
   const readId = (await loadClub(bo, path)).current?.id

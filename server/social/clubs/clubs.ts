@@ -14,7 +14,7 @@ import { invitationRows, inviteToSharedRead, acceptClubInvitation, joinSharedRea
 import { notifyClub } from '../updates'
 import { transferClub } from './ownership'
 
-/** Every book of a club has its weeks, and conversations that open with them. */
+/** Club books always have a weekly pace, and conversations that open week by week. */
 const clubPlan = { kind: 'club', paceEnabled: true, lockChapters: true } as const
 
 export function createClub(db: Db, reader: Id, input: ClubInput): Promise<Created> {
@@ -39,13 +39,13 @@ export function createClub(db: Db, reader: Id, input: ClubInput): Promise<Create
   })
 }
 
-/** Holds a club until the transaction ends; a closed one is gone. */
+/** Locks a club until the transaction ends. Closed clubs count as not found. */
 export async function lockClub(tx: Db, clubId: Id) {
   const [club] = await tx.select().from(clubs).where(and(eq(clubs.id, clubId), isNull(clubs.closedAt))).for('update')
   return requireFound(club)
 }
 
-/** The reader's place in a club they have joined; `not_found` for all others. */
+/** Returns the reader's membership, or throws `not_found` if they haven't joined the club. */
 export async function requireClubMember(db: Db, reader: Id, clubId: Id) {
   const [member] = await db.select().from(clubMembers)
     .where(and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, reader), eq(clubMembers.status, 'joined')))
@@ -63,7 +63,7 @@ async function findCurrentRead(tx: Db, clubId: Id) {
   return read
 }
 
-/** Makes a member; the club's book is joined on its own. */
+/** Joins the club, but not its current book: readers choose that separately. */
 export function joinClub(db: Db, reader: Id, clubId: Id): Promise<void> {
   return db.transaction(async tx => {
     const { visibility } = await lockClub(tx, clubId)
@@ -74,10 +74,10 @@ export function joinClub(db: Db, reader: Id, clubId: Id): Promise<void> {
   })
 }
 
-/** Leaves the club with its current book, or declines the invitation to both. */
+/** Leaves the club and its current book, or declines the invitation to both. */
 export function leaveClub(db: Db, reader: Id, clubId: Id): Promise<void> {
   return db.transaction(async tx => {
-    // Two who leave at once go one after the other, so that the club doesn't pass to somebody who has just left.
+    // Lock the club, so that its ownership can't pass to a member who is leaving at the same time.
     await tx.select({ id: clubs.id }).from(clubs).where(eq(clubs.id, clubId)).for('update')
     const read = await findCurrentRead(tx, clubId)
     if (read) await leaveSharedRead(tx, reader, read.id)
@@ -94,7 +94,7 @@ export function leaveClub(db: Db, reader: Id, clubId: Id): Promise<void> {
 const openPolls = (tx: Db, clubId: Id) => tx.select({ id: polls.id }).from(polls)
   .where(and(eq(polls.clubId, clubId), isNull(polls.closedAt)))
 
-/** Every member may invite own friends; who is in or invited already is passed over. */
+/** Members may invite their own friends. Existing members and invited readers are skipped. */
 export function inviteToClub(db: Db, reader: Id, clubId: Id, people: Id[]): Promise<void> {
   return db.transaction(async tx => {
     await lockClub(tx, clubId)
@@ -109,7 +109,7 @@ export function inviteToClub(db: Db, reader: Id, clubId: Id, people: Id[]): Prom
   })
 }
 
-/** Ends the running book and its poll, and begins the next: the founder reads along at once, all others are asked. */
+/** Ends the current book and its poll, and starts the next book. The owner joins it, and all others are invited. */
 export function startNextBook(db: Db, reader: Id, clubId: Id, input: NextBookInput): Promise<void> {
   const { bookId, chaptersPerWeek, startsOn, today } = input
   return db.transaction(async tx => {

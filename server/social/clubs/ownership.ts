@@ -4,7 +4,7 @@ import { now } from '../../clock'
 import { rows, type Db } from '../../db'
 import { clubMembers, clubs, groupReads } from '../../db/schema'
 
-/** Gives every club that a reader founded to its longest-standing member; a club without one is closed. */
+/** Transfers each of the owner's clubs to its longest-standing other member. Clubs without one are closed. */
 export async function transferOwnedClubs(tx: Db, ownerId: Id) {
   const ownedClubs = await tx.select({ clubId: clubMembers.clubId }).from(clubMembers)
     .where(and(eq(clubMembers.userId, ownerId), eq(clubMembers.role, 'owner')))
@@ -29,7 +29,7 @@ export async function transferClub(tx: Db, clubId: Id, formerOwnerId: Id) {
     .where(and(eq(groupReads.clubId, clubId), isNull(groupReads.endedAt)))
 }
 
-/** A club was closed since nobody else was there. Whoever comes back to it opens it again, and is its founder. */
+/** Reopens clubs that closed while the reader's account awaited erasure, and makes the reader their owner. */
 export async function reopenClubs(tx: Db, readerId: Id) {
   const closedClubs = await tx.select({ id: clubs.id, closedAt: clubs.closedAt })
     .from(clubs).innerJoin(clubMembers, eq(clubMembers.clubId, clubs.id))

@@ -11,12 +11,12 @@ import { closePoll, lockClub, requireClubMember, requireOwner } from './clubs'
 
 type PollOption = Poll['options'][number]
 
-/** Those of readers whose account waits for its erasure don't count. */
+/** Votes of readers whose accounts await erasure don't count. */
 const countVotes = (condition: SQL) => sql`(
   select count(*) from poll_votes join users on users.id = user_id where erasure_at is null and ${condition})`
 const totalVotes = countVotes(sql`poll_id = polls.id`)
 
-/** The polls of a club, newest first; at most one is open. */
+/** Loads the polls of a club, newest first. At most one is open. */
 export function loadPolls(db: Db, reader: Id, clubId: Id): Promise<JsonText<Poll[]>> {
   return queryJsonList<Poll>(db, sql`
     select ${jsonObject<Poll>({
@@ -36,7 +36,7 @@ export function loadPolls(db: Db, reader: Id, clubId: Id): Promise<JsonText<Poll
     from polls where polls.club_id = ${clubId} order by polls.created_at desc, polls.id`)
 }
 
-/** An open poll closes, unless the same books are asked for and nobody has voted: then it stays. */
+/** Closes the open poll and starts a new one. An open poll with the same books and no votes stays open instead. */
 export function startPoll(
   db: Db, reader: Id, clubId: Id, { id: idFromClient, bookIds: workIds }: PollInput,
 ): Promise<void> {
@@ -62,7 +62,7 @@ export function startPoll(
   })
 }
 
-/** One vote a member; a new one replaces the old. */
+/** Each member has one vote, so a new vote replaces the previous one. */
 export function vote(db: Db, reader: Id, pollId: Id, optionId: Id): Promise<void> {
   return db.transaction(async tx => {
     const [poll] = await tx.select().from(polls).where(eq(polls.id, pollId)).for('update')

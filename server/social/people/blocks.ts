@@ -20,7 +20,7 @@ export function loadBlockedReaders(db: Db, reader: Id): Promise<JsonText<Blocked
     order by blocks.created_at desc, users.id`)
 }
 
-/** Hides two people from each other, and ends what only they have with one another. */
+/** Hides two people from each other, and ends their friendship and the buddy reads that only they share. */
 export function blockReader(db: Db, reader: Id, person: Id): Promise<void> {
   if (person === reader) throw new ApiError('cannot_block_self', 'userId')
   return db.transaction(async tx => {
@@ -28,7 +28,7 @@ export function blockReader(db: Db, reader: Id, person: Id): Promise<void> {
       .where(and(eq(users.id, person), sql`users.erasure_at is null`))
     requireFound(existingPerson)
     for (const read of await loadBuddyReadsOfTwo(tx, reader, person)) await leaveSharedRead(tx, reader, read.id)
-    // Invitations before people, the order in which they are accepted too: neither then waits for the other for ever.
+    // To avoid a deadlock, lock invitations before libraries, as accepting an invitation does.
     await withdrawInvitations(tx, reader, person)
     await lockLibraries(tx, [reader, person])
     const added = await tx.insert(blocks).values({ userId: reader, blockedId: person })
@@ -47,7 +47,7 @@ function loadBuddyReadsOfTwo(tx: Db, reader: Id, person: Id): Promise<{ id: Id }
     having count(*) = 2 and bool_or(user_id = ${reader}) and bool_or(user_id = ${person})`)
 }
 
-/** Takes back the invitations and recommendations between two people. */
+/** Deletes the invitations and recommendations between two people. */
 async function withdrawInvitations(tx: Db, a: Id, b: Id) {
   const both = [a, b]
   for (const members of [readMembers, clubMembers]) {

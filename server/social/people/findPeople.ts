@@ -10,7 +10,7 @@ import { currentBook, relationTo } from './friends'
 
 const maxResults = 20
 
-/** By username and then by name: exact, from the beginning, anywhere. */
+/** Searches usernames and display names. Exact usernames come first, then names that begin with the query. */
 export function findPeople(db: Db, reader: Id, query: string): Promise<JsonText<PersonMatch[]>> {
   const searchText = query.toLowerCase().replace(/^@(?=.)/, '')
   const positionIn = (name: SQL) => sql`strpos(${name}, ${searchText})`
@@ -30,7 +30,7 @@ export function findPeople(db: Db, reader: Id, query: string): Promise<JsonText<
     limit ${maxResults}`)
 }
 
-/** Readers who let themselves be found by those who have their address, as a condition on `users`. */
+/** Whether people who know a reader's email address may find them, for a query with `users`. */
 export const isFindableByContacts = (reader: Id) => sql`users.id <> ${reader} and ${seesPerson(reader, users.id)}
   and users.id in (select user_id from reader_settings where discoverable_by_contacts)`
 
@@ -63,7 +63,7 @@ export async function findFriends(db: Db, reader: Id): Promise<JsonText<FindFrie
   })}`))
 }
 
-/** Keeps who of a reader's contacts is here. What matches nobody is never stored. */
+/** Stores which contacts have an account. Hashes without a match are never stored. */
 export async function matchContacts(db: Db, reader: Id, hashes: string[]): Promise<{ matched: number }> {
   const counted = await firstRow<{ matched: number }>(db, sql`
     with matches as (

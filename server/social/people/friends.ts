@@ -11,7 +11,6 @@ import { personRecord } from '../../records/personRecord'
 import { isFriend, seesPerson, seesBook } from '../../visibility'
 import { notifyReaders } from '../updates'
 
-/** What another person is to a reader. */
 export function relationTo(reader: Id, person: SQLWrapper): SQL<Relation> {
   return sql`case
     when ${person} = ${reader} then 'self'
@@ -21,10 +20,10 @@ export function relationTo(reader: Id, person: SQLWrapper): SQL<Relation> {
     else 'none' end`
 }
 
-/** For a query with `user_books` that somebody is reading. */
+/** Sort order for a query with `user_books`. Adding a book counts as activity, too. */
 export const latestActivityFirst = sql`greatest(user_books.last_read_at, user_books.created_at) desc, user_books.id`
 
-/** The book that a person reads now, latest activity first, as far as the reader may see it. */
+/** The book that a person has read last, of those that they are reading and the reader may see. */
 export function currentBook(reader: Id, person: SQLWrapper): SQL<Book> {
   return sql`(
     select ${bookRecord} from user_books join works on works.id = user_books.work_id ${viewerJoins(reader)}
@@ -39,7 +38,7 @@ export function loadFriends(db: Db, reader: Id): Promise<JsonText<Friend[]>> {
     order by lower(users.display_name), users.id`)
 }
 
-/** Refuses unless every one of them is a friend. */
+/** Throws `not_friends` unless all of these people are friends of the reader. */
 export async function requireFriends(db: Db, reader: Id, ids: readonly Id[]) {
   const friends = await firstRow<{ count: number }>(db, sql`
     select count(*)::int as count from users
@@ -81,7 +80,7 @@ async function makeFriends(tx: Db, a: Id, b: Id) {
   await notifyReaders(tx, [a, b])
 }
 
-/** Only the person who was asked can accept. */
+/** Only the person who received the request can accept it. */
 export function acceptFriend(db: Db, reader: Id, person: Id): Promise<void> {
   return db.transaction(async tx => {
     await lockLibraries(tx, [reader, person])
@@ -92,7 +91,7 @@ export function acceptFriend(db: Db, reader: Id, person: Id): Promise<void> {
   })
 }
 
-/** Declines, withdraws or ends what there is between two people. Shared reads go on. */
+/** Ends a friendship, or declines or withdraws a request. Shared reads continue. */
 export function removeFriend(db: Db, reader: Id, person: Id): Promise<void> {
   return db.transaction(async tx => {
     await lockLibraries(tx, [reader, person])
@@ -100,7 +99,7 @@ export function removeFriend(db: Db, reader: Id, person: Id): Promise<void> {
   })
 }
 
-/** Ends friendship and requests between two people, and tells whether there were any. */
+/** Deletes the friendship and requests between two people, and returns whether there were any. */
 export async function endFriendship(tx: Db, a: Id, b: Id): Promise<boolean> {
   const removedRequests = await tx.delete(friendRequests)
     .where(requestsBetween(a, b)).returning({ id: friendRequests.fromId })

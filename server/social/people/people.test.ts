@@ -19,7 +19,7 @@ const loadProfile = (reader: TestReader, username: string) =>
   reader.get<PersonProfile>(`/social/users/${username}?today=${today}`)
 const loadOverview = (reader: TestReader) => reader.get<SocialOverview>(`/social/overview?today=${today}`)
 
-test('friends are made by asking and accepting, or by asking each other', async () => {
+test('makes two readers friends if one accepts a request or both send one', async () => {
   expect(await ada.post('/social/friends', { userId: bo.id })).toEqual({ relation: 'requestSent' })
   expect(await ada.post('/social/friends', { userId: bo.id })).toEqual({ relation: 'requestSent' })
   expect((await loadOverview(bo)).requests).toBe(1)
@@ -42,7 +42,7 @@ test.each([
   ['@AN', ['an', 'anna', 'joan', 'zed']],
   ['_', ['b_c']],
   ['%', []],
-])('searching for %s finds the best match first: %o', async (q, expected) => {
+])('a search for %s returns %o, with the best match first', async (q, expected) => {
   for (const name of ['joan', 'anna', 'an', 'b_c']) await server.reader(name)
   const zed = await server.reader('zed')
   await zed.patch('/me', { displayName: 'Zed Anders' })
@@ -50,7 +50,7 @@ test.each([
   expect(people.map(({ person }) => person.username)).toEqual(expected)
 })
 
-test('contacts match only who wants to be found, for as long as they want it', async () => {
+test('matches contacts only while they allow others to find them', async () => {
   const workId = await addWork(server.db, 'Emma')
   await addBook(server.db, ada, { workId })
   await addBook(server.db, bo, { workId, status: 'reading' })
@@ -65,7 +65,7 @@ test('contacts match only who wants to be found, for as long as they want it', a
   expect(await ada.errorCode('POST', '/social/contacts', { hashes: Array(2001).fill(sha256('x')) })).toBe('too_many')
 })
 
-test('a profile tells what its owner lets each reader see', async () => {
+test('limits a profile to what its owner lets each reader see', async () => {
   await befriend(server.db, ada, bo)
   const workId = await addWork(server.db, 'Done')
   await addBook(server.db, ada, { workId, finishedOn: '2025-02-02' })
@@ -84,14 +84,14 @@ test('a profile tells what its owner lets each reader see', async () => {
   expect(await ada.get('/me/share')).toMatchObject({ books: 1, covers: [{ title: 'Done' }] })
 })
 
-test('a streak is judged by the day where its reader lives', async () => {
+test('calculates a streak in the time zone of its reader, not of the viewer', async () => {
   await befriend(server.db, ada, bo)
   const userBookId = await addBook(server.db, ada, { status: 'reading' })
   await ada.post(`/library/${userBookId}/progress`, { page: 20, minutes: 60, localDate: '2025-03-04' })
   expect(await bo.get('/social/users/ada?today=2025-03-06')).toMatchObject({ streak: 1 })
 })
 
-test('recommendations go to friends, replace an open one, and never come back', async () => {
+test('replaces an open recommendation of the same book, and hides dismissed ones', async () => {
   const bookId = await addWork(server.db, 'Emma')
   const recommendation = { bookId, to: [bo.id], message: ' Read this ', suggestBuddy: false }
   expect(await ada.errorCode('POST', '/social/recommendations', recommendation)).toBe('not_friends')
@@ -110,7 +110,7 @@ test('recommendations go to friends, replace an open one, and never come back', 
   ] as const) expect(await ada.errorCode('POST', '/social/recommendations', { ...recommendation, ...change })).toBe(code)
 })
 
-test('a block ends what is between two readers and hides them from each other, but for larger reads', async () => {
+test('a block hides two readers from each other, but ends only the buddy reads that nobody else has joined', async () => {
   await befriend(server.db, ada, bo)
   await befriend(server.db, ada, cy)
   const bookId = await addWork(server.db, 'Emma')

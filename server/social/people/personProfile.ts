@@ -17,7 +17,7 @@ import { latestActivityFirst, relationTo } from './friends'
 type ProfileFacts = Pick<PersonProfile, 'person' | 'relation' | 'friendsSince' | 'bio' | 'instagram' | 'goodreads'>
   & { timeZone: string, showsRead: boolean, showsReading: boolean, showsProgress: boolean }
 
-/** Another reader's page, as far as they let this reader see. */
+/** Loads a person's profile, limited to what the reader may see. */
 export async function loadPersonProfile(db: Db, reader: Id, username: string, today: Day): Promise<PersonProfile> {
   const { timeZone, showsRead, showsReading, showsProgress, ...facts } = requireFound(await firstRow<ProfileFacts>(db, sql`
     select ${personRecord} as person, ${relationTo(reader, users.id)} as relation, (
@@ -30,7 +30,7 @@ export async function loadPersonProfile(db: Db, reader: Id, username: string, to
     where users.username = ${username.toLowerCase()} and ${seesPerson(reader, users.id)}`))
   const { id } = facts.person
   const year = Number(today.slice(0, 4))
-  // Where the viewer lives it may be tomorrow already, and the streak would seem to be over.
+  // If it's already tomorrow in the viewer's time zone, a current streak would look broken.
   const personToday = id === reader ? today : todayIn(timeZone)
   const commonReads = id === reader ? [] : await loadReadsOfBoth(db, reader, id)
   const together = booksFinishedTogether(commonReads, reader, id)
@@ -70,11 +70,11 @@ async function loadCurrentBooks(
 
 const maxCovers = 4
 
-/** What everybody may see of a reader's finished books, for a picture to share. */
+/** Loads public data about the reader's finished books, for a picture to share. */
 export async function loadProfileShare(db: Db, reader: Id): Promise<JsonText<ProfileShareData>> {
   const isShown = sql`user_books.user_id = ${reader} and user_books.status = 'read'
     and ${shownToEverybody(userBooks.level)}`
-  // A book read twice has one cover.
+  // Rereads would repeat the cover, so show only the latest reading.
   const isLatestReading = sql`not exists (
     select from user_books later where later.user_id = ${reader} and later.work_id = user_books.work_id
       and later.status = 'read' and later.reread_index > user_books.reread_index)`

@@ -13,7 +13,7 @@ import { seesPerson } from '../../visibility'
 import { notifyReaders } from '../updates'
 import { requireFriends } from './friends'
 
-/** The open recommendations to a reader as one list, newest first. */
+/** Recommendations that the reader hasn't dismissed, as a JSON list with the newest first. */
 export const openRecommendations = (reader: Id) => sql<Recommendation[]>`(
   select coalesce(json_agg(${jsonObject<Recommendation>({
     id: recommendations.id,
@@ -25,7 +25,7 @@ export const openRecommendations = (reader: Id) => sql<Recommendation[]>`(
   from recommendations join users on users.id = recommendations.from_id
   where recommendations.to_id = ${reader} and recommendations.dismissed_at is null and ${seesPerson(reader, users.id)})`
 
-/** Everybody named gets one, or nobody. It replaces an open one of the same book. */
+/** Recommends a book to friends, replacing open recommendations. If one isn't a friend, nobody gets it. */
 export function recommend(db: Db, reader: Id, input: RecommendationInput): Promise<void> {
   const { bookId: workId, to, message, suggestBuddy } = input
   return db.transaction(async tx => {
@@ -42,7 +42,7 @@ export function recommend(db: Db, reader: Id, input: RecommendationInput): Promi
   })
 }
 
-/** Only its receiver can, and it never comes back. */
+/** Only the receiver can dismiss a recommendation. */
 export async function dismissRecommendation(db: Db, reader: Id, id: Id) {
   const dismissed = await db.update(recommendations)
     .set({ dismissedAt: sql`coalesce(recommendations.dismissed_at, ${now().toISOString()})` })

@@ -35,7 +35,7 @@ export function startBuddyRead(db: Db, reader: Id, input: BuddyReadInput): Promi
   })
 }
 
-/** The read that is there already when somebody presses twice, or asks again since the answer was lost. */
+/** Finds the read that an earlier, identical request started, after a double tap or a lost response. */
 const findExistingRead = (tx: Db, reader: Id, { bookId, startsOn, friendIds }: BuddyReadInput) => firstRow<Created>(tx, sql`
   select id from group_reads
   where kind = 'buddy' and work_id = ${bookId} and starts_on = ${startsOn} and ended_at is null
@@ -44,7 +44,7 @@ const findExistingRead = (tx: Db, reader: Id, { bookId, startsOn, friendIds }: B
     and exists (select from read_members where read_id = id and user_id = ${reader} and role = 'owner')
   limit 1`)
 
-/** Any reader may change the pace, for all. A club keeps its weeks and its locks. */
+/** Changes the pace for all members. In a club, only the number of chapters per week can change. */
 export function changePace(db: Db, reader: Id, readId: Id, input: PaceInput): Promise<void> {
   return db.transaction(async tx => {
     const read = requireFound(await lockSharedRead(tx, readId))

@@ -11,8 +11,8 @@ interface Finish {
 }
 
 /**
- * A finish that is taken back or moved to another day is so in the shared reads that its reader has left, too. One that
- * is entered again stands there again.
+ * Copies a changed or removed finish date to the shared reads that have preserved it. After a removal, the next finish
+ * date takes its place.
  */
 export async function updatePreservedFinish(tx: Db, { userId, workId, finishedOn }: Finish, newDay: Day | null) {
   const isSameFinish = finishedOn ? sql`finished_on = ${finishedOn}` : sql`finish_taken_back`
@@ -20,12 +20,12 @@ export async function updatePreservedFinish(tx: Db, { userId, workId, finishedOn
     user_id = ${userId} and ${isSameFinish} and read_id in (select id from group_reads where work_id = ${workId})`)
 }
 
-/** Who finished a book with others has done so, though the reading that tells of it leaves the library. */
+/** Preserves the finish date in shared reads before its reading is deleted from the library. */
 export async function preserveFinishOfReading(tx: Db, { id, userId, workId }: { id: Id, userId: Id, workId: Id }) {
   await preserveFinishes(tx, userId, workId, (_, member) => member.reading?.id === id)
 }
 
-/** A re-reading counts where the book is still being read together, and takes nothing back where that is over. */
+/** Preserves the finish date in shared reads that are over. In the others, the reread replaces it. */
 export async function preserveFinishesBeforeReread(tx: Db, reader: Id, workId: Id) {
   await preserveFinishes(tx, reader, workId, read => read.ended || isFinishedByAll(read))
 }

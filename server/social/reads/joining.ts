@@ -12,17 +12,17 @@ import { isParticipant, findMember, loadSharedReads } from './sharedReads'
 
 type SharedReadRow = typeof groupReads.$inferSelect
 
-/** Holds a read until the transaction ends, so that people come and go one after another. */
+/** Locks a read until the transaction ends, so that members join and leave one at a time. */
 export async function lockSharedRead(tx: Db, readId: Id): Promise<SharedReadRow | undefined> {
   const [read] = await tx.select().from(groupReads).where(eq(groupReads.id, readId)).for('update')
   return read
 }
 
-/** Makes somebody a reader of a read. A work that is missing comes into the library: on the pile until the start. */
+/** Adds a reader to a shared read, and the work to their library if it's missing: as TBR until the start date. */
 export async function joinSharedRead(tx: Db, reader: Id, read: SharedReadRow, today: Day, role: MemberRole = 'member') {
   const joinedMembers = await tx.select({ id: readMembers.userId }).from(readMembers)
     .where(and(eq(readMembers.readId, read.id), eq(readMembers.status, 'joined')))
-  // The first partner makes a buddy read what it is, for whoever waited, too.
+  // With its first partner, a buddy read starts to count for badges, also for the reader who has waited.
   const isFirstPartner = read.kind === 'buddy' && joinedMembers.length === 1
   const badgeReaders = [reader, ...isFirstPartner ? joinedMembers.map(({ id }) => id) : []]
   await lockLibraries(tx, badgeReaders)
@@ -30,7 +30,7 @@ export async function joinSharedRead(tx: Db, reader: Id, read: SharedReadRow, to
   await tx.insert(readMembers).values({ readId: read.id, userId: reader, role, status: 'joined', joinedAt: now() })
     .onConflictDoUpdate({
       target: [readMembers.readId, readMembers.userId],
-      // Who comes back has joined on the first day.
+      // Members who come back keep the time at which they first joined.
       set: { status: 'joined', joinedAt: sql`coalesce(read_members.joined_at, excluded.joined_at)`, leftAt: null },
     })
   const status = today < read.startsOn ? 'tbr' : 'reading'
@@ -38,20 +38,20 @@ export async function joinSharedRead(tx: Db, reader: Id, read: SharedReadRow, to
   for (const badgeReader of badgeReaders) await awardBadges(tx, badgeReader, { today })
 }
 
-/** Invites people to a read in the order of the list; who is in it or invited already is passed over. */
+/** Invites people in the order of the list. Existing members and invited readers are skipped. */
 export async function inviteToSharedRead(tx: Db, readId: Id, people: readonly Id[], invitedBy: Id) {
   const invitations = invitationRows(people, invitedBy).map(invitation => ({ readId, ...invitation }))
   if (invitations.length) await tx.insert(readMembers).values(invitations).onConflictDoNothing()
 }
 
-/** A moment apart, so that they stay in order. */
+/** The invitations are a millisecond apart, which preserves their order. */
 export function invitationRows(people: readonly Id[], invitedBy: Id) {
   return people.map((userId, index) => ({
     userId, invitedBy, status: 'invited' as const, invitedAt: new Date(now().getTime() + index),
   }))
 }
 
-/** Accepts an invitation; members of a club need none to read its book along. */
+/** Accepts an invitation. Members of a club can join its current book without one. */
 export function acceptSharedRead(db: Db, reader: Id, readId: Id, today: Day): Promise<void> {
   return db.transaction(async tx => {
     const read = requireFound(await lockSharedRead(tx, readId))
@@ -66,7 +66,7 @@ export function acceptSharedRead(db: Db, reader: Id, readId: Id, today: Day): Pr
   })
 }
 
-/** Makes an invited person a member, and tells whether the reader is one now. */
+/** Accepts the invitation to a club if there is one, and returns whether the reader is a member now. */
 export async function acceptClubInvitation(tx: Db, reader: Id, clubId: Id): Promise<boolean> {
   const isMember = and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, reader))
   const accepted = await tx.update(clubMembers).set({ status: 'joined', joinedAt: now() })
@@ -75,7 +75,7 @@ export async function acceptClubInvitation(tx: Db, reader: Id, clubId: Id): Prom
   return await tx.$count(clubMembers, isMember) > 0
 }
 
-/** Declines an invitation, or leaves a read. Book, progress and sessions stay with the reader. */
+/** Leaves a read or declines the invitation to it. The book stays in the reader's library, with all progress. */
 export async function leaveSharedRead(tx: Db, reader: Id, readId: Id) {
   const read = await lockSharedRead(tx, readId)
   const memberIds = await loadSharedReadMemberIds(tx, readId)
@@ -87,7 +87,7 @@ export async function leaveSharedRead(tx: Db, reader: Id, readId: Id) {
   await tx.update(readMembers).set({ status: 'left', leftAt: now(), finishedOn }).where(isMember)
   const hasOtherReaders = readWithProgress.members.some(member =>
     member.person.id !== reader && member.status === 'joined' && isParticipant(member))
-  // A club's book waits for new readers until the next one.
+  // A club's book stays open to new readers until the next one starts.
   if (!hasOtherReaders && read.kind === 'buddy' && !read.endedAt) {
     await tx.update(groupReads).set({ endedAt: now() }).where(eq(groupReads.id, readId))
   }

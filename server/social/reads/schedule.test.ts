@@ -3,7 +3,7 @@ import {
   findCountedReading, daysLeftOn, progressOf, targetOn, timeline, topicsOf, weekOn, type SharedReadPlan, type Reading,
 } from './schedule'
 
-/** 30 chapters, 6 a week, from a Monday on: five weeks, the last day is 6 April. */
+/** Five weeks with 6 chapters each, from Monday, 3 March, to Sunday, 6 April. */
 const plan: SharedReadPlan = {
   kind: 'buddy', startsOn: '2025-03-03', chapterCount: 30, chaptersPerWeek: 6, paceEnabled: true, lockChapters: true,
 }
@@ -19,12 +19,12 @@ test.each([
   ['2025-03-10', 2, 12, 120, 7],
   ['2025-04-06', 5, 30, 300, 1],
   ['2025-04-20', 5, 30, 300, null],
-])('on %s it is week %i: chapter %i, page %i, %s days left', (today, week, targetChapter, targetPage, daysLeft) => {
+])('on %s, the schedule is in week %i, with chapter %i and page %i as target and %s days left', (today, week, targetChapter, targetPage, daysLeft) => {
   expect([weekOn(plan, today), daysLeftOn(plan, today)]).toEqual([week, daysLeft])
   expect(targetOn(plan, today, 300)).toEqual({ targetChapter, targetPage, targetFraction: targetChapter / 30 })
 })
 
-test('the page of a target always lies in its chapter', () => {
+test('the target page lies in the target chapter for every book length', () => {
   for (let pages = 1; pages < 400; pages += 7) {
     for (let chapterCount = 1; chapterCount < 60; chapterCount += 3) {
       const free = { ...plan, chapterCount, chaptersPerWeek: 1 }
@@ -36,32 +36,32 @@ test('the page of a target always lies in its chapter', () => {
 })
 
 test.each<[string, Partial<Reading> | null, number, number]>([
-  ['on page 95 of 300', {}, 9, 95 / 300],
-  ['without pages, by percent', { pages: null, percent: 50 }, 15, 0.5],
-  ['past the end of another edition', { page: 320 }, 30, 1],
-  ['finished', { page: 0, percent: 0, finished: true, finishedOn: '2025-03-09' }, 30, 1],
-  ['without the book', null, 0, 0],
-])('%s: chapter %i', (_, change, chapter, fraction) => {
+  ['a reading on page 95 of 300', {}, 9, 95 / 300],
+  ['a reading at 50% without a page count', { pages: null, percent: 50 }, 15, 0.5],
+  ['a reading past the last page', { page: 320 }, 30, 1],
+  ['a finished reading', { page: 0, percent: 0, finished: true, finishedOn: '2025-03-09' }, 30, 1],
+  ['a missing reading', null, 0, 0],
+])('%s counts as progress up to chapter %i', (_, change, chapter, fraction) => {
   expect(progressOf(change && { ...reading, ...change }, 30)).toMatchObject({ chapter, fraction })
 })
 
-describe('the reading that counts', () => {
+describe('findCountedReading', () => {
   const finished: Reading = { ...reading, finished: true, finishedOn: '2025-03-02' }
   const whenInvited: Reading = { ...finished, finishedSinceInvited: true }
   const together: Reading = { ...whenInvited, finishedSinceJoined: true, newest: false }
   const again = { ...reading, page: 3 }
   it.each<[string, Reading[], Reading | null]>([
-    ['the open one', [reading], reading],
-    ['none that was finished before', [finished], null],
-    ['one finished between the invitation and joining', [whenInvited], whenInvited],
-    ['a re-reading of a book known before', [{ ...whenInvited, newest: false }, again], again],
-    ['the one finished together, whatever follows', [again, together], together],
-  ])('%s', (_, readings, expected) => {
+    ['an unfinished reading', [reading], reading],
+    ['nothing if the book was finished before the invitation', [finished], null],
+    ['a reading finished between the invitation and joining', [whenInvited], whenInvited],
+    ['a reread instead of a reading finished before joining', [{ ...whenInvited, newest: false }, again], again],
+    ['the reading finished since joining instead of a later reread', [again, together], together],
+  ])('returns %s', (_, readings, expected) => {
     expect(findCountedReading(readings)).toEqual(expected)
   })
 })
 
-test('a week is done or missed once it is over, by the reader’s chapter', () => {
+test('marks past weeks as done or missed, depending on the reader\'s chapter', () => {
   const states = (today: string, chapter: number) => timeline(plan, today, chapter).map(week => week.state)
   expect(states('2025-03-18', 9)).toEqual(['done', 'missed', 'current', 'future', 'future'])
   expect(states('2025-03-02', 9)).toEqual(Array(5).fill('future'))
@@ -73,7 +73,7 @@ test('a week is done or missed once it is over, by the reader’s chapter', () =
   expect(timeline({ ...plan, paceEnabled: false }, '2025-03-18', 9)).toEqual([])
 })
 
-test('weeks run over the ends of months, and stay told long after a short book', () => {
+test('counts weeks across months, and stays at the last week after the end', () => {
   const short = { ...plan, startsOn: '2024-02-19', chapterCount: 3, chaptersPerWeek: 1 }
   const weeks = (today: string, chapter: number) =>
     timeline(short, today, chapter).map(({ startsOn, state }) => `${startsOn} ${state}`)
@@ -83,10 +83,10 @@ test('weeks run over the ends of months, and stay told long after a short book',
 })
 
 test.each<[string, Partial<SharedReadPlan>, number, number[]]>([
-  ['chapter by chapter', {}, 30, [1, 2, 3, 4, 5, 6, 7, 8, 9]],
-  ['all of them without a lock', { lockChapters: false }, 30, Array.from({ length: 30 }, (_, index) => index + 1)],
-  ['week by week in a club', { kind: 'club', lockChapters: false }, 5, [1]],
-])('at chapter 9 conversations are open %s', (_, change, count, open) => {
+  ['1 to 9', {}, 30, [1, 2, 3, 4, 5, 6, 7, 8, 9]],
+  ['for all chapters without a lock', { lockChapters: false }, 30, Array.from({ length: 30 }, (_, index) => index + 1)],
+  ['for completed weeks in a club', { kind: 'club', lockChapters: false }, 5, [1]],
+])('at chapter 9, opens conversations %s', (_, change, count, open) => {
   const topics = topicsOf({ ...plan, ...change })
   expect(topics).toHaveLength(count)
   expect(topics.filter(topic => topic.opensAtChapter <= 9).map(topic => topic.topic)).toEqual(open)

@@ -2,27 +2,27 @@ import { planWeeks } from '@contract/chapters'
 import { addDays, daysBetween } from '@contract/days'
 import type { Day, Id, ReadKind, ScheduleWeek } from '@contract/records'
 
-// The rules of reading together, over plain facts: whole numbers only, so that the page that is asked for always lies
-// in the chapter that is asked for.
+// Rules for the schedule and progress of shared reads. They calculate with whole pages and chapters, since rounded
+// fractions could put the target page outside the target chapter.
 
 export interface SharedReadPlan {
   kind: ReadKind
   startsOn: Day
   chapterCount: number
   chaptersPerWeek: number
-  /** Without a pace everybody reads freely: no weeks, no target. */
+  /** Whether the read has a weekly schedule with targets. */
   paceEnabled: boolean
   lockChapters: boolean
 }
 
-/** One reading of the work by a member. */
+/** A member's reading of the shared work. */
 export interface Reading {
   id: Id
   page: number
   percent: number
   pages: number | null
   finished: boolean
-  /** Finished since the member was invited or joined, and since joining. */
+  /** Whether it was finished after the member was invited, or after joining if that came first. */
   finishedSinceInvited: boolean
   finishedSinceJoined: boolean
   startedOn: Day | null
@@ -31,9 +31,8 @@ export interface Reading {
 }
 
 /**
- * The reading that counts for a member: the first one finished since joining, so that a later re-reading undoes
- * nothing, else the newest. One that was finished before the invitation counts for nothing until the member begins
- * anew.
+ * Finds the reading that counts as a member's progress: the first one finished since joining, so that a later reread
+ * doesn't undo it, or else the newest. A reading finished before the invitation doesn't count.
  */
 export function findCountedReading<R extends Reading>(readings: readonly R[]): R | null {
   const [firstFinished] = readings.filter(reading => reading.finishedSinceJoined)
@@ -65,13 +64,13 @@ export function progressOf(reading: Reading | null, chapterCount: number): Progr
 
 export const weeksOf = ({ chapterCount, chaptersPerWeek }: SharedReadPlan) => planWeeks(chapterCount, chaptersPerWeek)
 
-/** From 1; 0 before the start. After the schedule it stays at the last week. */
+/** Returns the week of the schedule, from 1: 0 before the start, and the last week after the end. */
 export function weekOn(plan: SharedReadPlan, today: Day): number {
   if (today < plan.startsOn) return 0
   return Math.min(weeksOf(plan), Math.floor(daysBetween(plan.startsOn, today) / 7) + 1)
 }
 
-/** Days left in the running week, today counted; null before the first and after the last. */
+/** Returns the days left in the current week, including today, or null outside the schedule. */
 export function daysLeftOn(plan: SharedReadPlan, today: Day): number | null {
   const daysPassed = daysBetween(plan.startsOn, today)
   const isRunning = daysPassed >= 0 && daysPassed < 7 * weeksOf(plan)
@@ -91,7 +90,7 @@ export interface Target {
   targetFraction: number | null
 }
 
-/** Where readers should be by the end of this week, or of the first. `pages` are those of the reader's own copy. */
+/** Returns the target for the end of the current week, or of week 1 before the start. `pages` is the book's length. */
 export function targetOn(plan: SharedReadPlan, today: Day, pages: number | null): Target {
   if (!plan.paceEnabled) return { targetChapter: null, targetPage: null, targetFraction: null }
   const { to } = chaptersOfWeek(plan, Math.max(1, weekOn(plan, today)))
@@ -119,13 +118,13 @@ function weekState(startsOn: Day, today: Day, isRead: boolean): ScheduleWeek['st
   return isRead ? 'done' : 'missed'
 }
 
-/** A conversation, and the chapter at which it opens. */
+/** A conversation, which opens to members who have read up to `opensAtChapter`. */
 export interface Topic {
   topic: number
   opensAtChapter: number
 }
 
-/** The conversations of a read in order: one a chapter, in a club one a week. The general one, 0, comes before them. */
+/** Returns a topic for each chapter, or for each week in a club. The general topic, 0, isn't included. */
 export function topicsOf(plan: SharedReadPlan): Topic[] {
   const count = plan.kind === 'club' ? weeksOf(plan) : plan.chapterCount
   const openingChapter = (topic: number) => {

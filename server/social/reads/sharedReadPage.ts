@@ -7,7 +7,7 @@ import { buildSharedReadCard } from './sharedReadCard'
 import { isParticipant, findMember, loadSharedReads, type Member, type SharedRead } from './sharedReads'
 import { talkByTopic, talkTopics } from './talk'
 
-/** A shared read for those who are in it or invited to it; nobody else learns of it. */
+/** Loads a shared read for its members and invited readers. For all others, it counts as not found. */
 export async function loadSharedReadPage(db: Db, reader: Id, readId: Id, today: Day): Promise<GroupRead> {
   const read = requireFound((await loadSharedReads(db, reader, sql`group_reads.id = ${readId}`))[0])
   const viewer = findMember(read, reader)
@@ -28,7 +28,7 @@ export async function loadSharedReadPage(db: Db, reader: Id, readId: Id, today: 
   const open = topics.filter(topic => topic.open)
   const locked = topics.filter(topic => !topic.open)
   const reached = topics.filter(({ topic, unlockChapter }) => (unlockChapter ?? topic) <= viewer.chapter)
-  // A club talks about a whole week at once.
+  // In a club, one conversation covers a whole week.
   const latestCount = read.kind === 'club' ? 1 : Math.min(read.chaptersPerWeek, 5)
   const latest = reached.slice(-latestCount)
   const active = open.filter(topic => topic.count > 0 || latest.includes(topic))

@@ -52,19 +52,19 @@ test.each<[object, string]>([
   [{ chaptersPerWeek: 0, paceEnabled: false }, 'invalid_pace'],
   [{ startsOn: '2025-03-02' }, 'invalid_body'],
   [{ today: '2025-03-08', startsOn: '2025-03-08' }, 'invalid_body'],
-])('a buddy read with %o: %s', async (change, code) => {
+])('rejects a buddy read with %o as %s', async (change, code) => {
   const body = { ...plan, bookId, friendIds: [bo.id], ...change }
   expect(await ada.errorCode('POST', '/social/buddy-reads', body)).toBe(code)
 })
 
-test('only friends can be invited, all or none', async () => {
+test('invites nobody to a buddy read if one of the invited is no friend', async () => {
   const eve = await server.reader('eve')
   const body = { ...plan, bookId, friendIds: [bo.id, eve.id] }
   expect(await ada.errorCode('POST', '/social/buddy-reads', body)).toBe('not_friends')
   expect((await loadOverview(bo)).invitations).toEqual([])
 })
 
-test('an invitation tells who, what and when, and joining brings the book along', async () => {
+test('adds the book to the library when an invitation is accepted, and hides the read when it is declined', async () => {
   const path = await startRead(cy, bo)
   expect(await bo.get('/social/invitations/count')).toEqual({ count: 1 })
   expect((await loadOverview(bo)).invitations).toMatchObject([{
@@ -88,12 +88,12 @@ test('an invitation tells who, what and when, and joining brings the book along'
   expect(await cy.errorCode('POST', `${path}/accept?today=2025-03-03`)).toBe('not_found')
 })
 
-test('a book joined before its start waits on the pile', async () => {
+test('adds the book as TBR if the buddy read starts later', async () => {
   await ada.post('/social/buddy-reads', { ...plan, bookId, friendIds: [bo.id], startsOn: '2025-03-10' })
   expect(await ada.get('/library')).toMatchObject([{ status: 'tbr', startedOn: null }])
 })
 
-test('a card tells where everybody stands and what the week asks for', async () => {
+test('shows the progress of all members and the target of the week on the card', async () => {
   const path = await readTogether()
   await readToPage(ada, 95)
   await readToPage(bo, 45)
@@ -117,7 +117,7 @@ test('a card tells where everybody stands and what the week asks for', async () 
   expect(free.conversations.map(({ topic }) => topic)).toEqual([0, 7, 8, 9])
 })
 
-test('the partner who stops is named, and the last to leave ends the read', async () => {
+test('lists a partner who leaves as stopped, and ends the read when the last member leaves', async () => {
   const path = await startRead(bo, cy)
   await bo.post(`${path}/accept?today=2025-03-03`)
   await bo.post(`${path}/decline`)
@@ -129,11 +129,11 @@ test('the partner who stops is named, and the last to leave ends the read', asyn
   expect(await cy.errorCode('GET', `${path}?today=2025-03-08`)).toBe('not_found')
 })
 
-describe('conversations', () => {
+describe('conversations of a shared read', () => {
   const sendMessage = (reader: TestReader, path: string, topic: number, body = 'Oh!') =>
     reader.post<ChatMessage>(`${path}/messages`, { topic, body })
 
-  it('open with the chapter, and tell nothing before', async () => {
+  it('hides messages about a chapter until the reader has reached it', async () => {
     const path = await readTogether()
     await readToPage(ada, 95)
     await sendMessage(ada, path, 9, ' He lied! ')
@@ -154,14 +154,14 @@ describe('conversations', () => {
 
   it.each([
     ['an empty message', 0, '  ', 'invalid_message'],
-    ['a long one', 0, 'x'.repeat(2001), 'invalid_message'],
-    ['a chapter that the book does not have', 31, 'x', 'invalid_topic'],
-    ['a chapter to come', 30, 'x', 'topic_locked'],
-  ])('refuse %s', async (_, topic, body, code) => {
+    ['a message of 2,001 characters', 0, 'x'.repeat(2001), 'invalid_message'],
+    ['a message about a chapter that doesn\'t exist', 31, 'x', 'invalid_topic'],
+    ['a message about an unread chapter', 30, 'x', 'topic_locked'],
+  ])('rejects %s', async (_, topic, body, code) => {
     expect(await ada.errorCode('POST', `${await readTogether()}/messages`, { topic, body })).toBe(code)
   })
 
-  it('store a message once, however often it is sent', async () => {
+  it('stores a message once if it is sent again', async () => {
     const path = await readTogether()
     const id = '0b7c3f7e-9a41-4a56-b57d-d48e98af84df'
     const sent = await ada.post<ChatMessage>(`${path}/messages`, { id, topic: 0, body: 'Hello' })
@@ -170,11 +170,11 @@ describe('conversations', () => {
     expect(await bo.get(`${path}/messages?topic=0`)).toMatchObject([{ id, body: 'Hello' }])
   })
 
-  it('come in pages in the order of storing, and are seen by reading them', async () => {
+  it('returns messages in the order of storing, and marks them as seen unless an older page is loaded', async () => {
     const path = await readTogether()
     const sent: string[] = []
     for (let number = 0; number < 102; number++) {
-      // The clock may turn back; the order doesn't.
+      // Turn the clock back each time, because messages must keep the order in which they were stored.
       setClock(new Date(Date.parse('2025-03-04T12:00:00Z') - number * 1000))
       sent.push((await sendMessage(ada, path, 0, `${number}`)).id)
     }
@@ -191,7 +191,7 @@ describe('conversations', () => {
   })
 })
 
-test('finished by both, a read can be shared, and a later re-reading takes nothing back', async () => {
+test('summarises a read that both have finished, even if one has started a reread', async () => {
   const path = await readTogether()
   await bo.post(`${path}/messages`, { topic: 0, body: 'Started!' })
   expect(await ada.errorCode('GET', `${path}/share`)).toBe('not_finished')
@@ -220,7 +220,7 @@ test('finished by both, a read can be shared, and a later re-reading takes nothi
   })
 })
 
-test('a book finished together over New Year counts once, and takes nothing from the year in which it was read before', async () => {
+test('counts a book that was finished together in two years once in each of them', async () => {
   setClock('2025-12-28T12:00:00Z')
   const [dora, emil] = [await server.reader('dora'), await server.reader('emil')]
   await befriend(server.db, dora, emil)
@@ -243,7 +243,7 @@ test('a book finished together over New Year counts once, and takes nothing from
   expect((await Promise.all(years)).map(({ books }) => books)).toEqual([1, 1])
 })
 
-test('what a reader hides stands on no picture of reading together', async () => {
+test('leaves hidden books, ratings and reviews out of summaries to share', async () => {
   const path = await readTogether()
   await finish(bo, '2025-03-03')
   await finish(ada, '2025-03-03')
@@ -258,7 +258,7 @@ test('what a reader hides stands on no picture of reading together', async () =>
   expect(await bo.get<ReadShare>(`${path}/share`)).toMatchObject({ shareable: false })
   const partners = await ada.get<ReadShare>(`${path}/share`)
   expect(partners).toMatchObject({ shareable: true, readers: [{ me: true }] })
-  expect(partners.readers, 'the picture of the other doesn\'t tell of it either').toHaveLength(1)
+  expect(partners.readers, 'the partner\'s summary hides the private reading, too').toHaveLength(1)
   for (const [reader, partner] of [[bo, ada], [ada, bo]] as const) {
     expect(await reader.get<YearTogether>(`/social/together/${partner.id}?year=2025`)).toMatchObject({
       books: 1, covers: [], favourite: null, longest: null, latestReadId: null,
@@ -266,7 +266,7 @@ test('what a reader hides stands on no picture of reading together', async () =>
   }
 })
 
-test('a book finished long before counts for nothing until it is read again, but its talk is open', async () => {
+test('ignores a reading finished before the invitation, but opens all conversations to its reader', async () => {
   const id = await addBook(server.db, bo, { workId: bookId, finishedOn: '2020-05-05' })
   const path = await readTogether()
   await readToPage(ada, 95)
@@ -292,7 +292,7 @@ describe('a book finished between the invitation and joining', () => {
     return { path, id }
   }
 
-  it('is finished, and stays so when it is read again after both have finished it', async () => {
+  it('counts as finished, even if its reader starts a reread after both have finished', async () => {
     const { path, id } = await joinLate()
     await finish(ada, '2025-03-03')
     expect((await loadRead(ada, path)).card.finished).toBe(true)
@@ -300,7 +300,7 @@ describe('a book finished between the invitation and joining', () => {
     expect((await loadRead(ada, path)).card).toMatchObject({ finished: true, partners: [{ username: 'bo' }] })
   })
 
-  it('gives way to reading it again along with the others', async () => {
+  it('counts the reread instead if the others are still reading', async () => {
     const { path, id } = await joinLate()
     await bo.post(`/library/${id}/reread`)
     await readToPage(bo, 30)
@@ -308,7 +308,7 @@ describe('a book finished between the invitation and joining', () => {
   })
 })
 
-test('a finished read is on show for its talk: for two weeks, and as long as something in it is unread', async () => {
+test('lists a finished read for two weeks, and for as long as it has unread messages', async () => {
   const path = await readTogether()
   setClock('2025-03-05T12:00:00Z')
   await finish(ada, '2025-03-04')
@@ -329,7 +329,7 @@ test('a finished read is on show for its talk: for two weeks, and as long as som
   expect(await visibleReads(ada, '2025-06-01')).toEqual(runningReads)
 })
 
-test('what two finished together stays so when one leaves or tidies the book away, until the finish is taken back', async () => {
+test('keeps a read finished after a member leaves it or deletes the book, unless they undo the finish', async () => {
   const path = await readTogether()
   await finish(ada, '2025-03-03')
   await finish(bo, '2025-03-03')
@@ -344,14 +344,14 @@ test('what two finished together stays so when one leaves or tidies the book awa
   await bo.patch(`/library/${userBook?.id}`, { status: 'reading', localDate: '2025-03-03' })
   expect(await loadRead(ada, path)).toMatchObject({ card: { finished: true, stopped: [{ username: 'bo' }], partners: [] } })
   await bo.patch(`/library/${userBook?.id}`, { status: 'read', localDate: '2025-03-03' })
-  expect(await loadRead(ada, path), 'entered again').toMatchObject(finishedByBoth)
+  expect(await loadRead(ada, path), 'the finish counts again after it is entered again').toMatchObject(finishedByBoth)
 
   const [removed] = await ada.get<UserBook[]>('/library')
   await ada.delete(`/library/${removed?.id}`)
   expect((await loadRead(ada, path)).card.readers).toMatchObject([{ me: true, finished: true, chapter: 30 }, {}])
 })
 
-test('who gives the book up holds nobody up, and finds the read again with the book', async () => {
+test('doesn\'t wait for members who gave up the book, until they resume it', async () => {
   const path = await readTogether()
   await readToPage(bo, 45)
   const [userBook] = await bo.get<UserBook[]>('/library')
@@ -367,7 +367,7 @@ test('who gives the book up holds nobody up, and finds the read again with the b
   expect((await loadOverview(bo)).reads).toHaveLength(1)
 })
 
-test('whoever joins with a book given up long ago is a reader, whatever else changes about it', async () => {
+test('counts members who gave up the book before joining as readers', async () => {
   const { id } = await bo.post<UserBook>('/library', { bookId, status: 'reading', localDate: '2025-03-03' })
   await bo.patch(`/library/${id}`, { status: 'dnf', localDate: '2025-03-03' })
   setClock('2025-03-03T13:00:00Z')
@@ -377,7 +377,7 @@ test('whoever joins with a book given up long ago is a reader, whatever else cha
   expect((await loadRead(ada, path)).card).toMatchObject({ stopped: [], partners: [{ username: 'bo' }] })
 })
 
-test('the same buddy read is started once', async () => {
+test('starts a buddy read once if the request is repeated', async () => {
   const body = { ...plan, bookId, friendIds: [bo.id, cy.id] }
   const [first, second] = await Promise.all([1, 2].map(() => ada.post<Created>('/social/buddy-reads', body)))
   expect(second).toEqual(first)

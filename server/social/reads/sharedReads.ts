@@ -9,11 +9,11 @@ import { seesPerson, seesBook, visibleRating } from '../../visibility'
 import { findCountedReading, progressOf, type SharedReadPlan, type Progress, type Reading } from './schedule'
 
 interface MemberReading extends Reading {
-  /** Given up since its reader joined. */
+  /** Whether the member has given up the book since joining. */
   gaveUp: boolean
-  /** Null also when the viewer may not see it. */
+  /** Null if there is none, or if the viewer may not see it. */
   rating: number | null
-  /** Whether anybody but its reader sees it. */
+  /** Whether anybody except the member may see the reading. */
   shareable: boolean
   lastReadAt: Instant | null
 }
@@ -22,18 +22,18 @@ interface StoredMember {
   person: Person
   status: 'invited' | 'joined' | 'left'
   role: MemberRole
-  /** By the member's own calendar; null before that. */
+  /** The date in the member's time zone, or null before joining. */
   joinedOn: Day | null
-  /** Kept of a finish that no book tells of any more, or that came before the member left. */
+  /** The finish date of a member who has since left, deleted the reading or started a reread. */
   preservedFinish: Day | null
-  /** Hidden by a block: counts in averages, and stands in no list. */
+  /** Whether a block hides the member from lists. Hidden members still count in averages. */
   hidden: boolean
   readings: MemberReading[]
 }
 
 export interface Member extends Omit<StoredMember, 'readings'>, Progress {
   reading: MemberReading | null
-  /** The chapter up to which talk gives nothing away: the last for whoever has ever finished the book. */
+  /** The last chapter whose conversation is no spoiler. Members who have ever finished the book know all of them. */
   knownChapter: number
 }
 
@@ -42,24 +42,24 @@ interface StoredRead extends SharedReadPlan {
   clubId: Id | null
   clubName: string | null
   book: Book
-  /** The pages of the viewer's copy, else of the work. */
+  /** The length of the viewer's copy, or else of the work. */
   pages: number | null
-  /** The last message, or the beginning. */
+  /** The time of the last message, or of the read's creation. */
   talkedAt: Instant
   ended: boolean
-  /** In the order of joining, then of being invited. */
+  /** Members in the order of joining, then invited readers in the order of invitation. */
   members: StoredMember[]
 }
 
-/** A shared read as one reader sees it, with everybody's progress. */
+/** A shared read as the viewer sees it, with the progress of all members. */
 export interface SharedRead extends Omit<StoredRead, 'members'> {
   members: Member[]
   activeAt: Instant
 }
 
 /**
- * Whether a reading (`user_books`, with its reader as `users`) was finished at a moment or later: by its day, and on
- * that very day by when it was marked as read.
+ * Whether a reading was finished at or after a moment, for a query with `user_books` and its reader in `users`. If it
+ * was finished on the same day, the time at which it was marked as read decides.
  */
 export const isFinishedSince = (moment: SQLWrapper) => sql`(user_books.status = 'read' and coalesce(
   (user_books.finished_on, coalesce(user_books.marked_read_at, user_books.created_at))
@@ -99,7 +99,7 @@ const memberRecords = (viewer: Id) => sql`(
     left join club_members on club_members.club_id = group_reads.club_id and club_members.user_id = users.id
   where read_members.read_id = group_reads.id and users.erasure_at is null)`
 
-/** The reads that a condition on `group_reads` names. Whether the viewer may see them is the condition's business. */
+/** Loads the reads that match a condition on `group_reads`. It doesn't check whether the viewer may see them. */
 export async function loadSharedReads(db: Db, viewer: Id, condition: SQL): Promise<SharedRead[]> {
   const stored = await queryJsonList<StoredRead>(db, sql`
     select ${jsonObject<StoredRead>({
@@ -143,26 +143,25 @@ function memberWithProgress({ readings, ...member }: StoredMember, chapterCount:
   return { ...member, reading, ...progress, knownChapter: hasEverFinished ? chapterCount : progress.chapter }
 }
 
-/** What remains of a reader's progress who has left, removed the book or begun anew. */
+/** Progress of a member whose readings no longer count, from the finish date alone. */
 const preservedProgress = (finishedOn: Day | null, chapterCount: number): Progress => finishedOn
   ? { chapter: chapterCount, fraction: 1, finished: true, finishedOn }
   : progressOf(null, chapterCount)
 
-/** Who finishes stays a reader of the book, also after leaving; who gives it up is none until taking it up again. */
+/** Whether a member reads the book or has finished it. Those who finished still count after leaving the read. */
 export const isParticipant = ({ status, finished, reading }: Member) => finished || (status === 'joined' && !reading?.gaveUp)
 
-/** Those who read it or have finished it, whoever the viewer may see. */
+/** Includes members whom a block hides from the viewer. */
 export const participantsOf = (read: SharedRead) => read.members.filter(isParticipant)
 
 export const findMember = (read: SharedRead, reader: Id) => read.members.find(({ person }) => person.id === reader)
 
-/** Whether all readers have finished. */
 export function isFinishedByAll(read: SharedRead): boolean {
   const readers = participantsOf(read)
   return readers.length > 0 && readers.every(({ finished }) => finished)
 }
 
-/** The day on which the last of them finished. */
+/** Returns the day on which the last participant finished, or an empty string if nobody has. */
 export function lastFinishDay(read: SharedRead): Day {
   return participantsOf(read).map(reader => reader.finishedOn ?? '').sort().at(-1) ?? ''
 }

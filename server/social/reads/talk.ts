@@ -15,12 +15,12 @@ import { findMember, loadSharedReads, type Member, type SharedRead } from './sha
 
 type TopicTalk = Pick<TalkTopic, 'topic' | 'count' | 'unread' | 'last'>
 
-/** For a query with messages as `said`: others wrote it, and the reader hasn't been there since. */
+/** Whether the reader has yet to see a message by somebody else, for a query from `messages said`. */
 const isUnread = (reader: Id) => sql`(said.author_id <> ${reader} and said.number > coalesce((
   select seen_number from message_marks seen
   where seen.user_id = ${reader} and seen.read_id = said.read_id and seen.topic = said.topic), 0))`
 
-/** What was said in each conversation of a read, as far as the reader knows who said it. */
+/** Counts the messages of each conversation and loads the last one, without authors whom the reader can't see. */
 export async function talkByTopic(db: Db, reader: Id, readId: Id): Promise<Map<number, TopicTalk>> {
   const talk = await rows<TopicTalk>(db, sql`
     select counted.topic, counted.count, counted.unread, ${jsonObject<NonNullable<TalkTopic['last']>>({
@@ -36,7 +36,7 @@ export async function talkByTopic(db: Db, reader: Id, readId: Id): Promise<Map<n
   return new Map(talk.map(entry => [entry.topic, entry]))
 }
 
-/** Those of some reads in which something unread waits, for a reader to whom all of their conversations are open. */
+/** Finds reads with unread messages. It ignores chapter locks, so pass only reads that the reader has finished. */
 export async function findReadsWithUnread(db: Db, reader: Id, readIds: readonly Id[]): Promise<Set<Id>> {
   const unread = await rows<{ id: Id }>(db, sql`
     select distinct read_id as id from messages said
@@ -44,7 +44,7 @@ export async function findReadsWithUnread(db: Db, reader: Id, readIds: readonly 
   return new Set(unread.map(({ id }) => id))
 }
 
-/** Of a locked conversation nothing is told, not even that somebody wrote. */
+/** Locked conversations look empty, so that not even the number of messages is a spoiler. */
 export function talkTopics(read: SharedRead, member: Member | undefined, talk: Map<number, TopicTalk>): TalkTopic[] {
   return [generalTopic, ...topicsOf(read)].map(({ topic, opensAtChapter }) => {
     const open = opensAtChapter <= (member?.knownChapter ?? 0)
@@ -64,7 +64,7 @@ export function talkTopics(read: SharedRead, member: Member | undefined, talk: M
 
 const generalTopic: Topic = { topic: 0, opensAtChapter: 0 }
 
-/** The conversation of a read that its reader may enter: the read, and who else may. */
+/** Returns the ids of all members who can open a conversation, or throws if the reader isn't one of them. */
 async function requireOpenTopic(db: Db, reader: Id, readId: Id, topic: number): Promise<Id[]> {
   const read = requireFound((await loadSharedReads(db, reader, sql`group_reads.id = ${readId}`))[0])
   const viewer = requireFound(findMember(read, reader))
@@ -79,7 +79,7 @@ async function requireOpenTopic(db: Db, reader: Id, readId: Id, topic: number): 
 
 const messagesPerPage = 100
 
-/** The newest messages, those before one, or all after one: oldest first. */
+/** Loads the latest messages, those before a message, or all after one. The oldest comes first. */
 export async function loadMessages(
   db: Db, reader: Id, readId: Id, { topic, before, after }: MessagesQuery,
 ): Promise<JsonText<ChatMessage[]>> {
@@ -98,7 +98,7 @@ export async function loadMessages(
 }
 
 function pageConditions(edgeNumber: number | undefined, isBefore: boolean): { range: SQL, limit: SQL } {
-  // The last message that a client has may be gone with its author's account: then the newest page helps it.
+  // The message may have been deleted with its author's account. The client then gets the latest page.
   if (!edgeNumber) return { range: sql`true`, limit: sql`${messagesPerPage}` }
   if (isBefore) return { range: sql`number < ${edgeNumber}`, limit: sql`${messagesPerPage}` }
   return { range: sql`number > ${edgeNumber}`, limit: sql`all` }
@@ -110,7 +110,7 @@ async function findMessageNumber(db: Db, readId: Id, topic: number, id: Id | und
   return message ? message.number : undefined
 }
 
-/** Moves the mark of a conversation forward, to one message or to the last. */
+/** Marks a conversation as seen up to a message, or up to the latest one. It never moves the mark back. */
 export async function advanceSeenMark(db: Db, reader: Id, readId: Id, topic: number, messageId?: Id) {
   await db.execute(sql`
     insert into message_marks (user_id, read_id, topic, seen_number)
@@ -131,9 +131,9 @@ export function sendMessage(
   db: Db, reader: Id, readId: Id, { id: idFromClient, topic, body }: MessageInput,
 ): Promise<JsonText<ChatMessage>> {
   return db.transaction(async tx => {
-    // One after another: whoever has seen a message has seen all with a lower number.
+    // Lock the read, so that no message with a lower number can appear after a reader has seen this one.
     const read = await lockSharedRead(tx, readId)
-    // A club has gone on to its next book: no page leads to the talk about this one any more.
+    // Nobody could read the message, since no page links to the conversations of a club's earlier books.
     if (read?.endedAt) throw new ApiError('not_found')
     const recipients = await requireOpenTopic(tx, reader, readId, topic)
     const messageKey = { id: idFromClient, readId, topic, authorId: reader }
@@ -145,7 +145,7 @@ export function sendMessage(
   })
 }
 
-/** What its writer sends again, not having heard that it arrived; nobody else can ask for a message by its id. */
+/** Finds a message that its author sends again after a lost response. Others can't load it by its id. */
 const findStoredMessage = (tx: Db, message: Pick<ChatMessage, 'topic'> & { id?: Id, readId: Id, authorId: Id }) =>
   firstRow<{ id: Id }>(tx, sql`
     select id from messages

@@ -12,7 +12,7 @@ import {
   type SharedRead,
 } from './sharedReads'
 
-/** The shared reads that both people are in or have finished, running or over. */
+/** Loads the shared reads, current and past, that both readers have joined or finished. */
 export function loadReadsOfBoth(db: Db, reader: Id, other: Id): Promise<SharedRead[]> {
   const readBy = (person: Id) => sql`(
     select read_id from read_members where user_id = ${person} and (status = 'joined' or finished_on is not null))`
@@ -27,7 +27,7 @@ interface BookTogether {
   bothFinishedOn: Day
 }
 
-/** The works that both finished in a shared read, latest first: ever, or in one year. */
+/** Returns each work that both readers finished in a shared read, latest first. `year` limits it to one year. */
 export function booksFinishedTogether(reads: SharedRead[], reader: Id, person: Id, year?: number): BookTogether[] {
   const finished = reads.flatMap((read): BookTogether[] => {
     const [viewer, partner] = [findMember(read, reader), findMember(read, person)]
@@ -47,7 +47,7 @@ async function countMessages(db: Db, readIds: Id[]): Promise<number> {
   return counted?.count ?? 0
 }
 
-/** What is told of a read that everybody has finished. */
+/** Loads the summary that members can share once all of them have finished. */
 export async function loadSharedReadSummary(db: Db, reader: Id, readId: Id): Promise<ReadShare> {
   const read = requireFound((await loadSharedReads(db, reader, sql`group_reads.id = ${readId}`))[0])
   const viewer = requireFound(findMember(read, reader))
@@ -77,10 +77,10 @@ export async function loadSharedReadSummary(db: Db, reader: Id, readId: Id): Pro
   }
 }
 
-/** Whether somebody lets others see the book; a removed one hides nothing. */
+/** Whether the member lets others see the book. After its removal from the library, it counts as visible. */
 const isShareable = ({ reading }: Member) => reading?.shareable !== false
 
-/** What readers wrote about their readings, unless it gives the plot away or was written for themselves alone. */
+/** Loads the reviews of these readings, except private ones and spoilers. */
 async function loadQuotes(db: Db, reader: Id, readings: Id[]): Promise<Map<Id, string>> {
   const quotes = await rows<{ id: Id, text: string }>(db, sql`
     select user_books.id as id, reviews.text as text
@@ -93,7 +93,7 @@ async function loadQuotes(db: Db, reader: Id, readings: Id[]): Promise<Map<Id, s
 
 const maxCovers = 5
 
-/** A year of reading with one other person. */
+/** Loads statistics about the books that the reader and a partner finished together in a year. */
 export async function loadYearTogether(db: Db, reader: Id, partnerId: Id, year: number): Promise<YearTogether> {
   const { partner } = requireFound(await firstRow<{ partner: Person }>(db, sql`
     select ${personRecord} as partner from users
@@ -123,7 +123,7 @@ export async function loadYearTogether(db: Db, reader: Id, partnerId: Id, year: 
   }
 }
 
-/** The latest of those that are equal. */
+/** Returns the first of several equal items. */
 function findHighest<T>(items: readonly T[], value: (item: T) => number): T | null {
   return items.reduce<T | null>((best, item) => best === null || value(item) > value(best) ? item : best, null)
 }
