@@ -19,12 +19,12 @@ export function placeBook(
       select user_books.id, shelf_places.place as position, ${instant(userBooks.createdAt)} as "createdAt"
       from user_books ${shelfPlacesJoin(tab)} where ${await tabCondition(tx, reader, tab)}`)
     const byId = new Map(books.map(book => [book.id, book]))
-    const moved = requireFound(byId.get(userBookId))
+    const movedBook = requireFound(byId.get(userBookId))
 
     const currentSlots = layout ? layout.map(id => byId.get(id ?? '') ?? null) : manualSlotOrder(books)
-    if (!currentSlots.includes(moved)) {
+    if (!currentSlots.includes(movedBook)) {
       const firstFreeSlot = currentSlots.findLastIndex(book => book !== null) + 1
-      currentSlots.splice(firstFreeSlot, Infinity, moved)
+      currentSlots.splice(firstFreeSlot, Infinity, movedBook)
     }
     const newLayout = swapIntoSlot(currentSlots, userBookId, slot).map(book => book?.id ?? null)
     await storeLayout(tx, reader, tab, newLayout)

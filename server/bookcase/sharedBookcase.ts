@@ -95,6 +95,8 @@ export async function loadBookcaseForGuests(db: Db, owner: Id): Promise<JsonText
   const customShelfIds = shelves.flatMap(({ id }) => id ?? [])
   const refs = customShelfIds.map((id, index) => ({ id, ref: `s${index + 1}` }))
   const firstName = await loadFirstName(db, owner)
+  const shelfItems = shelves.map(({ key, id, name, count }) =>
+    ({ key, id: null, ref: refs.find(shelf => shelf.id === id)?.ref ?? null, name, count }))
   const bookItem = jsonObject<PublicItem>({
     ...commonFields(refs),
     bookId: works.id,
@@ -106,8 +108,7 @@ export async function loadBookcaseForGuests(db: Db, owner: Id): Promise<JsonText
   })
   return requireFound(await queryJson<PublicCase>(db, jsonObject<PublicCase>({
     skin: skinOf(owner),
-    shelves: asJson(shelves.map(({ key, id, name, count }) =>
-      ({ key, id: null, ref: refs.find(shelf => shelf.id === id)?.ref ?? null, name, count }))),
+    shelves: asJson(shelfItems),
     books: publicBookList(bookItem, owner, null),
     totals: asJson({ books: await countPublicBooks(db, owner), shelves: shelves.length }),
     highlights: highlights(owner),

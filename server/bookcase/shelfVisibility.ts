@@ -24,14 +24,14 @@ export async function loadShelvesWithVisibility(db: Db, reader: Id, bookConditio
   }).from(readerSettings).where(eq(readerSettings.userId, reader))
   const levels = requireFound(settings)
   const counts = await loadShelfCounts(db, reader, bookCondition)
-  const shelf = (key: ShelfLevel['key'], id: Id | null, name: string | null, level: Visibility | null): ShelfLevel =>
+  const buildShelf = (key: ShelfLevel['key'], id: Id | null, name: string | null, level: Visibility | null): ShelfLevel =>
     ({ key, id, name, count: counts[id ?? key] ?? 0, level, effective: level ?? levels.default })
   const customShelfRows = await db.select().from(customShelves).where(eq(customShelves.userId, reader))
     .orderBy(customShelves.createdAt, customShelves.id)
   return {
     default: levels.default,
-    builtin: tabs.map(tab => shelf(tab, null, null, levels[tab])),
-    custom: customShelfRows.map(({ id, name, level }) => shelf('custom', id, name, level)),
+    builtin: tabs.map(tab => buildShelf(tab, null, null, levels[tab])),
+    custom: customShelfRows.map(({ id, name, level }) => buildShelf('custom', id, name, level)),
   }
 }
 

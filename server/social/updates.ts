@@ -20,13 +20,14 @@ export async function loadSharedReadMemberIds(tx: Db, readId: Id): Promise<Id[]>
 }
 
 /** Makes open pages of all members refetch the shared read, including those of the reader who changed it. */
-export async function notifySharedRead(tx: Db, readId: Id, otherIds: Id[] = []) {
-  await publishEvent(tx, { kind: 'update', to: [...await loadSharedReadMemberIds(tx, readId), ...otherIds], groupReadId: readId })
+export async function notifySharedRead(tx: Db, readId: Id, formerMemberIds: Id[] = []) {
+  const memberIds = await loadSharedReadMemberIds(tx, readId)
+  await publishEvent(tx, { kind: 'update', to: [...memberIds, ...formerMemberIds], groupReadId: readId })
 }
 
-export async function notifyClub(tx: Db, clubId: Id, otherIds: Id[] = []) {
+export async function notifyClub(tx: Db, clubId: Id, formerMemberIds: Id[] = []) {
   const members = await tx.select({ id: clubMembers.userId }).from(clubMembers).where(eq(clubMembers.clubId, clubId))
-  await notifyReaders(tx, [...members.map(({ id }) => id), ...otherIds])
+  await notifyReaders(tx, [...members.map(({ id }) => id), ...formerMemberIds])
 }
 
 /** Notifies friends and fellow members of a reader whose name, avatar or account status has changed. */

@@ -23,7 +23,11 @@ export function createClub(db: Db, reader: Id, input: ClubInput): Promise<Create
     const createdAt = now()
     const [club] = await tx.insert(clubs).values({ id: idFromClient, name, visibility, createdAt })
       .onConflictDoNothing().returning({ id: clubs.id })
-    if (!club) return { id: (await requireClubMember(tx, reader, idFromClient ?? '')).clubId }
+    const isRetry = !club
+    if (isRetry) {
+      const { clubId } = await requireClubMember(tx, reader, idFromClient ?? '')
+      return { id: clubId }
+    }
     await requireFriends(tx, reader, memberIds)
     const clubId = club.id
     await tx.insert(clubMembers).values([

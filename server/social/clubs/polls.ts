@@ -44,14 +44,7 @@ export function startPoll(
     await lockClub(tx, clubId)
     await requireOwner(tx, reader, clubId)
     if (await tx.$count(works, inArray(works.id, workIds)) !== workIds.length) throw new ApiError('not_found')
-    const isRetry = sql`id = ${idFromClient ?? null}`
-    const isOpenWithoutVotes = sql`closed_at is null and id not in (select poll_id from poll_votes)`
-    const hasSameBooks = sql`array(select work_id from poll_options where poll_id = polls.id order by work_id)
-      = array(select unnest(${sqlArray(workIds, 'uuid')}) order by 1)`
-    const existingPoll = await firstRow(tx, sql`
-      select id from polls
-      where club_id = ${clubId} and (${isRetry} or (${isOpenWithoutVotes} and ${hasSameBooks}))`)
-    if (existingPoll) return
+    if (await isAlreadyStarted(tx, clubId, workIds, idFromClient)) return
 
     await closePoll(tx, clubId)
     const [poll] = await tx.insert(polls).values({ id: idFromClient, clubId })
@@ -60,6 +53,16 @@ export function startPoll(
     await tx.insert(pollOptions).values(workIds.map((workId, place) => ({ pollId, workId, place })))
     await notifyClub(tx, clubId)
   })
+}
+
+async function isAlreadyStarted(tx: Db, clubId: Id, workIds: Id[], idFromClient: Id | undefined): Promise<boolean> {
+  const isRetry = sql`id = ${idFromClient ?? null}`
+  const isOpenWithoutVotes = sql`closed_at is null and id not in (select poll_id from poll_votes)`
+  const hasSameBooks = sql`array(select work_id from poll_options where poll_id = polls.id order by work_id)
+    = array(select unnest(${sqlArray(workIds, 'uuid')}) order by 1)`
+  const existingPoll = await firstRow(tx, sql`
+    select id from polls where club_id = ${clubId} and (${isRetry} or (${isOpenWithoutVotes} and ${hasSameBooks}))`)
+  return existingPoll !== undefined
 }
 
 /** Each member has one vote, so a new vote replaces the previous one. */

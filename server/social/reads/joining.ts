@@ -68,11 +68,11 @@ export function acceptSharedRead(db: Db, reader: Id, readId: Id, today: Day): Pr
 
 /** Accepts the invitation to a club if there is one, and returns whether the reader is a member now. */
 export async function acceptClubInvitation(tx: Db, reader: Id, clubId: Id): Promise<boolean> {
-  const isMember = and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, reader))
+  const membership = and(eq(clubMembers.clubId, clubId), eq(clubMembers.userId, reader))
   const accepted = await tx.update(clubMembers).set({ status: 'joined', joinedAt: now() })
-    .where(and(isMember, eq(clubMembers.status, 'invited'))).returning({ clubId: clubMembers.clubId })
+    .where(and(membership, eq(clubMembers.status, 'invited'))).returning({ clubId: clubMembers.clubId })
   if (accepted.length) await notifyClub(tx, clubId)
-  return await tx.$count(clubMembers, isMember) > 0
+  return await tx.$count(clubMembers, membership) > 0
 }
 
 /** Leaves a read or declines the invitation to it. The book stays in the reader's library, with all progress. */
@@ -81,10 +81,10 @@ export async function leaveSharedRead(tx: Db, reader: Id, readId: Id) {
   const memberIds = await loadSharedReadMemberIds(tx, readId)
   if (!read || !memberIds.includes(reader)) return
   const readWithProgress = requireFound((await loadSharedReads(tx, reader, sql`group_reads.id = ${readId}`))[0])
-  const isMember = and(eq(readMembers.readId, readId), eq(readMembers.userId, reader))
-  await tx.delete(readMembers).where(and(isMember, eq(readMembers.status, 'invited')))
+  const membership = and(eq(readMembers.readId, readId), eq(readMembers.userId, reader))
+  await tx.delete(readMembers).where(and(membership, eq(readMembers.status, 'invited')))
   const finishedOn = findMember(readWithProgress, reader)?.finishedOn ?? null
-  await tx.update(readMembers).set({ status: 'left', leftAt: now(), finishedOn }).where(isMember)
+  await tx.update(readMembers).set({ status: 'left', leftAt: now(), finishedOn }).where(membership)
   const hasOtherReaders = readWithProgress.members.some(member =>
     member.person.id !== reader && member.status === 'joined' && isParticipant(member))
   // A club's book stays open to new readers until the next one starts.

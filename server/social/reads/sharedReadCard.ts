@@ -13,16 +13,18 @@ export function buildSharedReadCard(read: SharedRead, viewer: Id, today: Day): R
     finished,
     reached: target.targetChapter !== null && chapter >= target.targetChapter,
   }))
+  const partners = readers.filter(reader => !reader.me)
+  const stopped = visibleMembers.filter(member =>
+    member.joinedOn && !isParticipant(member) && member.person.id !== viewer)
   return {
     id: read.id,
     kind: read.kind,
     clubId: read.clubId,
     clubName: read.clubName,
     book: read.book,
-    readers: [...readers.filter(reader => reader.me), ...readers.filter(reader => !reader.me)],
-    partners: readers.filter(reader => !reader.me).map(reader => reader.person),
-    stopped: visibleMembers.filter(member => member.joinedOn && !isParticipant(member) && member.person.id !== viewer)
-      .map(member => member.person),
+    readers: [...readers.filter(reader => reader.me), ...partners],
+    partners: partners.map(partner => partner.person),
+    stopped: stopped.map(member => member.person),
     finished: isFinishedByAll(read),
     startsOn: read.startsOn,
     week: weekOn(read, today),

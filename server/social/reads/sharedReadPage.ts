@@ -25,18 +25,18 @@ export async function loadSharedReadPage(db: Db, reader: Id, readId: Id, today: 
   if (viewer.status === 'invited') return { ...page, lockedFrom: null, lockedTo: null, conversations: [], topics: [] }
 
   const [general, ...topics] = talkTopics(read, viewer, await talkByTopic(db, reader, readId))
-  const open = topics.filter(topic => topic.open)
-  const locked = topics.filter(topic => !topic.open)
-  const reached = topics.filter(({ topic, unlockChapter }) => (unlockChapter ?? topic) <= viewer.chapter)
+  const openTopics = topics.filter(topic => topic.open)
+  const lockedTopics = topics.filter(topic => !topic.open)
+  const reachedTopics = topics.filter(({ topic, unlockChapter }) => (unlockChapter ?? topic) <= viewer.chapter)
   // In a club, one conversation covers a whole week.
   const latestCount = read.kind === 'club' ? 1 : Math.min(read.chaptersPerWeek, 5)
-  const latest = reached.slice(-latestCount)
-  const active = open.filter(topic => topic.count > 0 || latest.includes(topic))
+  const latestTopics = reachedTopics.slice(-latestCount)
+  const activeTopics = openTopics.filter(topic => topic.count > 0 || latestTopics.includes(topic))
   return {
     ...page,
-    lockedFrom: locked[0]?.topic ?? null,
-    lockedTo: locked.at(-1)?.topic ?? null,
-    conversations: [...general ? [general] : [], ...active],
+    lockedFrom: lockedTopics[0]?.topic ?? null,
+    lockedTo: lockedTopics.at(-1)?.topic ?? null,
+    conversations: [...general ? [general] : [], ...activeTopics],
     topics,
   }
 }

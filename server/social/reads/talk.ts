@@ -13,6 +13,8 @@ import { lockSharedRead } from './joining'
 import { topicsOf, type Topic } from './schedule'
 import { findMember, loadSharedReads, type Member, type SharedRead } from './sharedReads'
 
+const generalTopic: Topic = { topic: 0, opensAtChapter: 0 }
+
 type TopicTalk = Pick<TalkTopic, 'topic' | 'count' | 'unread' | 'last'>
 
 /** Whether the reader has yet to see a message by somebody else, for a query from `messages said`. */
@@ -62,17 +64,20 @@ export function talkTopics(read: SharedRead, member: Member | undefined, talk: M
   })
 }
 
-const generalTopic: Topic = { topic: 0, opensAtChapter: 0 }
+interface OpenTopic { read: SharedRead, opensAtChapter: number }
 
-/** Returns the ids of all members who can open a conversation, or throws if the reader isn't one of them. */
-async function requireOpenTopic(db: Db, reader: Id, readId: Id, topic: number): Promise<Id[]> {
+/** Throws unless the reader is a member and has read far enough for the conversation. */
+async function requireOpenTopic(db: Db, reader: Id, readId: Id, topic: number): Promise<OpenTopic> {
   const read = requireFound((await loadSharedReads(db, reader, sql`group_reads.id = ${readId}`))[0])
   const viewer = requireFound(findMember(read, reader))
   if (viewer.status !== 'joined') throw new ApiError('not_found')
   const requested = [generalTopic, ...topicsOf(read)][topic]
   if (!requested) throw new ApiError('invalid_topic', 'topic')
-  const { opensAtChapter } = requested
-  if (viewer.knownChapter < opensAtChapter) throw new ApiError('topic_locked')
+  if (viewer.knownChapter < requested.opensAtChapter) throw new ApiError('topic_locked')
+  return { read, opensAtChapter: requested.opensAtChapter }
+}
+
+function membersWhoCanOpen({ read, opensAtChapter }: OpenTopic): Id[] {
   return read.members.filter(({ status, knownChapter }) => status === 'joined' && knownChapter >= opensAtChapter)
     .map(({ person }) => person.id)
 }
@@ -112,11 +117,12 @@ async function findMessageNumber(db: Db, readId: Id, topic: number, id: Id | und
 
 /** Marks a conversation as seen up to a message, or up to the latest one. It never moves the mark back. */
 export async function advanceSeenMark(db: Db, reader: Id, readId: Id, topic: number, messageId?: Id) {
+  const isTarget = messageId ? sql`id = ${messageId}` : sql`true`
   await db.execute(sql`
     insert into message_marks (user_id, read_id, topic, seen_number)
     select user_id, read_id, ${topic}, latest from read_members cross join (
       select max(number) as latest from messages
-      where read_id = ${readId} and topic = ${topic} ${messageId ? sql`and id = ${messageId}` : sql``}) said
+      where read_id = ${readId} and topic = ${topic} and ${isTarget}) target
     where read_id = ${readId} and user_id = ${reader} and status = 'joined' and latest is not null
     on conflict (user_id, read_id, topic) do update
       set seen_number = greatest(message_marks.seen_number, excluded.seen_number)`)
@@ -135,7 +141,7 @@ export function sendMessage(
     const read = await lockSharedRead(tx, readId)
     // Nobody could read the message, since no page links to the conversations of a club's earlier books.
     if (read?.endedAt) throw new ApiError('not_found')
-    const recipients = await requireOpenTopic(tx, reader, readId, topic)
+    const recipients = membersWhoCanOpen(await requireOpenTopic(tx, reader, readId, topic))
     const messageKey = { id: idFromClient, readId, topic, authorId: reader }
     const [added] = await tx.insert(messages).values({ ...messageKey, body })
       .onConflictDoNothing().returning({ id: messages.id })

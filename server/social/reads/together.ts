@@ -14,9 +14,9 @@ import {
 
 /** Loads the shared reads, current and past, that both readers have joined or finished. */
 export function loadReadsOfBoth(db: Db, reader: Id, other: Id): Promise<SharedRead[]> {
-  const readBy = (person: Id) => sql`(
+  const readsOf = (person: Id) => sql`(
     select read_id from read_members where user_id = ${person} and (status = 'joined' or finished_on is not null))`
-  return loadSharedReads(db, reader, sql`group_reads.id in ${readBy(reader)} and group_reads.id in ${readBy(other)}`)
+  return loadSharedReads(db, reader, sql`group_reads.id in ${readsOf(reader)} and group_reads.id in ${readsOf(other)}`)
 }
 
 interface BookTogether {
