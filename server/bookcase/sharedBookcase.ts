@@ -89,7 +89,7 @@ const publicBookList = (record: SQL, owner: Id, viewer: Id | null) => sql`(
 const asJson = (value: unknown) => sql`${JSON.stringify(value)}::json`
 const skinOf = (owner: Id) => sql`(select skin from reader_settings where reader_settings.user_id = ${owner})`
 
-/** Loads the bookcase without any ids but those of works. Custom shelves get references that fit no other request. */
+/** Loads the bookcase for guests, who get no ids except those of works. Custom shelves are numbered instead. */
 export async function loadBookcaseForGuests(db: Db, owner: Id): Promise<JsonText<PublicCase>> {
   const shelves = await loadPublicShelvesWithBooks(db, owner)
   const customShelfIds = shelves.flatMap(({ id }) => id ?? [])

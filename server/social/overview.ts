@@ -16,7 +16,8 @@ import { findReadsWithUnread } from './reads/talk'
 
 /**
  * Open invitations to a buddy read, to a club with its current book, or to the next book of a club that the reader has
- * joined. If the inviter's account is gone or hidden by a block, another member is shown in their place.
+ * joined. In the last case, only `of_club` names the club, and `club_id` is null. If the inviter's account is gone or
+ * hidden by a block, another member is shown in their place.
  */
 function openInvitations(reader: Id): SQL {
   const toSharedReads = sql`

@@ -23,7 +23,7 @@ export function relationTo(reader: Id, person: SQLWrapper): SQL<Relation> {
 /** Sort order for a query with `user_books`. Adding a book counts as activity, too. */
 export const latestActivityFirst = sql`greatest(user_books.last_read_at, user_books.created_at) desc, user_books.id`
 
-/** The book that a person has read last, of those that they are reading and the reader may see. */
+/** The book that a person is reading. If there are several, it's the one they read last. Hidden books are left out. */
 export function currentBook(reader: Id, person: SQLWrapper): SQL<Book> {
   return sql`(
     select ${bookRecord} from user_books join works on works.id = user_books.work_id ${viewerJoins(reader)}

@@ -30,7 +30,7 @@ export async function loadPersonProfile(db: Db, reader: Id, username: string, to
     where users.username = ${username.toLowerCase()} and ${seesPerson(reader, users.id)}`))
   const { id } = facts.person
   const year = Number(today.slice(0, 4))
-  // If it's already tomorrow in the viewer's time zone, a current streak would look broken.
+  // Use the person's own date, since a streak could look broken if the viewer's time zone is a day ahead.
   const personToday = id === reader ? today : todayIn(timeZone)
   const commonReads = id === reader ? [] : await loadReadsOfBoth(db, reader, id)
   const together = booksFinishedTogether(commonReads, reader, id)

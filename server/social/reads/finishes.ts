@@ -25,7 +25,7 @@ export async function preserveFinishOfReading(tx: Db, { id, userId, workId }: { 
   await preserveFinishes(tx, userId, workId, (_, member) => member.reading?.id === id)
 }
 
-/** Preserves the finish date in shared reads that are over. In the others, the reread replaces it. */
+/** Preserves the finish date in shared reads that are over. In running ones, `findCountedReading` chooses. */
 export async function preserveFinishesBeforeReread(tx: Db, reader: Id, workId: Id) {
   await preserveFinishes(tx, reader, workId, read => read.ended || isFinishedByAll(read))
 }

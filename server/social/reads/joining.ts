@@ -18,11 +18,11 @@ export async function lockSharedRead(tx: Db, readId: Id): Promise<SharedReadRow 
   return read
 }
 
-/** Adds a reader to a shared read, and the work to their library if it's missing: as TBR until the start date. */
+/** Adds a reader to a shared read. If their library lacks the book, it is added: as TBR before the start date. */
 export async function joinSharedRead(tx: Db, reader: Id, read: SharedReadRow, today: Day, role: MemberRole = 'member') {
   const joinedMembers = await tx.select({ id: readMembers.userId }).from(readMembers)
     .where(and(eq(readMembers.readId, read.id), eq(readMembers.status, 'joined')))
-  // With its first partner, a buddy read starts to count for badges, also for the reader who has waited.
+  // A buddy read counts for badges once two have joined, so the reader who was waiting may earn one, too.
   const isFirstPartner = read.kind === 'buddy' && joinedMembers.length === 1
   const badgeReaders = [reader, ...isFirstPartner ? joinedMembers.map(({ id }) => id) : []]
   await lockLibraries(tx, badgeReaders)
@@ -44,7 +44,7 @@ export async function inviteToSharedRead(tx: Db, readId: Id, people: readonly Id
   if (invitations.length) await tx.insert(readMembers).values(invitations).onConflictDoNothing()
 }
 
-/** The invitations are a millisecond apart, which preserves their order. */
+/** Returns rows for new invitations. Their times are a millisecond apart, which preserves the order. */
 export function invitationRows(people: readonly Id[], invitedBy: Id) {
   return people.map((userId, index) => ({
     userId, invitedBy, status: 'invited' as const, invitedAt: new Date(now().getTime() + index),

@@ -33,7 +33,7 @@ interface StoredMember {
 
 export interface Member extends Omit<StoredMember, 'readings'>, Progress {
   reading: MemberReading | null
-  /** The last chapter whose conversation is no spoiler. Members who have ever finished the book know all of them. */
+  /** The last chapter that the member knows. Those who have ever finished the book know all chapters. */
   knownChapter: number
 }
 
@@ -143,7 +143,7 @@ function memberWithProgress({ readings, ...member }: StoredMember, chapterCount:
   return { ...member, reading, ...progress, knownChapter: hasEverFinished ? chapterCount : progress.chapter }
 }
 
-/** Progress of a member whose readings no longer count, from the finish date alone. */
+/** Returns the progress of a member whose readings no longer count: complete if a finish date is stored, or else none. */
 const preservedProgress = (finishedOn: Day | null, chapterCount: number): Progress => finishedOn
   ? { chapter: chapterCount, fraction: 1, finished: true, finishedOn }
   : progressOf(null, chapterCount)
@@ -151,7 +151,7 @@ const preservedProgress = (finishedOn: Day | null, chapterCount: number): Progre
 /** Whether a member reads the book or has finished it. Those who finished still count after leaving the read. */
 export const isParticipant = ({ status, finished, reading }: Member) => finished || (status === 'joined' && !reading?.gaveUp)
 
-/** Includes members whom a block hides from the viewer. */
+/** Returns members who are reading or have finished the book, including those hidden by a block. */
 export const participantsOf = (read: SharedRead) => read.members.filter(isParticipant)
 
 export const findMember = (read: SharedRead, reader: Id) => read.members.find(({ person }) => person.id === reader)

@@ -17,7 +17,7 @@ const generalTopic: Topic = { topic: 0, opensAtChapter: 0 }
 
 type TopicTalk = Pick<TalkTopic, 'topic' | 'count' | 'unread' | 'last'>
 
-/** Whether the reader has yet to see a message by somebody else, for a query from `messages said`. */
+/** Whether somebody else wrote a message that the reader hasn't seen, for a query from `messages said`. */
 const isUnread = (reader: Id) => sql`(said.author_id <> ${reader} and said.number > coalesce((
   select seen_number from message_marks seen
   where seen.user_id = ${reader} and seen.read_id = said.read_id and seen.topic = said.topic), 0))`
@@ -103,7 +103,7 @@ export async function loadMessages(
 }
 
 function pageConditions(edgeNumber: number | undefined, isBefore: boolean): { range: SQL, limit: SQL } {
-  // The message may have been deleted with its author's account. The client then gets the latest page.
+  // If the client's last message was deleted with its author's account, return the latest page.
   if (!edgeNumber) return { range: sql`true`, limit: sql`${messagesPerPage}` }
   if (isBefore) return { range: sql`number < ${edgeNumber}`, limit: sql`${messagesPerPage}` }
   return { range: sql`number > ${edgeNumber}`, limit: sql`all` }
@@ -151,7 +151,7 @@ export function sendMessage(
   })
 }
 
-/** Finds a message that its author sends again after a lost response. Others can't load it by its id. */
+/** Finds the stored message if its author sends it again after a lost response. Others can't load it by its id. */
 const findStoredMessage = (tx: Db, message: Pick<ChatMessage, 'topic'> & { id?: Id, readId: Id, authorId: Id }) =>
   firstRow<{ id: Id }>(tx, sql`
     select id from messages
