@@ -143,7 +143,7 @@ function memberWithProgress({ readings, ...member }: StoredMember, chapterCount:
   return { ...member, reading, ...progress, knownChapter: hasEverFinished ? chapterCount : progress.chapter }
 }
 
-/** Returns the progress of a member whose readings no longer count: complete if a finish date is stored, or else none. */
+/** Returns the progress of a member whose readings no longer count: all chapters if they had finished, or none. */
 const preservedProgress = (finishedOn: Day | null, chapterCount: number): Progress => finishedOn
   ? { chapter: chapterCount, fraction: 1, finished: true, finishedOn }
   : progressOf(null, chapterCount)
