@@ -11,21 +11,21 @@ beforeEach(async () => {
 })
 
 const loadTab = (key: string) => ada.get<ShelfTabBooks>(`/shelf/books?tab=${key}`)
-const titles = async (key: string) => (await loadTab(key)).items.map(({ book }) => book.title)
-const addTitle = (title: string, columns = {}) => addBook(server.db, ada, { title, ...columns })
+const loadTitles = async (key: string) => (await loadTab(key)).items.map(({ book }) => book.title)
+const addBookTitled = (title: string, columns = {}) => addBook(server.db, ada, { title, ...columns })
 
 test('lists the books of a tab by latest change, with paused ones among those being read', async () => {
   const changedAt = (minute: number) => ({ updatedAt: new Date(`2025-03-01T12:0${minute}:00Z`) })
-  const first = await addTitle('First', changedAt(1))
-  await addTitle('Undated', { ...changedAt(2), finishedOn: null })
-  await addTitle('Again', { ...changedAt(3), rereadIndex: 1 })
-  await addTitle('Paused', { ...changedAt(4), status: 'paused' })
-  await addTitle('Open', { ...changedAt(5), status: 'reading' })
+  const first = await addBookTitled('First', changedAt(1))
+  await addBookTitled('Undated', { ...changedAt(2), finishedOn: null })
+  await addBookTitled('Again', { ...changedAt(3), rereadIndex: 1 })
+  await addBookTitled('Paused', { ...changedAt(4), status: 'paused' })
+  await addBookTitled('Open', { ...changedAt(5), status: 'reading' })
   const customShelf = await ada.post<CustomShelf>('/shelves', { name: ' By the sea ', userBookIds: [first] })
   expect(customShelf).toMatchObject({ name: 'By the sea', count: 1 })
-  expect(await titles('read')).toEqual(['Again', 'Undated', 'First'])
-  expect(await titles('reading')).toEqual(['Open', 'Paused'])
-  expect(await titles(customShelf.id)).toEqual(['First'])
+  expect(await loadTitles('read')).toEqual(['Again', 'Undated', 'First'])
+  expect(await loadTitles('reading')).toEqual(['Open', 'Paused'])
+  expect(await loadTitles(customShelf.id)).toEqual(['First'])
   expect((await loadTab('dnf'))).toEqual({ items: [], counts: { read: 3, reading: 2, tbr: 0, dnf: 0, [customShelf.id]: 1 } })
 
   const stranger = await server.reader('eve')
@@ -35,13 +35,15 @@ test('lists the books of a tab by latest change, with paused ones among those be
 describe('placing a book', () => {
   const ids = new Map<string, string>()
   beforeEach(async () => {
-    for (const name of ['A', 'B', 'C']) ids.set(name, await addTitle(name))
+    for (const name of ['A', 'B', 'C']) ids.set(name, await addBookTitled(name))
   })
   const toLayout = (text: string): ShelfLayout => [...text].map(name => ids.get(name) ?? null)
   const toText = (layout: ShelfLayout) =>
     layout.map(id => [...ids].find(([, each]) => each === id)?.[0] ?? '-').join('')
-  const place = async (name: string, slot: number, before?: string) => toText((await ada.put<{ layout: ShelfLayout }>(
-    '/shelf/place', { tab: 'read', userBookId: ids.get(name), slot, layout: before && toLayout(before) })).layout)
+  const moveToSlot = async (name: string, slot: number, before?: string) => {
+    const placing = { tab: 'read', userBookId: ids.get(name), slot, layout: before && toLayout(before) }
+    return toText((await ada.put<{ layout: ShelfLayout }>('/shelf/place', placing)).layout)
+  }
 
   test.each([
     ['AB-C', 'A', 1, 'BA-C'],
@@ -52,26 +54,26 @@ describe('placing a book', () => {
     ['AB-C', 'C', 2, 'ABC'],
     ['A-B', 'C', 0, 'C-BA'],
   ])('in %s, moving %s to slot %i results in %s', async (before, name, slot, after) => {
-    expect(await place(name, slot, before)).toBe(after)
+    expect(await moveToSlot(name, slot, before)).toBe(after)
     const { items } = await loadTab('read')
     expect(items.map(({ id, position }) => [toText([id]), position]).sort())
-      .toEqual([...after].flatMap((each, at) => each === '-' ? [] : [[each, at]]).sort())
+      .toEqual([...after].flatMap((each, slot) => each === '-' ? [] : [[each, slot]]).sort())
   })
 
   test('continues from the stored layout of the tab, and switches to manual sorting', async () => {
-    await place('C', 4, 'AB-C')
-    expect(await place('A', 1)).toBe('BA--C')
+    await moveToSlot('C', 4, 'AB-C')
+    expect(await moveToSlot('A', 1)).toBe('BA--C')
     expect(await ada.get('/shelf/settings')).toMatchObject({ sort: 'manual' })
     expect(await ada.patch('/shelf/settings', { sort: 'stars', skin: 'cozy' })).toEqual({
       sort: 'stars', caseOrder: 'newest', display: 'spines', showStats: true, showDecor: true, skin: 'cozy',
     })
     const { id } = await ada.post<CustomShelf>('/shelves', { name: 'Mine', userBookIds: toLayout('AB') })
     expect((await loadTab(id)).items.map(({ position }) => position)).toEqual([null, null])
-    expect(await place('B', 0)).toBe('BA--C')
+    expect(await moveToSlot('B', 0)).toBe('BA--C')
   })
 
   test('rejects a book from another tab, and a layout that contains a book twice', async () => {
-    const open = await addTitle('Open', { status: 'reading' })
+    const open = await addBookTitled('Open', { status: 'reading' })
     const errorOfPlacing = (userBookId = open, layout: ShelfLayout = []) =>
       ada.errorCode('PUT', '/shelf/place', { tab: 'read', userBookId, slot: 0, layout })
     expect(await errorOfPlacing()).toBe('not_found')
@@ -80,7 +82,7 @@ describe('placing a book', () => {
 })
 
 test('replaces the books on a custom shelf, and keeps them in the library when the shelf is deleted', async () => {
-  const [a, b, c] = [await addTitle('A'), await addTitle('B'), await addTitle('C')]
+  const [a, b, c] = [await addBookTitled('A'), await addBookTitled('B'), await addBookTitled('C')]
   const { id } = await ada.post<CustomShelf>('/shelves', { name: 'Mine', userBookIds: [a, b] })
   await ada.put('/shelf/place', { tab: id, userBookId: b, slot: 5, layout: [a, b] })
   await ada.put(`/shelves/${id}/books`, { userBookIds: [c, b] })
@@ -91,11 +93,11 @@ test('replaces the books on a custom shelf, and keeps them in the library when t
   expect(await ada.errorCode('PUT', `/shelves/${id}/books`, { userBookIds: [a, foreign] })).toBe('not_found')
   expect(await ada.get('/shelves')).toEqual([{ id, name: 'Mine', count: 2 }])
   await ada.delete(`/shelves/${id}`)
-  expect([await ada.get('/shelves'), (await titles('read')).length]).toEqual([[], 3])
+  expect([await ada.get('/shelves'), (await loadTitles('read')).length]).toEqual([[], 3])
 })
 
 test('a shelf has the visibility of the bookcase unless it has its own', async () => {
-  const a = await addTitle('A')
+  const a = await addBookTitled('A')
   await ada.put(`/library/${a}/private`, { private: true })
   const { id } = await ada.post<CustomShelf>('/shelves', { name: 'Mine', userBookIds: [a] })
   const levels = ({ builtin, custom }: ShelfPrivacy) => [...builtin, ...custom].map(({ level, effective }) => level ?? `(${effective})`)

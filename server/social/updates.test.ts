@@ -10,7 +10,7 @@ import { addWork, befriend, setClock, useServer, type TestReader } from '../test
 const server = useServer()
 const today = '2025-03-05'
 let ada: TestReader, bo: TestReader, cy: TestReader, dan: TestReader, eve: TestReader
-let read: string, club: string
+let readPath: string, clubPath: string
 let plan: object
 let receivedEvents: string[] = []
 let removeListeners: (() => void)[] = []
@@ -32,10 +32,10 @@ beforeEach(async () => {
   const createdRead = await ada.post<Created>('/social/buddy-reads', {
     ...plan, paceEnabled: true, lockChapters: true, friendIds: friends,
   })
-  read = `/social/reads/${createdRead.id}`
-  await bo.post(`${read}/accept?today=${today}`)
+  readPath = `/social/reads/${createdRead.id}`
+  await bo.post(`${readPath}/accept?today=${today}`)
   const createdClub = await ada.post<Created>('/social/clubs', { ...plan, name: 'Owls', visibility: 'public', memberIds: friends })
-  club = `/social/clubs/${createdClub.id}`
+  clubPath = `/social/clubs/${createdClub.id}`
 
   removeListeners = []
   await waitForAllEvents()
@@ -51,7 +51,7 @@ const listen = ({ id }: TestReader, name: string, sessionId: string) => server.s
   sessionId,
   end: () => {},
   hear: event => {
-    const isAboutRead = 'groupReadId' in event && read.endsWith(String(event.groupReadId))
+    const isAboutRead = 'groupReadId' in event && readPath.endsWith(String(event.groupReadId))
     receivedEvents.push([name, event.kind, ...isAboutRead ? ['read'] : []].join(' '))
   },
 })
@@ -81,16 +81,16 @@ test.each<[string, () => Promise<unknown>, string[]]>([
   ['the end of a friendship', () => eve.delete(`/social/friends/${bo.id}`), ['bo update', 'eve update']],
   ['the removal of somebody who is no friend', () => eve.delete(`/social/friends/${cy.id}`), []],
   ['a block', () => eve.post('/me/blocks', { userId: cy.id }), ['cy update', 'eve update']],
-  ['a general message', () => ada.post(`${read}/messages`, { topic: 0, body: 'x' }), ['ada message', 'bo message']],
-  ['a new pace', () => bo.patch(read, { paceEnabled: false, lockChapters: true, chaptersPerWeek: 3 }), readUpdates],
-  ['a declined invitation', () => cy.post(`${read}/decline`), readUpdates],
-  ['a reader leaving the buddy read', () => bo.post(`${read}/decline`), readUpdates],
+  ['a general message', () => ada.post(`${readPath}/messages`, { topic: 0, body: 'x' }), ['ada message', 'bo message']],
+  ['a new pace', () => bo.patch(readPath, { paceEnabled: false, lockChapters: true, chaptersPerWeek: 3 }), readUpdates],
+  ['a declined invitation', () => cy.post(`${readPath}/decline`), readUpdates],
+  ['a reader leaving the buddy read', () => bo.post(`${readPath}/decline`), readUpdates],
   ['progress in the buddy read', async () => bo.post(`${await bookPath(bo)}/progress`, { page: 30, minutes: 5, localDate: today }), readUpdates],
-  ['a new club member', () => eve.post(`${club}/join?today=${today}`), [...clubUpdates, 'eve update']],
+  ['a new club member', () => eve.post(`${clubPath}/join?today=${today}`), [...clubUpdates, 'eve update']],
   ['a new club', () => ada.post('/social/clubs', { ...plan, name: 'Larks', visibility: 'private', memberIds: [dan.id] }),
     ['ada update', 'dan update']],
   ['a new name', () => bo.patch('/me', { displayName: 'Beau' }), ['ada update', 'cy update', 'eve update']],
-  ['an invitation to the club', () => ada.post(`${club}/invite`, { userIds: [dan.id] }), [...clubUpdates, 'dan update']],
+  ['an invitation to the club', () => ada.post(`${clubPath}/invite`, { userIds: [dan.id] }), [...clubUpdates, 'dan update']],
   ['a hidden bookcase', () => ada.patch('/me/privacy', { shelvesVisibility: 'private' }), friendUpdates],
   ['a hidden shelf', () => ada.put('/privacy/shelves', { shelf: 'reading', level: 'private' }), friendUpdates],
   ['a hidden book', async () => ada.put(`${await bookPath(ada)}/private`, { private: true }), friendUpdates],
@@ -101,7 +101,7 @@ test.each<[string, () => Promise<unknown>, string[]]>([
 
 test('sends a message about a chapter only to members who have read the chapter', async () => {
   await ada.post(`${await bookPath(ada)}/progress`, { page: 30, minutes: 5, localDate: today })
-  await ada.post(`${read}/messages`, { topic: 3, body: 'So that is why!' })
+  await ada.post(`${readPath}/messages`, { topic: 3, body: 'So that is why!' })
   await expectEvents([...readUpdates, 'ada update', 'bo update', 'cy update', 'ada message'])
 })
 
@@ -116,7 +116,7 @@ test('notifies a reader\'s other devices of changes, but not of reads or rejecte
 
 test('notifies all members when their club starts its next book', async () => {
   const bookId = await addWork(server.db, 'Villette')
-  await ada.post(`${club}/books`, { bookId, chaptersPerWeek: 5, startsOn: today, today })
+  await ada.post(`${clubPath}/books`, { bookId, chaptersPerWeek: 5, startsOn: today, today })
   await expectEvents(clubUpdates)
-  expect((await cy.get<Club>(`${club}?today=${today}`)).current).toMatchObject({ book: { title: 'Villette' }, weeks: 4 })
+  expect((await cy.get<Club>(`${clubPath}?today=${today}`)).current).toMatchObject({ book: { title: 'Villette' }, weeks: 4 })
 })
