@@ -34,16 +34,19 @@ export const shelfPlacesJoin = (tab: string) => sql`
     and shelf_places.user_book_id = user_books.id`
 
 /** The number of books on each shelf, by its key or id. `bookCondition` limits which books count. */
-const shelfCounts = (reader: Id, bookCondition = sql`true`) => sql`(select json_object_agg(shelf, books) from (
-  select shelf, count(user_books.id)::int as books
-  from unnest(${sqlArray(tabs, 'text')}) as shelf
-    left join user_books on user_books.user_id = ${reader} and ${tabOfBook} = shelf and ${bookCondition}
-  group by shelf
-  union all
-  select custom_shelves.id::text, (
-    select count(*)::int from shelf_books join user_books on user_books.id = user_book_id
-    where shelf_books.shelf_id = custom_shelves.id and ${bookCondition})
-  from custom_shelves where custom_shelves.user_id = ${reader}) shelves)`
+function shelfCounts(reader: Id, bookCondition = sql`true`): SQL {
+  const builtInShelfCounts = sql`
+    select shelf, count(user_books.id)::int as books
+    from unnest(${sqlArray(tabs, 'text')}) as shelf
+      left join user_books on user_books.user_id = ${reader} and ${tabOfBook} = shelf and ${bookCondition}
+    group by shelf`
+  const customShelfCounts = sql`
+    select custom_shelves.id::text, (
+      select count(*)::int from shelf_books join user_books on user_books.id = user_book_id
+      where shelf_books.shelf_id = custom_shelves.id and ${bookCondition})
+    from custom_shelves where custom_shelves.user_id = ${reader}`
+  return sql`(select json_object_agg(shelf, books) from (${builtInShelfCounts} union all ${customShelfCounts}) shelves)`
+}
 
 export async function loadShelfCounts(db: Db, reader: Id, bookCondition?: SQL): Promise<ShelfTabBooks['counts']> {
   return requireFound(await queryJson<ShelfTabBooks['counts']>(db, shelfCounts(reader, bookCondition))).parse()

@@ -32,11 +32,14 @@ export async function notifyClub(tx: Db, clubId: Id, formerMemberIds: Id[] = [])
 
 /** Notifies friends and fellow members of a reader whose name, avatar or account status has changed. */
 export async function notifyConnectedReaders(tx: Db, userId: Id) {
+  const friends = sql`select friend_id as id from friendships where user_id = ${userId}`
+  const sharedReadMembers = sql`
+    select other.user_id from read_members own join read_members other using (read_id)
+    where own.user_id = ${userId} and own.status <> 'left' and other.status <> 'left'`
+  const fellowClubMembers = sql`
+    select other.user_id from club_members own join club_members other using (club_id)
+    where own.user_id = ${userId}`
   const connected = await rows<{ id: Id }>(tx, sql`
-    select friend_id as id from friendships where user_id = ${userId}
-    union select other.user_id from read_members own join read_members other using (read_id)
-      where own.user_id = ${userId} and own.status <> 'left' and other.status <> 'left'
-    union select other.user_id from club_members own join club_members other using (club_id)
-      where own.user_id = ${userId}`)
+    ${friends} union ${sharedReadMembers} union ${fellowClubMembers}`)
   await notifyReaders(tx, connected.map(person => person.id).filter(id => id !== userId))
 }

@@ -24,15 +24,16 @@ const isUnread = (reader: Id) => sql`(said.author_id <> ${reader} and said.numbe
 
 /** Counts the messages of each conversation and loads the last one, without authors whom the reader can't see. */
 export async function talkByTopic(db: Db, reader: Id, readId: Id): Promise<Map<number, TopicTalk>> {
+  const countedTopics = sql`
+    select topic, count(*)::int as count, max(number) as latest,
+      count(*) filter (where ${isUnread(reader)})::int as unread
+    from messages said where read_id = ${readId} and ${seesPerson(reader, sql`author_id`)} group by topic`
+  const lastMessage = jsonObject<NonNullable<TalkTopic['last']>>({
+    mine: sql`users.id = ${reader}`, author: personRecord, body: messages.body,
+  })
   const talk = await rows<TopicTalk>(db, sql`
-    select counted.topic, counted.count, counted.unread, ${jsonObject<NonNullable<TalkTopic['last']>>({
-      mine: sql`users.id = ${reader}`, author: personRecord, body: messages.body,
-    })} as last
-    from (
-      select topic, count(*)::int as count, max(number) as latest,
-        count(*) filter (where ${isUnread(reader)})::int as unread
-      from messages said where read_id = ${readId} and ${seesPerson(reader, sql`author_id`)} group by topic
-    ) counted
+    select counted.topic, counted.count, counted.unread, ${lastMessage} as last
+    from (${countedTopics}) counted
     join messages on read_id = ${readId} and messages.topic = counted.topic and number = latest
     join users on users.id = messages.author_id`)
   return new Map(talk.map(entry => [entry.topic, entry]))
