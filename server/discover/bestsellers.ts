@@ -8,24 +8,24 @@ import { bestsellers } from '../db/schema'
 import { mainGenre } from '../records/bookRecords'
 import type { Services } from '../services'
 import { shownToOthers } from '../visibility'
-import { friendsOf } from './friends'
+import { loadFriends } from './friends'
 import { loadTaste } from './readerProfile'
 import { loadTipBuilder, type TipBuilder } from './tips'
 
-const [longest, shortest, listsShown] = [10, 4, 6]
+const [maxBooksPerList, minBooksPerList, maxLists] = [10, 4, 6]
 /** How far back a book counts as wanted, and how long a list is remembered to tell what is new. */
-const [wantedDays, rememberedDays] = [90, 7]
+const [demandDays, rankHistoryDays] = [90, 7]
 
 /** Works out the lists of a day once: what most readers have put on their pile lately. */
 export async function rankBestsellers({ db }: Pick<Services, 'db'>) {
   const day = utcDay()
   await db.transaction(async tx => {
-    await tx.delete(bestsellers).where(lt(bestsellers.day, addDays(day, -rememberedDays)))
+    await tx.delete(bestsellers).where(lt(bestsellers.day, addDays(day, -rankHistoryDays)))
     if (await tx.$count(bestsellers, sql`bestsellers.day = ${day}`)) return
     await tx.execute(sql`
       with wanted as (
         select work_id, count(distinct user_id) as readers from user_books
-        where tbr_on > ${addDays(day, -wantedDays)} and ${shownToOthers(sql`level`)}
+        where tbr_on > ${addDays(day, -demandDays)} and ${shownToOthers(sql`level`)}
           and user_id not in (select id from users where erasure_at is not null)
         group by work_id
       ), ranked as (
@@ -36,8 +36,8 @@ export async function rankBestsellers({ db }: Pick<Services, 'db'>) {
       )
       insert into bestsellers (day, genre, rank, work_id)
       select ${day}::date, genre, rank, work_id from ranked
-      where rank <= ${longest} and exists (
-        select from ranked others where others.genre is not distinct from ranked.genre and others.rank = ${shortest})`)
+      where rank <= ${maxBooksPerList} and exists (
+        select from ranked others where others.genre is not distinct from ranked.genre and others.rank = ${minBooksPerList})`)
   })
 }
 
@@ -59,17 +59,18 @@ export async function loadRankedWorks(
   const latest = await firstRow<{ day: Day, genres: (Genre | null)[] }>(db, sql`
     select day::text as day, array_agg(distinct genre) as genres from bestsellers
     group by bestsellers.day order by bestsellers.day desc limit 1`)
-  const existing = (genres: readonly (Genre | null)[]) => genres.filter(genre => latest?.genres.includes(genre))
-  const ofTheirs = existing(liked).slice(0, listsShown)
-  const genres = ofTheirs.length ? ofTheirs : existing([null])
-  if (!latest || !genres.length) return null
+  if (!latest) return null
+  const hasList = (genre: Genre | null) => latest.genres.includes(genre)
+  const likedWithList = liked.filter(hasList).slice(0, maxLists)
+  const genres = likedWithList.length ? likedWithList : [null].filter(hasList)
+  if (!genres.length) return null
 
-  const earlier = sql`select from bestsellers earlier where earlier.day = ${addDays(latest.day, -rememberedDays)}`
+  const earlierRanks = sql`select from bestsellers earlier where earlier.day = ${addDays(latest.day, -rankHistoryDays)}`
   const ranked = await rows<RankedWork>(db, sql`
     select works.id as id, bestsellers.genre as list, nullif(${mainGenre}, 'other') as genre,
       (select rating from work_ratings where work_id = works.id and user_id = ${reader}) as "myRating",
-      exists (${earlier}) and not exists (
-        ${earlier} and earlier.genre is not distinct from bestsellers.genre and earlier.work_id = works.id) as new
+      exists (${earlierRanks}) and not exists (
+        ${earlierRanks} and earlier.genre is not distinct from bestsellers.genre and earlier.work_id = works.id) as new
     from bestsellers join works on works.id = bestsellers.work_id
     where bestsellers.day = ${latest.day}
       and coalesce(bestsellers.genre, '') = any(${sqlArray(genres.map(genre => genre ?? ''), 'text')})
@@ -78,12 +79,12 @@ export async function loadRankedWorks(
   return { works: ranked, genres, updatedOn: latest.day }
 }
 
-export function bestsellerLists({ works, genres, updatedOn }: RankedWorks, tipOf: TipBuilder): BestsellerLists {
+export function buildBestsellerLists({ works, genres, updatedOn }: RankedWorks, buildTip: TipBuilder): BestsellerLists {
   return {
     lists: genres.map(genre => ({
       genre,
       books: works.filter(work => work.list === genre).flatMap(({ id, list: _, ...facts }) => {
-        const tip = tipOf(id, null)
+        const tip = buildTip(id, null)
         return tip ? [{ ...tip, ...facts, myStatus: tip.book.myStatus, myUserBookId: tip.book.myUserBookId }] : []
       }).map((tip, index) => ({ ...tip, rank: index + 1 })),
     })),
@@ -91,10 +92,10 @@ export function bestsellerLists({ works, genres, updatedOn }: RankedWorks, tipOf
   }
 }
 
-export async function allBestsellers(db: Db, reader: Id, lang: Locale): Promise<BestsellerLists> {
+export async function loadBestsellers(db: Db, reader: Id, lang: Locale): Promise<BestsellerLists> {
   const { shelfGenres } = await loadTaste(db, reader)
   const ranked = await loadRankedWorks(db, reader, lang, shelfGenres)
   if (!ranked) return { lists: [], updatedOn: utcDay() }
-  const friends = await friendsOf(db, reader)
-  return bestsellerLists(ranked, await loadTipBuilder(db, reader, friends, ranked.works.map(({ id }) => id)))
+  const friends = await loadFriends(db, reader)
+  return buildBestsellerLists(ranked, await loadTipBuilder(db, reader, friends, ranked.works.map(({ id }) => id)))
 }

@@ -9,18 +9,18 @@ export interface Volume {
   number: number
 }
 
-const keyOf = (author: string, title: string) => `${title} / ${author}`
+const bookKey = (author: string, title: string) => `${title} / ${author}`
 
 const volumes = new Map<string, Volume>()
-for (const [author, all] of Object.entries(series)) {
-  for (const titles of all) {
-    const [series = ''] = titles
-    titles.forEach((title, index) => volumes.set(keyOf(author, title), { series, number: index + 1 }))
+for (const [author, authorSeries] of Object.entries(series)) {
+  for (const titles of authorSeries) {
+    const [firstTitle = ''] = titles
+    titles.forEach((title, index) => volumes.set(bookKey(author, title), { series: firstTitle, number: index + 1 }))
   }
 }
 
-const known = new Set(Object.entries(widelyRead).flatMap(([author, titles]) =>
-  titles.map(title => keyOf(author, title))))
+const widelyReadKeys = new Set(Object.entries(widelyRead).flatMap(([author, titles]) =>
+  titles.map(title => bookKey(author, title))))
 
 export const widelyReadTitles = Object.values(widelyRead).flat()
 
@@ -30,10 +30,10 @@ export interface CuratedFacts {
   isWidelyRead: boolean
 }
 
-export function curatedFacts(title: string, authors: readonly AuthorRef[]): CuratedFacts {
-  const keys = authors.map(({ name }) => keyOf(name, title))
+export function findCuratedFacts(title: string, authors: readonly AuthorRef[]): CuratedFacts {
+  const keys = authors.map(({ name }) => bookKey(name, title))
   return {
     volume: keys.map(key => volumes.get(key)).find(Boolean) ?? null,
-    isWidelyRead: keys.some(key => known.has(key)),
+    isWidelyRead: keys.some(key => widelyReadKeys.has(key)),
   }
 }

@@ -13,16 +13,16 @@ beforeEach(async () => {
   ada = await server.reader('ada', { settings: { favouriteGenres: ['crime'] } })
 })
 
-const work = (title: string, genres: Genre[], author = title, more = {}) =>
+const addTestWork = (title: string, genres: Genre[], author = title, more = {}) =>
   addWork(server.db, title, { genres, authors: [`Author of ${author}`], ...more })
 
-const feed = (query = '') => ada.get<DiscoverPage>(`/discover?season=winter&lang=en${query}`)
+const loadPage = (query = '') => ada.get<DiscoverPage>(`/discover?season=winter&lang=en${query}`)
 const titles = (tips: DiscoverTip[]) => tips.map(tip => tip.book.title)
-const why = (tips: DiscoverTip[]) => tips.map(({ book, reason }) =>
+const titlesAndReasons = (tips: DiscoverTip[]) => tips.map(({ book, reason }) =>
   [book.title, reason?.kind, reason?.work?.title ?? reason?.rating ?? reason?.genres?.join()])
 
 /** The reason that a card should name, by what the why sheet tells. */
-function toldBy({ resembles, readersLikeYou, genres }: DiscoverWhy): Reason {
+function reasonShownInSheet({ resembles, readersLikeYou, genres }: DiscoverWhy): Reason {
   if (resembles) {
     return { kind: resembles.status === 'tbr' ? 'like_tbr' : 'because_read', work: { title: resembles.work.title } }
   }
@@ -32,24 +32,24 @@ function toldBy({ resembles, readersLikeYou, genres }: DiscoverWhy): Reason {
 
 describe('tips', () => {
   it('come by taste, two an author, never what is on a shelf or turned down', async () => {
-    await addBook(server.db, ada, { workId: await work('Own', ['crime', 'historical'], 'H'), rating: 5 })
-    for (const title of ['H1', 'H2', 'H3']) await work(title, ['poetry'], 'H')
-    await work('Alike', ['crime', 'historical'])
-    await work('Foreign', ['crime', 'historical'], 'F', { languages: ['pl'] })
-    await work('Crime', ['crime'])
-    await work('Poems', ['poetry'])
-    const turnedDown = await work('Not for me', ['crime'])
+    await addBook(server.db, ada, { workId: await addTestWork('Own', ['crime', 'historical'], 'H'), rating: 5 })
+    for (const title of ['H1', 'H2', 'H3']) await addTestWork(title, ['poetry'], 'H')
+    await addTestWork('Alike', ['crime', 'historical'])
+    await addTestWork('Foreign', ['crime', 'historical'], 'F', { languages: ['pl'] })
+    await addTestWork('Crime', ['crime'])
+    await addTestWork('Poems', ['poetry'])
+    const turnedDown = await addTestWork('Not for me', ['crime'])
     await ada.post('/discover/dismiss', { workId: turnedDown, kind: 'not_for_me' })
 
-    const page = await feed()
-    expect(why(page.forYou).map(([title, ...reason]) => [title?.toString().replace(/\d/, ''), ...reason])).toEqual([
+    const page = await loadPage()
+    expect(titlesAndReasons(page.forYou).map(([title, ...reason]) => [title?.toString().replace(/\d/, ''), ...reason])).toEqual([
       ['Alike', 'because_read', 'Own'], ['Crime', 'because_read', 'Own'],
       ['H', 'because_read', 'Own'], ['H', 'because_read', 'Own'], ['Poems', undefined, undefined],
       ['Foreign', 'because_read', 'Own'],
     ])
     expect(titles(page.fromShelf)).toEqual(expect.arrayContaining(['H1', 'H2', 'H3', 'Alike', 'Foreign']))
     expect(page).toMatchObject({ newReader: true, genres: ['crime'], similar: null, hasFriends: false, tbrCount: 0 })
-    expect(await feed()).toEqual(page)
+    expect(await loadPage()).toEqual(page)
   })
 
   it('have a reason that the why sheet repeats, and name nothing that the reader knows', async () => {
@@ -58,82 +58,82 @@ describe('tips', () => {
     for (let number = 0; number < 90; number++) {
       const first = number % genres.length
       const second = Math.floor(number / genres.length) % genres.length
-      const own = genres.filter((_, place) => place === first || (number % 3 && place === second))
-      ids.push(await work(`Work ${number}`, own, `Author ${number % 25}`))
+      const workGenres = genres.filter((_, index) => index === first || (number % 3 && index === second))
+      ids.push(await addTestWork(`Work ${number}`, workGenres, `Author ${number % 25}`))
     }
     const statuses = ['read', 'tbr', 'dnf', 'paused', 'reading'] as const
-    for (const [place, workId] of ids.slice(0, 12).entries()) {
-      await addBook(server.db, ada, { workId, status: statuses[place % 5], rating: place % 3 ? 1 + place % 5 : null })
+    for (const [index, workId] of ids.slice(0, 12).entries()) {
+      await addBook(server.db, ada, { workId, status: statuses[index % 5], rating: index % 3 ? 1 + index % 5 : null })
     }
-    for (const [place, workId] of ids.slice(12, 20).entries()) {
-      if (place % 2) await ada.post('/discover/rate', { workId, rating: 1 + place % 5 })
-      else await ada.post('/discover/dismiss', { workId, kind: place % 4 ? 'not_for_me' : 'less_like_this' })
+    for (const [index, workId] of ids.slice(12, 20).entries()) {
+      if (index % 2) await ada.post('/discover/rate', { workId, rating: 1 + index % 5 })
+      else await ada.post('/discover/dismiss', { workId, kind: index % 4 ? 'not_for_me' : 'less_like_this' })
     }
     const bo = await server.reader('bo')
-    const liked = [...ids.slice(0, 12), ...ids.slice(20, 40)]
-    for (const workId of liked) await addBook(server.db, bo, { workId, rating: 4.5 })
+    const likedByBo = [...ids.slice(0, 12), ...ids.slice(20, 40)]
+    for (const workId of likedByBo) await addBook(server.db, bo, { workId, rating: 4.5 })
 
-    const known = ids.slice(0, 20)
-    const page = await feed()
+    const knownIds = ids.slice(0, 20)
+    const page = await loadPage()
     const tips = [...page.forYou, ...page.fromShelf]
     expect(tips.length).toBeGreaterThan(20)
-    expect([...tips, ...page.season.tips].filter(({ book }) => known.includes(book.id))).toEqual([])
-    expect(page.rate.filter(({ id }) => known.includes(id))).toEqual([])
+    expect([...tips, ...page.season.tips].filter(({ book }) => knownIds.includes(book.id))).toEqual([])
+    expect(page.rate.filter(({ id }) => knownIds.includes(id))).toEqual([])
     for (const { book, reason } of tips) {
       const sheet = await ada.get<DiscoverWhy>(`/discover/why/${book.id}`)
-      expect(reason, book.title).toEqual(toldBy(sheet))
+      expect(reason, book.title).toEqual(reasonShownInSheet(sheet))
     }
-    expect(await feed()).toEqual(page)
+    expect(await loadPage()).toEqual(page)
   })
 
   it('begin with the first volume, not with a box of them', async () => {
-    const herbert = (title: string) => work(title, ['crime'], '', { authors: ['Frank Herbert'], tags: ['desert'] })
+    const addHerbert = (title: string) => addTestWork(title, ['crime'], '', { authors: ['Frank Herbert'], tags: ['desert'] })
     for (const title of ['Children of Dune', 'Dune Messiah', 'The Dosadi Experiment', 'Dune: Books 1-3', 'Dune: Gesamtausgabe']) {
-      await herbert(title)
+      await addHerbert(title)
     }
-    const first = await herbert('Dune')
+    const first = await addHerbert('Dune')
     const tags = ['inspector_wu_fictitious_character', 'sea']
-    await work('Second case', ['crime'], 'A', { firstPublished: 1920, tags })
-    await work('First case', ['crime'], 'A', { firstPublished: 1910, tags })
-    const tips = async () => titles((await feed()).forYou).sort()
-    expect(await tips()).toEqual(['Dune', 'First case', 'The Dosadi Experiment'])
+    await addTestWork('Second case', ['crime'], 'A', { firstPublished: 1920, tags })
+    await addTestWork('First case', ['crime'], 'A', { firstPublished: 1910, tags })
+    const tipTitles = async () => titles((await loadPage()).forYou).sort()
+    expect(await tipTitles()).toEqual(['Dune', 'First case', 'The Dosadi Experiment'])
     const { id } = await ada.post<UserBook>('/library', { bookId: first, status: 'tbr', localDate: '2025-03-05' })
-    expect(await tips(), 'the first waits on the pile').toEqual(['First case', 'The Dosadi Experiment'])
+    expect(await tipTitles(), 'the first waits on the pile').toEqual(['First case', 'The Dosadi Experiment'])
     await ada.send('PATCH', `/library/${id}`, { status: 'reading', localDate: '2025-03-05' })
-    expect(await tips()).toEqual(['Dune Messiah', 'First case', 'The Dosadi Experiment'])
+    expect(await tipTitles()).toEqual(['Dune Messiah', 'First case', 'The Dosadi Experiment'])
   })
 
   it('put books last that the reader could not read, or not even the title of', async () => {
-    await work('Sans titre', ['crime'], 'A', { titles: { fr: 'Sans titre' }, languages: ['en', 'fr', 'de', 'nl', 'es', 'pt'] })
-    await work('In Polish only', ['crime'], 'B', { titles: { en: 'In Polish only' }, languages: ['pl'] })
-    await work('Of unknown languages', ['crime'], 'C')
-    await work('Known', ['crime'], 'D', { titles: { en: 'Known' }, languages: ['en'] })
-    const { forYou } = await feed()
+    await addTestWork('Sans titre', ['crime'], 'A', { titles: { fr: 'Sans titre' }, languages: ['en', 'fr', 'de', 'nl', 'es', 'pt'] })
+    await addTestWork('In Polish only', ['crime'], 'B', { titles: { en: 'In Polish only' }, languages: ['pl'] })
+    await addTestWork('Of unknown languages', ['crime'], 'C')
+    await addTestWork('Known', ['crime'], 'D', { titles: { en: 'Known' }, languages: ['en'] })
+    const { forYou } = await loadPage()
     expect(titles(forYou).slice(0, 2)).toEqual(['Known', 'Of unknown languages'])
     expect(forYou).toHaveLength(4)
   })
 
   it('follow a mood that readers named, else the genre', async () => {
-    await work('By genre', ['thriller'])
-    const funny = await work('Named otherwise', ['thriller'])
-    const dark = await work('Named so', ['poetry'])
+    await addTestWork('By genre', ['thriller'])
+    const funny = await addTestWork('Named otherwise', ['thriller'])
+    const dark = await addTestWork('Named so', ['poetry'])
     const bo = await server.reader('bo')
     for (const [workId, moods] of [[funny, ['funny']], [dark, ['dark']]] as const) {
       const userBookId = await addBook(server.db, bo, { workId })
       await server.db.insert(reviews).values({ userBookId, text: '', spoiler: false, visibility: 'friends', moods: [...moods] })
     }
-    expect(titles((await feed('&mood=tense')).forYou).sort()).toEqual(['By genre', 'Named so'])
+    expect(titles((await loadPage('&mood=tense')).forYou).sort()).toEqual(['By genre', 'Named so'])
   })
 
   it('show a newcomer covers and some of everything', async () => {
     const newcomer = await server.reader('newcomer')
     const genres = ['romance', 'poetry', 'horror', 'scifi'] as const
     for (const genre of genres) {
-      for (let number = 0; number < 70; number++) await work(`${genre} ${number}`, [genre])
+      for (let number = 0; number < 70; number++) await addTestWork(`${genre} ${number}`, [genre])
     }
     const [picture] = await server.db.insert(pictures).values({ file: 'x.jpg', kind: 'cover' }).returning()
-    await work('With a cover', ['scifi'], 'C', { coverId: picture?.id })
-    await work('Matilda', ['scifi'], '', { authors: ['Roald Dahl'] })
+    await addTestWork('With a cover', ['scifi'], 'C', { coverId: picture?.id })
+    await addTestWork('Matilda', ['scifi'], '', { authors: ['Roald Dahl'] })
     const { forYou } = await newcomer.get<DiscoverPage>('/discover?season=winter&lang=en')
     expect(titles(forYou).slice(0, 2), 'and what everybody knows').toEqual(['With a cover', 'Matilda'])
     expect(forYou.filter(({ reason }) => reason), 'the season would be one for all').toEqual([])
@@ -141,37 +141,37 @@ describe('tips', () => {
   })
 
   it('name the season first, then have its genres, within the favourite ones', async () => {
-    await work('A winter murder', ['crime'])
-    await work('Snowed in', ['crime'], 'S', { description: 'A long winter in the north.' })
-    await work('Presents', ['crime'], 'P', { tags: ['christmas'] })
+    await addTestWork('A winter murder', ['crime'])
+    await addTestWork('Snowed in', ['crime'], 'S', { description: 'A long winter in the north.' })
+    await addTestWork('Presents', ['crime'], 'P', { tags: ['christmas'] })
     const [picture] = await server.db.insert(pictures).values({ file: 'x.jpg', kind: 'cover' }).returning()
-    await work('Harvest', ['crime'], 'H', { coverId: picture?.id })
-    await work('Winter poems', ['poetry'])
-    await work('Holidays', ['crime'], 'B', { tags: ['summer', 'beach'] })
-    const { season } = await feed()
+    await addTestWork('Harvest', ['crime'], 'H', { coverId: picture?.id })
+    await addTestWork('Winter poems', ['poetry'])
+    await addTestWork('Holidays', ['crime'], 'B', { tags: ['summer', 'beach'] })
+    const { season } = await loadPage()
     expect(titles(season.tips).slice(0, 3).sort()).toEqual(['A winter murder', 'Presents', 'Snowed in'])
     expect(titles(season.tips).slice(3)).toEqual(['Harvest'])
     await ada.send('PATCH', '/me/settings', { favouriteGenres: [] })
-    await addBook(server.db, ada, { workId: await work('Own', ['poetry']) })
-    expect(titles((await feed()).season.tips), 'those of her books').toEqual(['Winter poems'])
+    await addBook(server.db, ada, { workId: await addTestWork('Own', ['poetry']) })
+    expect(titles((await loadPage()).season.tips), 'those of her books').toEqual(['Winter poems'])
   })
 })
 
 test('a work that has changed is soon seen as it is', async () => {
-  await work('Mended', ['poetry'])
-  expect(why((await feed()).forYou)).toEqual([['Mended', undefined, undefined]])
+  await addTestWork('Mended', ['poetry'])
+  expect(titlesAndReasons((await loadPage()).forYou)).toEqual([['Mended', undefined, undefined]])
   await server.db.update(works).set({ genres: ['crime'] })
   setClock('2025-03-05T12:10:00Z')
-  expect(why((await feed()).forYou)).toEqual([['Mended', 'genre', 'crime']])
+  expect(titlesAndReasons((await loadPage()).forYou)).toEqual([['Mended', 'genre', 'crime']])
 })
 
 test('readers alike and friends tell what they read, as far as they let it be seen', async () => {
   const shared: string[] = []
-  for (let number = 0; number < 5; number++) shared.push(await work(`Shared ${number}`, ['poetry']))
-  const [loved, hidden] = [await work('Loved', ['scifi']), await work('Hidden', ['scifi'])]
-  const piled = await work('Piled', ['horror'], 'P', { titles: { fr: 'Piled' }, languages: ['en', 'fr'] })
-  await work('Dune', ['scifi'], '', { authors: ['Frank Herbert'] })
-  const second = await work('Dune Messiah', ['scifi'], '', { authors: ['Frank Herbert'] })
+  for (let number = 0; number < 5; number++) shared.push(await addTestWork(`Shared ${number}`, ['poetry']))
+  const [loved, hidden] = [await addTestWork('Loved', ['scifi']), await addTestWork('Hidden', ['scifi'])]
+  const piled = await addTestWork('Piled', ['horror'], 'P', { titles: { fr: 'Piled' }, languages: ['en', 'fr'] })
+  await addTestWork('Dune', ['scifi'], '', { authors: ['Frank Herbert'] })
+  const second = await addTestWork('Dune Messiah', ['scifi'], '', { authors: ['Frank Herbert'] })
   for (const workId of shared) await addBook(server.db, ada, { workId })
   for (const name of ['bo', 'cy', 'di']) {
     const reader = await server.reader(name)
@@ -182,16 +182,16 @@ test('readers alike and friends tell what they read, as far as they let it be se
     if (name === 'bo') {
       await befriend(server.db, ada, reader)
       for (const status of ['read', 'dnf'] as const) {
-        const userBookId = await addBook(server.db, reader, { workId: await work(`Kept ${status}`, ['scifi']), status, rating: 5 })
+        const userBookId = await addBook(server.db, reader, { workId: await addTestWork(`Kept ${status}`, ['scifi']), status, rating: 5 })
         await server.db.insert(reviews).values({ userBookId, text: '', spoiler: false, visibility: 'private' })
       }
       setClock('2025-03-05T12:01:00Z')
       await addBook(server.db, reader, { workId: piled, status: 'tbr' })
     }
   }
-  const page = await feed()
+  const page = await loadPage()
   expect(page.similar?.readers).toBe(3)
-  expect(why(page.similar?.tips ?? [])).toEqual([['Loved', 'readers_like_you', 4.3]])
+  expect(titlesAndReasons(page.similar?.tips ?? [])).toEqual([['Loved', 'readers_like_you', 4.3]])
   const [latest, ...others] = page.friends
     .map(({ book, friends }) => [book.title, friends[0]?.user.username, friends[0]?.kind])
   expect(latest).toEqual(['Piled', 'bo', 'wants'])
@@ -212,20 +212,20 @@ test.each([
 ] as const)('a book that a friend has finished, and then %s', async (_, second, levels, kind, rating) => {
   const bo = await server.reader('bo', { settings: { shelvesVisibility: 'friends', ...levels } })
   await befriend(server.db, ada, bo)
-  const workId = await work('Loved', ['scifi'])
+  const workId = await addTestWork('Loved', ['scifi'])
   await addBook(server.db, bo, { workId, rating: 4 })
   setClock('2025-03-05T12:01:00Z')
   await addBook(server.db, bo, { workId, rereadIndex: 1, ...second })
-  const told = kind ? [{ kind, rating }] : []
-  expect((await feed()).friends.flatMap(({ friends }) => friends)).toMatchObject(told)
-  expect((await ada.get<DiscoverWhy>(`/discover/why/${workId}`)).friends).toMatchObject(told)
+  const expectedEntries = kind ? [{ kind, rating }] : []
+  expect((await loadPage()).friends.flatMap(({ friends }) => friends)).toMatchObject(expectedEntries)
+  expect((await ada.get<DiscoverWhy>(`/discover/why/${workId}`)).friends).toMatchObject(expectedEntries)
 })
 
 test('why a book: the own one most like it, and what they share', async () => {
-  await addBook(server.db, ada, { workId: await work('Worse', ['poetry', 'scifi', 'crime']), rating: 3 })
-  await addBook(server.db, ada, { workId: await work('Own', ['crime', 'historical'], 'H'), rating: 4.5 })
-  await addBook(server.db, ada, { workId: await work('Unlike', ['crime', 'historical']), rating: 5 })
-  const tip = await work('Tip', ['crime', 'poetry'], 'H')
+  await addBook(server.db, ada, { workId: await addTestWork('Worse', ['poetry', 'scifi', 'crime']), rating: 3 })
+  await addBook(server.db, ada, { workId: await addTestWork('Own', ['crime', 'historical'], 'H'), rating: 4.5 })
+  await addBook(server.db, ada, { workId: await addTestWork('Unlike', ['crime', 'historical']), rating: 5 })
+  const tip = await addTestWork('Tip', ['crime', 'poetry'], 'H')
   await addBook(server.db, ada, { workId: tip, rating: 5 })
   expect(await ada.get<DiscoverWhy>(`/discover/why/${tip}`)).toMatchObject({
     genres: ['crime'],
@@ -235,13 +235,13 @@ test('why a book: the own one most like it, and what they share', async () => {
 })
 
 test('a quick rating becomes that of a book that was read without one, and adds no book', async () => {
-  const [read, rated, unknown] = [await work('Read', []), await work('Rated', []), await work('Unknown', [])]
+  const [read, rated, unknown] = [await addTestWork('Read', []), await addTestWork('Rated', []), await addTestWork('Unknown', [])]
   await addBook(server.db, ada, { workId: read })
   await addBook(server.db, ada, { workId: rated, rating: 2 })
   for (const workId of [read, rated, unknown]) await ada.post('/discover/rate', { workId, rating: 4 })
   const books = await ada.get<{ book: { title: string }, rating: number }[]>('/library')
   expect(Object.fromEntries(books.map(({ book, rating }) => [book.title, rating]))).toEqual({ Read: 4, Rated: 2 })
-  expect((await feed()).rate).toEqual([])
+  expect((await loadPage()).rate).toEqual([])
   const added = await ada.post<UserBook>('/library', { bookId: unknown, status: 'read', localDate: '2025-03-05' })
   expect(added.rating, 'added as read afterwards').toBe(4)
   expect(await ada.errorCode('POST', '/discover/rate', { workId: read, rating: 6 })).toBe('invalid_body')
@@ -249,28 +249,28 @@ test('a quick rating becomes that of a book that was read without one, and adds 
 
 test('bestsellers are what most readers have put on their pile, and know what is new', async () => {
   const books = await Promise.all(['A', 'B', 'C', 'D', 'E'].map(title =>
-    work(title, ['crime'], title, { titles: title === 'A' ? { fr: title } : {}, languages: ['en', 'fr'] })))
+    addTestWork(title, ['crime'], title, { titles: title === 'A' ? { fr: title } : {}, languages: ['en', 'fr'] })))
   const readers = [await server.reader('bo'), await server.reader('cy')]
-  const pile = (reader: TestReader, workId: string, tbrOn: string) =>
+  const addToTbr = (reader: TestReader, workId: string, tbrOn: string) =>
     addBook(server.db, reader, { workId, status: 'tbr', tbrOn })
-  for (const workId of books.slice(0, 4)) await pile(readers[0] ?? ada, workId, '2025-03-01')
-  await pile(readers[1] ?? ada, books[2] ?? '', '2025-03-01')
+  for (const workId of books.slice(0, 4)) await addToTbr(readers[0] ?? ada, workId, '2025-03-01')
+  await addToTbr(readers[1] ?? ada, books[2] ?? '', '2025-03-01')
   await rankBestsellers(server.services)
-  const lists = () => ada.get<BestsellerLists>('/discover/bestsellers?lang=en')
-  const [general] = (await lists()).lists
+  const loadLists = () => ada.get<BestsellerLists>('/discover/bestsellers?lang=en')
+  const [general] = (await loadLists()).lists
   expect(general).toMatchObject({ genre: null, books: [{ rank: 1, new: false, genre: 'crime', book: { title: 'C' } }, {}, {}, { book: { title: 'A' } }] })
   const poet = await server.reader('poet')
-  await addBook(server.db, poet, { workId: await work('Poems', ['poetry']) })
+  await addBook(server.db, poet, { workId: await addTestWork('Poems', ['poetry']) })
   expect((await poet.get<BestsellerLists>('/discover/bestsellers?lang=en')).lists, 'none of her genre').toEqual([general])
 
   setClock('2025-03-12T00:10:00Z')
-  for (const reader of readers) await pile(reader, books[4] ?? '', '2025-03-11')
+  for (const reader of readers) await addToTbr(reader, books[4] ?? '', '2025-03-11')
   await addBook(server.db, ada, { workId: books[4], status: 'reading' })
   await rankBestsellers(server.services)
   await rankBestsellers(server.services)
-  const later = await lists()
-  expect(later).toMatchObject({ updatedOn: '2025-03-12', lists: [{ genre: 'crime' }] })
-  expect(later.lists[0]?.books.map(tip => [tip.book.title, tip.new, tip.myStatus]).slice(0, 2).sort())
+  const laterLists = await loadLists()
+  expect(laterLists).toMatchObject({ updatedOn: '2025-03-12', lists: [{ genre: 'crime' }] })
+  expect(laterLists.lists[0]?.books.map(tip => [tip.book.title, tip.new, tip.myStatus]).slice(0, 2).sort())
     .toEqual([['C', false, null], ['E', true, 'reading']])
-  expect((await feed()).bestsellers).toEqual(later)
+  expect((await loadPage()).bestsellers).toEqual(laterLists)
 })

@@ -1,48 +1,50 @@
 import type { DiscoverPage, Id, Reason } from '@contract/records'
 import type { FeedQuery } from '@contract/requests/discover'
 import type { Db } from '../db'
-import { bestsellerLists, loadRankedWorks } from './bestsellers'
-import { friendsOf } from './friends'
+import { buildBestsellerLists, loadRankedWorks } from './bestsellers'
+import { loadFriends } from './friends'
 import { buildLists, similarReadersReason, filterByMood, possibleTips, reasonFor } from './lists'
 import { gatherPool, type Candidate } from './pool'
-import { coversFirst, rank } from './ranking'
+import { coversFirst, rankByTaste } from './ranking'
 import { loadReaderProfile } from './readerProfile'
-import { laterVolumes } from './series'
+import { findLaterVolumes } from './series'
 import { loadTipBuilder } from './tips'
 
 /** Fewer readers alike get no block of their own. */
-const fewestAlike = 3
+const minSimilarReaders = 3
 
-export async function discover(db: Db, reader: Id, query: FeedQuery): Promise<DiscoverPage> {
-  const { taste, pile, isNew: newReader, readersAlike } = await loadReaderProfile(db, reader)
-  const friends = await friendsOf(db, reader)
+export async function loadDiscoverPage(db: Db, reader: Id, query: FeedQuery): Promise<DiscoverPage> {
+  const { taste, pile: tbrCount, isNew: newReader, readersAlike } = await loadReaderProfile(db, reader)
+  const friends = await loadFriends(db, reader)
   const pool = await gatherPool(db, reader, taste, { ...query, newReader, readersAlike, friends })
-  const suited = rank(filterByMood(pool, query), taste)
-  const later = await laterVolumes(db, reader, possibleTips(pool, suited, taste, query))
-  const { rate, ...lists } = buildLists(pool, suited.filter(work => !later.has(work)), later, taste, query)
+  const ranked = rankByTaste(filterByMood(pool, query), taste)
+  const laterVolumes = await findLaterVolumes(db, reader, possibleTips(pool, ranked, taste, query))
+  const withoutLaterVolumes = ranked.filter(work => !laterVolumes.has(work))
+  const { rate, ...lists } = buildLists(pool, withoutLaterVolumes, laterVolumes, taste, query)
 
   const bestsellers = await loadRankedWorks(db, reader, query.lang, taste.shelfGenres)
-  const shown = [...Object.values(lists).flat(), ...bestsellers?.works ?? []]
-  const tipOf = await loadTipBuilder(db, reader, friends, shown.map(({ id }) => id), rate.map(({ id }) => id))
+  const worksWithFriends = [...Object.values(lists).flat(), ...bestsellers?.works ?? []]
+  const buildTip = await loadTipBuilder(
+    db, reader, friends, worksWithFriends.map(({ id }) => id), rate.map(({ id }) => id))
   const anyReason = (work: Candidate) => reasonFor(work, taste, query.season)
-  const tips = (works: readonly Candidate[], reason: (work: Candidate) => Reason | null = anyReason) =>
-    works.flatMap(work => tipOf(work.id, reason(work)) ?? [])
+  const buildTips = (works: readonly Candidate[], reason: (work: Candidate) => Reason | null = anyReason) =>
+    works.flatMap(work => buildTip(work.id, reason(work)) ?? [])
   const namesSeason = (work: Candidate) => work.seasons.includes(query.season)
-  const inviting = newReader ? coversFirst : (works: readonly Candidate[]) => works
+  const orderForReader = newReader ? coversFirst : (works: readonly Candidate[]) => works
 
   return {
-    forYou: tips(inviting(lists.forYou), taste.isUnknown ? () => null : anyReason),
-    fromShelf: tips(inviting(lists.fromShelf)),
-    friends: tips(lists.friends),
-    similar: readersAlike.length >= fewestAlike
-      ? { readers: readersAlike.length, tips: tips(lists.similar, similarReadersReason) }
+    forYou: buildTips(orderForReader(lists.forYou), taste.isUnknown ? () => null : anyReason),
+    fromShelf: buildTips(orderForReader(lists.fromShelf)),
+    friends: buildTips(lists.friends),
+    similar: readersAlike.length >= minSimilarReaders
+      ? { readers: readersAlike.length, tips: buildTips(lists.similar, similarReadersReason) }
       : null,
-    season: { tips: tips(inviting(lists.season, namesSeason), () => ({ kind: 'season' })) },
-    bestsellers: bestsellers && bestsellerLists(bestsellers, tipOf),
-    rate: tips(rate).map(({ book }) => book),
+    season: { tips: buildTips(orderForReader(lists.season, namesSeason), () => ({ kind: 'season' })) },
+    bestsellers: bestsellers && buildBestsellerLists(bestsellers, buildTip),
+    rate: buildTips(rate).map(({ book }) => book),
     newReader,
     genres: [...taste.favourites],
     hasFriends: friends.size > 0,
-    tbrCount: pile,
+    tbrCount,
   }
 }

@@ -14,7 +14,7 @@ interface Friend {
 /** The friends of a reader by their ids. */
 export type Friends = ReadonlyMap<Id, Friend>
 
-export async function friendsOf(db: Db, reader: Id): Promise<Friends> {
+export async function loadFriends(db: Db, reader: Id): Promise<Friends> {
   const friends = await rows<Friend>(db, sql`
     select ${personRecord} as user, ${seesProgress(reader)} as "tellsProgress"
     from users join reader_settings on user_id = users.id
@@ -23,65 +23,66 @@ export async function friendsOf(db: Db, reader: Id): Promise<Friends> {
 }
 
 /** A reading by a friend that tells something, as far as they let it be seen. */
-const tells = (reader: Id) => sql`(${shownToFriends(sql`level`)} and (status = 'read'
+const isVisibleActivity = (reader: Id) => sql`(${shownToFriends(sql`level`)} and (status = 'read'
   or newest and (status in ('reading', 'tbr') or ${visibleRating(reader)} is not null)))`
-const lastChanged = sql`greatest(last_read_at, updated_at)`
+const changedAt = sql`greatest(last_read_at, updated_at)`
 /** The same of an earlier reading, a finished one: who gives up the next, or hides it, has read the book before. */
-const finishChanged = sql`(
+const earlierFinishAt = sql`(
   select max(greatest(earlier.last_read_at, earlier.updated_at)) from user_books earlier
   where user_books.reread_index > 0 and earlier.user_id = user_books.user_id and earlier.work_id = user_books.work_id
     and earlier.status = 'read' and ${shownToFriends(sql`earlier.level`)})`
 
 /** Of many friends each brings fewer books: what comes latest among them all is soon found. */
-const booksOfEach = (friends: Friends) => Math.min(60, Math.max(15, Math.ceil(600 / friends.size)))
+const booksPerFriend = (friends: Friends) => Math.min(60, Math.max(15, Math.ceil(600 / friends.size)))
 
 /** Works that friends lately had to do with, for `from`, with `work_id` and `at`: not all, where a friend has many. */
 export function recentFriendActivity(reader: Id, friends: Friends): SQL {
-  const theirs = sqlArray([...friends.keys()], 'uuid')
+  const friendIds = sqlArray([...friends.keys()], 'uuid')
   return sql`(
-    select work_id, at from unnest(${theirs}) as friend cross join lateral (
+    select work_id, at from unnest(${friendIds}) as friend cross join lateral (
       select work_id, at from user_books
-        cross join lateral (select case when ${tells(reader)} then ${lastChanged} else ${finishChanged} end as at) told
+        cross join lateral (select case when ${isVisibleActivity(reader)} then ${changedAt} else ${earlierFinishAt} end as at) activity
       where user_id = friend and newest and at is not null
-      order by ${lastChanged} desc, work_id limit ${booksOfEach(friends)}
+      order by ${changedAt} desc, work_id limit ${booksPerFriend(friends)}
     ) latest
     union all
-    select work_id, created_at from recommendations where to_id = ${reader} and from_id = any(${theirs})
+    select work_id, created_at from recommendations where to_id = ${reader} and from_id = any(${friendIds})
   )`
 }
 
-const kinds = ['reading', 'rated', 'read', 'recommended', 'wants'] as const
+const kindsByPriority = ['reading', 'rated', 'read', 'recommended', 'wants'] as const
 
-type Told = [friend: Id, place: number, page: number | null, rating: number | null]
+type EntryRow = [friend: Id, priority: number, page: number | null, rating: number | null]
 
 /** One entry a friend, the most telling, and the most telling friend first. */
-export async function friendEntries(
+export async function loadFriendEntries(
   db: Db, reader: Id, friends: Friends, workIds: readonly Id[],
 ): Promise<Map<Id, FriendEntry[]>> {
-  const theirs = sqlArray([...friends.keys()], 'uuid')
+  const friendIds = sqlArray([...friends.keys()], 'uuid')
   const works = sqlArray(workIds, 'uuid')
-  const entries = await queryJsonList<{ work: Id, told: Told[] }>(db, sql`
+  const entriesByWork = await queryJsonList<{ work: Id, entries: EntryRow[] }>(db, sql`
     select ${jsonObject({
       work: sql`work_id`,
-      told: sql`json_agg(json_build_array(friend, place, page, rating) order by place, at desc, friend)`,
+      entries: sql`json_agg(json_build_array(friend, priority, page, rating) order by priority, at desc, friend)`,
     })} as record from (
       select distinct on (work_id, friend) * from (
-        select user_id as friend, work_id, ${lastChanged} as at, reread_index,
-          case when status = 'reading' then 1 when stars is not null then 2 when status = 'read' then 3 else 5 end as place,
+        select user_id as friend, work_id, ${changedAt} as at, reread_index,
+          case when status = 'reading' then 1 when stars is not null then 2 when status = 'read' then 3 else 5 end as priority,
           case when status = 'reading' and progress_page > 0 then least(progress_page, page_count) end as page,
           case when status <> 'reading' then stars end as rating
         from user_books cross join lateral (select ${visibleRating(reader)} as stars) seen
-        where user_id = any(${theirs}) and work_id = any(${works}) and ${tells(reader)}
+        where user_id = any(${friendIds}) and work_id = any(${works}) and ${isVisibleActivity(reader)}
         union all
         select from_id, work_id, created_at, 0, 4, null, null from recommendations
-        where to_id = ${reader} and from_id = any(${theirs}) and work_id = any(${works})
-      ) telling
-      order by work_id, friend, place, reread_index desc
-    ) most_telling
+        where to_id = ${reader} and from_id = any(${friendIds}) and work_id = any(${works})
+      ) activities
+      order by work_id, friend, priority, reread_index desc
+    ) most_important
     group by work_id`)
-  return new Map(entries.parse().map(({ work, told }) => [work, told.flatMap(([friend, place, page, rating]) => {
-    const { user, tellsProgress } = friends.get(friend) ?? {}
-    const kind = kinds[place - 1]
-    return user && kind ? [{ user, kind, page: tellsProgress ? page : null, rating }] : []
-  })]))
+  const toEntry = ([friendId, priority, page, rating]: EntryRow): FriendEntry[] => {
+    const friend = friends.get(friendId)
+    const kind = kindsByPriority[priority - 1]
+    return friend && kind ? [{ user: friend.user, kind, page: friend.tellsProgress ? page : null, rating }] : []
+  }
+  return new Map(entriesByWork.parse().map(({ work, entries }) => [work, entries.flatMap(toEntry)]))
 }

@@ -6,13 +6,13 @@ import { readerCount } from '../records/bookRecords'
 import { instant, jsonObject } from '../records/jsonObject'
 import { shownToOthers } from '../visibility'
 import { widelyReadTitles } from './curatedFacts'
-import { moodTraits, seasonGenres, seasonKeywords, share } from './fitting'
 import { recentFriendActivity, type Friends } from './friends'
+import { moodTraits, seasonGenres, seasonKeywords, overlaps } from './moodsAndSeasons'
 import type { Taste } from './taste'
-import { traitsOf, type WorkTraits } from './traits'
+import { loadTraits, type WorkTraits } from './traits'
 
 /** What makes a work a candidate, and how it stands with readers. */
-interface Found {
+interface PoolWork {
   id: Id
   /** What readers give it, and how many of them. */
   rating: number | null
@@ -21,13 +21,13 @@ interface Found {
   /** Moods that readers named; looked up only when a mood is asked for. */
   moods: Mood[]
   /** What readers alike give it, when they like it. */
-  alike: { rating: number, readers: number } | null
+  similarReaders: { rating: number, readers: number } | null
   /** When a friend last had to do with it. */
-  friendAt: Instant | null
+  friendActiveAt: Instant | null
 }
 
 /** How a work stands with readers of a language. */
-interface Standing {
+interface LanguageFit {
   /** Published in the reader's language, as far as anybody knows, ... */
   hasEdition: boolean
   /** ... and under a title that the reader can read. */
@@ -37,9 +37,9 @@ interface Standing {
 }
 
 /** A work that may become a tip. */
-export interface Candidate extends Found, WorkTraits, Standing {}
+export interface Candidate extends PoolWork, WorkTraits, LanguageFit {}
 
-interface Wanted {
+interface PoolQuery {
   lang: Locale
   mood?: DiscoverMood
   season: Season
@@ -50,125 +50,135 @@ interface Wanted {
 }
 
 /** As many as the longest list shows, and some for those that a filter takes away. */
-const most = {
-  aSet: 30, bySets: 150, bySeasonSets: 50, authors: 60, byAuthors: 200, tags: 30, byTags: 40, read: 60, bySeason: 30,
-  byMood: 120, byMoodTags: 120, byFriends: 100, byAlike: 40,
+const limits = {
+  perSet: 30, bySets: 150, bySeasonSets: 50, likedAuthors: 60, byAuthors: 200, likedTags: 30, byTags: 40, mostRead: 60,
+  bySeason: 30, byMood: 120, byMoodTags: 120, byFriends: 100, bySimilarReaders: 40,
 }
 /** Of a large catalogue only some works of each set of genres are looked at. */
-const looked = 400
+const maxExaminedPerSet = 400
 
 /**
  * Gathers the works that can come out on top: the best sets of genres, liked authors and tags, what readers alike and
  * friends have, what names the season, and for a new reader what most people read. Known and dismissed works are left
  * out. Each part has its order, so that two loads gather the same.
  */
-export async function gatherPool(db: Db, reader: Id, taste: Taste, wanted: Wanted): Promise<Candidate[]> {
-  const { lang, mood, season } = wanted
-  const names = seasonKeywords(season)
-  const sets = await bestSets(db, taste, wanted)
+export async function gatherPool(db: Db, reader: Id, taste: Taste, query: PoolQuery): Promise<Candidate[]> {
+  const { lang, mood, season } = query
+  const seasonNames = seasonKeywords(season)
+  const sets = await loadGenreSets(db, taste, query)
   const fitsLanguage = sql`(works.languages = '{}' or ${lang} = any(works.languages))`
-  const own = sqlArray(taste.preferredGenres, 'text')
-  const found = (await queryJsonList<Found>(db, sql`
+  const preferredGenres = sqlArray(taste.preferredGenres, 'text')
+  const poolWorks = (await queryJsonList<PoolWork>(db, sql`
     with excluded as materialized (
       select work_id from user_books where user_id = ${reader}
       union select work_id from work_ratings where user_id = ${reader}
       union select work_id from dismissals where user_id = ${reader}
     ), alike as materialized (
       select work_id, round(avg(rating)::numeric, 1) as rating, count(*) as readers from work_ratings
-      where counts and user_id = any(${sqlArray(wanted.readersAlike, 'uuid')})
+      where counts and user_id = any(${sqlArray(query.readersAlike, 'uuid')})
       group by work_id having avg(rating) >= 4
     ), friends as materialized (
-      select work_id, max(at) as at from ${recentFriendActivity(reader, wanted.friends)} theirs
+      select work_id, max(at) as at from ${recentFriendActivity(reader, query.friends)} theirs
       where work_id not in (select work_id from excluded)
-      group by work_id order by at desc, work_id limit ${most.byFriends}
+      group by work_id order by at desc, work_id limit ${limits.byFriends}
     ), fitting as materialized (
-      select distinct id from ${ofSets([sets.best, sets.alike, sets.season], wanted, fitsLanguage)} fitting
+      select distinct id from ${worksOfSets([sets.best, sets.alike, sets.season], query, fitsLanguage)} fitting
     ), gathered as (
       select id from fitting
-      union (select id from ${ofSets([sets.best], wanted)} others where (select count(*) from fitting) < ${most.bySets})
+      union (select id from ${worksOfSets([sets.best], query)} others where (select count(*) from fitting) < ${limits.bySets})
       union (
-        select work_id from work_authors where author_id = any(${sqlArray(taste.likedAuthors.slice(0, most.authors), 'uuid')})
-        order by work_id limit ${most.byAuthors})
+        select work_id from work_authors where author_id = any(${sqlArray(taste.likedAuthors.slice(0, limits.likedAuthors), 'uuid')})
+        order by work_id limit ${limits.byAuthors})
       union (
-        select id from works where works.tags && ${sqlArray(taste.likedTags.slice(0, most.tags), 'text')}
-        order by id limit ${most.byTags})
-      ${wanted.newReader ? sql`union (
-        select work_id from user_books where newest and ${shownToOthers(sql`level`)} and work_id not in (select work_id from excluded)
-        group by work_id order by count(*) desc, work_id limit ${most.read})
+        select id from works where works.tags && ${sqlArray(taste.likedTags.slice(0, limits.likedTags), 'text')}
+        order by id limit ${limits.byTags})
+      ${query.newReader ? unionPopularWorks : sql``}
       union (
-        select id from works where title_key = any(array(
-          select search_key(title) from unnest(${sqlArray(widelyReadTitles, 'text')}) as title)))` : sql``}
+        select id from works where works.search_text ~ ${wholeWordsRegex(seasonNames.map(removeAccents))}
+        order by id limit ${limits.bySeason})
       union (
-        select id from works where works.search_text ~ ${asWords(names.map(withoutAccents))}
-        order by id limit ${most.bySeason})
-      union (
-        select id from works where works.tags && ${sqlArray(names, 'text')}
-        order by genres && ${own} desc, ${fitsLanguage} desc, id limit ${most.bySeason})
-      union (select work_id from alike order by readers > 1 desc, rating desc, readers desc, work_id limit ${most.byAlike})
+        select id from works where works.tags && ${sqlArray(seasonNames, 'text')}
+        order by genres && ${preferredGenres} desc, ${fitsLanguage} desc, id limit ${limits.bySeason})
+      union (select work_id from alike order by readers > 1 desc, rating desc, readers desc, work_id limit ${limits.bySimilarReaders})
       union (select work_id from friends)
-      ${mood ? sql`union (
-        select work_id from reviews join user_books on user_books.id = user_book_id
-        where moods && ${sqlArray(moodTraits[mood].moods, 'text')} and ${shownToOthers(sql`level`)} order by work_id limit ${most.byMood})
-      union (
-        select id from works where works.tags && ${sqlArray(moodTraits[mood].tags, 'text')}
-        order by ${fitsLanguage} desc, cardinality(languages) desc, id limit ${most.byMoodTags})` : sql``}
+      ${mood ? unionForMood(mood, fitsLanguage) : sql``}
     )
-    select ${jsonObject<Found>({
+    select ${jsonObject<PoolWork>({
       id: sql`gathered.id`,
       rating: sql`rated.rating`,
       ratings: sql`rated.ratings`,
       readers: readerCount(sql`gathered.id`),
-      moods: mood ? namedMoods : sql`'{}'::text[]`,
-      alike: sql`case when alike.readers > 0 then
+      moods: mood ? moodsFromReviews : sql`'{}'::text[]`,
+      similarReaders: sql`case when alike.readers > 0 then
         json_build_object('rating', alike.rating, 'readers', alike.readers) end`,
-      friendAt: instant(sql`friends.at`),
+      friendActiveAt: instant(sql`friends.at`),
     })} as record
     from (select id from gathered except select work_id from excluded) gathered
       cross join lateral (
         select avg(rating) as rating, count(*) as ratings from work_ratings where work_id = gathered.id and counts) rated
       left join alike on alike.work_id = gathered.id
       left join friends on friends.work_id = gathered.id`)).parse()
-  const traits = await traitsOf(db, found.map(({ id }) => id))
-  return found.flatMap(work => {
-    const own = traits.get(work.id)
-    return own && (work.friendAt || !own.isBoxSetOrGuide) ? { ...own, ...work, ...standingIn(lang, own) } : []
+  const traits = await loadTraits(db, poolWorks.map(({ id }) => id))
+  return poolWorks.flatMap(work => {
+    const workTraits = traits.get(work.id)
+    if (!workTraits) return []
+    const isSuggestible = work.friendActiveAt || !workTraits.isBoxSetOrGuide
+    return isSuggestible ? { ...workTraits, ...work, ...languageFit(lang, workTraits) } : []
   })
 }
 
-function standingIn(lang: Locale, { languages, titledIn }: WorkTraits): Standing {
+const unionPopularWorks = sql`
+  union (
+    select work_id from user_books where newest and ${shownToOthers(sql`level`)} and work_id not in (select work_id from excluded)
+    group by work_id order by count(*) desc, work_id limit ${limits.mostRead})
+  union (
+    select id from works where title_key = any(array(
+      select search_key(title) from unnest(${sqlArray(widelyReadTitles, 'text')}) as title)))`
+
+const unionForMood = (mood: DiscoverMood, fitsLanguage: SQL) => sql`
+  union (
+    select work_id from reviews join user_books on user_books.id = user_book_id
+    where moods && ${sqlArray(moodTraits[mood].moods, 'text')} and ${shownToOthers(sql`level`)} order by work_id limit ${limits.byMood})
+  union (
+    select id from works where works.tags && ${sqlArray(moodTraits[mood].tags, 'text')}
+    order by ${fitsLanguage} desc, cardinality(languages) desc, id limit ${limits.byMoodTags})`
+
+function languageFit(lang: Locale, { languages, titledIn }: WorkTraits): LanguageFit {
   const hasEdition = !languages.length || languages.includes(lang)
   const hasOwnTitle = titledIn.includes(lang)
   const isReadable = !titledIn.length || hasOwnTitle || titledIn.includes('en')
   return { hasEdition, fitsLanguage: hasEdition && isReadable, hasOwnTitle }
 }
 
-const namedMoods = sql`array(
+const moodsFromReviews = sql`array(
   select distinct unnest(moods) from user_books join reviews on user_book_id = user_books.id
   where work_id = gathered.id and ${shownToOthers(sql`level`)} and ${shownToOthers(sql`visibility`)})`
 
-/** Sets of genres, best liked first, and how many works of them are wanted. */
-interface Sets { sets: Genre[][], most: number }
+/** Sets of genres, best liked first, and how many works of them are query. */
+interface GenreSets { sets: Genre[][], maxWorks: number }
 
 /** Works of some lists of sets, in the order of the sets: those that have appeared in most languages first. */
-function ofSets(lists: Sets[], { newReader }: Wanted, condition = sql`true`): SQL {
+function worksOfSets(lists: GenreSets[], { newReader }: PoolQuery, condition = sql`true`): SQL {
   return sql`(
     select fitting.id from json_array_elements(${JSON.stringify(lists)}::json) list cross join lateral (
-      select found.id from json_array_elements(list -> 'sets') with ordinality sets (genres, place)
+      select found.id from json_array_elements(list -> 'sets') with ordinality sets (genres, rank)
       cross join lateral (
         select id from (
           select id, languages, cover_file from works
           where works.genres = array(select json_array_elements_text(sets.genres))
             and ${condition} and id not in (select work_id from excluded)
-          order by id limit ${looked}
-        ) some_of_them
-        order by ${newReader ? sql`cover_file is null, ` : sql``} cardinality(languages) desc, id limit ${most.aSet}
+          order by id limit ${maxExaminedPerSet}
+        ) examined
+        order by ${newReader ? sql`cover_file is null, ` : sql``} cardinality(languages) desc, id limit ${limits.perSet}
       ) found
-      order by place limit (list ->> 'most')::int
+      order by rank limit (list ->> 'maxWorks')::int
     ) fitting)`
 }
 
 /** The sets of genres that occur: all of them, those like an own work, and those of the season. */
-async function bestSets(db: Db, taste: Taste, { mood, season }: Wanted): Promise<Record<'best' | 'alike' | 'season', Sets>> {
+async function loadGenreSets(
+  db: Db, taste: Taste, { mood, season }: PoolQuery,
+): Promise<Record<'best' | 'alike' | 'season', GenreSets>> {
   // Jumps from one set to the next along the index.
   const stored = await firstRow<{ sets: Genre[][] | null }>(db, sql`
     with recursive sets as (
@@ -178,19 +188,21 @@ async function bestSets(db: Db, taste: Taste, { mood, season }: Wanted): Promise
       from sets where sets.genres is not null
     )
     select json_agg(genres) as sets from sets where genres is not null`)
-  const best = (stored?.sets ?? [])
-    .filter(genres => !mood || share(genres, moodTraits[mood].genres))
+  const bestFirst = (stored?.sets ?? [])
+    .filter(genres => !mood || overlaps(genres, moodTraits[mood].genres))
     .map(genres => ({ genres, score: taste.genreScore(genres) }))
     .sort((a, b) => b.score - a.score).map(({ genres }) => genres)
   const { preferredGenres } = taste
-  const ofSeason = best.filter(genres => share(genres, seasonGenres[season])
-    && (!preferredGenres.length || share(genres, preferredGenres)))
+  const isPreferred = (genres: Genre[]) => !preferredGenres.length || overlaps(genres, preferredGenres)
   return {
-    best: { sets: best, most: most.bySets },
-    alike: { sets: best.filter(genres => taste.hasSimilar({ genres, authors: [] })), most: most.bySets },
-    season: { sets: ofSeason, most: most.bySeasonSets },
+    best: { sets: bestFirst, maxWorks: limits.bySets },
+    alike: { sets: bestFirst.filter(genres => taste.hasSimilar({ genres, authors: [] })), maxWorks: limits.bySets },
+    season: {
+      sets: bestFirst.filter(genres => overlaps(genres, seasonGenres[season]) && isPreferred(genres)),
+      maxWorks: limits.bySeasonSets,
+    },
   }
 }
 
-const withoutAccents = (word: string) => word.normalize('NFD').replace(/\p{M}/gu, '')
-const asWords = (words: readonly string[]) => `(^|[^[:alpha:]])(${words.join('|')})($|[^[:alpha:]])`
+const removeAccents = (word: string) => word.normalize('NFD').replace(/\p{M}/gu, '')
+const wholeWordsRegex = (words: readonly string[]) => `(^|[^[:alpha:]])(${words.join('|')})($|[^[:alpha:]])`

@@ -7,23 +7,23 @@ import { titleForViewer, titleJoins } from '../records/bookRecords'
 import { jsonObject } from '../records/jsonObject'
 import { shownToOthers } from '../visibility'
 import { Taste, type ReaderWork } from './taste'
-import { traitsOf } from './traits'
+import { loadTraits } from './traits'
 
 /** Whoever has read or rated fewer is a new reader. */
-const firstBooks = 5
+const newReaderLimit = 5
 
-type Known = Pick<ReaderWork, 'id' | 'title' | 'status' | 'rating' | 'lessLike'>
+type KnownWork = Pick<ReaderWork, 'id' | 'title' | 'status' | 'rating' | 'lessLike'>
 
-interface Told {
+interface TasteRow {
   favourites: Genre[]
-  known: Known[]
+  known: KnownWork[]
 }
 
 /**
- * What tells of a reader's taste, with `more` about them. Tastes change: of a large library the latest books, `latest`,
- * tell enough, and all of it would take far longer. A work `asked` about can't speak for itself.
+ * What tells of a reader's taste, with `moreColumns`. Tastes change: of a large library the latest books, `latest`,
+ * tell enough, and all of it would take far longer. A work `excludedWork` can't speak for itself.
  */
-const told = (reader: Id, asked: Id | null, more = sql``) => sql`
+const tasteQuery = (reader: Id, excludedWork: Id | null, moreColumns = sql``) => sql`
   with latest as materialized (
     select work_id, title, status, finished_on from user_books where user_id = ${reader} and newest
     order by coalesce(finished_on, added_on) desc, work_id limit 1000
@@ -33,39 +33,39 @@ const told = (reader: Id, asked: Id | null, more = sql``) => sql`
     except select work_id from latest
   )
   select favourite_genres as favourites, (
-    select coalesce(json_agg(${jsonObject<Known>({
-      id: sql`telling.work_id`,
-      title: sql`telling.title`,
-      status: sql`telling.status`,
+    select coalesce(json_agg(${jsonObject<KnownWork>({
+      id: sql`known_work.work_id`,
+      title: sql`known_work.title`,
+      status: sql`known_work.status`,
       rating: sql`rated.rating`,
       lessLike: sql`coalesce(dismissed.kind = 'less_like_this', false)`,
-    })} order by telling.finished_on desc nulls last, telling.work_id), '[]')
+    })} order by known_work.finished_on desc nulls last, known_work.work_id), '[]')
     from (
       select * from latest
       union all
       select works.id, ${titleForViewer}, mine.status, mine.finished_on
       from others join works on works.id = work_id ${titleJoins(reader)}
-    ) telling
-      left join work_ratings rated on rated.user_id = ${reader} and rated.work_id = telling.work_id
-      left join dismissals dismissed on dismissed.user_id = ${reader} and dismissed.work_id = telling.work_id
-    where telling.work_id is distinct from ${asked}::uuid
-  ) as known ${more}
+    ) known_work
+      left join work_ratings rated on rated.user_id = ${reader} and rated.work_id = known_work.work_id
+      left join dismissals dismissed on dismissed.user_id = ${reader} and dismissed.work_id = known_work.work_id
+    where known_work.work_id is distinct from ${excludedWork}::uuid
+  ) as known ${moreColumns}
   from reader_settings where user_id = ${reader}`
 
 /** The taste of a reader, by what they have, rated and turned down. */
 export async function loadTaste(db: Db, reader: Id): Promise<Taste> {
-  return tasteBy(db, requireFound(await firstRow<Told>(db, told(reader, null))))
+  return buildTaste(db, requireFound(await firstRow<TasteRow>(db, tasteQuery(reader, null))))
 }
 
-async function tasteBy(db: Db, { favourites, known }: Told): Promise<Taste> {
-  const traits = await traitsOf(db, known.map(({ id }) => id))
+async function buildTaste(db: Db, { favourites, known }: TasteRow): Promise<Taste> {
+  const traits = await loadTraits(db, known.map(({ id }) => id))
   return new Taste(favourites, known.flatMap(work => {
-    const own = traits.get(work.id)
-    return own ? { ...own, ...work } : []
+    const workTraits = traits.get(work.id)
+    return workTraits ? { ...workTraits, ...work } : []
   }))
 }
 
-interface Standing {
+interface ReaderProfile {
   taste: Taste
   /** How many works wait on the pile. */
   pile: number
@@ -76,19 +76,21 @@ interface Standing {
 }
 
 /** The taste of a reader with all that places them among others. */
-export async function loadReaderProfile(db: Db, reader: Id, asked: Id | null = null): Promise<Standing> {
-  const { favourites, known, ...standing } = requireFound(await firstRow<Told & Omit<Standing, 'taste'>>(db, told(reader, asked, sql`
+export async function loadReaderProfile(db: Db, reader: Id, excludedWork: Id | null = null): Promise<ReaderProfile> {
+  const profileColumns = sql`
     , (select count(*)::int from user_books where user_id = ${reader} and status = 'tbr' and newest) as pile, (
-      select count(*) < ${firstBooks} from (
-        (select work_id from user_books where user_id = ${reader} and status = 'read' and newest limit ${firstBooks})
-        union (select work_id from work_ratings where user_id = ${reader} limit ${firstBooks})
-      ) judged
+      select count(*) < ${newReaderLimit} from (
+        (select work_id from user_books where user_id = ${reader} and status = 'read' and newest limit ${newReaderLimit})
+        union (select work_id from work_ratings where user_id = ${reader} limit ${newReaderLimit})
+      ) read_or_rated
     ) as "isNew", array(
       select user_id from user_books
       where work_id = any(array(select work_id from latest)) and newest and user_id <> ${reader}
         and ${shownToOthers(sql`level`)} and user_id not in (select id from users where erasure_at is not null)
       group by user_id having count(*) >= 5
       order by count(*) desc, user_id limit 50
-    ) as "readersAlike"`)))
-  return { taste: await tasteBy(db, { favourites, known }), ...standing }
+    ) as "readersAlike"`
+  const { favourites, known, ...profile } = requireFound(await firstRow<TasteRow & Omit<ReaderProfile, 'taste'>>(
+    db, tasteQuery(reader, excludedWork, profileColumns)))
+  return { taste: await buildTaste(db, { favourites, known }), ...profile }
 }

@@ -1,19 +1,19 @@
 import * as input from '@contract/requests/discover'
 import { Routes } from '../http/routes'
-import { allBestsellers } from './bestsellers'
-import { discover as feed } from './feed'
+import { loadBestsellers } from './bestsellers'
+import { loadDiscoverPage as feed } from './feed'
 import { dismiss, rateQuickly } from './feedback'
-import { whyThisBook } from './why'
+import { loadDiscoverWhy } from './why'
 
 export const discover = new Routes()
 
 discover.reader('GET /discover', { query: input.feedQuery }, ({ db, reader, query }) => feed(db, reader.id, query))
 
 discover.reader('GET /discover/bestsellers', { query: input.bestsellersQuery }, ({ db, reader, query }) =>
-  allBestsellers(db, reader.id, query.lang))
+  loadBestsellers(db, reader.id, query.lang))
 
 discover.reader('GET /discover/why/:workId', {}, ({ db, reader, params }) =>
-  whyThisBook(db, reader.id, params.workId))
+  loadDiscoverWhy(db, reader.id, params.workId))
 
 discover.reader('POST /discover/dismiss', { body: input.dismissal }, ({ db, reader, body }) =>
   dismiss(db, reader.id, body.workId, body.kind))

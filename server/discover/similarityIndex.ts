@@ -9,94 +9,97 @@ export interface Traits {
   tags: readonly string[]
 }
 
-const inCommon = <Thing>(a: readonly Thing[], b: readonly Thing[]) => a.filter(thing => b.includes(thing)).length
+const countCommon = <Item>(a: readonly Item[], b: readonly Item[]) => a.filter(item => b.includes(item)).length
 
 /** They tell of a book's age and standing, not of what it is like: Candide is no second Dracula. */
-const vague: readonly Genre[] = ['classics', 'literary']
+const vagueGenres: readonly Genre[] = ['classics', 'literary']
 
 /** Whoever loves a thriller hasn't asked for a manga. */
-const forms: readonly Genre[] = ['graphic_novel', 'poetry']
+const formatGenres: readonly Genre[] = ['graphic_novel', 'poetry']
 
 /** They share two genres, or the only one that one of them has. Vague ones must be all that both have. */
-function areAlike({ genres: a }: Pick<Traits, 'genres'>, { genres: b }: Pick<Traits, 'genres'>): boolean {
+function areSimilar({ genres: a }: Pick<Traits, 'genres'>, { genres: b }: Pick<Traits, 'genres'>): boolean {
   const shared = a.filter(genre => b.includes(genre))
-  if (!shared.length || forms.some(form => a.includes(form) !== b.includes(form))) return false
-  if (shared.every(genre => vague.includes(genre))) return shared.length === Math.max(a.length, b.length)
+  const differInFormat = formatGenres.some(format => a.includes(format) !== b.includes(format))
+  if (!shared.length || differInFormat) return false
+  if (shared.every(genre => vagueGenres.includes(genre))) return shared.length === Math.max(a.length, b.length)
   return shared.length > 1 || Math.min(a.length, b.length) === 1
 }
 
 /** By the genres in common. Of as many, an old book is nearer to an old one, and a new one to a new one. */
-const nearness = (a: readonly Genre[], b: readonly Genre[]) =>
-  inCommon(a, b) + (a.includes('classics') === b.includes('classics') ? 0.5 : 0)
+const genreSimilarity = (a: readonly Genre[], b: readonly Genre[]) =>
+  countCommon(a, b) + (a.includes('classics') === b.includes('classics') ? 0.5 : 0)
 
 /** What more books than these have in common tells little. */
-const fewBooks = 30
+const maxBooksPerTag = 30
 
-type Rated = Traits & { rating: number | null }
+type RatedWork = Traits & { rating: number | null }
 
 /**
  * Finds the book that a work is most like, among any number of them. Often many are as good. Then each work has its
  * own, so that no book speaks for everything, and has the same one each time.
  */
-export class SimilarityIndex<Book extends Rated> {
+export class SimilarityIndex<Book extends RatedWork> {
   private readonly byAuthor = new Map<Id, Book[]>()
   private readonly byTag = new Map<string, Book[]>()
   private readonly byGenres = new Map<string, Book[]>()
   /** The books nearest to a set of genres, in groups with the same ones. */
-  private readonly nearest = new Map<string, Book[][]>()
+  private readonly nearestCache = new Map<string, Book[][]>()
 
   constructor(books: readonly Book[]) {
     for (const book of books) {
-      for (const author of book.authors) note(this.byAuthor, author, book)
-      for (const tag of book.tags) note(this.byTag, tag, book)
-      note(this.byGenres, book.genres.join(), book)
+      for (const author of book.authors) appendTo(this.byAuthor, author, book)
+      for (const tag of book.tags) appendTo(this.byTag, tag, book)
+      appendTo(this.byGenres, book.genres.join(), book)
     }
   }
 
   /** Whether any book is like a work: far quicker than to find the one that is most like it. */
   hasSimilar(work: Omit<Traits, 'tags'>): boolean {
-    return work.authors.some(author => this.byAuthor.has(author)) || this.nearestTo(work).length > 0
+    return work.authors.some(author => this.byAuthor.has(author)) || this.findNearest(work).length > 0
   }
 
   /** By the same author first, then with most genres in common, then with most tags, then a well rated one. */
   findMostSimilar(work: Traits & { id: Id }): Book | null {
-    const byAuthor = work.authors.flatMap(author => this.byAuthor.get(author) ?? [])
-    if (byAuthor.length) {
-      const nearest = withMost(byAuthor, book => inCommon(book.genres, work.genres))
-      return chosenBy(work.id, withMost(nearest, book => inCommon(book.tags, work.tags)))
+    const countCommonTags = (book: Book) => countCommon(book.tags, work.tags)
+    const bySameAuthor = work.authors.flatMap(author => this.byAuthor.get(author) ?? [])
+    if (bySameAuthor.length) {
+      const closestInGenre = withHighest(bySameAuthor, book => countCommon(book.genres, work.genres))
+      return pickFor(work.id, withHighest(closestInGenre, countCommonTags))
     }
-    const nearest = this.nearestTo(work)
-    const tagged = work.tags.map(tag => this.byTag.get(tag) ?? []).filter(({ length }) => length <= fewBooks).flat()
-      .filter(({ genres }) => nearest.includes(this.byGenres.get(genres.join()) ?? []))
-    return chosenBy(work.id, tagged.length ? withMost(tagged, book => inCommon(book.tags, work.tags)) : nearest.flat())
+    const nearest = this.findNearest(work)
+    const isNearest = ({ genres }: Book) => nearest.includes(this.byGenres.get(genres.join()) ?? [])
+    const withSharedTag = work.tags.map(tag => this.byTag.get(tag) ?? [])
+      .filter(books => books.length <= maxBooksPerTag).flat().filter(isNearest)
+    return pickFor(work.id, withSharedTag.length ? withHighest(withSharedTag, countCommonTags) : nearest.flat())
   }
 
-  private nearestTo({ genres }: Pick<Traits, 'genres'>): Book[][] {
+  private findNearest({ genres }: Pick<Traits, 'genres'>): Book[][] {
     const key = genres.join()
-    const known = this.nearest.get(key)
-    if (known) return known
-    const alike = [...this.byGenres.values()].filter(([book]) => book && areAlike(book, { genres }))
-    const found = withMost(alike, ([book]) => nearness(book?.genres ?? [], genres))
-    this.nearest.set(key, found)
-    return found
+    const cached = this.nearestCache.get(key)
+    if (cached) return cached
+    const similar = [...this.byGenres.values()].filter(([book]) => book && areSimilar(book, { genres }))
+    const nearest = withHighest(similar, ([book]) => genreSimilarity(book?.genres ?? [], genres))
+    this.nearestCache.set(key, nearest)
+    return nearest
   }
 }
 
-function note<Key, Book>(books: Map<Key, Book[]>, key: Key, book: Book) {
-  const known = books.get(key)
-  if (known) known.push(book)
-  else books.set(key, [book])
+function appendTo<Key, Book>(lists: Map<Key, Book[]>, key: Key, book: Book) {
+  const list = lists.get(key)
+  if (list) list.push(book)
+  else lists.set(key, [book])
 }
 
 /** Those for which a figure is highest. */
-function withMost<Thing>(things: readonly Thing[], figure: (thing: Thing) => number): Thing[] {
-  const figures = things.map(figure)
-  const most = Math.max(...figures)
-  return things.filter((_, place) => figures[place] === most)
+function withHighest<Item>(items: readonly Item[], scoreOf: (item: Item) => number): Item[] {
+  const scores = items.map(scoreOf)
+  const highest = Math.max(...scores)
+  return items.filter((_, index) => scores[index] === highest)
 }
 
-function chosenBy<Book extends Rated>(id: Id, books: readonly Book[]): Book | null {
-  const liked = books.filter(({ rating }) => (rating ?? 0) >= 4)
-  const best = liked.length ? liked : books
-  return best[fnv1a32(id) % best.length] ?? null
+function pickFor<Book extends RatedWork>(workId: Id, books: readonly Book[]): Book | null {
+  const wellRated = books.filter(({ rating }) => (rating ?? 0) >= 4)
+  const choices = wellRated.length ? wellRated : books
+  return choices[fnv1a32(workId) % choices.length] ?? null
 }

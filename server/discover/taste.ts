@@ -13,22 +13,22 @@ export interface ReaderWork extends Traits {
 }
 
 /** How much somebody likes each of some things. */
-class Liking<Thing> {
-  private readonly weights = new Map<Thing, number>()
+class Preferences<Item> {
+  private readonly weights = new Map<Item, number>()
 
-  add(things: readonly Thing[], weight: number) {
-    for (const thing of things) this.weights.set(thing, (this.weights.get(thing) ?? 0) + weight)
+  add(items: readonly Item[], weight: number) {
+    for (const item of items) this.weights.set(item, (this.weights.get(item) ?? 0) + weight)
   }
 
   /** The hundredth crime novel tells less than the second: else whoever reads much gets nothing but the one genre. */
-  of = (thing: Thing): number => {
-    const weight = this.weights.get(thing) ?? 0
+  scoreOf = (item: Item): number => {
+    const weight = this.weights.get(item) ?? 0
     return Math.sign(weight) * Math.log2(1 + Math.abs(weight))
   }
 
   /** Best first. */
-  get liked(): Thing[] {
-    return [...this.weights].filter(([, weight]) => weight > 0).sort((a, b) => b[1] - a[1]).map(([thing]) => thing)
+  get liked(): Item[] {
+    return [...this.weights].filter(([, weight]) => weight > 0).sort((a, b) => b[1] - a[1]).map(([item]) => item)
   }
 }
 
@@ -40,18 +40,18 @@ const isRead = ({ status, rating }: ReaderWork) =>
 
 /** What a reader likes, by the books they have, rated and turned down. */
 export class Taste {
-  private readonly genres = new Liking<Genre>()
-  private readonly authors = new Liking<Id>()
-  private readonly tags = new Liking<string>()
-  private readonly read: SimilarityIndex<ReaderWork>
-  private readonly pile: SimilarityIndex<ReaderWork>
+  private readonly genres = new Preferences<Genre>()
+  private readonly authors = new Preferences<Id>()
+  private readonly tags = new Preferences<string>()
+  private readonly readBooks: SimilarityIndex<ReaderWork>
+  private readonly tbrBooks: SimilarityIndex<ReaderWork>
 
   constructor(readonly favourites: readonly Genre[], readonly works: readonly ReaderWork[]) {
     this.genres.add(favourites, 3)
-    for (const work of works) this.weigh(work)
-    const liked = works.filter(({ rating }) => rating === null || rating > 2)
-    this.read = new SimilarityIndex(liked.filter(isRead))
-    this.pile = new SimilarityIndex(liked.filter(({ status }) => status === 'tbr'))
+    for (const work of works) this.learnFrom(work)
+    const notDisliked = works.filter(({ rating }) => rating === null || rating > 2)
+    this.readBooks = new SimilarityIndex(notDisliked.filter(isRead))
+    this.tbrBooks = new SimilarityIndex(notDisliked.filter(({ status }) => status === 'tbr'))
   }
 
   /** Neither genres nor books: nobody can say yet what suits the reader. */
@@ -59,24 +59,25 @@ export class Taste {
     return !this.favourites.length && !this.works.length
   }
 
-  private weigh({ genres, authors, tags, status, rating, lessLike }: ReaderWork) {
-    const owned = status ? 1 : 0
-    const liked = rating !== null && rating >= 4 ? 1 : rating !== null && rating <= 2 ? -1 : 0
-    const less = lessLike ? 1 : 0
-    this.genres.add(genres, owned + 2 * liked - 3 * less)
-    this.tags.add(tags, owned + 2 * liked - 3 * less)
-    this.authors.add(authors, owned + 4 * liked - 4 * less)
+  private learnFrom({ genres, authors, tags, status, rating, lessLike }: ReaderWork) {
+    const onShelf = Number(status !== null)
+    const liked = Number(rating !== null && rating >= 4)
+    const disliked = Number(rating !== null && rating <= 2)
+    const unwanted = Number(lessLike)
+    this.genres.add(genres, onShelf + 2 * (liked - disliked) - 3 * unwanted)
+    this.tags.add(tags, onShelf + 2 * (liked - disliked) - 3 * unwanted)
+    this.authors.add(authors, onShelf + 4 * (liked - disliked) - 4 * unwanted)
   }
 
   /** Two liked genres are worth more than one, and an unknown one beside it takes some away. */
   genreScore(genres: readonly Genre[]): number {
-    return sum(genres.map(this.genres.of)) / Math.sqrt(Math.max(1, genres.length))
+    return sum(genres.map(this.genres.scoreOf)) / Math.sqrt(Math.max(1, genres.length))
   }
 
   /** Works from elsewhere have a dozen tags and more, ours two or three. */
   score({ genres, authors, tags }: Traits): number {
-    const byTags = sum(tags.map(this.tags.of)) / Math.max(3, tags.length)
-    return this.genreScore(genres) + sum(authors.map(this.authors.of)) + byTags
+    const tagScore = sum(tags.map(this.tags.scoreOf)) / Math.max(3, tags.length)
+    return this.genreScore(genres) + sum(authors.map(this.authors.scoreOf)) + tagScore
   }
 
   get likedAuthors(): Id[] {
@@ -89,11 +90,13 @@ export class Taste {
 
   /** Main genres of own books, most books first, then favourites; none for a reader without books. */
   get shelfGenres(): Genre[] {
-    const own = this.works.filter(({ status }) => status)
-    if (!own.length) return []
-    const books = new Map<Genre, number>(this.favourites.map(genre => [genre, 0]))
-    for (const [main] of own.map(({ genres }) => genres)) if (main) books.set(main, (books.get(main) ?? 0) + 1)
-    return allGenres.filter(genre => books.has(genre)).sort((a, b) => (books.get(b) ?? 0) - (books.get(a) ?? 0))
+    const ownBooks = this.works.filter(({ status }) => status)
+    if (!ownBooks.length) return []
+    const counts = new Map<Genre, number>(this.favourites.map(genre => [genre, 0]))
+    for (const { genres: [mainGenre] } of ownBooks) {
+      if (mainGenre) counts.set(mainGenre, (counts.get(mainGenre) ?? 0) + 1)
+    }
+    return allGenres.filter(genre => counts.has(genre)).sort((a, b) => (counts.get(b) ?? 0) - (counts.get(a) ?? 0))
   }
 
   /** Those that they chose, else those of their books. */
@@ -102,15 +105,15 @@ export class Taste {
   }
 
   /** Whether an own book speaks for a work. */
-  hasSimilar = (work: Omit<Traits, 'tags'>): boolean => this.read.hasSimilar(work) || this.pile.hasSimilar(work)
+  hasSimilar = (work: Omit<Traits, 'tags'>): boolean => this.readBooks.hasSimilar(work) || this.tbrBooks.hasSimilar(work)
 
   /** The own book that speaks for a work: one that was read, else one on the pile; never one that was no pleasure. */
   findMostSimilar(work: Traits & { id: Id }): ReaderWork | null {
-    return this.read.findMostSimilar(work) ?? this.pile.findMostSimilar(work)
+    return this.readBooks.findMostSimilar(work) ?? this.tbrBooks.findMostSimilar(work)
   }
 
   /** The reason that an own book gives. */
-  reason(work: Traits & { id: Id }): Reason | null {
+  findReason(work: Traits & { id: Id }): Reason | null {
     const book = this.findMostSimilar(work)
     return book && { kind: book.status === 'tbr' ? 'like_tbr' : 'because_read', work: { title: book.title } }
   }

@@ -7,8 +7,8 @@ import { minute, now } from '../clock'
 import { queryJsonList, sqlArray, type Db } from '../db'
 import { works } from '../db/schema'
 import { jsonObject } from '../records/jsonObject'
-import { curatedFacts, type CuratedFacts } from './curatedFacts'
-import { seasonKeywords } from './fitting'
+import { findCuratedFacts, type CuratedFacts } from './curatedFacts'
+import { seasonKeywords } from './moodsAndSeasons'
 import type { Traits } from './similarityIndex'
 
 /** What tells of a work whom it suits, whoever asks. */
@@ -26,40 +26,40 @@ export interface WorkTraits extends Traits, CuratedFacts {
 }
 
 /** Every page looks at a thousand works, mostly the same ones: for some minutes they are kept. */
-const [keptFor, mostKept] = [10 * minute, 20_000]
-type Memory = Map<Id, { work: WorkTraits, until: number }>
-const kept = new WeakMap<Db, Memory>()
+const [cacheMs, maxCachedWorks] = [10 * minute, 20_000]
+type TraitsCache = Map<Id, { work: WorkTraits, expiresAt: number }>
+const caches = new WeakMap<Db, TraitsCache>()
 
 /** The traits of works by their ids, without those that have gone. */
-export async function traitsOf(db: Db, ids: readonly Id[]): Promise<Map<Id, WorkTraits>> {
+export async function loadTraits(db: Db, ids: readonly Id[]): Promise<Map<Id, WorkTraits>> {
   const time = now().getTime()
-  const memory: Memory = kept.get(db) ?? new Map()
-  kept.set(db, memory)
+  const cache: TraitsCache = caches.get(db) ?? new Map()
+  caches.set(db, cache)
   const traits = new Map<Id, WorkTraits>()
   const missing = ids.filter(id => {
-    const { work, until = 0 } = memory.get(id) ?? {}
-    if (work && until > time) traits.set(id, work)
+    const cached = cache.get(id)
+    if (cached && cached.expiresAt > time) traits.set(id, cached.work)
     return !traits.has(id)
   })
   if (!missing.length) return traits
 
-  if (memory.size + missing.length > mostKept) memory.clear()
-  for (const work of await lookUp(db, missing)) {
+  if (cache.size + missing.length > maxCachedWorks) cache.clear()
+  for (const work of await queryTraits(db, missing)) {
     traits.set(work.id, work)
-    memory.set(work.id, { work, until: time + keptFor })
+    cache.set(work.id, { work, expiresAt: time + cacheMs })
   }
   return traits
 }
 
-interface Stored extends Omit<WorkTraits, 'authors' | 'seasons' | 'isBoxSetOrGuide' | keyof CuratedFacts> {
+interface StoredWork extends Omit<WorkTraits, 'authors' | 'seasons' | 'isBoxSetOrGuide' | keyof CuratedFacts> {
   title: string
   authors: AuthorRef[]
   text: string
 }
 
-async function lookUp(db: Db, ids: Id[]): Promise<WorkTraits[]> {
-  const stored = await queryJsonList<Stored>(db, sql`
-    select ${jsonObject<Stored>({
+async function queryTraits(db: Db, ids: Id[]): Promise<WorkTraits[]> {
+  const stored = await queryJsonList<StoredWork>(db, sql`
+    select ${jsonObject<StoredWork>({
       id: works.id,
       title: works.title,
       genres: works.genres,
@@ -73,16 +73,16 @@ async function lookUp(db: Db, ids: Id[]): Promise<WorkTraits[]> {
     })} as record from works where works.id = any(${sqlArray(ids, 'uuid')})`)
   return stored.parse().map(({ title, text, authors, ...work }) => ({
     ...work,
-    ...curatedFacts(title, authors),
+    ...findCuratedFacts(title, authors),
     authors: authors.map(({ id }) => id),
-    seasons: seasons.filter(season => patterns.get(season)?.test(text)),
-    isBoxSetOrGuide: byproducts.test(title),
+    seasons: seasons.filter(season => seasonPatterns.get(season)?.test(text)),
+    isBoxSetOrGuide: boxSetOrGuidePattern.test(title),
   }))
 }
 
-const byproducts = new RegExp([
+const boxSetOrGuidePattern = new RegExp([
   `\\b(${boxSetPattern}|collection set|\\d+[- ]books?|(books?|volumes?|vols?\\.?|parts?|collection) \\d+ ?(-|–|&|to|and) ?\\d+)\\b`,
   '\\b(colou?ring book|study guide|sparknotes|cliffsnotes|summary of)\\b',
 ].join('|'), 'i')
 
-const patterns = new Map(seasons.map(season => [season, wholeWordPattern(seasonKeywords(season))]))
+const seasonPatterns = new Map(seasons.map(season => [season, wholeWordPattern(seasonKeywords(season))]))

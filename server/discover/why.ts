@@ -5,49 +5,51 @@ import { withAvoidedTopics } from '../books/warnings'
 import { firstRow, sqlArray, type Db } from '../db'
 import { requireFound } from '../http/errors'
 import { bookRecord, viewerJoins } from '../records/bookRecords'
-import { friendEntries, friendsOf } from './friends'
+import { loadFriendEntries, loadFriends } from './friends'
 import { loadReaderProfile } from './readerProfile'
 import type { Traits } from './similarityIndex'
 import type { ReaderWork } from './taste'
 
-interface Facts extends Pick<DiscoverWhy, 'readersLikeYou'> {
+interface WhyRow extends Pick<DiscoverWhy, 'readersLikeYou'> {
   book: Book
   genres: Genre[]
   tags: string[]
 }
 
 /** Why a work may suit a reader, by the same taste as the tips: the sheet names the book that the card names. */
-export async function whyThisBook(db: Db, reader: Id, workId: Id): Promise<DiscoverWhy> {
+export async function loadDiscoverWhy(db: Db, reader: Id, workId: Id): Promise<DiscoverWhy> {
   const { taste, readersAlike } = await loadReaderProfile(db, reader, workId)
-  const { book, genres, tags, readersLikeYou } = requireFound(await firstRow<Facts>(db, sql`
+  const { book, genres, tags, readersLikeYou } = requireFound(await firstRow<WhyRow>(db, sql`
     select ${withAvoidedTopics(bookRecord, reader)} as book, works.genres as genres, works.tags as tags, (
       select json_build_object('rating', round(avg(rating)::numeric, 1), 'readers', count(*)) from work_ratings
       where work_id = works.id and counts and user_id = any(${sqlArray(readersAlike, 'uuid')}) having count(*) > 0
     ) as "readersLikeYou"
     from works ${viewerJoins(reader)} where works.id = ${workId}`))
   const traits = { id: workId, genres, tags, authors: book.authors.map(({ id }) => id) }
-  const own = taste.findMostSimilar(traits)
+  const similarBook = taste.findMostSimilar(traits)
   return {
     book,
     genres: genres.filter(genre => taste.favourites.includes(genre)),
-    resembles: own && await resemblance(db, reader, traits, own),
-    friends: (await friendEntries(db, reader, await friendsOf(db, reader), [workId])).get(workId) ?? [],
+    resembles: similarBook && await loadResemblance(db, reader, traits, similarBook),
+    friends: (await loadFriendEntries(db, reader, await loadFriends(db, reader), [workId])).get(workId) ?? [],
     readersLikeYou,
   }
 }
 
-async function resemblance(db: Db, reader: Id, work: Traits, own: ReaderWork): Promise<DiscoverWhy['resembles']> {
+async function loadResemblance(
+  db: Db, reader: Id, work: Traits, similarBook: ReaderWork,
+): Promise<DiscoverWhy['resembles']> {
   const { id, title, authors, coverUrl, coverTint } = requireFound(await firstRow<{ book: Book }>(db, sql`
-    select ${bookRecord} as book from works ${viewerJoins(reader)} where works.id = ${own.id}`)).book
+    select ${bookRecord} as book from works ${viewerJoins(reader)} where works.id = ${similarBook.id}`)).book
   return {
     work: { id, title },
     authors,
     coverUrl,
     coverTint,
-    myRating: own.rating,
+    myRating: similarBook.rating,
     // Rated, but on no shelf: read elsewhere.
-    status: own.status ?? 'read',
-    sameAuthor: own.authors.some(author => work.authors.includes(author)),
-    sharedGenres: own.genres.filter(genre => work.genres.includes(genre)),
+    status: similarBook.status ?? 'read',
+    sameAuthor: similarBook.authors.some(author => work.authors.includes(author)),
+    sharedGenres: similarBook.genres.filter(genre => work.genres.includes(genre)),
   }
 }

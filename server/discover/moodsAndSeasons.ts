@@ -1,0 +1,59 @@
+import type { DiscoverMood, Genre, Mood, Season } from '@contract/keys'
+import { seasonWords } from '../books/seasonWords'
+import type { Candidate } from './pool'
+
+const sadTopics = ['grief', 'illness', 'loss', 'suicide']
+const darkTopics = [...sadTopics, 'war', 'holocaust', 'thriller', 'horror', 'dark_romance']
+
+interface MoodTraits {
+  /** Those that readers name. */
+  moods: Mood[]
+  /** What speaks for the mood where nobody has named any, ... */
+  genres: Genre[]
+  tags: string[]
+  /** ... and the genres and tags that speak against it. */
+  excluded: string[]
+}
+
+export const moodTraits: Record<DiscoverMood, MoodTraits> = {
+  cozy: { moods: ['relaxing', 'hopeful'], genres: ['cozy_fantasy', 'feelgood'], tags: [], excluded: [...darkTopics, 'satire'] },
+  tense: { moods: ['tense', 'dark'], genres: ['thriller', 'horror'], tags: [], excluded: [] },
+  tearjerker: { moods: ['sad', 'emotional'], genres: [], tags: sadTopics, excluded: ['horror', 'nonfiction', 'humour'] },
+  romantic: {
+    moods: ['romantic'], genres: ['romance', 'romantasy', 'dark_romance'], tags: [], excluded: ['thriller', 'horror'],
+  },
+  mysterious: { moods: ['mysterious'], genres: ['crime'], tags: [], excluded: ['nonfiction', 'biography'] },
+  light: { moods: ['lighthearted', 'funny'], genres: ['feelgood'], tags: ['humour', 'comedy'], excluded: darkTopics },
+}
+
+export const seasonGenres: Record<Season, Genre[]> = {
+  winter: ['cozy_fantasy', 'classics', 'crime'],
+  spring: ['romance', 'feelgood', 'poetry'],
+  summer: ['feelgood', 'thriller', 'young_adult'],
+  autumn: ['horror', 'fantasy', 'historical'],
+}
+
+/** Words that mostly mean something else: "fall in love", "a été publié", "una lente". */
+const ambiguousWords = ['fall', 'été', 'lente', 'lato']
+
+/** The last ones are subjects of books, which belong to one season as well: nobody is told of Christmas in spring. */
+export const seasonKeywords = (season: Season) => [
+  ...seasonWords[season].filter(word => !ambiguousWords.includes(word)),
+  ...season === 'winter' ? ['christmas', 'snowed_in'] : [],
+]
+
+export const overlaps = <T>(a: readonly T[], b: readonly T[]) => a.some(item => b.includes(item))
+
+/** By what readers named; where nobody has named a mood, by what the work is like. */
+export function fitsMood(mood: DiscoverMood, { moods, genres, tags }: MoodFacts): boolean {
+  const traits = moodTraits[mood]
+  if (moods.length) return overlaps(moods, traits.moods)
+  const isExcluded = overlaps([...genres, ...tags], traits.excluded)
+  return !isExcluded && (overlaps(genres, traits.genres) || overlaps(tags, traits.tags))
+}
+
+type MoodFacts = Pick<Candidate, 'moods' | 'genres' | 'tags'>
+
+/** By the seasons that it names; where it names none, by genre. */
+export const fitsSeason = ({ seasons, genres }: Pick<Candidate, 'seasons' | 'genres'>, season: Season): boolean =>
+  seasons.length ? seasons.includes(season) : overlaps(genres, seasonGenres[season])
