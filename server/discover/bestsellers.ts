@@ -13,10 +13,10 @@ import { loadTaste } from './readerProfile'
 import { loadTipBuilder, type TipBuilder } from './tips'
 
 const [maxBooksPerList, minBooksPerList, maxLists] = [10, 4, 6]
-/** How far back a book counts as wanted, and how long a list is remembered to tell what is new. */
+/** How long an addition to a TBR shelf counts, and how far back lists are compared to mark new entries, in days. */
 const [demandDays, rankHistoryDays] = [90, 7]
 
-/** Works out the lists of a day once: what most readers have put on their pile lately. */
+/** Ranks the works that most readers have lately added to their TBR shelf, once a day. */
 export async function rankBestsellers({ db }: Pick<Services, 'db'>) {
   const day = utcDay()
   await db.transaction(async tx => {
@@ -43,7 +43,7 @@ export async function rankBestsellers({ db }: Pick<Services, 'db'>) {
 
 interface RankedWork extends Pick<BestsellerTip, 'new' | 'genre' | 'myRating'> {
   id: Id
-  /** The genre of the list it stands in; null in the general one. */
+  /** The genre of the list that ranks the work. The general list has none. */
   list: Genre | null
 }
 
@@ -52,7 +52,7 @@ export interface RankedWorks extends Pick<BestsellerLists, 'updatedOn'> {
   works: RankedWork[]
 }
 
-/** A list for each genre the reader likes; as long as none of these exists, the general one. Null without any list. */
+/** Loads the lists of the liked genres, or the general list if none of them exists. Null if there is no list at all. */
 export async function loadRankedWorks(
   db: Db, reader: Id, lang: Locale, liked: readonly Genre[],
 ): Promise<RankedWorks | null> {

@@ -2,9 +2,9 @@ import type { AuthorRef } from '@contract/records'
 import series from '../books/starter/series.json' with { type: 'json' }
 import widelyRead from '../books/starter/widelyRead.json' with { type: 'json' }
 
-/** The place of a book in a series that is read in order. */
+/** The position of a book in a series that should be read in order. */
 export interface Volume {
-  /** The title of the first one. */
+  /** The title of the first volume, which identifies the series. */
   series: string
   number: number
 }
@@ -26,7 +26,7 @@ export const widelyReadTitles = Object.values(widelyRead).flat()
 
 export interface CuratedFacts {
   volume: Volume | null
-  /** Whether most people have at least heard of it, however few have it here. */
+  /** Whether most people have heard of the book, even if few readers here own it. */
   isWidelyRead: boolean
 }
 

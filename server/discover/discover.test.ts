@@ -21,7 +21,7 @@ const titles = (tips: DiscoverTip[]) => tips.map(tip => tip.book.title)
 const titlesAndReasons = (tips: DiscoverTip[]) => tips.map(({ book, reason }) =>
   [book.title, reason?.kind, reason?.work?.title ?? reason?.rating ?? reason?.genres?.join()])
 
-/** The reason that a card should name, by what the why sheet tells. */
+/** The reason that the card should show to match the why sheet. */
 function reasonShownInSheet({ resembles, readersLikeYou, genres }: DiscoverWhy): Reason {
   if (resembles) {
     return { kind: resembles.status === 'tbr' ? 'like_tbr' : 'because_read', work: { title: resembles.work.title } }
@@ -31,7 +31,7 @@ function reasonShownInSheet({ resembles, readersLikeYou, genres }: DiscoverWhy):
 }
 
 describe('tips', () => {
-  it('come by taste, two an author, never what is on a shelf or turned down', async () => {
+  it('follow the reader’s taste, with two works per author at the top and no dismissed work', async () => {
     await addBook(server.db, ada, { workId: await addTestWork('Own', ['crime', 'historical'], 'H'), rating: 5 })
     for (const title of ['H1', 'H2', 'H3']) await addTestWork(title, ['poetry'], 'H')
     await addTestWork('Alike', ['crime', 'historical'])
@@ -52,7 +52,7 @@ describe('tips', () => {
     expect(await loadPage()).toEqual(page)
   })
 
-  it('have a reason that the why sheet repeats, and name nothing that the reader knows', async () => {
+  it('show the same reason as the why sheet, and no work that the reader knows', async () => {
     const genres = ['crime', 'historical', 'poetry', 'scifi', 'horror', 'romance'] as const
     const ids: string[] = []
     for (let number = 0; number < 90; number++) {
@@ -86,7 +86,7 @@ describe('tips', () => {
     expect(await loadPage()).toEqual(page)
   })
 
-  it('begin with the first volume, not with a box of them', async () => {
+  it('include the first volume of a series, but no later one and no box set', async () => {
     const addHerbert = (title: string) => addTestWork(title, ['crime'], '', { authors: ['Frank Herbert'], tags: ['desert'] })
     for (const title of ['Children of Dune', 'Dune Messiah', 'The Dosadi Experiment', 'Dune: Books 1-3', 'Dune: Gesamtausgabe']) {
       await addHerbert(title)
@@ -98,12 +98,12 @@ describe('tips', () => {
     const tipTitles = async () => titles((await loadPage()).forYou).sort()
     expect(await tipTitles()).toEqual(['Dune', 'First case', 'The Dosadi Experiment'])
     const { id } = await ada.post<UserBook>('/library', { bookId: first, status: 'tbr', localDate: '2025-03-05' })
-    expect(await tipTitles(), 'the first waits on the pile').toEqual(['First case', 'The Dosadi Experiment'])
+    expect(await tipTitles(), 'the second volume has to wait until the first one is begun').toEqual(['First case', 'The Dosadi Experiment'])
     await ada.send('PATCH', `/library/${id}`, { status: 'reading', localDate: '2025-03-05' })
     expect(await tipTitles()).toEqual(['Dune Messiah', 'First case', 'The Dosadi Experiment'])
   })
 
-  it('put books last that the reader could not read, or not even the title of', async () => {
+  it('end with works whose text or title the reader can’t read', async () => {
     await addTestWork('Sans titre', ['crime'], 'A', { titles: { fr: 'Sans titre' }, languages: ['en', 'fr', 'de', 'nl', 'es', 'pt'] })
     await addTestWork('In Polish only', ['crime'], 'B', { titles: { en: 'In Polish only' }, languages: ['pl'] })
     await addTestWork('Of unknown languages', ['crime'], 'C')
@@ -113,7 +113,7 @@ describe('tips', () => {
     expect(forYou).toHaveLength(4)
   })
 
-  it('follow a mood that readers named, else the genre', async () => {
+  it('match the moods that readers named, or the genre if nobody named one', async () => {
     await addTestWork('By genre', ['thriller'])
     const funny = await addTestWork('Named otherwise', ['thriller'])
     const dark = await addTestWork('Named so', ['poetry'])
@@ -125,7 +125,7 @@ describe('tips', () => {
     expect(titles((await loadPage('&mood=tense')).forYou).sort()).toEqual(['By genre', 'Named so'])
   })
 
-  it('show a newcomer covers and some of everything', async () => {
+  it('show a new reader covers, famous works and several genres', async () => {
     const newcomer = await server.reader('newcomer')
     const genres = ['romance', 'poetry', 'horror', 'scifi'] as const
     for (const genre of genres) {
@@ -135,12 +135,12 @@ describe('tips', () => {
     await addTestWork('With a cover', ['scifi'], 'C', { coverId: picture?.id })
     await addTestWork('Matilda', ['scifi'], '', { authors: ['Roald Dahl'] })
     const { forYou } = await newcomer.get<DiscoverPage>('/discover?season=winter&lang=en')
-    expect(titles(forYou).slice(0, 2), 'and what everybody knows').toEqual(['With a cover', 'Matilda'])
-    expect(forYou.filter(({ reason }) => reason), 'the season would be one for all').toEqual([])
+    expect(titles(forYou).slice(0, 2), 'a work with a cover, then a famous one').toEqual(['With a cover', 'Matilda'])
+    expect(forYou.filter(({ reason }) => reason), 'no reasons for a reader without a known taste').toEqual([])
     expect(new Set(titles(forYou).slice(2).map(title => title.split(' ')[0])).size).toBeGreaterThan(1)
   })
 
-  it('name the season first, then have its genres, within the favourite ones', async () => {
+  it('for the season start with works that mention it, and keep to preferred genres', async () => {
     await addTestWork('A winter murder', ['crime'])
     await addTestWork('Snowed in', ['crime'], 'S', { description: 'A long winter in the north.' })
     await addTestWork('Presents', ['crime'], 'P', { tags: ['christmas'] })
@@ -153,11 +153,11 @@ describe('tips', () => {
     expect(titles(season.tips).slice(3)).toEqual(['Harvest'])
     await ada.send('PATCH', '/me/settings', { favouriteGenres: [] })
     await addBook(server.db, ada, { workId: await addTestWork('Own', ['poetry']) })
-    expect(titles((await loadPage()).season.tips), 'those of her books').toEqual(['Winter poems'])
+    expect(titles((await loadPage()).season.tips), 'without favourites, the genres of her books count').toEqual(['Winter poems'])
   })
 })
 
-test('a work that has changed is soon seen as it is', async () => {
+test('tips reflect a changed work after ten minutes', async () => {
   await addTestWork('Mended', ['poetry'])
   expect(titlesAndReasons((await loadPage()).forYou)).toEqual([['Mended', undefined, undefined]])
   await server.db.update(works).set({ genres: ['crime'] })
@@ -165,7 +165,7 @@ test('a work that has changed is soon seen as it is', async () => {
   expect(titlesAndReasons((await loadPage()).forYou)).toEqual([['Mended', 'genre', 'crime']])
 })
 
-test('readers alike and friends tell what they read, as far as they let it be seen', async () => {
+test('tips include what friends and similar readers like, except hidden books', async () => {
   const shared: string[] = []
   for (let number = 0; number < 5; number++) shared.push(await addTestWork(`Shared ${number}`, ['poetry']))
   const [loved, hidden] = [await addTestWork('Loved', ['scifi']), await addTestWork('Hidden', ['scifi'])]
@@ -195,7 +195,7 @@ test('readers alike and friends tell what they read, as far as they let it be se
   const [latest, ...others] = page.friends
     .map(({ book, friends }) => [book.title, friends[0]?.user.username, friends[0]?.kind])
   expect(latest).toEqual(['Piled', 'bo', 'wants'])
-  expect(others.sort(), 'a friend speaks for a second volume, too').toEqual([
+  expect(others.sort(), 'friends’ tips include second volumes').toEqual([
     ['Dune Messiah', 'bo', 'rated'], ['Kept read', 'bo', 'read'], ['Loved', 'bo', 'rated'],
   ])
   expect(await ada.get<DiscoverWhy>(`/discover/why/${loved}`)).toMatchObject({
@@ -205,11 +205,11 @@ test('readers alike and friends tell what they read, as far as they let it be se
 
 test.each([
   ['paused', { status: 'paused' }, {}, 'rated', 4],
-  ['given up, on a shelf for nobody else', { status: 'dnf' }, { dnfLevel: 'private' }, 'rated', 4],
-  ['begun', { status: 'reading' }, {}, 'reading', null],
-  ['finished with other stars', { rating: 2 }, {}, 'rated', 2],
-  ['paused, the first being on a shelf for nobody else', { status: 'paused' }, { readLevel: 'private' }, undefined, undefined],
-] as const)('a book that a friend has finished, and then %s', async (_, second, levels, kind, rating) => {
+  ['given up on a private shelf', { status: 'dnf' }, { dnfLevel: 'private' }, 'rated', 4],
+  ['in progress', { status: 'reading' }, {}, 'reading', null],
+  ['finished with another rating', { rating: 2 }, {}, 'rated', 2],
+  ['paused while the first reading is on a private shelf', { status: 'paused' }, { readLevel: 'private' }, undefined, undefined],
+] as const)('shows what a friend did last with a finished book whose reread is %s', async (_, second, levels, kind, rating) => {
   const bo = await server.reader('bo', { settings: { shelvesVisibility: 'friends', ...levels } })
   await befriend(server.db, ada, bo)
   const workId = await addTestWork('Loved', ['scifi'])
@@ -221,7 +221,7 @@ test.each([
   expect((await ada.get<DiscoverWhy>(`/discover/why/${workId}`)).friends).toMatchObject(expectedEntries)
 })
 
-test('why a book: the own one most like it, and what they share', async () => {
+test('the why sheet names the reader’s most similar book and what both have in common', async () => {
   await addBook(server.db, ada, { workId: await addTestWork('Worse', ['poetry', 'scifi', 'crime']), rating: 3 })
   await addBook(server.db, ada, { workId: await addTestWork('Own', ['crime', 'historical'], 'H'), rating: 4.5 })
   await addBook(server.db, ada, { workId: await addTestWork('Unlike', ['crime', 'historical']), rating: 5 })
@@ -234,7 +234,7 @@ test('why a book: the own one most like it, and what they share', async () => {
   })
 })
 
-test('a quick rating becomes that of a book that was read without one, and adds no book', async () => {
+test('a quick rating is copied to a book that was read without one, and adds no book', async () => {
   const [read, rated, unknown] = [await addTestWork('Read', []), await addTestWork('Rated', []), await addTestWork('Unknown', [])]
   await addBook(server.db, ada, { workId: read })
   await addBook(server.db, ada, { workId: rated, rating: 2 })
@@ -243,11 +243,11 @@ test('a quick rating becomes that of a book that was read without one, and adds 
   expect(Object.fromEntries(books.map(({ book, rating }) => [book.title, rating]))).toEqual({ Read: 4, Rated: 2 })
   expect((await loadPage()).rate).toEqual([])
   const added = await ada.post<UserBook>('/library', { bookId: unknown, status: 'read', localDate: '2025-03-05' })
-  expect(added.rating, 'added as read afterwards').toBe(4)
+  expect(added.rating, 'a book that is added later takes over the quick rating').toBe(4)
   expect(await ada.errorCode('POST', '/discover/rate', { workId: read, rating: 6 })).toBe('invalid_body')
 })
 
-test('bestsellers are what most readers have put on their pile, and know what is new', async () => {
+test('bestsellers are the works that most readers added to their TBR shelf, with new entries marked', async () => {
   const books = await Promise.all(['A', 'B', 'C', 'D', 'E'].map(title =>
     addTestWork(title, ['crime'], title, { titles: title === 'A' ? { fr: title } : {}, languages: ['en', 'fr'] })))
   const readers = [await server.reader('bo'), await server.reader('cy')]
@@ -261,7 +261,7 @@ test('bestsellers are what most readers have put on their pile, and know what is
   expect(general).toMatchObject({ genre: null, books: [{ rank: 1, new: false, genre: 'crime', book: { title: 'C' } }, {}, {}, { book: { title: 'A' } }] })
   const poet = await server.reader('poet')
   await addBook(server.db, poet, { workId: await addTestWork('Poems', ['poetry']) })
-  expect((await poet.get<BestsellerLists>('/discover/bestsellers?lang=en')).lists, 'none of her genre').toEqual([general])
+  expect((await poet.get<BestsellerLists>('/discover/bestsellers?lang=en')).lists, 'the general list, as there is none for her genre').toEqual([general])
 
   setClock('2025-03-12T00:10:00Z')
   for (const reader of readers) await addToTbr(reader, books[4] ?? '', '2025-03-11')

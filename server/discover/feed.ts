@@ -10,7 +10,7 @@ import { loadReaderProfile } from './readerProfile'
 import { findLaterVolumes } from './series'
 import { loadTipBuilder } from './tips'
 
-/** Fewer readers alike get no block of their own. */
+/** The page shows tips of similar readers only if there are at least this many. */
 const minSimilarReaders = 3
 
 export async function loadDiscoverPage(db: Db, reader: Id, query: FeedQuery): Promise<DiscoverPage> {

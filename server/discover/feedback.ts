@@ -7,7 +7,7 @@ import type { Db } from '../db'
 import { dismissals, quickRatings, userBooks } from '../db/schema'
 import { libraryTransaction } from '../library/readings'
 
-/** The work is never suggested again. */
+/** Stops suggesting a work to the reader. */
 export function dismiss(db: Db, reader: Id, workId: Id, kind: DismissKind): Promise<void> {
   return db.transaction(async tx => {
     await requireWork(tx, workId)
@@ -16,7 +16,7 @@ export function dismiss(db: Db, reader: Id, workId: Id, kind: DismissKind): Prom
   })
 }
 
-/** A rating in passing. It never adds a book, but gives one that was read without a rating its own. */
+/** Stores a rating without adding the work to a shelf. A book that was read without a rating takes it over. */
 export function rateQuickly(db: Db, reader: Id, workId: Id, rating: number): Promise<void> {
   return libraryTransaction(db, reader, async tx => {
     await requireWork(tx, workId)

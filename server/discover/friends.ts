@@ -11,7 +11,7 @@ interface Friend {
   tellsProgress: boolean
 }
 
-/** The friends of a reader by their ids. */
+/** The friends of a reader, by id. */
 export type Friends = ReadonlyMap<Id, Friend>
 
 export async function loadFriends(db: Db, reader: Id): Promise<Friends> {
@@ -22,20 +22,20 @@ export async function loadFriends(db: Db, reader: Id): Promise<Friends> {
   return new Map(friends.map(friend => [friend.user.id, friend]))
 }
 
-/** A reading by a friend that tells something, as far as they let it be seen. */
+/** Whether a friend's reading is worth showing, and the friend's settings allow it. For a query with `user_books`. */
 const isVisibleActivity = (reader: Id) => sql`(${shownToFriends(sql`level`)} and (status = 'read'
   or newest and (status in ('reading', 'tbr') or ${visibleRating(reader)} is not null)))`
 const changedAt = sql`greatest(last_read_at, updated_at)`
-/** The same of an earlier reading, a finished one: who gives up the next, or hides it, has read the book before. */
+/** When an earlier, finished reading last changed. That reading counts if the reread is hidden or given up. */
 const earlierFinishAt = sql`(
   select max(greatest(earlier.last_read_at, earlier.updated_at)) from user_books earlier
   where user_books.reread_index > 0 and earlier.user_id = user_books.user_id and earlier.work_id = user_books.work_id
     and earlier.status = 'read' and ${shownToFriends(sql`earlier.level`)})`
 
-/** Of many friends each brings fewer books: what comes latest among them all is soon found. */
+/** The more friends a reader has, the fewer books of each are needed to find the latest ones. */
 const booksPerFriend = (friends: Friends) => Math.min(60, Math.max(15, Math.ceil(600 / friends.size)))
 
-/** Works that friends lately had to do with, for `from`, with `work_id` and `at`: not all, where a friend has many. */
+/** A subquery for `from` with the works (`work_id`) that friends lately read, added or recommended, and when (`at`). */
 export function recentFriendActivity(reader: Id, friends: Friends): SQL {
   const friendIds = sqlArray([...friends.keys()], 'uuid')
   return sql`(
@@ -54,7 +54,7 @@ const kindsByPriority = ['reading', 'rated', 'read', 'recommended', 'wants'] as 
 
 type EntryRow = [friend: Id, priority: number, page: number | null, rating: number | null]
 
-/** One entry a friend, the most telling, and the most telling friend first. */
+/** Loads the most important entry of each friend for each work, sorted by importance. */
 export async function loadFriendEntries(
   db: Db, reader: Id, friends: Friends, workIds: readonly Id[],
 ): Promise<Map<Id, FriendEntry[]>> {

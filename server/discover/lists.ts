@@ -11,7 +11,7 @@ const maxTips = { forYou: 10, perAuthor: 2, fromShelf: 60, friends: 60, similar:
 export const filterByMood = (works: readonly Candidate[], { mood }: FeedQuery) =>
   works.filter(work => !mood || fitsMood(mood, work))
 
-/** The works that can come to stand on the page, also when some fall away. `ranked` has the best first. */
+/** The works that may appear on the page, with spares in case some are dropped. `ranked` starts with the best. */
 export const possibleTips = (
   pool: readonly Candidate[], ranked: readonly Candidate[], taste: Taste, query: FeedQuery,
 ) => [
@@ -22,13 +22,13 @@ export const possibleTips = (
   ...pool.toSorted(byHighestScore(...popularityScores)).slice(0, 3 * maxTips.rate),
 ]
 
-/** What stands in which block of the page. Only friends tell of the `later` volumes of a series. */
+/** Builds the lists of the page. Only the list of friends includes later volumes of a series. */
 export function buildLists(
   pool: readonly Candidate[], ranked: readonly Candidate[], laterVolumes: ReadonlySet<Candidate>,
   taste: Taste, query: FeedQuery,
 ) {
   const forYou = limitPerAuthor(putPersonalTipsFirst(ranked, taste), maxTips.perAuthor).slice(0, maxTips.forYou)
-  // The page shows these lists together: what stands at its top comes last further down.
+  // The page shows all lists together, so works in its top list come last in the others.
   const isNotAtTop = (work: Candidate) => !forYou.includes(work)
   const startable = pool.filter(work => !laterVolumes.has(work))
   return {
@@ -44,7 +44,7 @@ export function buildLists(
   }
 }
 
-/** What has a reason of the reader's own first. */
+/** Puts works first that match the reader's own books or genres, or that similar readers like. */
 function putPersonalTipsFirst(ranked: readonly Candidate[], taste: Taste): Candidate[] {
   const hasPersonalReason = (work: Candidate) =>
     taste.hasSimilar(work) || !!similarReadersReason(work) || overlaps(work.genres, taste.favourites)
@@ -61,26 +61,26 @@ const lovedBySimilarReaders = (works: readonly Candidate[]) => works
     ({ similarReaders }) => similarReaders?.readers ?? 0,
   ))
 
-/** What names the season, then its genres; within the reader's own genres when there are any. */
+/** Works that mention the season, then works of its genres. If the reader prefers some genres, only those count. */
 function seasonTips(ranked: readonly Candidate[], season: Season, { preferredGenres }: Taste): Candidate[] {
   const hasPreferredGenre = (work: Candidate) => !preferredGenres.length || overlaps(work.genres, preferredGenres)
   const fitting = ranked.filter(work => fitsSeason(work, season) && hasPreferredGenre(work))
   return moveToFront(work => work.seasons.includes(season), fitting)
 }
 
-/** Some before the others, but none in a foreign language; else they keep their order. */
+/** Moves some works to the front, but never one in a foreign language before one that the reader can read. */
 function moveToFront(isFirst: (work: Candidate) => boolean, works: readonly Candidate[]): Candidate[] {
   const scores = new Map(works.map(work => [work, 2 * languageScore(work) + Number(isFirst(work))]))
   return works.toSorted((a, b) => (scores.get(b) ?? 0) - (scores.get(a) ?? 0))
 }
 
-/** Nobody's third work comes before the first two of everybody. */
+/** Moves each author's third and later works behind the first two of all authors. */
 function spreadAuthors(works: readonly Candidate[]): Candidate[] {
   const firstOfEachAuthor = new Set(limitPerAuthor(works, maxTips.perAuthor))
   return moveToFront(work => firstOfEachAuthor.has(work), works)
 }
 
-/** Why a work is suggested: the first that is true. */
+/** The most important reason to suggest a work. */
 export const reasonFor = (work: Candidate, taste: Taste, season: Season): Reason | null =>
   taste.findReason(work) ?? otherReason(work, taste, season)
 
@@ -89,7 +89,7 @@ function otherReason(work: Candidate, taste: Taste, season: Season): Reason | nu
   if (fromSimilarReaders) return fromSimilarReaders
   const favouriteGenres = work.genres.filter(genre => taste.favourites.includes(genre))
   if (favouriteGenres.length) return { kind: 'genre', genres: favouriteGenres }
-  // Classics are for the winter, but it is no reason to read Anne Frank.
+  // The genre alone is no reason: classics suit the winter, but the season is no reason to read Anne Frank.
   return work.seasons.includes(season) ? { kind: 'season' } : null
 }
 

@@ -6,12 +6,12 @@ const sadTopics = ['grief', 'illness', 'loss', 'suicide']
 const darkTopics = [...sadTopics, 'war', 'holocaust', 'thriller', 'horror', 'dark_romance']
 
 interface MoodTraits {
-  /** Those that readers name. */
+  /** Moods in reviews that match. */
   moods: Mood[]
-  /** What speaks for the mood where nobody has named any, ... */
+  /** Genres and tags that match if no review names a mood. */
   genres: Genre[]
   tags: string[]
-  /** ... and the genres and tags that speak against it. */
+  /** Genres and tags that rule the mood out if no review names one. */
   excluded: string[]
 }
 
@@ -33,10 +33,10 @@ export const seasonGenres: Record<Season, Genre[]> = {
   autumn: ['horror', 'fantasy', 'historical'],
 }
 
-/** Words that mostly mean something else: "fall in love", "a été publié", "una lente". */
+/** Names of seasons that mostly mean something else: "fall in love", "a été publié", "una lente". */
 const ambiguousWords = ['fall', 'été', 'lente', 'lato']
 
-/** The last ones are subjects of books, which belong to one season as well: nobody is told of Christmas in spring. */
+/** Words that assign a book to a season. Subjects such as Christmas count as well, since they suit only one season. */
 export const seasonKeywords = (season: Season) => [
   ...seasonWords[season].filter(word => !ambiguousWords.includes(word)),
   ...season === 'winter' ? ['christmas', 'snowed_in'] : [],
@@ -44,7 +44,7 @@ export const seasonKeywords = (season: Season) => [
 
 export const overlaps = <T>(a: readonly T[], b: readonly T[]) => a.some(item => b.includes(item))
 
-/** By what readers named; where nobody has named a mood, by what the work is like. */
+/** Compares the moods that readers named in reviews. If there are none, genres and tags decide. */
 export function fitsMood(mood: DiscoverMood, { moods, genres, tags }: MoodFacts): boolean {
   const traits = moodTraits[mood]
   if (moods.length) return overlaps(moods, traits.moods)
@@ -54,6 +54,6 @@ export function fitsMood(mood: DiscoverMood, { moods, genres, tags }: MoodFacts)
 
 type MoodFacts = Pick<Candidate, 'moods' | 'genres' | 'tags'>
 
-/** By the seasons that it names; where it names none, by genre. */
+/** Whether a work mentions the season. If it mentions none at all, its genres decide. */
 export const fitsSeason = ({ seasons, genres }: Pick<Candidate, 'seasons' | 'genres'>, season: Season): boolean =>
   seasons.length ? seasons.includes(season) : overlaps(genres, seasonGenres[season])

@@ -11,28 +11,28 @@ import { moodTraits, seasonGenres, seasonKeywords, overlaps } from './moodsAndSe
 import type { Taste } from './taste'
 import { loadTraits, type WorkTraits } from './traits'
 
-/** What makes a work a candidate, and how it stands with readers. */
+/** A work of the pool, with what readers think of it. */
 interface PoolWork {
   id: Id
-  /** What readers give it, and how many of them. */
+  /** The average rating, and the number of ratings. */
   rating: number | null
   ratings: number
   readers: number
-  /** Moods that readers named; looked up only when a mood is asked for. */
+  /** Moods that readers named in reviews. Empty unless the request filters by mood. */
   moods: Mood[]
-  /** What readers alike give it, when they like it. */
+  /** The average rating by similar readers. Null if they don't like the work, or haven't rated it. */
   similarReaders: { rating: number, readers: number } | null
-  /** When a friend last had to do with it. */
+  /** When a friend last read, added or recommended the work. */
   friendActiveAt: Instant | null
 }
 
-/** How a work stands with readers of a language. */
+/** Whether a work suits readers of a language. */
 interface LanguageFit {
-  /** Published in the reader's language, as far as anybody knows, ... */
+  /** Whether the work has an edition in the language. True if its languages are unknown. */
   hasEdition: boolean
-  /** ... and under a title that the reader can read. */
+  /** Whether it also has a title in the language or in English. True if the languages of its titles are unknown. */
   fitsLanguage: boolean
-  /** Whether readers of that language know it by a title of their own. */
+  /** Whether the work has a title in the language. */
   hasOwnTitle: boolean
 }
 
@@ -43,24 +43,24 @@ interface PoolQuery {
   lang: Locale
   mood?: DiscoverMood
   season: Season
-  /** Sees works with covers first. */
+  /** Whether the reader has few books yet, and sees popular works and works with covers first. */
   newReader: boolean
   readersAlike: readonly Id[]
   friends: Friends
 }
 
-/** As many as the longest list shows, and some for those that a filter takes away. */
+/** The longest list has to stay full after filtering, so each source adds some spare works. */
 const limits = {
   perSet: 30, bySets: 150, bySeasonSets: 50, likedAuthors: 60, byAuthors: 200, likedTags: 30, byTags: 40, mostRead: 60,
   bySeason: 30, byMood: 120, byMoodTags: 120, byFriends: 100, bySimilarReaders: 40,
 }
-/** Of a large catalogue only some works of each set of genres are looked at. */
+/** Limits how many works with the same genres are compared, since a large catalogue has too many. */
 const maxExaminedPerSet = 400
 
 /**
- * Gathers the works that can come out on top: the best sets of genres, liked authors and tags, what readers alike and
- * friends have, what names the season, and for a new reader what most people read. Known and dismissed works are left
- * out. Each part has its order, so that two loads gather the same.
+ * Gathers the works that may become tips: by genre, liked authors and tags, season and mood, from friends and similar
+ * readers, and popular works for a new reader. Works that the reader knows or has dismissed are left out. Each source
+ * has a fixed order, so that a reload finds the same works.
  */
 export async function gatherPool(db: Db, reader: Id, taste: Taste, query: PoolQuery): Promise<Candidate[]> {
   const { lang, mood, season } = query
@@ -154,10 +154,10 @@ const moodsFromReviews = sql`array(
   select distinct unnest(moods) from user_books join reviews on user_book_id = user_books.id
   where work_id = gathered.id and ${shownToOthers(sql`level`)} and ${shownToOthers(sql`visibility`)})`
 
-/** Sets of genres, best liked first, and how many works of them are query. */
+/** Genre combinations, best liked first, and the maximum number of works to take from all of them. */
 interface GenreSets { sets: Genre[][], maxWorks: number }
 
-/** Works of some lists of sets, in the order of the sets: those that have appeared in most languages first. */
+/** Selects works for each list of genre combinations. Within one, works with the most translations come first. */
 function worksOfSets(lists: GenreSets[], { newReader }: PoolQuery, condition = sql`true`): SQL {
   return sql`(
     select fitting.id from json_array_elements(${JSON.stringify(lists)}::json) list cross join lateral (
@@ -175,11 +175,11 @@ function worksOfSets(lists: GenreSets[], { newReader }: PoolQuery, condition = s
     ) fitting)`
 }
 
-/** The sets of genres that occur: all of them, those like an own work, and those of the season. */
+/** Loads the genre combinations in the catalogue: all, those similar to the reader's books, and those of the season. */
 async function loadGenreSets(
   db: Db, taste: Taste, { mood, season }: PoolQuery,
 ): Promise<Record<'best' | 'alike' | 'season', GenreSets>> {
-  // Jumps from one set to the next along the index.
+  // The recursive query skips along the index from one combination to the next, instead of reading all works.
   const stored = await firstRow<{ sets: Genre[][] | null }>(db, sql`
     with recursive sets as (
       (select genres from works order by genres limit 1)

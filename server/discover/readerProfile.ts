@@ -9,7 +9,7 @@ import { shownToOthers } from '../visibility'
 import { Taste, type ReaderWork } from './taste'
 import { loadTraits } from './traits'
 
-/** Whoever has read or rated fewer is a new reader. */
+/** Readers are new until they have read or rated this many books. */
 const newReaderLimit = 5
 
 type KnownWork = Pick<ReaderWork, 'id' | 'title' | 'status' | 'rating' | 'lessLike'>
@@ -20,8 +20,8 @@ interface TasteRow {
 }
 
 /**
- * What tells of a reader's taste, with `moreColumns`. Tastes change: of a large library the latest books, `latest`,
- * tell enough, and all of it would take far longer. A work `excludedWork` can't speak for itself.
+ * Selects what the reader's taste is based on. The latest 1000 books (`latest`) are enough, since tastes change, and
+ * more would be slow. To explain why a work suits the reader, exclude it, or it would be its own reason.
  */
 const tasteQuery = (reader: Id, excludedWork: Id | null, moreColumns = sql``) => sql`
   with latest as materialized (
@@ -52,7 +52,6 @@ const tasteQuery = (reader: Id, excludedWork: Id | null, moreColumns = sql``) =>
   ) as known ${moreColumns}
   from reader_settings where user_id = ${reader}`
 
-/** The taste of a reader, by what they have, rated and turned down. */
 export async function loadTaste(db: Db, reader: Id): Promise<Taste> {
   return buildTaste(db, requireFound(await firstRow<TasteRow>(db, tasteQuery(reader, null))))
 }
@@ -67,15 +66,15 @@ async function buildTaste(db: Db, { favourites, known }: TasteRow): Promise<Tast
 
 interface ReaderProfile {
   taste: Taste
-  /** How many works wait on the pile. */
+  /** The number of books on the TBR shelf. */
   pile: number
-  /** Whether fewer than five were read or rated. */
+  /** Whether the reader has read or rated fewer than five books. */
   isNew: boolean
-  /** Those with most works in common, at least five. */
+  /** Readers with at least five works in common, most similar first. */
   readersAlike: Id[]
 }
 
-/** The taste of a reader with all that places them among others. */
+/** Loads a reader's taste, and how they compare with other readers. */
 export async function loadReaderProfile(db: Db, reader: Id, excludedWork: Id | null = null): Promise<ReaderProfile> {
   const profileColumns = sql`
     , (select count(*)::int from user_books where user_id = ${reader} and status = 'tbr' and newest) as pile, (

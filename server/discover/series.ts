@@ -5,10 +5,10 @@ import { overlaps } from './moodsAndSeasons'
 import type { Candidate } from './pool'
 import { loadTraits, type WorkTraits } from './traits'
 
-/** Of an author's works. Some names stand for thousands, and looking at all of them held up everybody. */
+/** Some authors have thousands of works, and comparing all of them would block the server. */
 const maxWorksPerAuthor = 300
 
-/** Those that nobody should go on with: they follow an earlier one which the reader hasn't begun, or didn't like. */
+/** Finds later volumes of series whose earlier volumes the reader hasn't begun, or didn't like. */
 export async function findLaterVolumes(
   db: Db, reader: Id, works: readonly Candidate[],
 ): Promise<ReadonlySet<Candidate>> {
@@ -30,7 +30,7 @@ export async function findLaterVolumes(
     work.authors.flatMap(author => worksByAuthor.get(author) ?? []).some(earlier => follows(work, earlier))))
 }
 
-/** By its place in a series that we know; else it came out later and has the same hero. */
+/** Whether a work continues another: by its number in a curated series, or else by a shared hero and a later date. */
 function follows(work: WorkTraits, other: WorkTraits): boolean {
   if (work.volume && other.volume) {
     return work.volume.series === other.volume.series && work.volume.number > other.volume.number
@@ -39,5 +39,5 @@ function follows(work: WorkTraits, other: WorkTraits): boolean {
   return !other.isBoxSetOrGuide && cameOutLater && overlaps(heroTags(work), heroTags(other))
 }
 
-/** Whom the outside catalogue names among the subjects: `jack_reacher_fictitious_character`. */
+/** Tags that name a fictional character, such as `jack_reacher_fictitious_character`. */
 const heroTags = ({ tags }: Pick<WorkTraits, 'tags'>) => tags.filter(tag => tag.includes('fictitious_character'))

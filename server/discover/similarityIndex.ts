@@ -2,7 +2,7 @@ import { fnv1a32 } from '@contract/colours'
 import type { Genre } from '@contract/keys'
 import type { Id } from '@contract/records'
 
-/** What makes works alike. */
+/** The properties by which works are compared. */
 export interface Traits {
   genres: readonly Genre[]
   authors: readonly Id[]
@@ -11,13 +11,13 @@ export interface Traits {
 
 const countCommon = <Item>(a: readonly Item[], b: readonly Item[]) => a.filter(item => b.includes(item)).length
 
-/** They tell of a book's age and standing, not of what it is like: Candide is no second Dracula. */
+/** Genres that say little about the content: both Candide and Dracula are classics, but they aren't similar. */
 const vagueGenres: readonly Genre[] = ['classics', 'literary']
 
-/** Whoever loves a thriller hasn't asked for a manga. */
+/** Genres that are formats. Works of different formats are never similar, such as a thriller and a manga. */
 const formatGenres: readonly Genre[] = ['graphic_novel', 'poetry']
 
-/** They share two genres, or the only one that one of them has. Vague ones must be all that both have. */
+/** Similar works share two genres, or the only genre of one. If they share only vague genres, all must match. */
 function areSimilar({ genres: a }: Pick<Traits, 'genres'>, { genres: b }: Pick<Traits, 'genres'>): boolean {
   const shared = a.filter(genre => b.includes(genre))
   const differInFormat = formatGenres.some(format => a.includes(format) !== b.includes(format))
@@ -26,24 +26,24 @@ function areSimilar({ genres: a }: Pick<Traits, 'genres'>, { genres: b }: Pick<T
   return shared.length > 1 || Math.min(a.length, b.length) === 1
 }
 
-/** By the genres in common. Of as many, an old book is nearer to an old one, and a new one to a new one. */
+/** Counts the common genres. In a tie, classics are closer to classics, and other books to other ones. */
 const genreSimilarity = (a: readonly Genre[], b: readonly Genre[]) =>
   countCommon(a, b) + (a.includes('classics') === b.includes('classics') ? 0.5 : 0)
 
-/** What more books than these have in common tells little. */
+/** A tag that more books share says little about them, so it is ignored. */
 const maxBooksPerTag = 30
 
 type RatedWork = Traits & { rating: number | null }
 
 /**
- * Finds the book that a work is most like, among any number of them. Often many are as good. Then each work has its
- * own, so that no book speaks for everything, and has the same one each time.
+ * Finds the book that is most similar to a work. If several books are equally similar, the work's id selects one, so
+ * that the choice varies between works but is always the same for one work.
  */
 export class SimilarityIndex<Book extends RatedWork> {
   private readonly byAuthor = new Map<Id, Book[]>()
   private readonly byTag = new Map<string, Book[]>()
   private readonly byGenres = new Map<string, Book[]>()
-  /** The books nearest to a set of genres, in groups with the same ones. */
+  /** The most similar books for each combination of genres, grouped by their own genres. */
   private readonly nearestCache = new Map<string, Book[][]>()
 
   constructor(books: readonly Book[]) {
@@ -54,12 +54,12 @@ export class SimilarityIndex<Book extends RatedWork> {
     }
   }
 
-  /** Whether any book is like a work: far quicker than to find the one that is most like it. */
+  /** Whether any book is similar to a work. Much faster than `findMostSimilar`. */
   hasSimilar(work: Omit<Traits, 'tags'>): boolean {
     return work.authors.some(author => this.byAuthor.has(author)) || this.findNearest(work).length > 0
   }
 
-  /** By the same author first, then with most genres in common, then with most tags, then a well rated one. */
+  /** Prefers books by the same author, then with the most common genres, then tags, then with a good rating. */
   findMostSimilar(work: Traits & { id: Id }): Book | null {
     const countCommonTags = (book: Book) => countCommon(book.tags, work.tags)
     const bySameAuthor = work.authors.flatMap(author => this.byAuthor.get(author) ?? [])
@@ -91,7 +91,6 @@ function appendTo<Key, Book>(lists: Map<Key, Book[]>, key: Key, book: Book) {
   else lists.set(key, [book])
 }
 
-/** Those for which a figure is highest. */
 function withHighest<Item>(items: readonly Item[], scoreOf: (item: Item) => number): Item[] {
   const scores = items.map(scoreOf)
   const highest = Math.max(...scores)

@@ -8,21 +8,21 @@ const readerWork = (
 ): ReaderWork => ({ id: title, title, status, genres, authors: [], tags: [], rating: null, lessLike: false, ...more })
 
 test.each<[string, ReaderWork[], string[]]>([
-  ['nothing but a favourite genre', [], ['crime', 'crime poetry', 'poetry']],
-  ['a loved author', [readerWork('A', 'read', ['poetry'], { authors: ['x'], rating: 5 })], ['poetry by x', 'poetry', 'horror']],
-  ['a loved subject', [readerWork('A', 'read', ['horror'], { tags: ['sea'], rating: 4 })], ['horror of sea', 'horror']],
-  ['a book that was no pleasure', [readerWork('A', 'dnf', ['crime'], { authors: ['x'], rating: 1 })], ['crime', 'crime by x']],
-  ['less like this, on no shelf', [readerWork('A', null, ['horror'], { authors: ['x'], lessLike: true })], ['crime', 'poetry', 'horror']],
-  // Twenty of one genre don't shut out everything else.
+  ['choosing a favourite genre', [], ['crime', 'crime poetry', 'poetry']],
+  ['loving a book by an author', [readerWork('A', 'read', ['poetry'], { authors: ['x'], rating: 5 })], ['poetry by x', 'poetry', 'horror']],
+  ['loving a book about a subject', [readerWork('A', 'read', ['horror'], { tags: ['sea'], rating: 4 })], ['horror of sea', 'horror']],
+  ['disliking a book', [readerWork('A', 'dnf', ['crime'], { authors: ['x'], rating: 1 })], ['crime', 'crime by x']],
+  ['asking for less like a book on no shelf', [readerWork('A', null, ['horror'], { authors: ['x'], lessLike: true })], ['crime', 'poetry', 'horror']],
+  // Twenty books of one genre don't crowd out all others.
   [
-    'much of one genre, and two loved books of another',
+    'reading much of one genre and loving two books of another',
     [
       ...Array.from({ length: 20 }, (_, number) => readerWork(`${number}`, 'read', ['romance'], { rating: 4 })),
       readerWork('A', 'read', ['horror'], { authors: ['x'], rating: 5 }), readerWork('B', 'read', ['horror'], { authors: ['x'], rating: 5 }),
     ],
     ['horror by x', 'romance', 'horror', 'poetry'],
   ],
-])('the order of tips after %s', (_, works, order) => {
+])('scores tips in the expected order after %s', (_, works, order) => {
   const taste = new Taste(['crime'], works)
   const score = (tip: string) => {
     const [, genres = '', author, tag] = /^([a-z ]+?)(?: by (\w+))?(?: of (\w+))?$/.exec(tip) ?? []
@@ -32,7 +32,7 @@ test.each<[string, ReaderWork[], string[]]>([
   expect(new Set(order.map(score)).size).toBe(order.length)
 })
 
-test('the own book that speaks for a tip: by its author, else most like it, else best rated, and none that disappointed', () => {
+test('names the reader’s most similar book as the reason, by the same author if possible, but no disliked one', () => {
   const taste = new Taste([], [
     readerWork('Pile', 'tbr', ['scifi']),
     readerWork('Good', 'read', ['crime', 'historical'], { rating: 3.5 }),
@@ -59,14 +59,14 @@ test('the own book that speaks for a tip: by its author, else most like it, else
   expect(reasonFor(['crime', 'historical'], 'x')).toBe('because_read By her')
   expect(reasonFor(['scifi', 'horror'])).toBe('like_tbr Pile')
   expect(reasonFor(['horror'])).toBeNull()
-  expect(reasonFor(['classics']), 'nothing but old, too').toBeNull()
+  expect(reasonFor(['classics']), 'two works aren’t similar just because both are classics').toBeNull()
   expect(reasonFor(['thriller'])).toBe('because_read At sea')
   expect(reasonFor(['romance', 'horror'])).toBe('because_read Rated elsewhere')
   expect(reasonFor(['romance', 'classics', 'literary'])).toBe('because_read Love then')
-  expect(reasonFor(['thriller', 'graphic_novel']), 'another form').toBeNull()
+  expect(reasonFor(['thriller', 'graphic_novel']), 'a comic isn’t similar to a novel').toBeNull()
 })
 
-test('of many books that are as good none speaks for all', () => {
+test('names different books as reasons if many are equally similar', () => {
   const ownBooks = Array.from({ length: 20 }, (_, number) => readerWork(`Own ${number}`, 'read', ['crime'], { rating: 4 }))
   const taste = new Taste([], [...ownBooks, readerWork('Poor', 'read', ['crime'], { rating: 3 })])
   const similarTitles = Array.from({ length: 60 }, (_, number) => taste.findMostSimilar(readerWork(`Tip ${number}`, null, ['crime']))?.title)
@@ -83,6 +83,6 @@ test.each<[DiscoverMood, Mood[], Genre[], string[], boolean]>([
   ['light', ['funny'], ['horror'], [], true],
   ['tearjerker', [], ['literary'], [], false],
   ['tearjerker', [], ['literary'], ['grief'], true],
-])('for %s, called %j by readers, of %j about %j: %s', (mood, moods, genres, tags, fits) => {
+])('whether the mood %s fits a work with moods %j, genres %j and tags %j: %s', (mood, moods, genres, tags, fits) => {
   expect(fitsMood(mood, { moods, genres, tags })).toBe(fits)
 })

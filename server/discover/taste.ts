@@ -6,13 +6,13 @@ import { SimilarityIndex, type Traits } from './similarityIndex'
 export interface ReaderWork extends Traits {
   id: Id
   title: string
-  /** Null: on no shelf. */
+  /** Null if the work is on no shelf. */
   status: Status | null
   rating: number | null
   lessLike: boolean
 }
 
-/** How much somebody likes each of some things. */
+/** Weights of genres, authors or tags. A reader likes those with a positive weight. */
 class Preferences<Item> {
   private readonly weights = new Map<Item, number>()
 
@@ -20,13 +20,13 @@ class Preferences<Item> {
     for (const item of items) this.weights.set(item, (this.weights.get(item) ?? 0) + weight)
   }
 
-  /** The hundredth crime novel tells less than the second: else whoever reads much gets nothing but the one genre. */
+  /** Dampens large weights. Otherwise, a reader of a hundred crime novels would get tips of no other genre. */
   scoreOf = (item: Item): number => {
     const weight = this.weights.get(item) ?? 0
     return Math.sign(weight) * Math.log2(1 + Math.abs(weight))
   }
 
-  /** Best first. */
+  /** The liked items, best first. */
   get liked(): Item[] {
     return [...this.weights].filter(([, weight]) => weight > 0).sort((a, b) => b[1] - a[1]).map(([item]) => item)
   }
@@ -34,11 +34,11 @@ class Preferences<Item> {
 
 const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
 
-/** Books that were read, or at least begun; a rated one on no shelf was read elsewhere. */
+/** Whether the reader has at least begun the book. A rated book on no shelf counts as read. */
 const isRead = ({ status, rating }: ReaderWork) =>
   status ? ['read', 'reading', 'paused'].includes(status) : rating !== null
 
-/** What a reader likes, by the books they have, rated and turned down. */
+/** A reader's taste, based on favourite genres and on the books they own, rated or dismissed. */
 export class Taste {
   private readonly genres = new Preferences<Genre>()
   private readonly authors = new Preferences<Id>()
@@ -54,7 +54,7 @@ export class Taste {
     this.tbrBooks = new SimilarityIndex(notDisliked.filter(({ status }) => status === 'tbr'))
   }
 
-  /** Neither genres nor books: nobody can say yet what suits the reader. */
+  /** Whether there are neither favourite genres nor books to judge by. */
   get isUnknown(): boolean {
     return !this.favourites.length && !this.works.length
   }
@@ -69,12 +69,12 @@ export class Taste {
     this.authors.add(authors, onShelf + 4 * (liked - disliked) - 4 * unwanted)
   }
 
-  /** Two liked genres are worth more than one, and an unknown one beside it takes some away. */
+  /** Two liked genres score higher than one. An additional genre without a weight lowers the score. */
   genreScore(genres: readonly Genre[]): number {
     return sum(genres.map(this.genres.scoreOf)) / Math.sqrt(Math.max(1, genres.length))
   }
 
-  /** Works from elsewhere have a dozen tags and more, ours two or three. */
+  /** Divides by the number of tags, since works from outside catalogues have a dozen, and others two or three. */
   score({ genres, authors, tags }: Traits): number {
     const tagScore = sum(tags.map(this.tags.scoreOf)) / Math.max(3, tags.length)
     return this.genreScore(genres) + sum(authors.map(this.authors.scoreOf)) + tagScore
@@ -88,7 +88,7 @@ export class Taste {
     return this.tags.liked
   }
 
-  /** Main genres of own books, most books first, then favourites; none for a reader without books. */
+  /** Main genres of the reader's books, most frequent first, then other favourites. Empty without books. */
   get shelfGenres(): Genre[] {
     const ownBooks = this.works.filter(({ status }) => status)
     if (!ownBooks.length) return []
@@ -99,20 +99,20 @@ export class Taste {
     return allGenres.filter(genre => counts.has(genre)).sort((a, b) => (counts.get(b) ?? 0) - (counts.get(a) ?? 0))
   }
 
-  /** Those that they chose, else those of their books. */
+  /** The favourite genres that the reader has chosen, or else those of their books. */
   get preferredGenres(): readonly Genre[] {
     return this.favourites.length ? this.favourites : this.shelfGenres
   }
 
-  /** Whether an own book speaks for a work. */
+  /** Whether the reader has a similar book, and doesn't dislike it. */
   hasSimilar = (work: Omit<Traits, 'tags'>): boolean => this.readBooks.hasSimilar(work) || this.tbrBooks.hasSimilar(work)
 
-  /** The own book that speaks for a work: one that was read, else one on the pile; never one that was no pleasure. */
+  /** Finds the reader's most similar book, if possible one that they have read. Disliked books don't count. */
   findMostSimilar(work: Traits & { id: Id }): ReaderWork | null {
     return this.readBooks.findMostSimilar(work) ?? this.tbrBooks.findMostSimilar(work)
   }
 
-  /** The reason that an own book gives. */
+  /** Names the reader's most similar book as the reason for a tip. */
   findReason(work: Traits & { id: Id }): Reason | null {
     const book = this.findMostSimilar(work)
     return book && { kind: book.status === 'tbr' ? 'like_tbr' : 'because_read', work: { title: book.title } }

@@ -5,10 +5,10 @@ import { queryJsonList, sqlArray, type Db } from '../db'
 import { bookRecord, viewerJoins } from '../records/bookRecords'
 import { loadFriendEntries, type Friends } from './friends'
 
-/** Makes a tip of a work's id; null when the work has just gone. */
+/** Builds the tip for a work. Null if the work has just been deleted. */
 export type TipBuilder = (workId: Id, reason: Reason | null) => DiscoverTip | null
 
-/** Asks once for all that the tips of a page show of their works; of the `idsWithoutFriends` no friends are told. */
+/** Loads the works of all tips on a page at once, with friends' entries except for `idsWithoutFriends`. */
 export async function loadTipBuilder(
   db: Db, reader: Id, friends: Friends, ids: readonly Id[], idsWithoutFriends: readonly Id[] = [],
 ): Promise<TipBuilder> {

@@ -11,26 +11,26 @@ import { findCuratedFacts, type CuratedFacts } from './curatedFacts'
 import { seasonKeywords } from './moodsAndSeasons'
 import type { Traits } from './similarityIndex'
 
-/** What tells of a work whom it suits, whoever asks. */
+/** The properties of a work that decide whom it suits. They are the same for all readers. */
 export interface WorkTraits extends Traits, CuratedFacts {
   id: Id
   firstPublished: number | null
   languages: readonly Locale[]
-  /** The languages whose readers know a title of it; none: nobody knows. */
+  /** The languages of its titles. Empty if they are unknown. */
   titledIn: readonly string[]
   hasCover: boolean
-  /** Those that title, subjects or description name. */
+  /** Seasons that the title, tags or description mention. */
   seasons: readonly Season[]
-  /** Several books in a box, or a book about one: nobody's next read. */
+  /** Whether the work is a box set or a study guide, which is nobody's next read. */
   isBoxSetOrGuide: boolean
 }
 
-/** Every page looks at a thousand works, mostly the same ones: for some minutes they are kept. */
+/** Each page compares about a thousand works, mostly the same ones, so their traits are cached for some minutes. */
 const [cacheMs, maxCachedWorks] = [10 * minute, 20_000]
 type TraitsCache = Map<Id, { work: WorkTraits, expiresAt: number }>
 const caches = new WeakMap<Db, TraitsCache>()
 
-/** The traits of works by their ids, without those that have gone. */
+/** Loads the traits of works by id, from the cache if possible. Deleted works are left out. */
 export async function loadTraits(db: Db, ids: readonly Id[]): Promise<Map<Id, WorkTraits>> {
   const time = now().getTime()
   const cache: TraitsCache = caches.get(db) ?? new Map()

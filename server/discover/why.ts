@@ -16,7 +16,7 @@ interface WhyRow extends Pick<DiscoverWhy, 'readersLikeYou'> {
   tags: string[]
 }
 
-/** Why a work may suit a reader, by the same taste as the tips: the sheet names the book that the card names. */
+/** Explains why a work suits a reader. It compares as the tips do, so the sheet names the same book as the card. */
 export async function loadDiscoverWhy(db: Db, reader: Id, workId: Id): Promise<DiscoverWhy> {
   const { taste, readersAlike } = await loadReaderProfile(db, reader, workId)
   const { book, genres, tags, readersLikeYou } = requireFound(await firstRow<WhyRow>(db, sql`
@@ -47,7 +47,7 @@ async function loadResemblance(
     coverUrl,
     coverTint,
     myRating: similarBook.rating,
-    // Rated, but on no shelf: read elsewhere.
+    // A rated book on no shelf counts as read.
     status: similarBook.status ?? 'read',
     sameAuthor: similarBook.authors.some(author => work.authors.includes(author)),
     sharedGenres: similarBook.genres.filter(genre => work.genres.includes(genre)),
