@@ -23,14 +23,14 @@ export async function rankBestsellers({ db }: Pick<Services, 'db'>) {
     await tx.delete(bestsellers).where(lt(bestsellers.day, addDays(day, -rankHistoryDays)))
     if (await tx.$count(bestsellers, sql`bestsellers.day = ${day}`)) return
     await tx.execute(sql`
-      with wanted as (
+      with added_to_tbr as (
         select work_id, count(distinct user_id) as readers from user_books
         where tbr_on > ${addDays(day, -demandDays)} and ${shownToOthers(sql`level`)}
           and user_id not in (select id from users where erasure_at is not null)
         group by work_id
       ), ranked as (
         select genre, work_id, row_number() over (partition by genre order by readers desc, work_id) as rank
-        from wanted join works on works.id = work_id
+        from added_to_tbr join works on works.id = work_id
           cross join lateral (select null as genre union all select ${mainGenre}) lists
         where genre is distinct from 'other'
       )
@@ -80,16 +80,15 @@ export async function loadRankedWorks(
 }
 
 export function buildBestsellerLists({ works, genres, updatedOn }: RankedWorks, buildTip: TipBuilder): BestsellerLists {
-  return {
-    lists: genres.map(genre => ({
-      genre,
-      books: works.filter(work => work.list === genre).flatMap(({ id, list: _, ...facts }) => {
-        const tip = buildTip(id, null)
-        return tip ? [{ ...tip, ...facts, myStatus: tip.book.myStatus, myUserBookId: tip.book.myUserBookId }] : []
-      }).map((tip, index) => ({ ...tip, rank: index + 1 })),
-    })),
-    updatedOn,
+  const buildEntry = ({ id, list: _, ...facts }: RankedWork) => {
+    const tip = buildTip(id, null)
+    return tip ? [{ ...tip, ...facts, myStatus: tip.book.myStatus, myUserBookId: tip.book.myUserBookId }] : []
   }
+  const lists = genres.map(genre => {
+    const entries = works.filter(work => work.list === genre).flatMap(buildEntry)
+    return { genre, books: entries.map((entry, index) => ({ ...entry, rank: index + 1 })) }
+  })
+  return { lists, updatedOn }
 }
 
 export async function loadBestsellers(db: Db, reader: Id, lang: Locale): Promise<BestsellerLists> {

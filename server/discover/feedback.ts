@@ -22,9 +22,8 @@ export function rateQuickly(db: Db, reader: Id, workId: Id, rating: number): Pro
     await requireWork(tx, workId)
     await tx.insert(quickRatings).values({ userId: reader, workId, rating })
       .onConflictDoUpdate({ target: [quickRatings.userId, quickRatings.workId], set: { rating } })
-    await tx.update(userBooks).set({ rating, updatedAt: now() }).where(and(
-      eq(userBooks.userId, reader), eq(userBooks.workId, workId), eq(userBooks.newest, true),
-      eq(userBooks.status, 'read'), isNull(userBooks.rating),
-    ))
+    const isNewestReading = and(eq(userBooks.userId, reader), eq(userBooks.workId, workId), eq(userBooks.newest, true))
+    const isReadWithoutRating = and(eq(userBooks.status, 'read'), isNull(userBooks.rating))
+    await tx.update(userBooks).set({ rating, updatedAt: now() }).where(and(isNewestReading, isReadWithoutRating))
   })
 }

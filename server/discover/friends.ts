@@ -38,10 +38,10 @@ const booksPerFriend = (friends: Friends) => Math.min(60, Math.max(15, Math.ceil
 /** A subquery for `from` with the works (`work_id`) that friends lately read, added or recommended, and when (`at`). */
 export function recentFriendActivity(reader: Id, friends: Friends): SQL {
   const friendIds = sqlArray([...friends.keys()], 'uuid')
+  const activityAt = sql`case when ${isVisibleActivity(reader)} then ${changedAt} else ${earlierFinishAt} end`
   return sql`(
     select work_id, at from unnest(${friendIds}) as friend cross join lateral (
-      select work_id, at from user_books
-        cross join lateral (select case when ${isVisibleActivity(reader)} then ${changedAt} else ${earlierFinishAt} end as at) activity
+      select work_id, at from user_books cross join lateral (select ${activityAt} as at) activity
       where user_id = friend and newest and at is not null
       order by ${changedAt} desc, work_id limit ${booksPerFriend(friends)}
     ) latest
@@ -51,6 +51,7 @@ export function recentFriendActivity(reader: Id, friends: Friends): SQL {
 }
 
 const kindsByPriority = ['reading', 'rated', 'read', 'recommended', 'wants'] as const
+const priorityOf = (kind: FriendEntry['kind']) => sql.raw(String(kindsByPriority.indexOf(kind) + 1))
 
 type EntryRow = [friend: Id, priority: number, page: number | null, rating: number | null]
 
@@ -60,22 +61,23 @@ export async function loadFriendEntries(
 ): Promise<Map<Id, FriendEntry[]>> {
   const friendIds = sqlArray([...friends.keys()], 'uuid')
   const works = sqlArray(workIds, 'uuid')
+  const readings = sql`
+    select user_id as friend, work_id, ${changedAt} as at, reread_index,
+      case when status = 'reading' then ${priorityOf('reading')} when stars is not null then ${priorityOf('rated')}
+        when status = 'read' then ${priorityOf('read')} else ${priorityOf('wants')} end as priority,
+      case when status = 'reading' and progress_page > 0 then least(progress_page, page_count) end as page,
+      case when status <> 'reading' then stars end as rating
+    from user_books cross join lateral (select ${visibleRating(reader)} as stars) seen
+    where user_id = any(${friendIds}) and work_id = any(${works}) and ${isVisibleActivity(reader)}`
+  const recommended = sql`
+    select from_id, work_id, created_at, 0, ${priorityOf('recommended')}, null, null from recommendations
+    where to_id = ${reader} and from_id = any(${friendIds}) and work_id = any(${works})`
   const entriesByWork = await queryJsonList<{ work: Id, entries: EntryRow[] }>(db, sql`
     select ${jsonObject({
       work: sql`work_id`,
       entries: sql`json_agg(json_build_array(friend, priority, page, rating) order by priority, at desc, friend)`,
     })} as record from (
-      select distinct on (work_id, friend) * from (
-        select user_id as friend, work_id, ${changedAt} as at, reread_index,
-          case when status = 'reading' then 1 when stars is not null then 2 when status = 'read' then 3 else 5 end as priority,
-          case when status = 'reading' and progress_page > 0 then least(progress_page, page_count) end as page,
-          case when status <> 'reading' then stars end as rating
-        from user_books cross join lateral (select ${visibleRating(reader)} as stars) seen
-        where user_id = any(${friendIds}) and work_id = any(${works}) and ${isVisibleActivity(reader)}
-        union all
-        select from_id, work_id, created_at, 0, 4, null, null from recommendations
-        where to_id = ${reader} and from_id = any(${friendIds}) and work_id = any(${works})
-      ) activities
+      select distinct on (work_id, friend) * from (${readings} union all ${recommended}) activities
       order by work_id, friend, priority, reread_index desc
     ) most_important
     group by work_id`)

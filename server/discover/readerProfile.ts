@@ -76,19 +76,20 @@ interface ReaderProfile {
 
 /** Loads a reader's taste, and how they compare with other readers. */
 export async function loadReaderProfile(db: Db, reader: Id, excludedWork: Id | null = null): Promise<ReaderProfile> {
+  const tbrCount = sql`(select count(*)::int from user_books where user_id = ${reader} and status = 'tbr' and newest)`
+  const isNewReader = sql`(
+    select count(*) < ${newReaderLimit} from (
+      (select work_id from user_books where user_id = ${reader} and status = 'read' and newest limit ${newReaderLimit})
+      union (select work_id from work_ratings where user_id = ${reader} limit ${newReaderLimit})
+    ) read_or_rated)`
+  const similarReaders = sql`array(
+    select user_id from user_books
+    where work_id = any(array(select work_id from latest)) and newest and user_id <> ${reader}
+      and ${shownToOthers(sql`level`)} and user_id not in (select id from users where erasure_at is not null)
+    group by user_id having count(*) >= 5
+    order by count(*) desc, user_id limit 50)`
   const profileColumns = sql`
-    , (select count(*)::int from user_books where user_id = ${reader} and status = 'tbr' and newest) as pile, (
-      select count(*) < ${newReaderLimit} from (
-        (select work_id from user_books where user_id = ${reader} and status = 'read' and newest limit ${newReaderLimit})
-        union (select work_id from work_ratings where user_id = ${reader} limit ${newReaderLimit})
-      ) read_or_rated
-    ) as "isNew", array(
-      select user_id from user_books
-      where work_id = any(array(select work_id from latest)) and newest and user_id <> ${reader}
-        and ${shownToOthers(sql`level`)} and user_id not in (select id from users where erasure_at is not null)
-      group by user_id having count(*) >= 5
-      order by count(*) desc, user_id limit 50
-    ) as "readersAlike"`
+    , ${tbrCount} as pile, ${isNewReader} as "isNew", ${similarReaders} as "readersAlike"`
   const { favourites, known, ...profile } = requireFound(await firstRow<TasteRow & Omit<ReaderProfile, 'taste'>>(
     db, tasteQuery(reader, excludedWork, profileColumns)))
   return { taste: await buildTaste(db, { favourites, known }), ...profile }

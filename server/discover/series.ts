@@ -14,16 +14,17 @@ export async function findLaterVolumes(
 ): Promise<ReadonlySet<Candidate>> {
   const possibleFollowers = works.filter(work => (work.volume?.number ?? 0) > 1 || heroTags(work).length)
   const authors = [...new Set(possibleFollowers.flatMap(work => work.authors))]
-  const unfinishedWorks = await rows<{ id: Id }>(db, sql`
+  const begunAndNotDisliked = sql`
+    select work_id from user_books
+    where user_id = ${reader} and status in ('read', 'reading', 'paused') and coalesce(rating, 3) > 2
+    union all select work_id from quick_ratings where user_id = ${reader} and rating > 2`
+  const unreadOrDisliked = await rows<{ id: Id }>(db, sql`
     select distinct work_id as id from unnest(${sqlArray(authors, 'uuid')}) as author cross join lateral (
-      select work_id from work_authors where author_id = author and work_id not in (
-        select work_id from user_books
-        where user_id = ${reader} and status in ('read', 'reading', 'paused') and coalesce(rating, 3) > 2
-        union all select work_id from quick_ratings where user_id = ${reader} and rating > 2)
+      select work_id from work_authors where author_id = author and work_id not in (${begunAndNotDisliked})
       order by work_id limit ${maxWorksPerAuthor}
     ) volumes`)
   const worksByAuthor = new Map<Id, WorkTraits[]>()
-  for (const work of (await loadTraits(db, unfinishedWorks.map(({ id }) => id))).values()) {
+  for (const work of (await loadTraits(db, unreadOrDisliked.map(({ id }) => id))).values()) {
     for (const author of work.authors) worksByAuthor.set(author, [...worksByAuthor.get(author) ?? [], work])
   }
   return new Set(possibleFollowers.filter(work =>
