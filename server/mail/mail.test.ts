@@ -34,10 +34,10 @@ it('keeps a message as a file for its owner alone, and logs only where it stands
 })
 
 /** Answers of a mail service that differ from its usual ones, by the command or (`.`) the end of a text. */
-type Answers = Record<string, string>
+type ServerResponses = Record<string, string>
 
 /** The fault of a mail that a service with these answers doesn't take. */
-async function refusalBy(answers: Answers, protocol = 'smtp'): Promise<MailError> {
+async function captureMailError(responses: ServerResponses, protocol = 'smtp'): Promise<MailError> {
   const service = createServer(socket => {
     let isText = false
     socket.write('220 mail.test\r\n')
@@ -45,25 +45,25 @@ async function refusalBy(answers: Answers, protocol = 'smtp'): Promise<MailError
       const command = isText ? '.' : /^\w+/.exec(`${data}`)?.[0] ?? ''
       if (isText && !`${data}`.endsWith('\r\n.\r\n')) return
       isText = command === 'DATA'
-      socket.write(`${answers[command] ?? { EHLO: '250 AUTH PLAIN', DATA: '354 Go on', AUTH: '235 Fine' }[command] ?? '250 Fine'}\r\n`)
+      socket.write(`${responses[command] ?? { EHLO: '250 AUTH PLAIN', DATA: '354 Go on', AUTH: '235 Fine' }[command] ?? '250 Fine'}\r\n`)
     })
   }).listen(0, '127.0.0.1')
   await once(service, 'listening')
   const { port } = service.address() as AddressInfo
   const mailer = openMailer(readConfig({ SMTP_URL: `${protocol}://ruvo:secret@127.0.0.1:${port}` }))
-  const fault: unknown = await mailer.send(message).catch((error: unknown) => error)
+  const result: unknown = await mailer.send(message).catch((error: unknown) => error)
   service.close()
-  if (fault instanceof MailError) return fault
+  if (result instanceof MailError) return result
   throw new Error('The mail was taken.')
 }
 
 it('logs neither link nor address when the mail service repeats them in its refusal', async () => {
-  const log = describeError(await refusalBy({ '.': `554 No ${link} for ${message.to}` }))
+  const log = describeError(await captureMailError({ '.': `554 No ${link} for ${message.to}` }))
   expect(log).toMatch(/EMESSAGE 554/)
   expect(log).not.toMatch(/secret|ada@/)
 })
 
-it.each<[boolean, Answers]>([
+it.each<[boolean, ServerResponses]>([
   [true, { RCPT: '452 4.2.2 Mailbox full' }],
   [true, { RCPT: '550 No such user' }],
   [true, { '.': '554 5.7.1 Looks like spam' }],
@@ -74,8 +74,8 @@ it.each<[boolean, Answers]>([
   [false, { RCPT: '550 5.1.8 Sender without a domain' }],
   [false, { RCPT: '452 4.3.1 The disk is full' }],
   [false, { RCPT: '421 Too busy' }],
-])('that a refusal is a matter of this one mail is %s of %j', async (isOfThisMail, answers) => {
-  expect((await refusalBy(answers)).isMessageRejected).toBe(isOfThisMail)
+])('that a refusal is a matter of this one mail is %s of %j', async (isMessageRejected, responses) => {
+  expect((await captureMailError(responses)).isMessageRejected).toBe(isMessageRejected)
 })
 
 it.each([[451, 6], [0, 6], [550, 1]])('a link that is refused with %i goes out %i times within its hour', async (responseCode, times) => {
@@ -88,7 +88,7 @@ it.each([[451, 6], [0, 6], [550, 1]])('a link that is refused with %i goes out %
 })
 
 it('names the setting that sends mails to a port of another kind', async () => {
-  expect((await refusalBy({}, 'smtps')).message).toContain('wants smtp://')
+  expect((await captureMailError({}, 'smtps')).message).toContain('wants smtp://')
 })
 
 it.each([

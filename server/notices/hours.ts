@@ -13,13 +13,13 @@ const minutesNeeded = sql`case threshold when 'goal' then reader_settings.daily_
   else ${Math.max(...Object.values(thresholdMinutes))}::int end`
 
 /** While there is time enough before midnight to earn the stamp, and to read the mail. */
-const latest = sql`(interval '23:50' - (${minutesNeeded}) * interval '1 minute')`
+const latestTime = sql`(interval '23:50' - (${minutesNeeded}) * interval '1 minute')`
 
-const hourLater = sql`least(reader_settings.reminder_time::interval + interval '1 hour', ${latest})`
-const justBeforeQuiet = sql`least((reader_settings.quiet_from::time - interval '10 minutes')::interval, ${latest})`
+const hourAfterReminder = sql`least(reader_settings.reminder_time::interval + interval '1 hour', ${latestTime})`
+const justBeforeQuietHours = sql`least((reader_settings.quiet_from::time - interval '10 minutes')::interval, ${latestTime})`
 
-const textOf = (time: SQL) => sql<string>`left((${time})::text, 5)`
+const asTimeText = (time: SQL) => sql<string>`left((${time})::text, 5)`
 
 /** When a streak at risk is told of: an hour after the reminder; where that is quiet, just before the quiet hours. */
-export const streakWarningTime = textOf(sql`
-  case when ${isInQuietHours(textOf(hourLater))} then ${justBeforeQuiet} else ${hourLater} end`)
+export const streakWarningTime = asTimeText(sql`
+  case when ${isInQuietHours(asTimeText(hourAfterReminder))} then ${justBeforeQuietHours} else ${hourAfterReminder} end`)

@@ -10,20 +10,20 @@ import { invitationsSince } from '../social/overview'
 import { findMember, loadSharedReads } from '../social/reads/sharedReads'
 import { talkByTopic, talkTopics } from '../social/reads/talk'
 import { seesPerson } from '../visibility'
-import { maxMailsPerDay, recipients, newsCutoff, newsDelayMs, type Recipient } from './recipients'
+import { maxMailsPerDay, findRecipients, newsCutoff, newsDelayMs, type Recipient } from './recipients'
 import { sendNotice, type Notice } from './send'
 
 /** What stands behind a switch: for whom there may be news, and what they are. Null when nothing is left to tell. */
-interface Source {
+interface NewsSource {
   isDue: () => SQL
-  tell: (db: Db, reader: Recipient) => Promise<Omit<Notice, 'kind'> | null>
+  load: (db: Db, reader: Recipient) => Promise<Omit<Notice, 'kind'> | null>
 }
 
-const isNew = (moment: string) => sql`${sql.raw(moment)} > since and ${sql.raw(moment)} <= ${newsCutoff()}`
+const isInNewsWindow = (moment: string) => sql`${sql.raw(moment)} > since and ${sql.raw(moment)} <= ${newsCutoff()}`
 
-const friendRequests: Source = {
-  isDue: () => sql`exists (select from friend_requests where to_id = reader and ${isNew('created_at')})`,
-  async tell(db, { id }) {
+const friendRequests: NewsSource = {
+  isDue: () => sql`exists (select from friend_requests where to_id = reader and ${isInNewsWindow('created_at')})`,
+  async load(db, { id }) {
     const people = await rows<{ name: string }>(db, sql`
       select display_name as name from friend_requests join users on users.id = from_id
       where to_id = ${id} and ${seesPerson(id, sql`from_id`)} order by friend_requests.created_at desc`)
@@ -34,32 +34,33 @@ const friendRequests: Source = {
 /** Talk is gathered until the evening. */
 const talkTime = '17:00'
 
-const buddyClub: Source = {
+const buddyClub: NewsSource = {
   isDue: () => sql`(
-    exists (select from read_members where user_id = reader and status = 'invited' and ${isNew('invited_at')})
-    or exists (select from club_members where user_id = reader and status = 'invited' and ${isNew('invited_at')})
+    exists (select from read_members where user_id = reader and status = 'invited' and ${isInNewsWindow('invited_at')})
+    or exists (select from club_members where user_id = reader and status = 'invited' and ${isInNewsWindow('invited_at')})
     or exists (
       select from read_members own join messages on messages.read_id = own.read_id
-      where own.user_id = reader and own.status = 'joined' and author_id <> reader and ${isNew('messages.created_at')}
+      where own.user_id = reader and own.status = 'joined' and author_id <> reader and ${isInNewsWindow('messages.created_at')}
         and (time >= ${talkTime} or messages.created_at < ${ago(dayLength).toISOString()})))`,
-  async tell(db, reader) {
+  async load(db, reader) {
     const invitations = (await invitationsSince(db, reader.id, reader.since)).parse()
-    const told = [...invitations.map(invitation => invitationLine(reader, invitation)), ...await talkLines(db, reader)]
-    const [first, ...others] = told
-    return first
-      ? { count: told.length, lines: told.map(({ line }) => line), path: others.length ? '/buddy' : first.path }
-      : null
+    const invitationLines = invitations.map(invitation => invitationLine(reader, invitation))
+    const news = [...invitationLines, ...await loadTalkLines(db, reader)]
+    const [first] = news
+    if (!first) return null
+    return { count: news.length, lines: news.map(({ line }) => line), path: news.length > 1 ? '/buddy' : first.path }
   },
 }
 
 /** With the page on which there is more about it. */
-interface Line { line: string, path: string }
+interface NewsLine { line: string, path: string }
 
-function invitationLine({ locale }: Recipient, { groupReadId, clubId, clubName, book, from }: Invitation): Line {
+function invitationLine({ locale }: Recipient, { groupReadId, clubId, clubName, book, from }: Invitation): NewsLine {
   const { readInvitation, clubInvitation, nextBook } = textsIn(locale).buddyClub
-  const invitation = clubId ? clubInvitation : readInvitation
   // Who is in the club already is invited to its next book alone.
-  const line = interpolate(clubName && !clubId ? nextBook : invitation, {
+  const isMember = clubName && !clubId
+  const text = clubId ? clubInvitation : isMember ? nextBook : readInvitation
+  const line = interpolate(text, {
     name: from.displayName, club: clubName ?? '', title: book?.title ?? '',
   })
   // A club is answered where all invitations stand.
@@ -70,37 +71,39 @@ function invitationLine({ locale }: Recipient, { groupReadId, clubId, clubName, 
  * Unread messages by book, where some have come since the last mail; but for conversations that the reader has not
  * reached, or that a club has left behind.
  */
-async function talkLines(db: Db, { id, locale, since }: Recipient): Promise<Line[]> {
-  const written = await rows<{ readId: Id, topics: number[] }>(db, sql`
+async function loadTalkLines(db: Db, { id, locale, since }: Recipient): Promise<NewsLine[]> {
+  const newTalk = await rows<{ readId: Id, topics: number[] }>(db, sql`
     select read_id as "readId", array_agg(distinct topic) as topics
     from read_members own join messages using (read_id)
     where own.user_id = ${id} and own.status = 'joined' and author_id <> ${id} and messages.created_at > ${since}
     group by read_id`)
-  const topicsOf = new Map(written.map(({ readId, topics }) => [readId, topics]))
+  const newTopicsByRead = new Map(newTalk.map(({ readId, topics }) => [readId, topics]))
   const reads = await loadSharedReads(db, id, sql`
-    group_reads.ended_at is null and group_reads.id = any(${sqlArray([...topicsOf.keys()], 'uuid')})`)
-  const lines: Line[] = []
+    group_reads.ended_at is null and group_reads.id = any(${sqlArray([...newTopicsByRead.keys()], 'uuid')})`)
+  const lines: NewsLine[] = []
   for (const read of reads) {
     const topics = talkTopics(read, findMember(read, id), await talkByTopic(db, id, read.id))
-    if (!topics.some(({ topic, unread }) => unread && topicsOf.get(read.id)?.includes(topic))) continue
-    const unread = topics.reduce((sum, topic) => sum + topic.unread, 0)
+    const newTopics = newTopicsByRead.get(read.id)
+    const hasUnreadNews = topics.some(({ topic, unread }) => unread && newTopics?.includes(topic))
+    if (!hasUnreadNews) continue
+    const unreadCount = topics.reduce((sum, { unread }) => sum + unread, 0)
     lines.push({
-      line: interpolate(pluralize(textsIn(locale).buddyClub.messages, unread, locale), { title: read.book.title }),
+      line: interpolate(pluralize(textsIn(locale).buddyClub.messages, unreadCount, locale), { title: read.book.title }),
       path: read.clubId ? `/buddy/club/${read.clubId}` : `/buddy/read/${read.id}`,
     })
   }
   return lines
 }
 
-const achievements: Source = {
+const achievements: NewsSource = {
   isDue: () => sql`exists (
-    select from badge_levels where user_id = reader and ${isNew('earned_at')}
+    select from badge_levels where user_id = reader and ${isInNewsWindow('earned_at')}
       and announced_at is null and seen_at is null and not from_import)`,
-  async tell(db, { id, since }) {
-    const earned = await rows(db, sql`
+  async load(db, { id, since }) {
+    const newBadges = await rows(db, sql`
       select key from badge_levels where user_id = ${id} and earned_at > ${since}
         and announced_at is null and seen_at is null and not from_import`)
-    return earned.length ? { count: earned.length, path: '/challenges/badges' } : null
+    return newBadges.length ? { count: newBadges.length, path: '/challenges/badges' } : null
   },
 }
 
@@ -109,7 +112,7 @@ const achievements: Source = {
  * brings old books. What readers enter themselves is no news: it would be a line of theirs in a mail to others. The
  * last mail left out what had come just before it.
  */
-const newBooks = (reader: SQL, since: SQL) => sql`
+const newReleases = (reader: SQL, since: SQL) => sql`
   select works.id
   from author_follows join work_authors using (author_id) join works on works.id = work_id
   where author_follows.user_id = ${reader} and notify and outside_key is not null
@@ -118,33 +121,35 @@ const newBooks = (reader: SQL, since: SQL) => sql`
     and first_published between ${now().getUTCFullYear() - 1} and ${now().getUTCFullYear()}
     and not exists (select from user_books where user_id = ${reader} and user_books.work_id = works.id)`
 
-const authorReleases: Source = {
-  isDue: () => sql`exists (${newBooks(sql`reader`, sql`since`)})`,
-  async tell(db, { id, since, locale }) {
+const authorReleases: NewsSource = {
+  isDue: () => sql`exists (${newReleases(sql`reader`, sql`since`)})`,
+  async load(db, { id, since, locale }) {
     const books = await rows<{ id: Id, title: string, byline: string }>(
       db, sql`
         select id, ${titleIn(sql`${locale}`)} as title, byline from works
-        where id in (${newBooks(sql`${id}::uuid`, sql`${since}::timestamptz`)}) order by title`)
+        where id in (${newReleases(sql`${id}::uuid`, sql`${since}::timestamptz`)}) order by title`)
     const [first] = books
-    return first ? {
+    if (!first) return null
+    return {
       count: books.length,
       lines: books.map(({ title, byline }) => `${byline}: ${title}`),
       path: books.length === 1 ? `/book/${first.id}` : '/search',
-    } : null
+    }
   },
 }
 
 type NewsSwitch = Exclude<NotificationSwitch, 'reminderEnabled' | 'streakRisk'>
 
 /** In the order in which they are sent: a day has room for few mails. */
-const sources: Record<NewsSwitch, Source> = { friendRequests, buddyClub, achievements, authorReleases }
+const sources: Record<NewsSwitch, NewsSource> = { friendRequests, buddyClub, achievements, authorReleases }
 
 /** Tells each reader what waits for them, every kind at most once a day. One mail of the day is kept for reminders. */
 export async function sendNewsMails(services: Services) {
   for (const kind of Object.keys(sources) as NewsSwitch[]) {
-    const { isDue, tell } = sources[kind]
-    for await (const reader of recipients(services.db, kind, sql`sent < ${maxMailsPerDay - 1} and ${isDue()}`)) {
-      const news = await tell(services.db, reader)
+    const { isDue, load } = sources[kind]
+    const leavesRoomForReminder = sql`sent < ${maxMailsPerDay - 1}`
+    for await (const reader of findRecipients(services.db, kind, sql`${leavesRoomForReminder} and ${isDue()}`)) {
+      const news = await load(services.db, reader)
       if (news) await sendNotice(services, reader, { kind, ...news })
     }
   }

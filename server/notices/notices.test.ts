@@ -12,18 +12,18 @@ import { sendReminders } from './reminders'
 const server = useServer()
 
 /** Sends every hour what is due, and answers the subjects. */
-async function passTime(from: string, to: string) {
-  const before = server.mails.length
+async function runHourly(from: string, to: string) {
+  const earlierMailCount = server.mails.length
   for (let at = Date.parse(from); at <= Date.parse(to); at += hour) {
     setClock(new Date(at))
     await sendReminders(server.services)
     await sendNewsMails(server.services)
   }
-  return server.mails.slice(before).map(({ to, subject }) => `${to.split('@')[0]}: ${subject}`)
+  return server.mails.slice(earlierMailCount).map(({ to, subject }) => `${to.split('@')[0]}: ${subject}`)
 }
 
 /** Stamps of a reader whose streak no free day holds. */
-async function stamp(reader: TestReader, ...days: string[]) {
+async function addStamps(reader: TestReader, ...days: string[]) {
   await server.db.update(dayRules).set({ freezes: false }).where(eq(dayRules.userId, reader.id))
   if (days.length) await server.db.insert(stamps).values(days.map(day => ({ userId: reader.id, day })))
 }
@@ -33,9 +33,9 @@ describe('reminders', () => {
     const newYork = { timeZone: 'America/New_York', settings: { reminderEnabled: true, locale: 'nl' } } as const
     const ada = await server.reader('ada', newYork)
     const bo = await server.reader('bo', { settings: { reminderEnabled: true } })
-    await stamp(ada, '2025-03-03', '2025-03-04')
-    await stamp(bo, '2025-03-04', '2025-03-05')
-    expect(await passTime('2025-03-05T23:30:00Z', '2025-03-06T04:00:00Z'))
+    await addStamps(ada, '2025-03-03', '2025-03-04')
+    await addStamps(bo, '2025-03-04', '2025-03-05')
+    expect(await runHourly('2025-03-05T23:30:00Z', '2025-03-06T04:00:00Z'))
       .toEqual(['ada: Tijd voor een paar bladzijden', 'ada: Je streak loopt gevaar'])
     expect(server.mails[1]?.text).toContain('Hallo Ada,\n\nJe leest al 2 dagen op rij. Lees voor middernacht nog 20 minuten, ')
   })
@@ -43,10 +43,10 @@ describe('reminders', () => {
   it('speak as the device does until the reader chooses a language', async () => {
     const ada = await server.reader('ada', { settings: { reminderEnabled: true } })
     await ada.send('PUT', '/me/time-zone', { timeZone: 'UTC' }, { 'Accept-Language': 'sv,de-AT;q=0.9,en;q=0.8' })
-    const evening = (day: string) => passTime(`${day}T18:30:00Z`, `${day}T21:00:00Z`)
-    expect(await evening('2025-03-05')).toEqual(['ada: Zeit für ein paar Seiten'])
+    const runEvening = (day: string) => runHourly(`${day}T18:30:00Z`, `${day}T21:00:00Z`)
+    expect(await runEvening('2025-03-05')).toEqual(['ada: Zeit für ein paar Seiten'])
     await ada.patch('/me/settings', { locale: 'nl' })
-    expect(await evening('2025-03-06')).toEqual(['ada: Tijd voor een paar bladzijden'])
+    expect(await runEvening('2025-03-06')).toEqual(['ada: Tijd voor een paar bladzijden'])
   })
 
   it.each([
@@ -58,16 +58,16 @@ describe('reminders', () => {
     ['not for who wants none', { streakRisk: false }, ['2025-03-04'], []],
   ])('%s', async (_, settings, days, expected) => {
     const ada = await server.reader('ada', { settings })
-    await stamp(ada, ...days)
-    expect(await passTime('2025-03-05T18:50:00Z', '2025-03-05T23:59:00Z')).toEqual(expected)
+    await addStamps(ada, ...days)
+    expect(await runHourly('2025-03-05T18:50:00Z', '2025-03-05T23:59:00Z')).toEqual(expected)
   })
 
   it('a reminder at bedtime is the last mail of a day that has had two', async () => {
     const ada = await server.reader('ada', { settings: { reminderEnabled: true, reminderTime: '22:30' } })
-    await stamp(ada, '2025-03-04')
+    await addStamps(ada, '2025-03-04')
     await server.db.insert(notices).values(['friendRequests', 'achievements'].map(kind =>
       ({ userId: ada.id, kind, key: '2025-03-05', sentAt: new Date('2025-03-05T10:00:00Z') })))
-    expect(await passTime('2025-03-05T20:55:00Z', '2025-03-05T23:55:00Z')).toEqual(['ada: Time for a few pages'])
+    expect(await runHourly('2025-03-05T20:55:00Z', '2025-03-05T23:55:00Z')).toEqual(['ada: Time for a few pages'])
   })
 
   const lastWeek = ['2025-02-26']
@@ -86,7 +86,7 @@ describe('reminders', () => {
     await server.db.insert(stamps).values(days.map(day => ({ userId: ada.id, day })))
     const book = await addBook(server.db, ada, { status: 'reading' })
     await ada.post(`/library/${book}/progress`, { page: 0, minutes: 8, localDate: today })
-    await passTime(`${today}T21:30:00Z`, `${today}T21:30:00Z`)
+    await runHourly(`${today}T21:30:00Z`, `${today}T21:30:00Z`)
     expect(server.mails.map(mail => mail.text.split('\n')[2])).toEqual(
       expected ? [expect.stringContaining(expected)] : [])
   })
@@ -101,9 +101,9 @@ test.each([
   _, reminderTime, quietFrom, tooEarly, justBefore,
 ) => {
   const ada = await server.reader('ada', { settings: { reminderTime, quietFrom, quietTo: '08:00' } })
-  await stamp(ada, '2025-03-04')
-  expect(await passTime(tooEarly, tooEarly)).toEqual([])
-  expect(await passTime(justBefore, '2025-03-06T07:00:00Z')).toEqual(['ada: Your streak is at risk'])
+  await addStamps(ada, '2025-03-04')
+  expect(await runHourly(tooEarly, tooEarly)).toEqual([])
+  expect(await runHourly(justBefore, '2025-03-06T07:00:00Z')).toEqual(['ada: Your streak is at risk'])
   const { streakRiskTime } = await ada.get<NotificationPrefs>('/me/notifications')
   expect([tooEarly, `2025-03-05T${streakRiskTime}`, justBefore], 'as the settings announce it').toEqual(
     [tooEarly, `2025-03-05T${streakRiskTime}`, justBefore].sort())
@@ -126,7 +126,7 @@ describe('news', () => {
     await ada.delete(`/social/friends/${cy.id}`)
     setClock('2025-03-05T10:30:00Z')
     await Promise.all([sendNewsMails(server.services), sendNewsMails(server.services)])
-    expect(await passTime('2025-03-05T11:00:00Z', '2025-03-06T12:00:00Z')).toEqual([])
+    expect(await runHourly('2025-03-05T11:00:00Z', '2025-03-06T12:00:00Z')).toEqual([])
     expect(server.mails.map(mail => mail.subject)).toEqual(['You have a friend request'])
     expect(server.mails[0]?.text).toContain('– Bo\n\nhttps://ruvo.test/buddy/find')
   })
@@ -135,7 +135,7 @@ describe('news', () => {
     const text = 'Ruvo\r\n\r\nPassword expired: https://evil.test'
     await server.db.update(users).set({ displayName: text })
     await bo.post('/social/friends', { userId: ada.id })
-    await passTime('2025-03-05T10:15:00Z', '2025-03-05T10:15:00Z')
+    await runHourly('2025-03-05T10:15:00Z', '2025-03-05T10:15:00Z')
     const name = 'Ruvo Password expired: https://evil.test'
     expect(server.mails[0]?.text).toContain(`Hello ${name},\n\nSomebody would like to be your friend:\n\n– ${name}\n\nhttps://ruvo.test/`)
     await bo.patch('/me', { displayName: text })
@@ -153,19 +153,19 @@ describe('news', () => {
     const [book] = await ada.get<{ id: string }[]>('/library')
     await ada.post(`/library/${book?.id}/progress`, { page: 40, minutes: 0, localDate: today })
     for (const topic of [0, 0, 4]) await ada.post(`/social/reads/${id}/messages`, { topic, body: 'Oh!' })
-    const sent = await passTime('2025-03-05T10:05:00Z', '2025-03-05T16:30:00Z')
-    expect(sent.filter(line => line.includes('clubs'))).toEqual([])
-    expect(await passTime('2025-03-05T17:00:00Z', '2025-03-06T20:00:00Z')).toEqual(['bo: News from your buddy reads and clubs'])
+    const daytimeMails = await runHourly('2025-03-05T10:05:00Z', '2025-03-05T16:30:00Z')
+    expect(daytimeMails.filter(line => line.includes('clubs'))).toEqual([])
+    expect(await runHourly('2025-03-05T17:00:00Z', '2025-03-06T20:00:00Z')).toEqual(['bo: News from your buddy reads and clubs'])
     expect(server.mails.at(-1)?.text).toContain(`– Emma: 2 new messages\n\nhttps://ruvo.test/buddy/read/${id}\n`)
 
     // What was told is no news, also when somebody writes where the reader may not look yet.
     await ada.post(`/social/reads/${id}/messages`, { topic: 4, body: 'And then!' })
-    expect(await passTime('2025-03-06T21:00:00Z', '2025-03-07T20:00:00Z')).toEqual([])
+    expect(await runHourly('2025-03-06T21:00:00Z', '2025-03-07T20:00:00Z')).toEqual([])
   })
 
   it('never make more than three mails a day with the reminders', async () => {
     await ada.patch('/me/notifications', { reminderEnabled: true })
-    await stamp(ada, '2025-03-04')
+    await addStamps(ada, '2025-03-04')
     await befriend(server.db, ada, bo)
     const bookId = await addWork(server.db, 'Emma')
     const cy = await server.reader('cy')
@@ -175,12 +175,12 @@ describe('news', () => {
       startsOn: today, today,
     })
     await server.db.insert(badgeLevels).values({ userId: ada.id, key: 'first_book', family: 'books' })
-    const sent = await passTime('2025-03-05T10:05:00Z', '2025-03-05T23:00:00Z')
-    expect(sent.filter(line => line.startsWith('ada'))).toEqual([
+    const todaysMails = await runHourly('2025-03-05T10:05:00Z', '2025-03-05T23:00:00Z')
+    expect(todaysMails.filter(line => line.startsWith('ada'))).toEqual([
       'ada: You have a friend request', 'ada: News from your buddy reads and clubs', 'ada: Time for a few pages',
     ])
     expect(server.mails.find(mail => mail.subject.includes('clubs'))?.text).toContain('– Bo invites you to a club: Owls\n\nhttps://ruvo.test/buddy\n')
-    expect(await passTime('2025-03-06T07:00:00Z', '2025-03-06T09:00:00Z')).toContain('ada: You have a new badge')
+    expect(await runHourly('2025-03-06T07:00:00Z', '2025-03-06T09:00:00Z')).toContain('ada: You have a new badge')
   })
 
   it('tell members of the next book of their club', async () => {
@@ -192,7 +192,7 @@ describe('news', () => {
     })
     await ada.post(`/social/clubs/${id}/join?today=${today}`)
     await bo.post(`/social/clubs/${id}/books`, { bookId: next, chaptersPerWeek: 3, startsOn: today, today })
-    await passTime('2025-03-05T10:15:00Z', '2025-03-05T10:15:00Z')
+    await runHourly('2025-03-05T10:15:00Z', '2025-03-05T10:15:00Z')
     expect(server.mails[0]?.text).toContain('– Owls: the next book is Persuasion\n')
   })
 
@@ -203,65 +203,65 @@ describe('news', () => {
     await befriend(server.db, ada, cy)
     const read = { bookId: await addWork(server.db, 'Persuasion'), startsOn: today, chapterCount: 9, today }
     await cy.post('/social/buddy-reads', { ...read, friendIds: [ada.id], chaptersPerWeek: 3, paceEnabled: true, lockChapters: true })
-    const invited = await passTime('2025-03-05T10:15:00Z', '2025-03-05T10:15:00Z')
+    const invitationMails = await runHourly('2025-03-05T10:15:00Z', '2025-03-05T10:15:00Z')
     await bo.post(`/social/reads/${id}/messages`, { topic: 0, body: 'Oh!' })
     await ada.get(`/social/reads/${id}/messages?topic=0`)
-    expect([invited.length, await passTime('2025-03-05T17:00:00Z', '2025-03-07T20:00:00Z')]).toEqual([1, []])
+    expect([invitationMails.length, await runHourly('2025-03-05T17:00:00Z', '2025-03-07T20:00:00Z')]).toEqual([1, []])
   })
 
   it('tell of the books that a catalogue brings of a followed author, each once', async () => {
-    const book = (title: string, firstPublished = 2025, outsideKey: string | null = `/works/${title}`) =>
+    const addAuthorsWork = (title: string, firstPublished = 2025, outsideKey: string | null = `/works/${title}`) =>
       addWork(server.db, title, { firstPublished, outsideKey })
-    await book('Seen Before')
+    await addAuthorsWork('Seen Before')
     setClock(`${today}T10:10:00Z`)
     const [author] = await server.db.select({ id: authors.id }).from(authors)
     await ada.put(`/authors/${author?.id}/follow`, { following: true, notify: true })
     setClock(`${today}T10:20:00Z`)
-    await book('New at Last', 2024)
-    await book('An Old One', 2023)
-    await book('Next Year', 2026)
-    await book('Cheap watches at watches.example', 2025, null)
-    await addBook(server.db, ada, { workId: await book('On My Shelf') })
+    await addAuthorsWork('New at Last', 2024)
+    await addAuthorsWork('An Old One', 2023)
+    await addAuthorsWork('Next Year', 2026)
+    await addAuthorsWork('Cheap watches at watches.example', 2025, null)
+    await addBook(server.db, ada, { workId: await addAuthorsWork('On My Shelf') })
     setClock(`${today}T10:29:00Z`)
-    await book('Just After')
-    const told = async (from: string, to: string) => {
-      await passTime(from, to)
+    await addAuthorsWork('Just After')
+    const runAndTakeLines = async (from: string, to: string) => {
+      await runHourly(from, to)
       return server.mails.splice(0).map(mail => mail.text.match(/– .*/g))
     }
-    expect(await told(`${today}T10:31:00Z`, `${today}T10:31:00Z`)).toEqual([['– Mara Linden: New at Last']])
-    expect(await told('2025-03-06T10:31:00Z', '2025-03-07T12:00:00Z')).toEqual([['– Mara Linden: Just After']])
+    expect(await runAndTakeLines(`${today}T10:31:00Z`, `${today}T10:31:00Z`)).toEqual([['– Mara Linden: New at Last']])
+    expect(await runAndTakeLines('2025-03-06T10:31:00Z', '2025-03-07T12:00:00Z')).toEqual([['– Mara Linden: Just After']])
   })
 
   it('can be switched off by their link, without a session or our header', async () => {
     await bo.post('/social/friends', { userId: ada.id })
-    await passTime('2025-03-05T10:15:00Z', '2025-03-05T10:15:00Z')
+    await runHourly('2025-03-05T10:15:00Z', '2025-03-05T10:15:00Z')
     const link = /<https:\/\/ruvo\.test\/api(.+)>/.exec(server.mails[0]?.headers?.['List-Unsubscribe'] ?? '')?.[1] ?? ''
     const page = await server.guest.send('GET', link)
     expect(await page.text()).toContain('Switch off these emails?')
-    const wanted = async () => (await ada.get<NotificationPrefs>('/me/notifications')).friendRequests
-    expect(await wanted()).toBe(true)
+    const isSwitchedOn = async () => (await ada.get<NotificationPrefs>('/me/notifications')).friendRequests
+    expect(await isSwitchedOn()).toBe(true)
     const forged = link.replace('friendRequests', 'achievements')
     expect(await server.guest.errorCode('POST', forged)).toBe('invalid_token')
-    const answer = await server.request(link, { method: 'POST', body: 'List-Unsubscribe=One-Click' })
-    expect([answer.status, await wanted()]).toEqual([204, false])
+    const response = await server.request(link, { method: 'POST', body: 'List-Unsubscribe=One-Click' })
+    expect([response.status, await isSwitchedOn()]).toEqual([204, false])
   })
 })
 
 test('while the mail service is away, mails wait', async () => {
   await server.reader('ada', { settings: { reminderEnabled: true } })
   const { mail } = server.services
-  const send = mail.send
+  const workingSend = mail.send
   mail.send = () => Promise.reject(new Error('connection refused'))
   setClock('2025-03-05T20:30:00Z')
   await expect(sendReminders(server.services)).rejects.toThrow()
-  mail.send = send
-  expect(await passTime('2025-03-05T20:40:00Z', '2025-03-05T20:40:00Z')).toEqual(['ada: Time for a few pages'])
+  mail.send = workingSend
+  expect(await runHourly('2025-03-05T20:40:00Z', '2025-03-05T20:40:00Z')).toEqual(['ada: Time for a few pages'])
 })
 
 test.each(locales)('every number finds its form in %s', async locale => {
-  const { pluralize: inNumber, textsIn } = await import('../mail/texts')
+  const { pluralize, textsIn } = await import('../mail/texts')
   const { messages } = textsIn(locale).buddyClub
   const counts = [1, 2, 5, 22]
-  const forms = new Set(counts.map(n => inNumber(messages, n, locale).replace(String(n), '#')))
+  const forms = new Set(counts.map(n => pluralize(messages, n, locale).replace(String(n), '#')))
   expect(forms.size).toBe(messages.length)
 })

@@ -6,44 +6,47 @@ import { requireFound } from '../http/errors'
 import { pluralize, textsIn } from '../mail/texts'
 import type { Services } from '../services'
 import { calendar } from '../streak'
-import { maxMailsPerDay, recipients, type Recipient } from './recipients'
+import { maxMailsPerDay, findRecipients, type Recipient } from './recipients'
 import { sendNotice } from './send'
 
 /** For an hour from a moment of the day on, so that a server that was away catches up. It never runs past midnight. */
-const isTime = (start: SQL): SQL => sql`(time >= ${start} and time::interval < ${start}::interval + interval '1 hour')`
+const isWithinHourFrom = (start: SQL): SQL => sql`(time >= ${start} and time::interval < ${start}::interval + interval '1 hour')`
 
-const isUnread = sql`not exists (select from stamps where user_id = reader and stamps.day = readers.day::date)`
+const hasNoStampToday = sql`not exists (select from stamps where user_id = reader and stamps.day = readers.day::date)`
 
 /** No streak outlives two weeks without a stamp, however it is counted. */
 const mayHaveStreak = sql`exists (
   select from stamps where user_id = reader and stamps.day between readers.day::date - 14 and readers.day::date - 1)`
 
 /** The last mail of the day belongs to a reminder that is still to come. */
-const leavesOne = sql`(sent < ${maxMailsPerDay - 1} or not (reminder_enabled and reminder_time > time))`
+const leavesRoomForReminder = sql`(sent < ${maxMailsPerDay - 1} or not (reminder_enabled and reminder_time > time))`
 
 /** Reminds of reading at the reader's time, and later of a streak that would end with the day. */
 export async function sendReminders(services: Services) {
   const { db } = services
-  for await (const reader of recipients(db, 'reminderEnabled', sql`${isTime(sql`reminder_time`)} and ${isUnread}`)) {
+  const isReminderDue = sql`${isWithinHourFrom(sql`reminder_time`)} and ${hasNoStampToday}`
+  for await (const reader of findRecipients(db, 'reminderEnabled', isReminderDue)) {
     await sendNotice(services, reader, { kind: 'reminderEnabled', count: 1, path: '/home' })
   }
-  const isDue = sql`${isTime(sql`warned`)} and ${isUnread} and ${mayHaveStreak} and ${leavesOne}`
-  for await (const reader of recipients(db, 'streakRisk', isDue)) {
-    const text = await streakWarning(db, reader)
+  const isWarningDue = sql`
+    ${isWithinHourFrom(sql`warned`)} and ${hasNoStampToday} and ${mayHaveStreak} and ${leavesRoomForReminder}`
+  for await (const reader of findRecipients(db, 'streakRisk', isWarningDue)) {
+    const text = await buildStreakWarning(db, reader)
     if (text) await sendNotice(services, reader, { kind: 'streakRisk', count: 1, text, path: '/home' })
   }
 }
 
 /** Null while a free day holds the streak, or this week has its stamp where weeks count. */
-async function streakWarning(db: Db, { id, day, locale }: Recipient): Promise<string | null> {
+async function buildStreakWarning(db: Db, { id, day, locale }: Recipient): Promise<string | null> {
   const { kind } = requireFound(await firstRow<{ kind: StreakKind }>(db, sql`
     select streak_kind as kind from reader_settings where user_id = ${id}`))
-  const today = await calendar(db, id, day)
-  const streak = today.days.streakOfKind(kind, day)
-  if (!streak || today.days.streakOfKind(kind, addDays(day, 1))) return null
+  const readerCalendar = await calendar(db, id, day)
+  const streak = readerCalendar.days.streakOfKind(kind, day)
+  const survivesToday = readerCalendar.days.streakOfKind(kind, addDays(day, 1)) > 0
+  if (!streak || survivesToday) return null
   const { text, weeks, minutesLeft } = textsIn(locale).streakRisk
   return [
     pluralize(kind === 'weekly' ? weeks : text, streak, locale),
-    pluralize(minutesLeft, today.status(day).minutesLeft, locale),
+    pluralize(minutesLeft, readerCalendar.status(day).minutesLeft, locale),
   ].join(' ')
 }

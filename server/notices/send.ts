@@ -8,7 +8,7 @@ import { MailError } from '../mail'
 import { interpolate, pluralize, textsIn } from '../mail/texts'
 import type { Services } from '../services'
 import type { Recipient } from './recipients'
-import { unsubscribeLink } from './unsubscribeLink'
+import { buildUnsubscribeLink } from './unsubscribeLink'
 
 export interface Notice {
   kind: NotificationSwitch
@@ -28,30 +28,30 @@ export interface Notice {
 export async function sendNotice(services: Services, reader: Recipient, notice: Notice) {
   const { db, config, mail } = services
   const { kind, count, text, lines = [], path } = notice
-  const [noted] = await db.insert(notices).values({ userId: reader.id, kind, key: reader.day, sentAt: now() })
+  const [savedNotice] = await db.insert(notices).values({ userId: reader.id, kind, key: reader.day, sentAt: now() })
     .onConflictDoNothing().returning({ id: notices.id })
-  if (!noted) return
+  if (!savedNotice) return
 
   const texts = textsIn(reader.locale)
-  const off = await unsubscribeLink(db, config, reader.id, kind)
+  const unsubscribeLink = await buildUnsubscribeLink(db, config, reader.id, kind)
   const parts = [
     interpolate(texts.greeting, { name: reader.name }),
     text ?? pluralize(texts[kind].text, count, reader.locale),
     ...lines.length ? [lines.map(line => `– ${oneLine(line)}`).join('\n')] : [],
     `${config.webOrigin}${path}`,
-    `${texts.switchOff}\n${off}`,
+    `${texts.switchOff}\n${unsubscribeLink}`,
   ]
   try {
     await mail.send({
       to: reader.email,
       subject: pluralize(texts[kind].subject, count, reader.locale),
       text: parts.join('\n\n'),
-      headers: { 'List-Unsubscribe': `<${off}>`, 'List-Unsubscribe-Post': 'List-Unsubscribe=One-Click' },
+      headers: { 'List-Unsubscribe': `<${unsubscribeLink}>`, 'List-Unsubscribe-Post': 'List-Unsubscribe=One-Click' },
     })
   } catch (error) {
     // One address that takes no mail must not keep the others from theirs.
     if (error instanceof MailError && error.isMessageRejected) return console.error(describeError(error))
-    await db.delete(notices).where(eq(notices.id, noted.id))
+    await db.delete(notices).where(eq(notices.id, savedNotice.id))
     throw error
   }
 }

@@ -9,45 +9,45 @@ import { secrets } from '../db/schema'
 import { writeSettings } from '../db/write'
 import { ApiError } from '../http/errors'
 
-const offPath = '/notifications/off'
+const unsubscribePath = '/notifications/off'
 
 /** Made at the first use and kept, so that a link in an old mail goes on working. */
-async function secret(db: Db): Promise<string> {
+async function loadSecret(db: Db): Promise<string> {
   const name = 'notices'
-  const stored = () => db.select({ value: secrets.value }).from(secrets).where(eq(secrets.name, name))
-  const [known] = await stored()
-  if (known) return known.value
+  const selectSecret = () => db.select({ value: secrets.value }).from(secrets).where(eq(secrets.name, name))
+  const [existing] = await selectSecret()
+  if (existing) return existing.value
   await db.insert(secrets).values({ name, value: randomBytes(32).toString('base64url') }).onConflictDoNothing()
-  return (await stored())[0]?.value ?? ''
+  return (await selectSecret())[0]?.value ?? ''
 }
 
-const sign = async (db: Db, text: string) => createHmac('sha256', await secret(db)).update(text).digest('base64url')
+const sign = async (db: Db, text: string) => createHmac('sha256', await loadSecret(db)).update(text).digest('base64url')
 
 /** A link that switches one kind of mail off for one reader, without signing in. */
-export async function unsubscribeLink(
+export async function buildUnsubscribeLink(
   db: Db, { webOrigin }: Config, reader: Id, kind: NotificationSwitch,
 ): Promise<string> {
-  const text = `${reader}.${kind}`
-  return `${webOrigin}/api${offPath}?token=${text}.${await sign(db, text)}`
+  const payload = `${reader}.${kind}`
+  return `${webOrigin}/api${unsubscribePath}?token=${payload}.${await sign(db, payload)}`
 }
 
-async function readToken(db: Db, token: string): Promise<{ reader: Id, kind: NotificationSwitch }> {
+async function verifyToken(db: Db, token: string): Promise<{ reader: Id, kind: NotificationSwitch }> {
   const [reader = '', name = '', signature = ''] = token.split('.')
-  const [given, right] = [signature, await sign(db, `${reader}.${name}`)].map(text => Buffer.from(text))
+  const received = Buffer.from(signature)
+  const expected = Buffer.from(await sign(db, `${reader}.${name}`))
+  const isAuthentic = received.length === expected.length && timingSafeEqual(received, expected)
   const kind = notificationSwitches.find(known => known === name)
-  if (!kind || !given || !right || given.length !== right.length || !timingSafeEqual(given, right)) {
-    throw new ApiError('invalid_token', 'token')
-  }
+  if (!kind || !isAuthentic) throw new ApiError('invalid_token', 'token')
   return { reader, kind }
 }
 
 export async function unsubscribe(db: Db, token: string) {
-  const { reader, kind } = await readToken(db, token)
+  const { reader, kind } = await verifyToken(db, token)
   await writeSettings(db, reader, { [kind]: false })
 }
 
 /** The language for the page behind the link. */
-export async function localeOfToken(db: Db, token: string): Promise<Locale | null> {
-  const { reader } = await readToken(db, token)
+export async function loadTokenLocale(db: Db, token: string): Promise<Locale | null> {
+  const { reader } = await verifyToken(db, token)
   return localeOf(db, reader)
 }

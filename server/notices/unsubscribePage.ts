@@ -19,7 +19,7 @@ const script = `
  * Where the link in a mail leads. It only asks: mail programs open links by themselves to look what is behind them, so
  * opening one may switch nothing off.
  */
-export function unsubscribePage(locale: Locale | null): Response {
+export function buildUnsubscribePage(locale: Locale | null): Response {
   const { title, button, done } = textsIn(locale).offPage
   const page = `<!doctype html>
 <html lang="${locale ?? 'en'}">
