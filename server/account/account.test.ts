@@ -15,23 +15,23 @@ import { addClub } from '../testing/sharedReads'
 
 const server = useServer({ TRUST_PROXY: '1' })
 const ada = { email: 'Ada@Example.org', username: 'Ada.L', displayName: ' Ada ', password: ' long enough ' }
-const native = { 'X-Ruvo-Client': 'native' }
+const nativeHeaders = { 'X-Ruvo-Client': 'native' }
 
 /** Signs in as the phone app does, with a token of one's own. */
-async function phone(path: string, body: object) {
-  const answer = await server.guest.send('POST', path, body, native)
-  expect(answer.status).toBe(200)
-  const user = await answer.json() as SignedIn
+async function signInOnPhone(path: string, body: object) {
+  const response = await server.guest.send('POST', path, body, nativeHeaders)
+  expect(response.status).toBe(200)
+  const user = await response.json() as SignedIn
   return { user, caller: new Caller(server.request, user.token) }
 }
 
 describe('signing up and in', () => {
   it('makes an account that can be entered by either name, with the password as typed', async () => {
-    const { user } = await phone('/auth/register', ada)
+    const { user } = await signInOnPhone('/auth/register', ada)
     expect(user).toMatchObject({ email: 'ada@example.org', username: 'ada.l', displayName: 'Ada' })
     expect(user.settings).toMatchObject({ theme: 'basis', onboarded: false, dailyGoalMinutes: 20, reminderTime: '20:30' })
     for (const login of ['ADA@example.org', 'ada.L']) {
-      const { caller } = await phone('/auth/login', { login, password: ada.password })
+      const { caller } = await signInOnPhone('/auth/login', { login, password: ada.password })
       expect((await caller.get<CurrentUser>('/me')).id).toBe(user.id)
     }
     expect(await server.guest.errorCode('POST', '/auth/login', { login: 'ada.l', password: 'long enough' }))
@@ -47,8 +47,8 @@ describe('signing up and in', () => {
     [{ username: 'TAKEN' }, 'username_taken', 'username'],
   ])('refuses %o', async (change, code, field) => {
     await server.reader('taken')
-    const answer = await server.guest.send('POST', '/auth/register', { ...ada, ...change })
-    expect(await answer.json()).toEqual({ code, field })
+    const response = await server.guest.send('POST', '/auth/register', { ...ada, ...change })
+    expect(await response.json()).toEqual({ code, field })
     expect(await server.db.$count(users)).toBe(1)
   })
 
@@ -60,46 +60,46 @@ describe('signing up and in', () => {
   })
 
   it('keeps a browser signed in with a cookie that no script reads', async () => {
-    const answer = await server.guest.send('POST', '/auth/register', ada)
-    expect(await answer.json()).not.toHaveProperty('token')
-    const cookie = answer.headers.get('Set-Cookie') ?? ''
+    const response = await server.guest.send('POST', '/auth/register', ada)
+    expect(await response.json()).not.toHaveProperty('token')
+    const cookie = response.headers.get('Set-Cookie') ?? ''
     expect(cookie).toMatch(/^ruvo_session=.*HttpOnly.*SameSite=Lax/)
     const me = await server.guest.send('GET', '/me', undefined, { Cookie: cookie.split(';')[0] ?? '' })
     expect(me.status).toBe(200)
   })
 
-  const sendFrom = async (address: string, password: string) => {
-    const answer = await server.guest.send('POST', '/auth/login', { login: 'ada.l', password }, { 'X-Forwarded-For': address })
-    return answer.status === 200 ? 'in' : (await answer.json() as ErrorBody).code
+  const signInFrom = async (address: string, password: string) => {
+    const response = await server.guest.send('POST', '/auth/login', { login: 'ada.l', password }, { 'X-Forwarded-For': address })
+    return response.status === 200 ? 'in' : (await response.json() as ErrorBody).code
   }
-  const guesses = (address: string, count: number) =>
-    Promise.all(Array.from({ length: count }, () => sendFrom(address, 'wrong')))
-  const wrongOnes = (codes: string[]) => codes.filter(code => code === 'invalid_credentials').length
+  const guessFrom = (address: string, count: number) =>
+    Promise.all(Array.from({ length: count }, () => signInFrom(address, 'wrong')))
+  const countWrongPasswords = (codes: string[]) => codes.filter(code => code === 'invalid_credentials').length
 
   it('stops guessing, by address after ten wrong passwords, and locks nobody out who calls from elsewhere', async () => {
     setClock('2025-03-03T12:00:00Z')
-    await phone('/auth/register', ada)
+    await signInOnPhone('/auth/register', ada)
 
-    expect(wrongOnes(await guesses('192.0.2.1', 120))).toBe(10)
-    expect(await sendFrom('192.0.2.1', ada.password)).toBe('too_many_attempts')
-    expect(await sendFrom('198.51.100.1', ada.password)).toBe('in')
+    expect(countWrongPasswords(await guessFrom('192.0.2.1', 120))).toBe(10)
+    expect(await signInFrom('192.0.2.1', ada.password)).toBe('too_many_attempts')
+    expect(await signInFrom('198.51.100.1', ada.password)).toBe('in')
 
-    const oneNetwork = await Promise.all(Array.from({ length: 12 }, (_, number) => guesses(`2001:db8:0:1::${number}`, 10)))
-    expect(wrongOnes(oneNetwork.flat())).toBe(10)
-    expect(await sendFrom('2001:db8:0:2::1', ada.password)).toBe('in')
+    const networkCodes = await Promise.all(Array.from({ length: 12 }, (_, number) => guessFrom(`2001:db8:0:1::${number}`, 10)))
+    expect(countWrongPasswords(networkCodes.flat())).toBe(10)
+    expect(await signInFrom('2001:db8:0:2::1', ada.password)).toBe('in')
 
-    const botnet = await Promise.all(Array.from({ length: 12 }, (_, number) => guesses(`203.0.113.${number}`, 10)))
-    expect(wrongOnes(botnet.flat())).toBe(80)
-    expect(await sendFrom('198.51.100.1', ada.password)).toBe('too_many_attempts')
+    const botnetCodes = await Promise.all(Array.from({ length: 12 }, (_, number) => guessFrom(`203.0.113.${number}`, 10)))
+    expect(countWrongPasswords(botnetCodes.flat())).toBe(80)
+    expect(await signInFrom('198.51.100.1', ada.password)).toBe('too_many_attempts')
     setClock('2025-03-03T12:16:00Z')
-    expect(await sendFrom('192.0.2.1', ada.password)).toBe('in')
+    expect(await signInFrom('192.0.2.1', ada.password)).toBe('in')
   })
 
   it('lets nobody lock a reader out who has thousands of networks at one line', async () => {
-    await phone('/auth/register', ada)
-    const line = await Promise.all(Array.from({ length: 15 }, (_, number) => guesses(`2001:db8:7:${number}::1`, 10)))
-    expect(wrongOnes(line.flat())).toBe(30)
-    expect(await sendFrom('::ffff:198.51.100.1', ada.password)).toBe('in')
+    await signInOnPhone('/auth/register', ada)
+    const customerCodes = await Promise.all(Array.from({ length: 15 }, (_, number) => guessFrom(`2001:db8:7:${number}::1`, 10)))
+    expect(countWrongPasswords(customerCodes.flat())).toBe(30)
+    expect(await signInFrom('::ffff:198.51.100.1', ada.password)).toBe('in')
   })
 })
 
@@ -182,9 +182,9 @@ describe('the profile', () => {
 
 describe('security', () => {
   it('ends the sessions of other devices, at once or with a new password', async () => {
-    const { caller: first, user } = await phone('/auth/register', ada)
+    const { caller: first, user } = await signInOnPhone('/auth/register', ada)
     const login = { login: user.username, password: ada.password }
-    const { caller: second } = await phone('/auth/login', login)
+    const { caller: second } = await signInOnPhone('/auth/login', login)
     const devices = await first.get<LoginSession[]>('/me/sessions')
     expect(devices.map(device => device.current)).toEqual([true, false])
     expect(await first.errorCode('DELETE', `/me/sessions/${devices[0]?.id}`)).toBe('current_session')
@@ -193,7 +193,7 @@ describe('security', () => {
     for (let time = 0; time < 2; time++) await first.delete(`/me/sessions/${devices[1]?.id}`)
     expect(await second.errorCode('GET', '/me')).toBe('unauthorized')
 
-    const { caller: third } = await phone('/auth/login', login)
+    const { caller: third } = await signInOnPhone('/auth/login', login)
     const change = { currentPassword: ada.password, newPassword: 'another password' }
     expect(await first.errorCode('POST', '/me/password', { ...change, currentPassword: 'x' })).toBe('wrong_password')
     await first.post('/me/password', change)
@@ -202,25 +202,25 @@ describe('security', () => {
   })
 
   it('begins no session any more with a password that is being changed', async () => {
-    const { caller, user } = await phone('/auth/register', ada)
+    const { caller, user } = await signInOnPhone('/auth/register', ada)
     const login = { login: user.username, password: ada.password }
     let isChanging = true
     const change = caller.post('/me/password', { currentPassword: ada.password, newPassword: 'another password' })
       .finally(() => { isChanging = false })
     const signIns: Promise<Response>[] = []
     while (isChanging) {
-      signIns.push(Promise.resolve(server.guest.send('POST', '/auth/login', login, native)))
+      signIns.push(Promise.resolve(server.guest.send('POST', '/auth/login', login, nativeHeaders)))
       await wait(20)
     }
     await change
-    for (const answer of await Promise.all(signIns)) {
-      const { token } = await answer.json() as SignedIn
+    for (const response of await Promise.all(signIns)) {
+      const { token } = await response.json() as SignedIn
       if (token) expect(await new Caller(server.request, token).errorCode('GET', '/me')).toBe('unauthorized')
     }
   })
 
   it('shuts a blocked account out at once, also from its open event stream', async () => {
-    const { caller, user } = await phone('/auth/register', ada)
+    const { caller, user } = await signInOnPhone('/auth/register', ada)
     const { body } = await caller.send('GET', '/social/stream')
     const stream = body?.getReader()
     await stream?.read()
@@ -247,7 +247,7 @@ describe('security', () => {
   })
 
   it('mails a link that sets a new password once, within an hour', async () => {
-    const { caller, user } = await phone('/auth/register', ada)
+    const { caller, user } = await signInOnPhone('/auth/register', ada)
     await server.guest.post('/auth/password-reset', { email: 'nobody@example.org' })
     await server.guest.post('/auth/password-reset', { email: ada.email })
     await waitForBackgroundWork()
@@ -261,14 +261,14 @@ describe('security', () => {
     await server.guest.post(path, { token, password: 'a brand new one' })
     expect(await server.guest.errorCode('POST', path, { token, password: 'a brand new one' })).toBe('invalid_token')
     expect(await caller.errorCode('GET', '/me')).toBe('unauthorized')
-    await phone('/auth/login', { login: user.username, password: 'a brand new one' })
+    await signInOnPhone('/auth/login', { login: user.username, password: 'a brand new one' })
   })
 
   it.each([
     ['lets a reader in at once who has tried too many old ones', ada.email, 200],
     ['gives no more guesses to whoever tries those of others', 'bo', 429],
   ])('with a new password %s', async (_, tried, status) => {
-    await phone('/auth/register', ada)
+    await signInOnPhone('/auth/register', ada)
     const signIn = (password: string, login = ada.email) => server.guest.send('POST', '/auth/login', { login, password })
     for (let tries = 0; tries < 12; tries++) await signIn('the old one?', tried)
     expect((await signIn(ada.password)).status).toBe(429)
@@ -280,7 +280,7 @@ describe('security', () => {
   })
 
   it('takes no link any more that was mailed to a former address', async () => {
-    const { caller } = await phone('/auth/register', ada)
+    const { caller } = await signInOnPhone('/auth/register', ada)
     await server.guest.post('/auth/password-reset', { email: ada.email })
     await waitForBackgroundWork()
     const token = /token=(\S+)/.exec(server.mails[0]?.text ?? '')?.[1]
@@ -291,7 +291,7 @@ describe('security', () => {
 
   it('hides a deleted account, brings it back within thirty days, and erases it after them', async () => {
     setClock('2025-03-03T12:00:00Z')
-    const { caller, user } = await phone('/auth/register', ada)
+    const { caller, user } = await signInOnPhone('/auth/register', ada)
     const [workId, otherWorkId] = [await addWork(server.db, 'One'), await addWork(server.db, 'Two')]
     const { clubId } = await addClub(server.db, { owner: user, workId, otherWorkId })
     await caller.post('/feedback', { kind: 'idea', text: 'More shelves', includeDevice: false, device: null, screenshots: [] })
@@ -300,10 +300,10 @@ describe('security', () => {
     expect(await server.guest.errorCode('POST', '/auth/register', ada)).toBe('email_taken')
 
     setClock('2025-04-01T12:00:00Z')
-    const { caller: back } = await phone('/auth/login', { login: user.username, password: ada.password })
-    expect(await back.get(`/social/clubs/${clubId}?today=2025-04-01`))
+    const { caller: restored } = await signInOnPhone('/auth/login', { login: user.username, password: ada.password })
+    expect(await restored.get(`/social/clubs/${clubId}?today=2025-04-01`))
       .toMatchObject({ members: [{ role: 'owner' }], current: { readers: [{}] } })
-    await back.post('/me/delete', { password: ada.password })
+    await restored.post('/me/delete', { password: ada.password })
     setClock('2025-05-02T12:00:00Z')
     await runDueJobs(server.services)
     expect(await rows(server.db, sql`select id from users where ${eq(users.id, user.id)}`)).toEqual([])

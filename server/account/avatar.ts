@@ -10,7 +10,7 @@ import { currentUser } from './currentUser'
 export async function setAvatar(db: Db, userId: Id, image: string): Promise<JsonText<CurrentUser>> {
   const picture = await preparePicture(await decodeJpeg(image), 'avatar')
   await db.transaction(async tx => {
-    await dropAvatar(tx, userId)
+    await deleteAvatar(tx, userId)
     await tx.update(users).set({ avatarId: await storePicture(tx, picture, userId) }).where(eq(users.id, userId))
     await notifyConnectedReaders(tx, userId)
   })
@@ -19,13 +19,13 @@ export async function setAvatar(db: Db, userId: Id, image: string): Promise<Json
 
 export async function removeAvatar(db: Db, userId: Id): Promise<JsonText<CurrentUser>> {
   await db.transaction(async tx => {
-    await dropAvatar(tx, userId)
+    await deleteAvatar(tx, userId)
     await notifyConnectedReaders(tx, userId)
   })
   return currentUser(db, userId)
 }
 
-async function dropAvatar(tx: Db, userId: Id) {
+async function deleteAvatar(tx: Db, userId: Id) {
   const [user] = await tx.select({ avatarId: users.avatarId }).from(users).where(eq(users.id, userId)).for('update')
   if (!user?.avatarId) return
   await tx.update(users).set({ avatarId: null }).where(eq(users.id, userId))

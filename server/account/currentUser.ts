@@ -46,16 +46,17 @@ export async function currentUser(db: Db, userId: Id): Promise<JsonText<CurrentU
     select ${currentUserRecord} from users join reader_settings on user_id = users.id where users.id = ${userId}`))
 }
 
-async function userSettings(db: Db, userId: Id): Promise<JsonText<UserSettings>> {
+async function loadSettings(db: Db, userId: Id): Promise<JsonText<UserSettings>> {
   return requireFound(await queryJson<UserSettings>(db, sql`
     select ${settingsRecord} from reader_settings where user_id = ${userId}`))
 }
 
-const orNull = (text: string | undefined) => text === '' ? null : text
+const emptyToNull = (text: string | undefined) => text === '' ? null : text
 
 export async function changeProfile(db: Db, { id }: Reader, change: ProfileChange): Promise<JsonText<CurrentUser>> {
   const { bio, instagram, goodreads, ...names } = change
-  const columns = { ...names, bio: orNull(bio), instagram: orNull(instagram), goodreads: orNull(goodreads) }
+  const links = { instagram: emptyToNull(instagram), goodreads: emptyToNull(goodreads) }
+  const columns = { ...names, bio: emptyToNull(bio), ...links }
   if (hasValues(columns)) {
     await translateNameConflicts(() => db.transaction(async tx => {
       await tx.update(users).set(columns).where(eq(users.id, id))
@@ -66,9 +67,9 @@ export async function changeProfile(db: Db, { id }: Reader, change: ProfileChang
 }
 
 /** Tells which of the two names that only one account can have was taken. */
-export async function translateNameConflicts<T>(work: () => Promise<T>): Promise<T> {
+export async function translateNameConflicts<T>(save: () => Promise<T>): Promise<T> {
   try {
-    return await work()
+    return await save()
   } catch (error) {
     if (isUniqueViolation(error, 'users_email')) throw new ApiError('email_taken', 'email')
     if (isUniqueViolation(error, 'users_username')) throw new ApiError('username_taken', 'username')
@@ -85,13 +86,13 @@ export async function changeSettings(db: Db, reader: Reader, change: SettingsCha
       await changeDayRules(tx, reader.id, today, { dailyGoalMinutes })
       await awardBadges(tx, reader.id, { today })
     }
-    return userSettings(tx, reader.id)
+    return loadSettings(tx, reader.id)
   })
 }
 
-export async function usernameAvailability(db: Db, reader: Reader | null, text: string): Promise<UsernameAvailability> {
-  const username = text.trim().replace(/^@/, '').toLowerCase()
+export async function checkUsername(db: Db, reader: Reader | null, input: string): Promise<UsernameAvailability> {
+  const username = input.trim().replace(/^@/, '').toLowerCase()
   if (!usernameForm.test(username)) return { valid: false, available: false }
-  const [holder] = await db.select({ id: users.id }).from(users).where(eq(users.username, username))
-  return { valid: true, available: !holder || holder.id === reader?.id }
+  const [owner] = await db.select({ id: users.id }).from(users).where(eq(users.username, username))
+  return { valid: true, available: !owner || owner.id === reader?.id }
 }

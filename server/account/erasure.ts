@@ -9,7 +9,7 @@ import { transferOwnedClubs, reopenClubs } from '../social/clubs/ownership'
 import { notifyConnectedReaders } from '../social/updates'
 import { endLoginSessions } from './loginSessions'
 
-const grace = 30 * dayLength
+const gracePeriodMs = 30 * dayLength
 
 /** From here on the account doesn't exist for anybody else. Signing in within thirty days brings it back. */
 export async function markForErasure(db: Db, userId: Id) {
@@ -25,8 +25,8 @@ export async function markForErasure(db: Db, userId: Id) {
 export async function restoreAccount(db: Db, userId: Id) {
   await db.transaction(async tx => {
     await lockLibraries(tx, [userId])
-    const [user] = await tx.select({ marked: users.erasureAt }).from(users).where(eq(users.id, userId)).for('update')
-    if (!user?.marked) return
+    const [user] = await tx.select({ erasureAt: users.erasureAt }).from(users).where(eq(users.id, userId)).for('update')
+    if (!user?.erasureAt) return
     await tx.update(users).set({ erasureAt: null }).where(eq(users.id, userId))
     await reopenClubs(tx, userId)
     await notifyConnectedReaders(tx, userId)
@@ -37,18 +37,18 @@ export async function restoreAccount(db: Db, userId: Id) {
 export async function eraseAccounts({ db }: Services) {
   await db.transaction(async tx => {
     // Held, since a sign-in at this very moment may bring an account back.
-    const due = await tx.select({ id: users.id }).from(users).where(lt(users.erasureAt, ago(grace))).for('update')
-    for (const { id } of due) {
-      await rememberFellow(tx, id)
+    const expiredAccounts = await tx.select({ id: users.id }).from(users).where(lt(users.erasureAt, ago(gracePeriodMs))).for('update')
+    for (const { id } of expiredAccounts) {
+      await rememberFellowReader(tx, id)
       await tx.update(feedback).set({ email: null }).where(eq(feedback.userId, id))
       await tx.delete(users).where(eq(users.id, id))
     }
-    if (due.length) await clearDeserted(tx)
+    if (expiredAccounts.length) await deleteEmptyClubsAndReads(tx)
   })
 }
 
 /** Whoever has finished a book with somebody has done so, though nothing will tell with whom. */
-async function rememberFellow(tx: Db, userId: Id) {
+async function rememberFellowReader(tx: Db, userId: Id) {
   await tx.update(groupReads).set({ fellowUntil: now() }).where(sql`group_reads.id in (
     select read_id from read_members where user_id = ${userId} and (status = 'joined' or finished_on is not null))`)
 }
@@ -57,7 +57,7 @@ async function rememberFellow(tx: Db, userId: Id) {
  * Clubs and reads in which nobody is left: their names and plans were somebody's, too. What those who have left a club
  * read and said there stays theirs.
  */
-async function clearDeserted(tx: Db) {
+async function deleteEmptyClubsAndReads(tx: Db) {
   await tx.execute(sql`
     delete from clubs where not exists (select from club_members where club_id = clubs.id and status = 'joined')
       and not exists (

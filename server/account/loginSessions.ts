@@ -7,14 +7,14 @@ import { loginSessionMs, type Reader } from '../http/access'
 import { publishEvent } from '../live'
 import { instant, jsonObject } from '../records/jsonObject'
 
-const sessionRecord = (current: string) => jsonObject<LoginSession>({
+const sessionRecord = (currentSessionId: string) => jsonObject<LoginSession>({
   id: sessions.id,
   label: sessions.label,
   lastSeenAt: instant(sessions.lastSeenAt),
-  current: sql`sessions.id = ${current}`,
+  current: sql`sessions.id = ${currentSessionId}`,
 })
 
-export function loginSessions(db: Db, { id, sessionId }: Reader): Promise<JsonText<LoginSession[]>> {
+export function loadLoginSessions(db: Db, { id, sessionId }: Reader): Promise<JsonText<LoginSession[]>> {
   return queryJsonList<LoginSession>(db, sql`
     select ${sessionRecord(sessionId)} as record from sessions
     where user_id = ${id} and last_seen_at > ${ago(loginSessionMs).toISOString()}
@@ -23,12 +23,13 @@ export function loginSessions(db: Db, { id, sessionId }: Reader): Promise<JsonTe
 
 /** Ends one session of an account; one that has ended already stays so. */
 export function endLoginSession(db: Db, userId: Id, sessionId: Id): Promise<void> {
-  return db.transaction(tx => end(tx, and(eq(sessions.userId, userId), eq(sessions.id, sessionId))))
+  return db.transaction(tx => endMatchingSessions(tx, and(eq(sessions.userId, userId), eq(sessions.id, sessionId))))
 }
 
 /** Ends all sessions of an account, but for the one that is to stay. */
-export function endLoginSessions(tx: Db, userId: Id, staying?: Id): Promise<void> {
-  return end(tx, and(eq(sessions.userId, userId), staying ? ne(sessions.id, staying) : undefined))
+export function endLoginSessions(tx: Db, userId: Id, exceptSessionId?: Id): Promise<void> {
+  const isOther = exceptSessionId ? ne(sessions.id, exceptSessionId) : undefined
+  return endMatchingSessions(tx, and(eq(sessions.userId, userId), isOther))
 }
 
 /** What a browser called itself isn't kept once its session no longer counts. */
@@ -37,7 +38,7 @@ export async function deleteExpiredSessions({ db }: { db: Db }) {
 }
 
 /** Their streams close, and their next calls find nobody signed in. */
-async function end(tx: Db, which: SQL | undefined) {
-  const ended = await tx.delete(sessions).where(which).returning({ id: sessions.id })
-  await publishEvent(tx, { kind: 'signedOut', sessions: ended.map(session => session.id) })
+async function endMatchingSessions(tx: Db, condition: SQL | undefined) {
+  const endedSessions = await tx.delete(sessions).where(condition).returning({ id: sessions.id })
+  await publishEvent(tx, { kind: 'signedOut', sessions: endedSessions.map(session => session.id) })
 }

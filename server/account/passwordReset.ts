@@ -11,7 +11,7 @@ import { localeOf } from './locale'
 import { resetWrongPasswordCounts, hashPassword } from './passwords'
 import { setPassword } from './security'
 
-const linkLife = hour
+const linkLifetimeMs = hour
 
 /** Mails a link when the address has an account. The caller doesn't wait for it, so its time tells nothing. */
 export async function sendPasswordReset(services: Services, email: string) {
@@ -25,30 +25,30 @@ export async function sendPasswordReset(services: Services, email: string) {
   await db.insert(passwordResets).values({ userId: user.id, tokenHash: hashToken(token) })
   const { greeting, passwordReset: { subject, text, unasked } } = textsIn(await localeOf(db, user.id))
   const link = `${config.webOrigin}/reset-password?token=${token}`
-  const message = { to: email, subject, text: [interpolate(greeting, { name: user.name }), text, link, unasked].join('\n\n') }
-  await sendWithRetries(linkLife, mail, message)
+  const paragraphs = [interpolate(greeting, { name: user.name }), text, link, unasked]
+  await sendWithRetries(linkLifetimeMs, mail, { to: email, subject, text: paragraphs.join('\n\n') })
 }
 
-interface From { reader: Reader | null, address: string }
+interface Requester { reader: Reader | null, address: string }
 
 export async function confirmPasswordReset(
-  services: Services, { reader, address }: From, token: string, password: string,
+  services: Services, { reader, address }: Requester, token: string, password: string,
 ) {
   const { db } = services
-  const isOpen = and(eq(passwordResets.tokenHash, hashToken(token)), gt(passwordResets.createdAt, ago(linkLife)))
-  const [reset] = await db.select({ userId: passwordResets.userId }).from(passwordResets).where(isOpen)
+  const isValid = and(eq(passwordResets.tokenHash, hashToken(token)), gt(passwordResets.createdAt, ago(linkLifetimeMs)))
+  const [reset] = await db.select({ userId: passwordResets.userId }).from(passwordResets).where(isValid)
   if (!reset) throw new ApiError('invalid_token', 'token')
 
   const hash = await hashPassword(password)
   await db.transaction(async tx => {
     // Of two calls with one link, the second finds it used.
-    const used = await tx.delete(passwordResets).where(isOpen).returning({ userId: passwordResets.userId })
-    if (!used.length) throw new ApiError('invalid_token', 'token')
+    const deletedResets = await tx.delete(passwordResets).where(isValid).returning({ userId: passwordResets.userId })
+    if (!deletedResets.length) throw new ApiError('invalid_token', 'token')
     await setPassword(tx, reset.userId, hash, reader?.sessionId)
   })
   await resetWrongPasswordCounts(services, reset.userId, address)
 }
 
 export async function deleteExpiredResets({ db }: Services) {
-  await db.delete(passwordResets).where(lt(passwordResets.createdAt, ago(linkLife)))
+  await db.delete(passwordResets).where(lt(passwordResets.createdAt, ago(linkLifetimeMs)))
 }

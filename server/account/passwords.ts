@@ -11,15 +11,15 @@ import { limitConcurrency } from '../limitConcurrency'
 import type { Services } from '../services'
 
 // The cost stands in each hash, so that it can rise later without losing anybody.
-const cost = { N: 2 ** 15, r: 8, p: 3 }
+const scryptCost = { N: 2 ** 15, r: 8, p: 3 }
 const keyLength = 32
 
 /** Half of the threads that Node.js keeps for such work: the others go on compressing answers and reading files. */
-const inTurn = limitConcurrency(2)
+const limitHashing = limitConcurrency(2)
 
 /** Runs beside the main thread: other calls go on. */
-function derive(password: string, salt: Buffer, { N, r, p }: Required<Pick<ScryptOptions, 'N' | 'r' | 'p'>>) {
-  return inTurn(() => new Promise<Buffer>((resolve, reject) => {
+function deriveKey(password: string, salt: Buffer, { N, r, p }: Required<Pick<ScryptOptions, 'N' | 'r' | 'p'>>) {
+  return limitHashing(() => new Promise<Buffer>((resolve, reject) => {
     scrypt(password, salt, keyLength, { N, r, p, maxmem: 256 * (N + p) * r + 4096 }, (error, key) => {
       if (error) reject(error)
       else resolve(key)
@@ -28,18 +28,18 @@ function derive(password: string, salt: Buffer, { N, r, p }: Required<Pick<Scryp
 }
 
 export async function hashPassword(password: string): Promise<string> {
-  const { N, r, p } = cost
+  const { N, r, p } = scryptCost
   const salt = randomBytes(16)
-  const key = await derive(password, salt, cost)
+  const key = await deriveKey(password, salt, scryptCost)
   return ['scrypt', N, r, p, salt.toString('base64'), key.toString('base64')].join('$')
 }
 
-const nobody = await hashPassword(randomBytes(16).toString('hex'))
+const dummyHash = await hashPassword(randomBytes(16).toString('hex'))
 
 /** Takes the same time without a hash, so that nobody can tell from it whether an account exists. */
-async function isPassword(password: string, hash: string | undefined): Promise<boolean> {
-  const [, N, r, p, salt = '', key = ''] = (hash ?? nobody).split('$')
-  const derived = await derive(password, Buffer.from(salt, 'base64'), { N: Number(N), r: Number(r), p: Number(p) })
+async function matchesHash(password: string, hash: string | undefined): Promise<boolean> {
+  const [, N, r, p, salt = '', key = ''] = (hash ?? dummyHash).split('$')
+  const derived = await deriveKey(password, Buffer.from(salt, 'base64'), { N: Number(N), r: Number(r), p: Number(p) })
   return timingSafeEqual(derived, Buffer.from(key, 'base64')) && hash !== undefined
 }
 
@@ -49,40 +49,41 @@ interface Attempt {
   /** What is counted: the account, or the name that was tried. */
   account: string
   address: string
-  wrong: ErrorCode
+  errorCode: ErrorCode
 }
 
-const countersOf = (account: string, address: string) => [
+const wrongPasswordCounters = (account: string, address: string) => [
   ['wrongPassword', address],
   ['wrongPasswordNearby', `${account} ${customerNetwork(address)}`],
   ['wrongPasswordAnywhere', account],
 ] as const
 
 /** Checks a password and counts the wrong ones, before the check, so that many at once don't slip through. */
-export async function checkPassword(services: Services, { password, hash, account, address, wrong }: Attempt) {
-  const counted = countersOf(account, address)
+export async function checkPassword(services: Services, { password, hash, account, address, errorCode }: Attempt) {
+  const counters = wrongPasswordCounters(account, address)
   // One after the other: what an address tries beyond its own limit doesn't count against the account.
-  for (const [limit, who] of counted) {
-    if (!await consumeRateLimit(services, limit, who)) throw new ApiError('too_many_attempts')
+  for (const [limit, key] of counters) {
+    if (!await consumeRateLimit(services, limit, key)) throw new ApiError('too_many_attempts')
   }
-  if (!await isPassword(password, hash)) throw new ApiError(wrong)
-  for (const [limit, who] of counted) await refundCalls(services, limit, who)
+  if (!await matchesHash(password, hash)) throw new ApiError(errorCode)
+  for (const [limit, key] of counters) await refundCalls(services, limit, key)
 }
 
 /** The wrong ones keep nobody out who has just chosen a new one. Those for other accounts still count. */
 export async function resetWrongPasswordCounts(services: Services, account: Id, address: string) {
-  const [byAddress, nearby, anywhere] = countersOf(account, address)
-  await refundCalls(services, ...byAddress, await resetRateLimit(services, ...nearby))
-  await resetRateLimit(services, ...anywhere)
+  const [byAddress, byAccountAndNetwork, byAccount] = wrongPasswordCounters(account, address)
+  const wrongPasswords = await resetRateLimit(services, ...byAccountAndNetwork)
+  await refundCalls(services, ...byAddress, wrongPasswords)
+  await resetRateLimit(services, ...byAccount)
 }
 
 /** The password that a signed-in reader gives once more before something that matters. */
 export async function confirmPassword(services: Services, userId: Id, address: string, password: string) {
-  const hash = await passwordHash(services.db, userId)
-  await checkPassword(services, { password, hash, account: userId, address, wrong: 'wrong_password' })
+  const hash = await loadPasswordHash(services.db, userId)
+  await checkPassword(services, { password, hash, account: userId, address, errorCode: 'wrong_password' })
 }
 
-async function passwordHash(db: Db, userId: Id): Promise<string> {
+async function loadPasswordHash(db: Db, userId: Id): Promise<string> {
   const [user] = await db.select({ hash: users.passwordHash }).from(users).where(eq(users.id, userId))
   return requireFound(user).hash
 }

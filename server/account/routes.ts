@@ -9,12 +9,12 @@ import { ApiError } from '../http/errors'
 import { enforceRateLimit } from '../http/limits'
 import { megabyte, Routes } from '../http/routes'
 import { removeAvatar, setAvatar } from './avatar'
-import { changeProfile, changeSettings, currentUser, usernameAvailability } from './currentUser'
+import { changeProfile, changeSettings, currentUser, checkUsername } from './currentUser'
 import { markForErasure } from './erasure'
-import { endLoginSession, endLoginSessions, loginSessions } from './loginSessions'
+import { endLoginSession, endLoginSessions, loadLoginSessions } from './loginSessions'
 import { confirmPasswordReset, sendPasswordReset } from './passwordReset'
 import { confirmPassword } from './passwords'
-import { accountSecurity, changeEmail, changePassword } from './security'
+import { loadAccountSecurity, changeEmail, changePassword } from './security'
 import { signIn, signUp } from './signIn'
 
 export const account = new Routes()
@@ -34,7 +34,7 @@ account.open('POST /auth/logout', {}, async ({ db, config, reader, http }) => {
 })
 
 account.open('GET /auth/username-available', { query: input.usernameQuery, limit: 'usernameCheck' },
-  ({ db, reader, query }) => usernameAvailability(db, reader, query.username))
+  ({ db, reader, query }) => checkUsername(db, reader, query.username))
 
 account.open('POST /auth/password-reset', { body: input.resetRequest }, async call => {
   await enforceRateLimit(call, 'resetByAddress', call.address)
@@ -67,7 +67,7 @@ account.reader('PUT /me/avatar', { body: input.avatar, bodyLimit: 2 * megabyte }
 
 account.reader('DELETE /me/avatar', {}, ({ db, reader }) => removeAvatar(db, reader.id))
 
-account.reader('GET /me/security', {}, ({ db, reader }) => accountSecurity(db, reader.id))
+account.reader('GET /me/security', {}, ({ db, reader }) => loadAccountSecurity(db, reader.id))
 
 account.reader('POST /me/email', { body: input.emailChange }, async call => {
   await confirmPassword(call, call.reader.id, call.address, call.body.password)
@@ -79,7 +79,7 @@ account.reader('POST /me/password', { body: input.passwordChange }, async call =
   await changePassword(call.db, call.reader.id, call.body.newPassword, call.reader.sessionId)
 })
 
-account.reader('GET /me/sessions', {}, ({ db, reader }) => loginSessions(db, reader))
+account.reader('GET /me/sessions', {}, ({ db, reader }) => loadLoginSessions(db, reader))
 
 account.reader('DELETE /me/sessions/:id', {}, async ({ db, reader, params }) => {
   if (params.id === reader.sessionId) throw new ApiError('current_session')

@@ -14,7 +14,7 @@ const securityRecord = jsonObject<AccountSecurity>({
   passwordChangedAt: instant(users.passwordChangedAt),
 })
 
-export async function accountSecurity(db: Db, userId: Id): Promise<JsonText<AccountSecurity>> {
+export async function loadAccountSecurity(db: Db, userId: Id): Promise<JsonText<AccountSecurity>> {
   return requireFound(await queryJson<AccountSecurity>(db, sql`select ${securityRecord} from users where id = ${userId}`))
 }
 
@@ -27,14 +27,14 @@ export async function changeEmail(db: Db, userId: Id, email: string): Promise<Js
   return currentUser(db, userId)
 }
 
-export async function changePassword(db: Db, userId: Id, password: string, staying: Id) {
+export async function changePassword(db: Db, userId: Id, password: string, currentSessionId: Id) {
   const hash = await hashPassword(password)
-  await db.transaction(tx => setPassword(tx, userId, hash, staying))
+  await db.transaction(tx => setPassword(tx, userId, hash, currentSessionId))
 }
 
 /** Ends every session but the one that may stay, and makes open reset links worthless. */
-export async function setPassword(tx: Db, userId: Id, passwordHash: string, staying?: Id) {
+export async function setPassword(tx: Db, userId: Id, passwordHash: string, exceptSessionId?: Id) {
   await tx.update(users).set({ passwordHash, passwordChangedAt: now() }).where(eq(users.id, userId))
   await tx.delete(passwordResets).where(eq(passwordResets.userId, userId))
-  await endLoginSessions(tx, userId, staying)
+  await endLoginSessions(tx, userId, exceptSessionId)
 }

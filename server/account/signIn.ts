@@ -11,12 +11,16 @@ import { currentUser, translateNameConflicts } from './currentUser'
 import { restoreAccount } from './erasure'
 import { checkPassword, hashPassword } from './passwords'
 
-interface From { http: Context, address: string }
+interface Requester { http: Context, address: string }
 
-export async function signUp(services: Services, { http }: From, { password, ...names }: SignUp): Promise<SignedIn> {
+export async function signUp(
+  services: Services, { http }: Requester, { password, ...names }: SignUp,
+): Promise<SignedIn> {
   const passwordHash = await hashPassword(password)
-  return translateNameConflicts(() => services.db.transaction(async tx =>
-    enter({ ...services, db: tx }, http, await addAccount(tx, { ...names, passwordHash }))))
+  return translateNameConflicts(() => services.db.transaction(async tx => {
+    const userId = await addAccount(tx, { ...names, passwordHash })
+    return startSession({ ...services, db: tx }, http, userId)
+  }))
 }
 
 type Account = Pick<typeof users.$inferInsert, 'email' | 'username' | 'displayName' | 'passwordHash' | 'createdAt'>
@@ -33,27 +37,27 @@ export async function addAccount(tx: Db, account: Account): Promise<string> {
 const beforeAllDays = '0001-01-01'
 
 export async function signIn(
-  services: Services, { http, address }: From, { login, password }: SignIn,
+  services: Services, { http, address }: Requester, { login, password }: SignIn,
 ): Promise<SignedIn> {
   const { id, passwordHash, blockedAt, erasureAt } = users
   const [user] = await services.db.select({ id, passwordHash, blockedAt, erasureAt }).from(users)
     .where(or(eq(users.email, login), eq(users.username, login)))
   await checkPassword(services, {
-    password, hash: user?.passwordHash, account: user?.id ?? login, address, wrong: 'invalid_credentials',
+    password, hash: user?.passwordHash, account: user?.id ?? login, address, errorCode: 'invalid_credentials',
   })
   if (!user) throw new ApiError('invalid_credentials')
   if (user.blockedAt) throw new ApiError('account_blocked')
   if (user.erasureAt) await restoreAccount(services.db, user.id)
   return services.db.transaction(async tx => {
     // Whoever changes the password ends all sessions: none may begin with the old one since it was checked.
-    const [same] = await tx.select({ id }).from(users)
+    const [unchangedUser] = await tx.select({ id }).from(users)
       .where(and(eq(id, user.id), eq(passwordHash, user.passwordHash))).for('share')
-    if (!same) throw new ApiError('invalid_credentials')
-    return enter({ ...services, db: tx }, http, user.id)
+    if (!unchangedUser) throw new ApiError('invalid_credentials')
+    return startSession({ ...services, db: tx }, http, user.id)
   })
 }
 
-async function enter({ db, config }: Services, http: Context, userId: Id): Promise<SignedIn> {
+async function startSession({ db, config }: Services, http: Context, userId: Id): Promise<SignedIn> {
   const token = await startLoginSession(db, config, http, userId)
   return { ...(await currentUser(db, userId)).parse(), ...token }
 }

@@ -14,7 +14,8 @@ export async function storeFeedback(db: Db, userId: Id, input: FeedbackInput) {
   const report = { userId, email: user?.email, kind, text, device: includeDevice ? device : null, screenshots }
 
   // When only the answer got lost, the reader sends the same once more.
-  const [last] = await db.select().from(feedback).where(eq(feedback.userId, userId))
+  const [lastReport] = await db.select().from(feedback).where(eq(feedback.userId, userId))
     .orderBy(desc(feedback.createdAt)).limit(1)
-  if (!isDeepStrictEqual({ ...last, ...report }, last)) await db.insert(feedback).values(report)
+  const isRepeated = isDeepStrictEqual({ ...lastReport, ...report }, lastReport)
+  if (!isRepeated) await db.insert(feedback).values(report)
 }

@@ -7,7 +7,7 @@ import { streakWarningTime } from '../notices/hours'
 import { jsonObject } from '../records/jsonObject'
 
 /** Each page of the settings shows some columns of the reader's one row. */
-const pages = {
+const pageRecords = {
   notifications: jsonObject<NotificationPrefs>({
     reminderEnabled: readerSettings.reminderEnabled,
     reminderTime: readerSettings.reminderTime,
@@ -34,14 +34,14 @@ const pages = {
   }),
 }
 
-interface Pages {
+interface SettingsPages {
   notifications: NotificationPrefs
   privacy: PrivacySettings
   warnings: WarningPrefs
 }
 
-export async function settingsPage<Page extends keyof Pages>(
+export async function settingsPage<Page extends keyof SettingsPages>(
   db: Db, userId: Id, page: Page,
-): Promise<JsonText<Pages[Page]>> {
-  return requireFound(await queryJson<Pages[Page]>(db, sql`select ${pages[page]} from reader_settings where user_id = ${userId}`))
+): Promise<JsonText<SettingsPages[Page]>> {
+  return requireFound(await queryJson<SettingsPages[Page]>(db, sql`select ${pageRecords[page]} from reader_settings where user_id = ${userId}`))
 }

@@ -25,13 +25,13 @@ it('keeps the reminder once for all pages that show it, and writes only what is 
 
 it('keeps a repeated report once, without the device that its reader does not want to tell, and takes so many a day', async () => {
   const ada = await server.reader('ada')
-  const words = { kind: 'bug', text: ' It fell ', device: { appVersion: '1', os: '', device: '' }, screenshots: [] }
-  await ada.post('/feedback', { ...words, includeDevice: true })
-  await ada.post('/feedback', { ...words, includeDevice: false })
-  await ada.post('/feedback', { ...words, includeDevice: false })
-  expect(await ada.errorCode('POST', '/feedback', { ...words, includeDevice: false })).toBe('rate_limited')
-  const kept = await server.db.select().from(feedback).orderBy(feedback.device)
-  expect(kept.map(({ text, email, device }) => [text, email, device])).toEqual([
-    ['It fell', 'ada@example.org', words.device], ['It fell', 'ada@example.org', null],
+  const report = { kind: 'bug', text: ' It fell ', device: { appVersion: '1', os: '', device: '' }, screenshots: [] }
+  await ada.post('/feedback', { ...report, includeDevice: true })
+  await ada.post('/feedback', { ...report, includeDevice: false })
+  await ada.post('/feedback', { ...report, includeDevice: false })
+  expect(await ada.errorCode('POST', '/feedback', { ...report, includeDevice: false })).toBe('rate_limited')
+  const storedReports = await server.db.select().from(feedback).orderBy(feedback.device)
+  expect(storedReports.map(({ text, email, device }) => [text, email, device])).toEqual([
+    ['It fell', 'ada@example.org', report.device], ['It fell', 'ada@example.org', null],
   ])
 })
