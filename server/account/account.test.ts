@@ -17,7 +17,7 @@ const server = useServer({ TRUST_PROXY: '1' })
 const ada = { email: 'Ada@Example.org', username: 'Ada.L', displayName: ' Ada ', password: ' long enough ' }
 const nativeHeaders = { 'X-Ruvo-Client': 'native' }
 
-/** Signs in as the phone app does, with a token of one's own. */
+/** Signs up or in as the phone app does, which gets a token instead of a cookie. */
 async function signInOnPhone(path: string, body: object) {
   const response = await server.guest.send('POST', path, body, nativeHeaders)
   expect(response.status).toBe(200)
@@ -26,7 +26,7 @@ async function signInOnPhone(path: string, body: object) {
 }
 
 describe('signing up and in', () => {
-  it('makes an account that can be entered by either name, with the password as typed', async () => {
+  it('accepts the email address or the username, and the password exactly as typed', async () => {
     const { user } = await signInOnPhone('/auth/register', ada)
     expect(user).toMatchObject({ email: 'ada@example.org', username: 'ada.l', displayName: 'Ada' })
     expect(user.settings).toMatchObject({ theme: 'basis', onboarded: false, dailyGoalMinutes: 20, reminderTime: '20:30' })
@@ -45,21 +45,21 @@ describe('signing up and in', () => {
     [{ password: '123456789' }, 'weak_password', 'password'],
     [{ email: 'taken@example.org' }, 'email_taken', 'email'],
     [{ username: 'TAKEN' }, 'username_taken', 'username'],
-  ])('refuses %o', async (change, code, field) => {
+  ])('rejects a new account with %o', async (change, code, field) => {
     await server.reader('taken')
     const response = await server.guest.send('POST', '/auth/register', { ...ada, ...change })
     expect(await response.json()).toEqual({ code, field })
     expect(await server.db.$count(users)).toBe(1)
   })
 
-  it('looks at no text for minutes, however odd it is', async () => {
+  it('rejects very long texts without blocking the server', async () => {
     const reader = await server.reader('reader')
     const [email, goodreads] = [`a@${'.'.repeat(900_000)}@`, `a${'/'.repeat(900_000)}a`]
     expect(await server.guest.errorCode('POST', '/auth/password-reset', { email })).toBe('invalid_email')
     expect(await reader.errorCode('PATCH', '/me', { goodreads })).toBe('invalid_goodreads')
   })
 
-  it('keeps a browser signed in with a cookie that no script reads', async () => {
+  it('signs a browser in with a cookie that scripts can’t read', async () => {
     const response = await server.guest.send('POST', '/auth/register', ada)
     expect(await response.json()).not.toHaveProperty('token')
     const cookie = response.headers.get('Set-Cookie') ?? ''
@@ -76,7 +76,7 @@ describe('signing up and in', () => {
     Promise.all(Array.from({ length: count }, () => signInFrom(address, 'wrong')))
   const countWrongPasswords = (codes: string[]) => codes.filter(code => code === 'invalid_credentials').length
 
-  it('stops guessing, by address after ten wrong passwords, and locks nobody out who calls from elsewhere', async () => {
+  it('blocks an address after ten wrong passwords, but not the reader at another address', async () => {
     setClock('2025-03-03T12:00:00Z')
     await signInOnPhone('/auth/register', ada)
 
@@ -95,7 +95,7 @@ describe('signing up and in', () => {
     expect(await signInFrom('192.0.2.1', ada.password)).toBe('in')
   })
 
-  it('lets nobody lock a reader out who has thousands of networks at one line', async () => {
+  it('doesn’t let one customer lock a reader out by switching between thousands of networks', async () => {
     await signInOnPhone('/auth/register', ada)
     const customerCodes = await Promise.all(Array.from({ length: 15 }, (_, number) => guessFrom(`2001:db8:7:${number}::1`, 10)))
     expect(countWrongPasswords(customerCodes.flat())).toBe(30)
@@ -126,19 +126,19 @@ describe('the profile', () => {
     [{ displayName: 7 }, 'invalid_display_name'],
     [{ displayName: '\u200B\u3164' }, 'invalid_display_name'],
     [[], 'invalid_body'],
-  ])('refuses %o and changes nothing', async (change, code) => {
+  ])('rejects %o and changes nothing', async (change, code) => {
     await server.reader('taken')
     const reader = await server.reader('reader')
     expect(await reader.errorCode('PATCH', '/me', change)).toBe(code)
     expect(await reader.get('/me')).toMatchObject({ displayName: 'Reader', username: 'reader', instagram: null })
   })
 
-  it.each(['US/Pacific-New', '+05:30', 'Mars/Olympus'])('refuses the time zone %s, which the database would misread', async timeZone => {
+  it.each(['US/Pacific-New', '+05:30', 'Mars/Olympus'])('rejects the time zone %s, which the database would misread', async timeZone => {
     const reader = await server.reader('reader')
     expect(await reader.errorCode('PUT', '/me/time-zone', { timeZone })).toBe('invalid_body')
   })
 
-  it('writes only the settings that are named, and judges the day anew by a new goal', async () => {
+  it('changes only the given settings, and stamps today if it reaches the new goal', async () => {
     setClock('2025-03-03T12:00:00Z')
     const reader = await server.reader('reader')
     const userBookId = await addBook(server.db, reader)
@@ -159,7 +159,7 @@ describe('the profile', () => {
     expect(await reader.errorCode('PATCH', '/me/settings', { reminderTime: '24:00' })).toBe('invalid_time')
   })
 
-  it('keeps a photo in a size of its own, without what the camera noted, and lets go of the old one', async () => {
+  it('stores a photo without its metadata, and deletes the previous one', async () => {
     const reader = await server.reader('reader')
     const photo = sharp({ create: { width: 512, height: 512, channels: 3, background: '#3B5BA5' } })
     const image = (await photo.jpeg().withExif({ IFD0: { Copyright: 'secret' } }).toBuffer()).toString('base64')
@@ -181,7 +181,7 @@ describe('the profile', () => {
 })
 
 describe('security', () => {
-  it('ends the sessions of other devices, at once or with a new password', async () => {
+  it('ends sessions on other devices on request, and after a password change', async () => {
     const { caller: first, user } = await signInOnPhone('/auth/register', ada)
     const login = { login: user.username, password: ada.password }
     const { caller: second } = await signInOnPhone('/auth/login', login)
@@ -201,7 +201,7 @@ describe('security', () => {
     await first.get('/me')
   })
 
-  it('begins no session any more with a password that is being changed', async () => {
+  it('leaves no session open that was started with the old password during a change', async () => {
     const { caller, user } = await signInOnPhone('/auth/register', ada)
     const login = { login: user.username, password: ada.password }
     let isChanging = true
@@ -219,7 +219,7 @@ describe('security', () => {
     }
   })
 
-  it('shuts a blocked account out at once, also from its open event stream', async () => {
+  it('signs a blocked account out at once, and closes its event stream', async () => {
     const { caller, user } = await signInOnPhone('/auth/register', ada)
     const { body } = await caller.send('GET', '/social/stream')
     const stream = body?.getReader()
@@ -231,7 +231,7 @@ describe('security', () => {
     expect(await server.guest.errorCode('POST', '/auth/login', login)).toBe('account_blocked')
   })
 
-  it('forgets a session after ninety days without use', async () => {
+  it('ends a session after ninety days without use', async () => {
     setClock('2025-01-01T12:00:00Z')
     const reader = await server.reader('reader')
     setClock('2025-03-31T12:00:00Z')
@@ -240,13 +240,13 @@ describe('security', () => {
     expect(await reader.errorCode('GET', '/me')).toBe('unauthorized')
   })
 
-  it('lets the cookie of a session last as long: each start of the app renews it', async () => {
+  it('renews the cookie of a session at each start of the app', async () => {
     const cookie = (await server.guest.send('POST', '/auth/register', ada)).headers.get('Set-Cookie') ?? ''
     const me = await server.guest.send('GET', '/me', undefined, { Cookie: cookie.split(';')[0] ?? '' })
     expect(me.headers.get('Set-Cookie')).toBe(cookie)
   })
 
-  it('mails a link that sets a new password once, within an hour', async () => {
+  it('mails a link that sets a new password only once', async () => {
     const { caller, user } = await signInOnPhone('/auth/register', ada)
     await server.guest.post('/auth/password-reset', { email: 'nobody@example.org' })
     await server.guest.post('/auth/password-reset', { email: ada.email })
@@ -265,9 +265,9 @@ describe('security', () => {
   })
 
   it.each([
-    ['lets a reader in at once who has tried too many old ones', ada.email, 200],
-    ['gives no more guesses to whoever tries those of others', 'bo', 429],
-  ])('with a new password %s', async (_, tried, status) => {
+    ['lets a reader sign in after too many wrong passwords', ada.email, 200],
+    ['doesn’t allow more guesses at the passwords of others', 'bo', 429],
+  ])('a password reset %s', async (_, tried, status) => {
     await signInOnPhone('/auth/register', ada)
     const signIn = (password: string, login = ada.email) => server.guest.send('POST', '/auth/login', { login, password })
     for (let tries = 0; tries < 12; tries++) await signIn('the old one?', tried)
@@ -279,7 +279,7 @@ describe('security', () => {
     expect((await signIn('a brand new one')).status).toBe(status)
   })
 
-  it('takes no link any more that was mailed to a former address', async () => {
+  it('rejects a reset link that was mailed to a former address', async () => {
     const { caller } = await signInOnPhone('/auth/register', ada)
     await server.guest.post('/auth/password-reset', { email: ada.email })
     await waitForBackgroundWork()
@@ -289,7 +289,7 @@ describe('security', () => {
       .toBe('invalid_token')
   })
 
-  it('hides a deleted account, brings it back within thirty days, and erases it after them', async () => {
+  it('hides a deleted account, restores it at a sign-in within thirty days, and erases it later', async () => {
     setClock('2025-03-03T12:00:00Z')
     const { caller, user } = await signInOnPhone('/auth/register', ada)
     const [workId, otherWorkId] = [await addWork(server.db, 'One'), await addWork(server.db, 'Two')]

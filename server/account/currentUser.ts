@@ -66,7 +66,7 @@ export async function changeProfile(db: Db, { id }: Reader, change: ProfileChang
   return currentUser(db, id)
 }
 
-/** Tells which of the two names that only one account can have was taken. */
+/** Reports a taken email address or username with an error of its own. */
 export async function translateNameConflicts<T>(save: () => Promise<T>): Promise<T> {
   try {
     return await save()

@@ -11,7 +11,7 @@ import { endLoginSessions } from './loginSessions'
 
 const gracePeriodMs = 30 * dayLength
 
-/** From here on the account doesn't exist for anybody else. Signing in within thirty days brings it back. */
+/** Hides an account from everybody else. Signing in within thirty days restores it. */
 export async function markForErasure(db: Db, userId: Id) {
   await db.transaction(async tx => {
     await lockLibraries(tx, [userId])
@@ -33,10 +33,10 @@ export async function restoreAccount(db: Db, userId: Id) {
   })
 }
 
-/** Deletes what belongs to accounts whose time is up. Feedback stays, without a name. */
+/** Deletes accounts thirty days after they were marked. Their feedback stays, without the email address. */
 export async function eraseAccounts({ db }: Services) {
   await db.transaction(async tx => {
-    // Held, since a sign-in at this very moment may bring an account back.
+    // Lock the accounts, since a sign-in could restore one at this moment.
     const expiredAccounts = await tx.select({ id: users.id }).from(users).where(lt(users.erasureAt, ago(gracePeriodMs))).for('update')
     for (const { id } of expiredAccounts) {
       await rememberFellowReader(tx, id)
@@ -47,15 +47,15 @@ export async function eraseAccounts({ db }: Services) {
   })
 }
 
-/** Whoever has finished a book with somebody has done so, though nothing will tell with whom. */
+/** Books that others have finished with this reader still count as read together after the account is gone. */
 async function rememberFellowReader(tx: Db, userId: Id) {
   await tx.update(groupReads).set({ fellowUntil: now() }).where(sql`group_reads.id in (
     select read_id from read_members where user_id = ${userId} and (status = 'joined' or finished_on is not null))`)
 }
 
 /**
- * Clubs and reads in which nobody is left: their names and plans were somebody's, too. What those who have left a club
- * read and said there stays theirs.
+ * Deletes clubs and shared reads without readers, since their names and plans are personal data as well. A club
+ * that all members have left stays as long as one of them has an account, since they keep what they read and wrote.
  */
 async function deleteEmptyClubsAndReads(tx: Db) {
   await tx.execute(sql`

@@ -21,23 +21,23 @@ export function loadLoginSessions(db: Db, { id, sessionId }: Reader): Promise<Js
     order by sessions.id = ${sessionId} desc, last_seen_at desc, id`)
 }
 
-/** Ends one session of an account; one that has ended already stays so. */
+/** Ends a session of an account, and does nothing if it has ended already. */
 export function endLoginSession(db: Db, userId: Id, sessionId: Id): Promise<void> {
   return db.transaction(tx => endMatchingSessions(tx, and(eq(sessions.userId, userId), eq(sessions.id, sessionId))))
 }
 
-/** Ends all sessions of an account, but for the one that is to stay. */
+/** Ends all sessions of an account except one. Without `exceptSessionId`, ends them all. */
 export function endLoginSessions(tx: Db, userId: Id, exceptSessionId?: Id): Promise<void> {
   const isOther = exceptSessionId ? ne(sessions.id, exceptSessionId) : undefined
   return endMatchingSessions(tx, and(eq(sessions.userId, userId), isOther))
 }
 
-/** What a browser called itself isn't kept once its session no longer counts. */
+/** Expired sessions are useless, but their labels would still reveal which devices a reader has used. */
 export async function deleteExpiredSessions({ db }: { db: Db }) {
   await db.delete(sessions).where(lt(sessions.lastSeenAt, ago(loginSessionMs)))
 }
 
-/** Their streams close, and their next calls find nobody signed in. */
+/** The event closes the event streams of the sessions. */
 async function endMatchingSessions(tx: Db, condition: SQL | undefined) {
   const endedSessions = await tx.delete(sessions).where(condition).returning({ id: sessions.id })
   await publishEvent(tx, { kind: 'signedOut', sessions: endedSessions.map(session => session.id) })

@@ -13,7 +13,7 @@ import { setPassword } from './security'
 
 const linkLifetimeMs = hour
 
-/** Mails a link when the address has an account. The caller doesn't wait for it, so its time tells nothing. */
+/** Mails a link if the address has an account. Don't wait for it, or the response time reveals whether it has one. */
 export async function sendPasswordReset(services: Services, email: string) {
   const { db, config, mail } = services
   if (!await consumeRateLimit(services, 'resetByEmail', email)) return
@@ -41,7 +41,7 @@ export async function confirmPasswordReset(
 
   const hash = await hashPassword(password)
   await db.transaction(async tx => {
-    // Of two calls with one link, the second finds it used.
+    // If two requests use the same link at once, the second one fails here.
     const deletedResets = await tx.delete(passwordResets).where(isValid).returning({ userId: passwordResets.userId })
     if (!deletedResets.length) throw new ApiError('invalid_token', 'token')
     await setPassword(tx, reset.userId, hash, reader?.sessionId)

@@ -10,14 +10,14 @@ import { resetRateLimit, refundCalls, consumeRateLimit } from '../http/limits'
 import { limitConcurrency } from '../limitConcurrency'
 import type { Services } from '../services'
 
-// The cost stands in each hash, so that it can rise later without losing anybody.
+// Each hash includes its cost, so that old hashes stay valid if the cost is raised.
 const scryptCost = { N: 2 ** 15, r: 8, p: 3 }
 const keyLength = 32
 
-/** Half of the threads that Node.js keeps for such work: the others go on compressing answers and reading files. */
+/** Node.js has four worker threads. Two are left free to compress responses and read files. */
 const limitHashing = limitConcurrency(2)
 
-/** Runs beside the main thread: other calls go on. */
+/** Uses a worker thread, so that other requests don't have to wait. */
 function deriveKey(password: string, salt: Buffer, { N, r, p }: Required<Pick<ScryptOptions, 'N' | 'r' | 'p'>>) {
   return limitHashing(() => new Promise<Buffer>((resolve, reject) => {
     scrypt(password, salt, keyLength, { N, r, p, maxmem: 256 * (N + p) * r + 4096 }, (error, key) => {
@@ -36,7 +36,7 @@ export async function hashPassword(password: string): Promise<string> {
 
 const dummyHash = await hashPassword(randomBytes(16).toString('hex'))
 
-/** Takes the same time without a hash, so that nobody can tell from it whether an account exists. */
+/** Takes the same time without a hash, so that the response time doesn't reveal whether an account exists. */
 async function matchesHash(password: string, hash: string | undefined): Promise<boolean> {
   const [, N, r, p, salt = '', key = ''] = (hash ?? dummyHash).split('$')
   const derived = await deriveKey(password, Buffer.from(salt, 'base64'), { N: Number(N), r: Number(r), p: Number(p) })
@@ -46,7 +46,7 @@ async function matchesHash(password: string, hash: string | undefined): Promise<
 interface Attempt {
   password: string
   hash: string | undefined
-  /** What is counted: the account, or the name that was tried. */
+  /** The id of the account, or the login that was tried if there is no such account. */
   account: string
   address: string
   errorCode: ErrorCode
@@ -58,10 +58,10 @@ const wrongPasswordCounters = (account: string, address: string) => [
   ['wrongPasswordAnywhere', account],
 ] as const
 
-/** Checks a password and counts the wrong ones, before the check, so that many at once don't slip through. */
+/** Checks a password. Attempts are counted before the check, so that many at once can't exceed the limit. */
 export async function checkPassword(services: Services, { password, hash, account, address, errorCode }: Attempt) {
   const counters = wrongPasswordCounters(account, address)
-  // One after the other: what an address tries beyond its own limit doesn't count against the account.
+  // Stop at the first exceeded limit, so that a blocked address doesn't use up the limit of the account.
   for (const [limit, key] of counters) {
     if (!await consumeRateLimit(services, limit, key)) throw new ApiError('too_many_attempts')
   }
@@ -69,7 +69,7 @@ export async function checkPassword(services: Services, { password, hash, accoun
   for (const [limit, key] of counters) await refundCalls(services, limit, key)
 }
 
-/** The wrong ones keep nobody out who has just chosen a new one. Those for other accounts still count. */
+/** Forgets wrong passwords for an account after a reset. Those that the address tried for others still count. */
 export async function resetWrongPasswordCounts(services: Services, account: Id, address: string) {
   const [byAddress, byAccountAndNetwork, byAccount] = wrongPasswordCounters(account, address)
   const wrongPasswords = await resetRateLimit(services, ...byAccountAndNetwork)
@@ -77,7 +77,7 @@ export async function resetWrongPasswordCounts(services: Services, account: Id, 
   await resetRateLimit(services, ...byAccount)
 }
 
-/** The password that a signed-in reader gives once more before something that matters. */
+/** Checks the password that a signed-in reader has to repeat before a sensitive change. */
 export async function confirmPassword(services: Services, userId: Id, address: string, password: string) {
   const hash = await loadPasswordHash(services.db, userId)
   await checkPassword(services, { password, hash, account: userId, address, errorCode: 'wrong_password' })

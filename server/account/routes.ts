@@ -44,7 +44,7 @@ account.open('POST /auth/password-reset', { body: input.resetRequest }, async ca
 account.open('POST /auth/password-reset/confirm', { body: input.resetConfirmation }, call =>
   confirmPasswordReset(call, call, call.body.token, call.body.password))
 
-// Every start of the app asks for it.
+// The app sends this request at each start, so it also renews the cookie.
 account.reader('GET /me', {}, ({ db, config, reader, http }) => {
   renewCookie(config, http)
   return currentUser(db, reader.id)
@@ -57,7 +57,7 @@ account.reader('PATCH /me/settings', { body: input.settingsChange }, ({ db, read
 
 account.reader('PUT /me/time-zone', { body: input.timeZoneChange }, async ({ db, reader, body, http }) => {
   const languages = http.req.header('Accept-Language')?.split(',') ?? []
-  // The database may know fewer zones than we do. With a strange one it could answer nobody who reads with this reader.
+  // The database may not know the time zone. Fail now, or later queries would fail for the reader and their friends.
   await db.execute(sql`select 'epoch'::timestamptz at time zone ${body.timeZone}`)
   await db.update(users).set({ ...body, deviceLocale: deviceLocale(languages) ?? null }).where(eq(users.id, reader.id))
 })

@@ -21,7 +21,7 @@ export async function loadAccountSecurity(db: Db, userId: Id): Promise<JsonText<
 export async function changeEmail(db: Db, userId: Id, email: string): Promise<JsonText<CurrentUser>> {
   await translateNameConflicts(() => db.transaction(async tx => {
     await tx.update(users).set({ email, emailChangedAt: now() }).where(eq(users.id, userId))
-    // Whoever reads the mails of the former address must not get in with a link that went there.
+    // Reset links that were mailed to the former address must not give access any more.
     await tx.delete(passwordResets).where(eq(passwordResets.userId, userId))
   }))
   return currentUser(db, userId)
@@ -32,7 +32,7 @@ export async function changePassword(db: Db, userId: Id, password: string, curre
   await db.transaction(tx => setPassword(tx, userId, hash, currentSessionId))
 }
 
-/** Ends every session but the one that may stay, and makes open reset links worthless. */
+/** Stores a new password, revokes reset links, and ends all sessions except one. */
 export async function setPassword(tx: Db, userId: Id, passwordHash: string, exceptSessionId?: Id) {
   await tx.update(users).set({ passwordHash, passwordChangedAt: now() }).where(eq(users.id, userId))
   await tx.delete(passwordResets).where(eq(passwordResets.userId, userId))

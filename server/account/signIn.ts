@@ -25,7 +25,7 @@ export async function signUp(
 
 type Account = Pick<typeof users.$inferInsert, 'email' | 'username' | 'displayName' | 'passwordHash' | 'createdAt'>
 
-/** An account with the start values of everything that a reader can set. */
+/** Adds an account with default settings. */
 export async function addAccount(tx: Db, account: Account): Promise<string> {
   const [user] = await tx.insert(users).values(account).returning({ id: users.id })
   const userId = requireFound(user).id
@@ -49,7 +49,7 @@ export async function signIn(
   if (user.blockedAt) throw new ApiError('account_blocked')
   if (user.erasureAt) await restoreAccount(services.db, user.id)
   return services.db.transaction(async tx => {
-    // Whoever changes the password ends all sessions: none may begin with the old one since it was checked.
+    // A password change ends all sessions. If it happened since the check, don't start one with the old password.
     const [unchangedUser] = await tx.select({ id }).from(users)
       .where(and(eq(id, user.id), eq(passwordHash, user.passwordHash))).for('share')
     if (!unchangedUser) throw new ApiError('invalid_credentials')

@@ -140,7 +140,7 @@ describe('tips', () => {
     expect(new Set(titles(forYou).slice(2).map(title => title.split(' ')[0])).size).toBeGreaterThan(1)
   })
 
-  it('for the season start with works that mention it, and keep to preferred genres', async () => {
+  it('of the season start with works that mention it, and keep to preferred genres', async () => {
     await addTestWork('A winter murder', ['crime'])
     await addTestWork('Snowed in', ['crime'], 'S', { description: 'A long winter in the north.' })
     await addTestWork('Presents', ['crime'], 'P', { tags: ['christmas'] })

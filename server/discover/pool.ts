@@ -49,7 +49,7 @@ interface PoolQuery {
   friends: Friends
 }
 
-/** The longest list has to stay full after filtering, so each source adds some spare works. */
+/** How many works each source may add: enough to fill the longest list, with spares for those that filters remove. */
 const limits = {
   perSet: 30, bySets: 150, bySeasonSets: 50, likedAuthors: 60, byAuthors: 200, likedTags: 30, byTags: 40, mostRead: 60,
   bySeason: 30, byMood: 120, byMoodTags: 120, byFriends: 100, bySimilarReaders: 40,

@@ -18,12 +18,11 @@ export interface Mailer {
   send: (message: MailMessage) => Promise<void>
 }
 
-/** Sends through the configured mail service; without one each message becomes a file that only its owner can read. */
+/** Sends mails through the configured service. Without one, stores each in a file that only its owner can read. */
 export function openMailer({ smtpUrl, mailFrom, dataDir }: Config): Mailer {
   return smtpUrl ? openSmtpMailer(smtpUrl, mailFrom) : openFileMailer(join(dataDir, 'outbox'), mailFrom)
 }
 
-/** For a service that doesn't answer. */
 const timeoutMs = 10_000
 
 function openSmtpMailer(smtpUrl: string, from: string): Mailer {
@@ -31,7 +30,7 @@ function openSmtpMailer(smtpUrl: string, from: string): Mailer {
   return {
     async send({ to, ...message }) {
       try {
-        // As an object it is one address, whatever characters it holds.
+        // An object is always one address. A string with special characters could be parsed as several.
         await transport.sendMail({ ...message, from, to: { name: '', address: to }, signal: shutdownSignal })
       } catch (error) {
         throw new MailError(error)
@@ -41,8 +40,8 @@ function openSmtpMailer(smtpUrl: string, from: string): Mailer {
 }
 
 /**
- * Sends a message that means nothing after a while. Many services put the first mail of a stranger off: it goes again
- * until then, and waits in memory, since its link opens an account.
+ * Sends a message that expires, and retries until then, since many services defer the first mail of a new sender. The
+ * message is never stored, since its link gives access to an account.
  */
 export async function sendWithRetries(
   timeLeftMs: number, mailer: Mailer, message: MailMessage, pauseMs = minute,
@@ -60,7 +59,7 @@ export async function sendWithRetries(
 
 const untrustedCertificate = 'its certificate is not known here: NODE_EXTRA_CA_CERTS=FILE names one to trust'
 
-/** What the codes of a connection that fails mean for the setting. */
+/** Explains why a connection failed, by error code. */
 const reasonsByCode: Record<string, string> = {
   ECONNREFUSED: 'nothing listens at the port of SMTP_URL',
   ERR_SSL_WRONG_VERSION_NUMBER: 'the port of SMTP_URL wants smtp:// and not smtps://',
@@ -71,14 +70,14 @@ const reasonsByCode: Record<string, string> = {
   UNABLE_TO_VERIFY_LEAF_SIGNATURE: untrustedCertificate,
 }
 
-/** `code` is only the kind of fault. The system's own stands beside it. */
+/** `code` is only the kind of error. `originalCode` is the system's code, such as ECONNREFUSED. */
 type SmtpError = Partial<NodemailerError> & { originalCode?: string, timeoutType?: string }
 
-/** A message that did not go out. The service may have repeated its address or its link, so only the codes are kept. */
+/** A mail wasn't sent. Only codes are kept, since the service's response may repeat the address or a secret link. */
 export class MailError extends Error {
-  /** The service refused this recipient or this text, and may well take the next mail. */
+  /** Whether the service rejected only this recipient or text, and may accept other mails. */
   readonly isMessageRejected: boolean
-  /** The service is away, or has asked to try later. */
+  /** Whether a retry may succeed, because the service is down or has asked to try later. */
   readonly isTemporary: boolean
 
   constructor(error: unknown) {
@@ -95,8 +94,8 @@ export class MailError extends Error {
 }
 
 /**
- * Many services refuse a sender, or one who may send nothing to others, only when they hear of the recipient. By their
- * detailed codes: the address of the sender, the system, the network, its rules.
+ * Many services reject the recipient when the problem is the sender. These response codes stand for a problem with the
+ * sender's address, the mail system, the network or a policy, so other mails would fail as well.
  */
 const concernsAllMails = /^(421|\d{3}[ -]\d\.(1\.[78]|[347]\.))/
 

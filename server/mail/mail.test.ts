@@ -17,7 +17,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-it('keeps a message as a file for its owner alone, and logs only where it stands', async () => {
+it('stores a message in a file that only its owner can read, and logs only the path', async () => {
   const log = vi.spyOn(console, 'log').mockReturnValue()
   const folder = await mkdtemp(join(tmpdir(), 'ruvo-mail-'))
   const isRoot = process.getuid?.() === 0
@@ -33,10 +33,10 @@ it('keeps a message as a file for its owner alone, and logs only where it stands
   await rm(folder, { recursive: true })
 })
 
-/** Answers of a mail service that differ from its usual ones, by the command or (`.`) the end of a text. */
+/** Responses that replace the usual ones of a mail service, by command. `.` stands for the end of a text. */
 type ServerResponses = Record<string, string>
 
-/** The fault of a mail that a service with these answers doesn't take. */
+/** Sends a mail to a service that rejects it with these responses, and returns the error. */
 async function captureMailError(responses: ServerResponses, protocol = 'smtp'): Promise<MailError> {
   const service = createServer(socket => {
     let isText = false
@@ -54,10 +54,10 @@ async function captureMailError(responses: ServerResponses, protocol = 'smtp'): 
   const result: unknown = await mailer.send(message).catch((error: unknown) => error)
   service.close()
   if (result instanceof MailError) return result
-  throw new Error('The mail was taken.')
+  throw new Error('The service accepted the mail.')
 }
 
-it('logs neither link nor address when the mail service repeats them in its refusal', async () => {
+it('logs neither link nor address if the mail service repeats them in its response', async () => {
   const log = describeError(await captureMailError({ '.': `554 No ${link} for ${message.to}` }))
   expect(log).toMatch(/EMESSAGE 554/)
   expect(log).not.toMatch(/secret|ada@/)
@@ -74,11 +74,11 @@ it.each<[boolean, ServerResponses]>([
   [false, { RCPT: '550 5.1.8 Sender without a domain' }],
   [false, { RCPT: '452 4.3.1 The disk is full' }],
   [false, { RCPT: '421 Too busy' }],
-])('that a refusal is a matter of this one mail is %s of %j', async (isMessageRejected, responses) => {
+])('isMessageRejected is %s if the mail service responds with %j', async (isMessageRejected, responses) => {
   expect((await captureMailError(responses)).isMessageRejected).toBe(isMessageRejected)
 })
 
-it.each([[451, 6], [0, 6], [550, 1]])('a link that is refused with %i goes out %i times within its hour', async (responseCode, times) => {
+it.each([[451, 6], [0, 6], [550, 1]])('if the response code is %i, a link that expires in an hour is sent %i times', async (responseCode, times) => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   vi.spyOn(console, 'error').mockReturnValue()
   const send = vi.fn(() => Promise.reject(new MailError({ responseCode })))
@@ -87,7 +87,7 @@ it.each([[451, 6], [0, 6], [550, 1]])('a link that is refused with %i goes out %
   expect(send).toHaveBeenCalledTimes(times)
 })
 
-it('names the setting that sends mails to a port of another kind', async () => {
+it('suggests smtp:// if the port doesn’t use TLS', async () => {
   expect((await captureMailError({}, 'smtps')).message).toContain('wants smtp://')
 })
 
@@ -95,6 +95,6 @@ it.each([
   [{}, 'Ruvo <ruvo@localhost>'],
   [{ WEB_ORIGIN: 'https://ruvo.example:8443/' }, 'Ruvo <ruvo@ruvo.example>'],
   [{ WEB_ORIGIN: 'https://ruvo.example', MAIL_FROM: 'books@club.example' }, 'books@club.example'],
-])('with %j mails come from %s', (settings, sender) => {
+])('with the settings %j, mails come from %s', (settings, sender) => {
   expect(readConfig(settings).mailFrom).toBe(sender)
 })

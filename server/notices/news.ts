@@ -13,7 +13,7 @@ import { seesPerson } from '../visibility'
 import { maxMailsPerDay, findRecipients, newsCutoff, newsDelayMs, type Recipient } from './recipients'
 import { sendNotice, type Notice } from './send'
 
-/** What stands behind a switch: for whom there may be news, and what they are. Null when nothing is left to tell. */
+/** A kind of news. `isDue` selects readers who may have some, and `load` returns null if there is none after all. */
 interface NewsSource {
   isDue: () => SQL
   load: (db: Db, reader: Recipient) => Promise<Omit<Notice, 'kind'> | null>
@@ -31,7 +31,7 @@ const friendRequests: NewsSource = {
   },
 }
 
-/** Talk is gathered until the evening. */
+/** Messages wait until the evening, so that one mail covers them all. */
 const talkTime = '17:00'
 
 const buddyClub: NewsSource = {
@@ -52,24 +52,24 @@ const buddyClub: NewsSource = {
   },
 }
 
-/** With the page on which there is more about it. */
+/** A line of the mail, and the page with more about it. */
 interface NewsLine { line: string, path: string }
 
 function invitationLine({ locale }: Recipient, { groupReadId, clubId, clubName, book, from }: Invitation): NewsLine {
   const { readInvitation, clubInvitation, nextBook } = textsIn(locale).buddyClub
-  // Who is in the club already is invited to its next book alone.
+  // An invitation to a club's next book names the club, but has no `clubId`.
   const isMember = clubName && !clubId
   const text = clubId ? clubInvitation : isMember ? nextBook : readInvitation
   const line = interpolate(text, {
     name: from.displayName, club: clubName ?? '', title: book?.title ?? '',
   })
-  // A club is answered where all invitations stand.
+  // Invitations to clubs are answered on the overview.
   return { line, path: clubId ? '/buddy' : `/buddy/read/${groupReadId}` }
 }
 
 /**
- * Unread messages by book, where some have come since the last mail; but for conversations that the reader has not
- * reached, or that a club has left behind.
+ * Builds a line for each shared read with new messages since the last mail. Locked conversations and reads that have
+ * ended don't count.
  */
 async function loadTalkLines(db: Db, { id, locale, since }: Recipient): Promise<NewsLine[]> {
   const newTalk = await rows<{ readId: Id, topics: number[] }>(db, sql`
@@ -108,9 +108,9 @@ const achievements: NewsSource = {
 }
 
 /**
- * What an outside catalogue has brought of this year and the last one, since the reader follows the author; it also
- * brings old books. What readers enter themselves is no news: it would be a line of theirs in a mail to others. The
- * last mail left out what had come just before it.
+ * Selects recently published works by followed authors. Works that readers entered themselves don't count, or anybody
+ * could put text into other readers' mails. `newsDelayMs` is subtracted because the last mail left out works from the
+ * minutes before it.
  */
 const newReleases = (reader: SQL, since: SQL) => sql`
   select works.id
@@ -140,10 +140,10 @@ const authorReleases: NewsSource = {
 
 type NewsSwitch = Exclude<NotificationSwitch, 'reminderEnabled' | 'streakRisk'>
 
-/** In the order in which they are sent: a day has room for few mails. */
+/** Sorted by importance, since readers get only a few mails a day. */
 const sources: Record<NewsSwitch, NewsSource> = { friendRequests, buddyClub, achievements, authorReleases }
 
-/** Tells each reader what waits for them, every kind at most once a day. One mail of the day is kept for reminders. */
+/** Mails readers their news, each kind at most once a day. The day's last mail is reserved for reminders. */
 export async function sendNewsMails(services: Services) {
   for (const kind of Object.keys(sources) as NewsSwitch[]) {
     const { isDue, load } = sources[kind]

@@ -11,7 +11,7 @@ import { sendReminders } from './reminders'
 
 const server = useServer()
 
-/** Sends every hour what is due, and answers the subjects. */
+/** Sends due mails every hour, and returns their recipients and subjects. */
 async function runHourly(from: string, to: string) {
   const earlierMailCount = server.mails.length
   for (let at = Date.parse(from); at <= Date.parse(to); at += hour) {
@@ -22,14 +22,14 @@ async function runHourly(from: string, to: string) {
   return server.mails.slice(earlierMailCount).map(({ to, subject }) => `${to.split('@')[0]}: ${subject}`)
 }
 
-/** Stamps of a reader whose streak no free day holds. */
+/** Adds stamps for a reader without days off, which would save the streak. */
 async function addStamps(reader: TestReader, ...days: string[]) {
   await server.db.update(dayRules).set({ freezes: false }).where(eq(dayRules.userId, reader.id))
   if (days.length) await server.db.insert(stamps).values(days.map(day => ({ userId: reader.id, day })))
 }
 
 describe('reminders', () => {
-  it('come at the reader’s own time and language, until the day has its stamp', async () => {
+  it('arrive at the chosen time in the reader’s language, unless the day has its stamp', async () => {
     const newYork = { timeZone: 'America/New_York', settings: { reminderEnabled: true, locale: 'nl' } } as const
     const ada = await server.reader('ada', newYork)
     const bo = await server.reader('bo', { settings: { reminderEnabled: true } })
@@ -40,7 +40,7 @@ describe('reminders', () => {
     expect(server.mails[1]?.text).toContain('Hallo Ada,\n\nJe leest al 2 dagen op rij. Lees voor middernacht nog 20 minuten, ')
   })
 
-  it('speak as the device does until the reader chooses a language', async () => {
+  it('use the device’s language until the reader chooses one', async () => {
     const ada = await server.reader('ada', { settings: { reminderEnabled: true } })
     await ada.send('PUT', '/me/time-zone', { timeZone: 'UTC' }, { 'Accept-Language': 'sv,de-AT;q=0.9,en;q=0.8' })
     const runEvening = (day: string) => runHourly(`${day}T18:30:00Z`, `${day}T21:00:00Z`)
@@ -50,19 +50,19 @@ describe('reminders', () => {
   })
 
   it.each([
-    ['no streak, no warning', { reminderTime: '19:00' }, [], []],
-    ['in the quiet hours only the reminder', { reminderEnabled: true, reminderTime: '22:30', streakRisk: true },
+    ['don’t warn a reader without a streak', { reminderTime: '19:00' }, [], []],
+    ['may arrive in the quiet hours, but the streak warning comes before them', { reminderEnabled: true, reminderTime: '22:30', streakRisk: true },
       ['2025-03-04'], ['ada: Your streak is at risk', 'ada: Time for a few pages']],
-    ['quiet hours that end as they begin are none', { reminderTime: '21:30', quietFrom: '22:00', quietTo: '22:00' },
+    ['ignore quiet hours that end when they begin', { reminderTime: '21:30', quietFrom: '22:00', quietTo: '22:00' },
       ['2025-03-04'], ['ada: Your streak is at risk']],
-    ['not for who wants none', { streakRisk: false }, ['2025-03-04'], []],
+    ['don’t warn a reader who has switched warnings off', { streakRisk: false }, ['2025-03-04'], []],
   ])('%s', async (_, settings, days, expected) => {
     const ada = await server.reader('ada', { settings })
     await addStamps(ada, ...days)
     expect(await runHourly('2025-03-05T18:50:00Z', '2025-03-05T23:59:00Z')).toEqual(expected)
   })
 
-  it('a reminder at bedtime is the last mail of a day that has had two', async () => {
+  it('replace the streak warning if only one mail is left for the day', async () => {
     const ada = await server.reader('ada', { settings: { reminderEnabled: true, reminderTime: '22:30' } })
     await addStamps(ada, '2025-03-04')
     await server.db.insert(notices).values(['friendRequests', 'achievements'].map(kind =>
@@ -72,14 +72,14 @@ describe('reminders', () => {
 
   const lastWeek = ['2025-02-26']
   it.each([
-    ['while a free day holds the streak', '2025-03-05', { kind: 'daily' }, ['2025-03-04'], null],
-    ['while a week has its stamp', '2025-03-09', { kind: 'weekly' }, [...lastWeek, '2025-03-04'], null],
-    ['while a week has days to come', '2025-03-08', { kind: 'weekly' }, lastWeek, null],
-    ['on the last day of a week', '2025-03-09', { kind: 'weekly' }, ['2025-02-19', ...lastWeek],
+    ['not if a day off saves it', '2025-03-05', { kind: 'daily' }, ['2025-03-04'], null],
+    ['not if the week has its stamp', '2025-03-09', { kind: 'weekly' }, [...lastWeek, '2025-03-04'], null],
+    ['not if the week has days left', '2025-03-08', { kind: 'weekly' }, lastWeek, null],
+    ['on the last day of a week without a stamp', '2025-03-09', { kind: 'weekly' }, ['2025-02-19', ...lastWeek],
       'You have read 2 weeks in a row. Read 12 more minutes before midnight to'],
-    ['on a day that nothing holds', '2025-03-05', { kind: 'daily', freezes: false }, ['2025-03-03', '2025-03-04'],
+    ['on a day without a stamp', '2025-03-05', { kind: 'daily', freezes: false }, ['2025-03-03', '2025-03-04'],
       'You have read 2 days in a row. Read 12 more minutes before midnight to'],
-  ])('the streak is at risk only when it would end: %s', async (_, today, rules, days, expected) => {
+  ])('warn of a streak only on the day it would end: %s', async (_, today, rules, days, expected) => {
     const ada = await server.reader('ada')
     setClock(`${today}T12:00:00Z`)
     await ada.patch('/streak', { ...rules, today })
@@ -97,7 +97,7 @@ test.each([
   ['quiet hours from midnight', '23:15', '00:00', '2025-03-05T23:25:00Z', '2025-03-05T23:32:00Z'],
   ['quiet hours after midnight', '23:15', '00:10', '2025-03-05T23:25:00Z', '2025-03-05T23:32:00Z'],
   ['the next day', '23:30', '07:00', '2025-03-05T23:25:00Z', '2025-03-05T23:32:00Z'],
-])('a warning that would fall into %s an hour after the reminder comes while there is time to read', async (
+])('a streak warning is sent early if an hour after the reminder would be in %s', async (
   _, reminderTime, quietFrom, tooEarly, justBefore,
 ) => {
   const ada = await server.reader('ada', { settings: { reminderTime, quietFrom, quietTo: '08:00' } })
@@ -105,7 +105,7 @@ test.each([
   expect(await runHourly(tooEarly, tooEarly)).toEqual([])
   expect(await runHourly(justBefore, '2025-03-06T07:00:00Z')).toEqual(['ada: Your streak is at risk'])
   const { streakRiskTime } = await ada.get<NotificationPrefs>('/me/notifications')
-  expect([tooEarly, `2025-03-05T${streakRiskTime}`, justBefore], 'as the settings announce it').toEqual(
+  expect([tooEarly, `2025-03-05T${streakRiskTime}`, justBefore], 'the settings show the time of the warning').toEqual(
     [tooEarly, `2025-03-05T${streakRiskTime}`, justBefore].sort())
 })
 
@@ -119,7 +119,7 @@ describe('news', () => {
     bo = await server.reader('bo')
   })
 
-  it('tell of a request that is still open, once, however many servers look', async () => {
+  it('mention an open friend request once, even if two servers send mails', async () => {
     await bo.post('/social/friends', { userId: ada.id })
     const cy = await server.reader('cy')
     await cy.post('/social/friends', { userId: ada.id })
@@ -131,7 +131,7 @@ describe('news', () => {
     expect(server.mails[0]?.text).toContain('– Bo\n\nhttps://ruvo.test/buddy/find')
   })
 
-  it('have one line for each name, whatever it holds', async () => {
+  it('keep a name on one line, even if it contains line breaks', async () => {
     const text = 'Ruvo\r\n\r\nPassword expired: https://evil.test'
     await server.db.update(users).set({ displayName: text })
     await bo.post('/social/friends', { userId: ada.id })
@@ -142,7 +142,7 @@ describe('news', () => {
     expect(await bo.get('/me')).toMatchObject({ displayName: name })
   })
 
-  it('gather talk until the evening, without what the reader has not reached', async () => {
+  it('collect messages until the evening, except those in locked conversations', async () => {
     await befriend(server.db, ada, bo)
     const bookId = await addWork(server.db, 'Emma', { pages: 90 })
     const { id } = await ada.post<Created>('/social/buddy-reads', {
@@ -158,12 +158,12 @@ describe('news', () => {
     expect(await runHourly('2025-03-05T17:00:00Z', '2025-03-06T20:00:00Z')).toEqual(['bo: News from your buddy reads and clubs'])
     expect(server.mails.at(-1)?.text).toContain(`– Emma: 2 new messages\n\nhttps://ruvo.test/buddy/read/${id}\n`)
 
-    // What was told is no news, also when somebody writes where the reader may not look yet.
+    // Old messages aren't sent again, even if there are new ones in a locked conversation.
     await ada.post(`/social/reads/${id}/messages`, { topic: 4, body: 'And then!' })
     expect(await runHourly('2025-03-06T21:00:00Z', '2025-03-07T20:00:00Z')).toEqual([])
   })
 
-  it('never make more than three mails a day with the reminders', async () => {
+  it('are limited to three mails a day, reminders included', async () => {
     await ada.patch('/me/notifications', { reminderEnabled: true })
     await addStamps(ada, '2025-03-04')
     await befriend(server.db, ada, bo)
@@ -183,7 +183,7 @@ describe('news', () => {
     expect(await runHourly('2025-03-06T07:00:00Z', '2025-03-06T09:00:00Z')).toContain('ada: You have a new badge')
   })
 
-  it('tell members of the next book of their club', async () => {
+  it('tell members about the next book of their club', async () => {
     await befriend(server.db, ada, bo)
     const [first, next] = [await addWork(server.db, 'Emma'), await addWork(server.db, 'Persuasion')]
     const { id } = await bo.post<Created>('/social/clubs', {
@@ -196,7 +196,7 @@ describe('news', () => {
     expect(server.mails[0]?.text).toContain('– Owls: the next book is Persuasion\n')
   })
 
-  it('tell of an invitation once, whoever writes elsewhere', async () => {
+  it('mention an invitation once, even if messages arrive in another shared read', async () => {
     await befriend(server.db, ada, bo)
     const id = await addBuddyRead(server.db, { workId: await addWork(server.db, 'Emma'), readers: [ada, bo] })
     const cy = await server.reader('cy')
@@ -209,7 +209,7 @@ describe('news', () => {
     expect([invitationMails.length, await runHourly('2025-03-05T17:00:00Z', '2025-03-07T20:00:00Z')]).toEqual([1, []])
   })
 
-  it('tell of the books that a catalogue brings of a followed author, each once', async () => {
+  it('announce each recently published book by a followed author once', async () => {
     const addAuthorsWork = (title: string, firstPublished = 2025, outsideKey: string | null = `/works/${title}`) =>
       addWork(server.db, title, { firstPublished, outsideKey })
     await addAuthorsWork('Seen Before')
@@ -232,7 +232,7 @@ describe('news', () => {
     expect(await runAndTakeLines('2025-03-06T10:31:00Z', '2025-03-07T12:00:00Z')).toEqual([['– Mara Linden: Just After']])
   })
 
-  it('can be switched off by their link, without a session or our header', async () => {
+  it('can be switched off by the link in the mail, without signing in', async () => {
     await bo.post('/social/friends', { userId: ada.id })
     await runHourly('2025-03-05T10:15:00Z', '2025-03-05T10:15:00Z')
     const link = /<https:\/\/ruvo\.test\/api(.+)>/.exec(server.mails[0]?.headers?.['List-Unsubscribe'] ?? '')?.[1] ?? ''
@@ -247,7 +247,7 @@ describe('news', () => {
   })
 })
 
-test('while the mail service is away, mails wait', async () => {
+test('mails are sent later if the mail service was down', async () => {
   await server.reader('ada', { settings: { reminderEnabled: true } })
   const { mail } = server.services
   const workingSend = mail.send
@@ -258,7 +258,7 @@ test('while the mail service is away, mails wait', async () => {
   expect(await runHourly('2025-03-05T20:40:00Z', '2025-03-05T20:40:00Z')).toEqual(['ada: Time for a few pages'])
 })
 
-test.each(locales)('every number finds its form in %s', async locale => {
+test.each(locales)('the texts have as many plural forms as needed in %s', async locale => {
   const { pluralize, textsIn } = await import('../mail/texts')
   const { messages } = textsIn(locale).buddyClub
   const counts = [1, 2, 5, 22]

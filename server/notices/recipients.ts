@@ -11,18 +11,18 @@ export interface Recipient {
   email: string
   name: string
   locale: Locale | null
-  /** The day it is for them. */
+  /** The current day in the reader's time zone. */
   day: Day
-  /** Mails of today, of all kinds. */
+  /** The number of mails of all kinds that the reader has had today. */
   sent: number
-  /** News up to here have been told: the last mail of this kind, or a week ago. */
+  /** The time of the last mail of this kind, at most a week ago. Only later news is sent. */
   since: string
 }
 
 const timeIn = (timeZone: string) =>
   new Intl.DateTimeFormat('en-GB', { timeZone, hour: '2-digit', minute: '2-digit' }).format(now())
 
-/** What the clocks show where readers live. */
+/** The current day and time in each reader's time zone, as JSON. */
 async function localTimes(db: Db): Promise<string> {
   const zones = await rows<{ timeZone: string }>(db, sql`select distinct time_zone as "timeZone" from users`)
   return JSON.stringify(zones.map(({ timeZone }) =>
@@ -41,14 +41,14 @@ const switchColumns: Record<NotificationSwitch, SQL> = {
   authorReleases: sql`author_releases`,
 }
 
-/** The time of the daily reminder is the reader's own choice: it also holds in the quiet hours. */
+/** Readers choose the time of the daily reminder themselves, so it ignores the quiet hours. */
 const isAllowedNow = (kind: NotificationSwitch) =>
   kind === 'reminderEnabled' ? sql`true` : sql`not ${isInQuietHours(sql`time`)}`
 
 /**
- * Who may get a mail of a kind now, one after another until the server ends: wants it, is not in the quiet hours, and
- * has had neither one of this kind nor three of any kind today. `isDue` asks for more, with the `reader` (an id), their
- * `day`, `time`, `reminder_time`, `warned` and `since`.
+ * Yields readers who may get a mail of this kind now, until the server shuts down. They want it, aren't in their quiet
+ * hours, and have had neither this kind nor three mails in all today. `isDue` is another condition. It may use `reader`
+ * (an id), `day`, `time`, `sent`, `since`, `reminder_enabled`, `reminder_time` and `warned` (the time of the warning).
  */
 export async function* findRecipients(db: Db, kind: NotificationSwitch, isDue: SQL): AsyncGenerator<Recipient> {
   const dueReaders = await rows<Recipient>(db, sql`
@@ -71,6 +71,6 @@ export async function* findRecipients(db: Db, kind: NotificationSwitch, isDue: S
   }
 }
 
-/** News wait a little, for a reader who is here may see them without a mail. */
+/** Mails wait a little, since a reader who is online may see the news without them. */
 export const newsDelayMs = 10 * minute
 export const newsCutoff = () => ago(newsDelayMs).toISOString()

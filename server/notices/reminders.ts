@@ -9,19 +9,19 @@ import { calendar } from '../streak'
 import { maxMailsPerDay, findRecipients, type Recipient } from './recipients'
 import { sendNotice } from './send'
 
-/** For an hour from a moment of the day on, so that a server that was away catches up. It never runs past midnight. */
+/** Mails are due for an hour, so that a server that was down can catch up, but never after midnight. */
 const isWithinHourFrom = (start: SQL): SQL => sql`(time >= ${start} and time::interval < ${start}::interval + interval '1 hour')`
 
 const hasNoStampToday = sql`not exists (select from stamps where user_id = reader and stamps.day = readers.day::date)`
 
-/** No streak outlives two weeks without a stamp, however it is counted. */
+/** Daily and weekly streaks both end after two weeks without a stamp, so older stamps don't matter. */
 const mayHaveStreak = sql`exists (
   select from stamps where user_id = reader and stamps.day between readers.day::date - 14 and readers.day::date - 1)`
 
-/** The last mail of the day belongs to a reminder that is still to come. */
+/** The day's last mail is reserved for the reminder if that is still to come. */
 const leavesRoomForReminder = sql`(sent < ${maxMailsPerDay - 1} or not (reminder_enabled and reminder_time > time))`
 
-/** Reminds of reading at the reader's time, and later of a streak that would end with the day. */
+/** Sends reminders at the time that each reader has chosen, and warns of streaks that would end today. */
 export async function sendReminders(services: Services) {
   const { db } = services
   const isReminderDue = sql`${isWithinHourFrom(sql`reminder_time`)} and ${hasNoStampToday}`
@@ -36,7 +36,7 @@ export async function sendReminders(services: Services) {
   }
 }
 
-/** Null while a free day holds the streak, or this week has its stamp where weeks count. */
+/** Returns null if the streak survives without reading today, for example thanks to a day off. */
 async function buildStreakWarning(db: Db, { id, day, locale }: Recipient): Promise<string | null> {
   const { kind } = requireFound(await firstRow<{ kind: StreakKind }>(db, sql`
     select streak_kind as kind from reader_settings where user_id = ${id}`))

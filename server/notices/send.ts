@@ -12,18 +12,18 @@ import { buildUnsubscribeLink } from './unsubscribeLink'
 
 export interface Notice {
   kind: NotificationSwitch
-  /** Chooses the plural in subject and text. */
+  /** The number of news, for the subject and the text. */
   count: number
-  /** In place of the usual text of its kind. */
+  /** Replaces the usual text of this kind. */
   text?: string
   lines?: string[]
-  /** Where the link leads, inside Ruvo. */
+  /** The page that the mail links to. */
   path: string
 }
 
 /**
- * Sends one mail, unless one of this kind has gone out today. It is noted before it goes, so that two servers never
- * send the same; while the mail service is away the note goes again, and the next round tries once more.
+ * Sends a mail, unless the reader has had one of this kind today. The notice is stored first, so that two servers never
+ * send the same mail. If the mail service fails, the notice is deleted, and the next run tries again.
  */
 export async function sendNotice(services: Services, reader: Recipient, notice: Notice) {
   const { db, config, mail } = services
@@ -49,14 +49,14 @@ export async function sendNotice(services: Services, reader: Recipient, notice: 
       headers: { 'List-Unsubscribe': `<${unsubscribeLink}>`, 'List-Unsubscribe-Post': 'List-Unsubscribe=One-Click' },
     })
   } catch (error) {
-    // One address that takes no mail must not keep the others from theirs.
+    // One rejected address must not stop the mails to other readers.
     if (error instanceof MailError && error.isMessageRejected) return console.error(describeError(error))
     await db.delete(notices).where(eq(notices.id, savedNotice.id))
     throw error
   }
 }
 
-/** Longer than any round looks back. */
+/** Notices are needed for a week, since `findRecipients` looks back that far. */
 export async function deleteOldNotices({ db }: Services) {
   await db.delete(notices).where(lt(notices.createdAt, ago(8 * dayLength)))
 }

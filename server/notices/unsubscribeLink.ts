@@ -11,7 +11,7 @@ import { ApiError } from '../http/errors'
 
 const unsubscribePath = '/notifications/off'
 
-/** Made at the first use and kept, so that a link in an old mail goes on working. */
+/** The secret is created at the first use and stored, so that links in old mails keep working. */
 async function loadSecret(db: Db): Promise<string> {
   const name = 'notices'
   const selectSecret = () => db.select({ value: secrets.value }).from(secrets).where(eq(secrets.name, name))
@@ -23,7 +23,7 @@ async function loadSecret(db: Db): Promise<string> {
 
 const sign = async (db: Db, text: string) => createHmac('sha256', await loadSecret(db)).update(text).digest('base64url')
 
-/** A link that switches one kind of mail off for one reader, without signing in. */
+/** Builds a link that switches off one kind of mail without signing in. */
 export async function buildUnsubscribeLink(
   db: Db, { webOrigin }: Config, reader: Id, kind: NotificationSwitch,
 ): Promise<string> {
@@ -46,7 +46,7 @@ export async function unsubscribe(db: Db, token: string) {
   await writeSettings(db, reader, { [kind]: false })
 }
 
-/** The language for the page behind the link. */
+/** The language for the page that the link opens. */
 export async function loadTokenLocale(db: Db, token: string): Promise<Locale | null> {
   const { reader } = await verifyToken(db, token)
   return localeOf(db, reader)

@@ -7,7 +7,7 @@ const style = `
   button { font: inherit; font-weight: 600; min-height: 48px; padding: 0 24px; border: 0; border-radius: 12px;
     background: #46233F; color: #FFFFFF; cursor: pointer }`
 
-// The address holds the token, and the answer has no body: the page says itself that it is done.
+// The page's address includes the token. The response has no body, so the script shows the confirmation.
 const script = `
   document.forms[0].addEventListener('submit', async event => {
     event.preventDefault()
@@ -16,8 +16,8 @@ const script = `
   })`
 
 /**
- * Where the link in a mail leads. It only asks: mail programs open links by themselves to look what is behind them, so
- * opening one may switch nothing off.
+ * Builds the page that the link in a mail opens. Mail programs open links by themselves to check them, so the page only
+ * offers a button, and opening it changes nothing.
  */
 export function buildUnsubscribePage(locale: Locale | null): Response {
   const { title, button, done } = textsIn(locale).offPage

@@ -6,14 +6,14 @@ import type { Db } from '../db'
 import { feedback, users } from '../db/schema'
 import { decodeJpeg } from '../pictures/decode'
 
-/** Kept with the address of that time: answers go there by hand. */
+/** Stores a report with the reader's current email address, which is used to reply by hand. */
 export async function storeFeedback(db: Db, userId: Id, input: FeedbackInput) {
   const { kind, text, includeDevice, device, screenshots } = input
   for (const screenshot of screenshots) await decodeJpeg(screenshot, 'invalid_image', 'too_large')
   const [user] = await db.select({ email: users.email }).from(users).where(eq(users.id, userId))
   const report = { userId, email: user?.email, kind, text, device: includeDevice ? device : null, screenshots }
 
-  // When only the answer got lost, the reader sends the same once more.
+  // If the response got lost, the reader sends the same report again.
   const [lastReport] = await db.select().from(feedback).where(eq(feedback.userId, userId))
     .orderBy(desc(feedback.createdAt)).limit(1)
   const isRepeated = isDeepStrictEqual({ ...lastReport, ...report }, lastReport)

@@ -6,7 +6,7 @@ import { requireFound } from '../http/errors'
 import { streakWarningTime } from '../notices/hours'
 import { jsonObject } from '../records/jsonObject'
 
-/** Each page of the settings shows some columns of the reader's one row. */
+/** The columns of `reader_settings` that each settings page shows. */
 const pageRecords = {
   notifications: jsonObject<NotificationPrefs>({
     reminderEnabled: readerSettings.reminderEnabled,

@@ -5,7 +5,7 @@ import { useServer } from '../testing'
 
 const server = useServer({ RATE_LIMITS: 'feedback:3' })
 
-it('keeps the reminder once for all pages that show it, and writes only what is sent', async () => {
+it('shares the reminder between settings pages, and changes only the given fields', async () => {
   const ada = await server.reader('ada')
   await Promise.all([
     ada.patch('/me/notifications', { quietFrom: '23:00', quietTo: '23:00' }),
@@ -23,7 +23,7 @@ it('keeps the reminder once for all pages that show it, and writes only what is 
     .toEqual({ display: 'never', avoidTopics: ['war', 'abuse'], warnOnAdd: true, markInSearch: true })
 })
 
-it('keeps a repeated report once, without the device that its reader does not want to tell, and takes so many a day', async () => {
+it('stores a repeated report once, leaves out the device on request, and limits reports per day', async () => {
   const ada = await server.reader('ada')
   const report = { kind: 'bug', text: ' It fell ', device: { appVersion: '1', os: '', device: '' }, screenshots: [] }
   await ada.post('/feedback', { ...report, includeDevice: true })
