@@ -37,7 +37,8 @@ export async function restoreAccount(db: Db, userId: Id) {
 export async function eraseAccounts({ db }: Services) {
   await db.transaction(async tx => {
     // Lock the accounts, since a sign-in could restore one at this moment.
-    const expiredAccounts = await tx.select({ id: users.id }).from(users).where(lt(users.erasureAt, ago(gracePeriodMs))).for('update')
+    const expiredAccounts = await tx.select({ id: users.id }).from(users)
+      .where(lt(users.erasureAt, ago(gracePeriodMs))).for('update')
     for (const { id } of expiredAccounts) {
       await rememberFellowReader(tx, id)
       await tx.update(feedback).set({ email: null }).where(eq(feedback.userId, id))

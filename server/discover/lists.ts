@@ -31,16 +31,17 @@ export function buildLists(
   // The page shows all lists together, so works in its top list come last in the others.
   const isNotAtTop = (work: Candidate) => !forYou.includes(work)
   const startable = pool.filter(work => !laterVolumes.has(work))
+  const fromFriends = filterByMood(pool, query).filter(({ friendActiveAt }) => friendActiveAt)
+  const latestActivityFirst = byHighestScore(
+    ({ hasEdition }) => Number(hasEdition), ({ friendActiveAt }) => Date.parse(friendActiveAt ?? ''))
+  const mostFamiliarFirst = byHighestScore(...popularityScores, work => Number(isNotAtTop(work)), recognitionScore)
   return {
     forYou,
     fromShelf: spreadAuthors(moveToFront(isNotAtTop, ranked.filter(taste.hasSimilar).slice(0, maxTips.fromShelf))),
     season: spreadAuthors(seasonTips(moveToFront(isNotAtTop, ranked), query.season, taste)).slice(0, maxTips.season),
-    friends: filterByMood(pool, query).filter(({ friendActiveAt }) => friendActiveAt)
-      .sort(byHighestScore(work => Number(work.hasEdition), ({ friendActiveAt }) => Date.parse(friendActiveAt ?? '')))
-      .slice(0, maxTips.friends),
+    friends: fromFriends.sort(latestActivityFirst).slice(0, maxTips.friends),
     similar: lovedBySimilarReaders(filterByMood(startable, query)).slice(0, maxTips.similar),
-    rate: startable.toSorted(byHighestScore(...popularityScores, work => Number(isNotAtTop(work)), recognitionScore))
-      .slice(0, maxTips.rate),
+    rate: startable.toSorted(mostFamiliarFirst).slice(0, maxTips.rate),
   }
 }
 

@@ -63,45 +63,26 @@ const maxExaminedPerSet = 400
  * has a fixed order, so that a reload finds the same works.
  */
 export async function gatherPool(db: Db, reader: Id, taste: Taste, query: PoolQuery): Promise<Candidate[]> {
-  const { lang, mood, season } = query
-  const seasonNames = seasonKeywords(season)
+  const { lang, mood } = query
   const sets = await loadGenreSets(db, taste, query)
-  const fitsLanguage = sql`(works.languages = '{}' or ${lang} = any(works.languages))`
-  const preferredGenres = sqlArray(taste.preferredGenres, 'text')
+  const hasEdition = hasEditionIn(lang)
   const poolWorks = (await queryJsonList<PoolWork>(db, sql`
     with excluded as materialized (
       select work_id from user_books where user_id = ${reader}
       union select work_id from work_ratings where user_id = ${reader}
       union select work_id from dismissals where user_id = ${reader}
-    ), alike as materialized (
+    ), similar_readers as materialized (
       select work_id, round(avg(rating)::numeric, 1) as rating, count(*) as readers from work_ratings
       where counts and user_id = any(${sqlArray(query.readersAlike, 'uuid')})
       group by work_id having avg(rating) >= 4
-    ), friends as materialized (
-      select work_id, max(at) as at from ${recentFriendActivity(reader, query.friends)} theirs
+    ), friend_activity as materialized (
+      select work_id, max(at) as at from ${recentFriendActivity(reader, query.friends)} activity
       where work_id not in (select work_id from excluded)
       group by work_id order by at desc, work_id limit ${limits.byFriends}
-    ), fitting as materialized (
-      select distinct id from ${worksOfSets([sets.best, sets.alike, sets.season], query, fitsLanguage)} fitting
+    ), by_genre as materialized (
+      select distinct id from ${worksOfSets([sets.all, sets.similar, sets.season], query, hasEdition)} by_genre
     ), gathered as (
-      select id from fitting
-      union (select id from ${worksOfSets([sets.best], query)} others where (select count(*) from fitting) < ${limits.bySets})
-      union (
-        select work_id from work_authors where author_id = any(${sqlArray(taste.likedAuthors.slice(0, limits.likedAuthors), 'uuid')})
-        order by work_id limit ${limits.byAuthors})
-      union (
-        select id from works where works.tags && ${sqlArray(taste.likedTags.slice(0, limits.likedTags), 'text')}
-        order by id limit ${limits.byTags})
-      ${query.newReader ? unionPopularWorks : sql``}
-      union (
-        select id from works where works.search_text ~ ${wholeWordsRegex(seasonNames.map(removeAccents))}
-        order by id limit ${limits.bySeason})
-      union (
-        select id from works where works.tags && ${sqlArray(seasonNames, 'text')}
-        order by genres && ${preferredGenres} desc, ${fitsLanguage} desc, id limit ${limits.bySeason})
-      union (select work_id from alike order by readers > 1 desc, rating desc, readers desc, work_id limit ${limits.bySimilarReaders})
-      union (select work_id from friends)
-      ${mood ? unionForMood(mood, fitsLanguage) : sql``}
+      (${sql.join(poolSources(taste, query, sets.all), sql`) union (`)})
     )
     select ${jsonObject<PoolWork>({
       id: sql`gathered.id`,
@@ -109,15 +90,15 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, query: PoolQu
       ratings: sql`rated.ratings`,
       readers: readerCount(sql`gathered.id`),
       moods: mood ? moodsFromReviews : sql`'{}'::text[]`,
-      similarReaders: sql`case when alike.readers > 0 then
-        json_build_object('rating', alike.rating, 'readers', alike.readers) end`,
-      friendActiveAt: instant(sql`friends.at`),
+      similarReaders: sql`case when similar_readers.readers > 0 then
+        json_build_object('rating', similar_readers.rating, 'readers', similar_readers.readers) end`,
+      friendActiveAt: instant(sql`friend_activity.at`),
     })} as record
     from (select id from gathered except select work_id from excluded) gathered
       cross join lateral (
         select avg(rating) as rating, count(*) as ratings from work_ratings where work_id = gathered.id and counts) rated
-      left join alike on alike.work_id = gathered.id
-      left join friends on friends.work_id = gathered.id`)).parse()
+      left join similar_readers on similar_readers.work_id = gathered.id
+      left join friend_activity on friend_activity.work_id = gathered.id`)).parse()
   const traits = await loadTraits(db, poolWorks.map(({ id }) => id))
   return poolWorks.flatMap(work => {
     const workTraits = traits.get(work.id)
@@ -127,21 +108,55 @@ export async function gatherPool(db: Db, reader: Id, taste: Taste, query: PoolQu
   })
 }
 
-const unionPopularWorks = sql`
-  union (
-    select work_id from user_books where newest and ${shownToOthers(sql`level`)} and work_id not in (select work_id from excluded)
-    group by work_id order by count(*) desc, work_id limit ${limits.mostRead})
-  union (
-    select id from works where title_key = any(array(
-      select search_key(title) from unnest(${sqlArray(widelyReadTitles, 'text')}) as title)))`
+const hasEditionIn = (lang: Locale) => sql`(works.languages = '{}' or ${lang} = any(works.languages))`
 
-const unionForMood = (mood: DiscoverMood, fitsLanguage: SQL) => sql`
-  union (
+/** Queries for the ids of works, which use the named subqueries of `gatherPool`. */
+function poolSources(taste: Taste, query: PoolQuery, allSets: GenreSets): SQL[] {
+  const hasEdition = hasEditionIn(query.lang)
+  const moreByGenre = sql`
+    select id from ${worksOfSets([allSets], query)} others where (select count(*) from by_genre) < ${limits.bySets}`
+  const likedAuthors = sqlArray(taste.likedAuthors.slice(0, limits.likedAuthors), 'uuid')
+  const byLikedAuthors = sql`
+    select work_id from work_authors where author_id = any(${likedAuthors}) order by work_id limit ${limits.byAuthors}`
+  const likedTags = sqlArray(taste.likedTags.slice(0, limits.likedTags), 'text')
+  const withLikedTags = sql`select id from works where works.tags && ${likedTags} order by id limit ${limits.byTags}`
+
+  const seasonNames = seasonKeywords(query.season)
+  const mentioningSeason = sql`
+    select id from works where works.search_text ~ ${wholeWordsRegex(seasonNames.map(removeAccents))}
+    order by id limit ${limits.bySeason}`
+  const taggedWithSeason = sql`
+    select id from works where works.tags && ${sqlArray(seasonNames, 'text')}
+    order by genres && ${sqlArray(taste.preferredGenres, 'text')} desc, ${hasEdition} desc, id limit ${limits.bySeason}`
+  const lovedBySimilarReaders = sql`
+    select work_id from similar_readers
+    order by readers > 1 desc, rating desc, readers desc, work_id limit ${limits.bySimilarReaders}`
+  return [
+    sql`select id from by_genre`, moreByGenre, byLikedAuthors, withLikedTags,
+    ...query.newReader ? [mostRead, widelyRead] : [],
+    mentioningSeason, taggedWithSeason, lovedBySimilarReaders, sql`select work_id from friend_activity`,
+    ...query.mood ? moodSources(query.mood, hasEdition) : [],
+  ]
+}
+
+const mostRead = sql`
+  select work_id from user_books
+  where newest and ${shownToOthers(sql`level`)} and work_id not in (select work_id from excluded)
+  group by work_id order by count(*) desc, work_id limit ${limits.mostRead}`
+const widelyRead = sql`
+  select id from works where title_key = any(array(
+    select search_key(title) from unnest(${sqlArray(widelyReadTitles, 'text')}) as title))`
+
+function moodSources(mood: DiscoverMood, hasEdition: SQL): SQL[] {
+  const { moods, tags } = moodTraits[mood]
+  const withMoodInReviews = sql`
     select work_id from reviews join user_books on user_books.id = user_book_id
-    where moods && ${sqlArray(moodTraits[mood].moods, 'text')} and ${shownToOthers(sql`level`)} order by work_id limit ${limits.byMood})
-  union (
-    select id from works where works.tags && ${sqlArray(moodTraits[mood].tags, 'text')}
-    order by ${fitsLanguage} desc, cardinality(languages) desc, id limit ${limits.byMoodTags})`
+    where moods && ${sqlArray(moods, 'text')} and ${shownToOthers(sql`level`)} order by work_id limit ${limits.byMood}`
+  const taggedWithMood = sql`
+    select id from works where works.tags && ${sqlArray(tags, 'text')}
+    order by ${hasEdition} desc, cardinality(languages) desc, id limit ${limits.byMoodTags}`
+  return [withMoodInReviews, taggedWithMood]
+}
 
 function languageFit(lang: Locale, { languages, titledIn }: WorkTraits): LanguageFit {
   const hasEdition = !languages.length || languages.includes(lang)
@@ -178,7 +193,7 @@ function worksOfSets(lists: GenreSets[], { newReader }: PoolQuery, condition = s
 /** Loads the genre combinations in the catalogue: all, those similar to the reader's books, and those of the season. */
 async function loadGenreSets(
   db: Db, taste: Taste, { mood, season }: PoolQuery,
-): Promise<Record<'best' | 'alike' | 'season', GenreSets>> {
+): Promise<Record<'all' | 'similar' | 'season', GenreSets>> {
   // The recursive query skips along the index from one combination to the next, instead of reading all works.
   const stored = await firstRow<{ sets: Genre[][] | null }>(db, sql`
     with recursive sets as (
@@ -195,8 +210,8 @@ async function loadGenreSets(
   const { preferredGenres } = taste
   const isPreferred = (genres: Genre[]) => !preferredGenres.length || overlaps(genres, preferredGenres)
   return {
-    best: { sets: bestFirst, maxWorks: limits.bySets },
-    alike: { sets: bestFirst.filter(genres => taste.hasSimilar({ genres, authors: [] })), maxWorks: limits.bySets },
+    all: { sets: bestFirst, maxWorks: limits.bySets },
+    similar: { sets: bestFirst.filter(genres => taste.hasSimilar({ genres, authors: [] })), maxWorks: limits.bySets },
     season: {
       sets: bestFirst.filter(genres => overlaps(genres, seasonGenres[season]) && isPreferred(genres)),
       maxWorks: limits.bySeasonSets,

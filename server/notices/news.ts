@@ -39,8 +39,8 @@ const buddyClub: NewsSource = {
     exists (select from read_members where user_id = reader and status = 'invited' and ${isInNewsWindow('invited_at')})
     or exists (select from club_members where user_id = reader and status = 'invited' and ${isInNewsWindow('invited_at')})
     or exists (
-      select from read_members own join messages on messages.read_id = own.read_id
-      where own.user_id = reader and own.status = 'joined' and author_id <> reader and ${isInNewsWindow('messages.created_at')}
+      select from read_members member join messages on messages.read_id = member.read_id
+      where member.user_id = reader and member.status = 'joined' and author_id <> reader and ${isInNewsWindow('messages.created_at')}
         and (time >= ${talkTime} or messages.created_at < ${ago(dayLength).toISOString()})))`,
   async load(db, reader) {
     const invitations = (await invitationsSince(db, reader.id, reader.since)).parse()
@@ -58,9 +58,8 @@ interface NewsLine { line: string, path: string }
 function invitationLine({ locale }: Recipient, { groupReadId, clubId, clubName, book, from }: Invitation): NewsLine {
   const { readInvitation, clubInvitation, nextBook } = textsIn(locale).buddyClub
   // An invitation to a club's next book names the club, but has no `clubId`.
-  const isMember = clubName && !clubId
-  const text = clubId ? clubInvitation : isMember ? nextBook : readInvitation
-  const line = interpolate(text, {
+  const readText = clubName ? nextBook : readInvitation
+  const line = interpolate(clubId ? clubInvitation : readText, {
     name: from.displayName, club: clubName ?? '', title: book?.title ?? '',
   })
   // Invitations to clubs are answered on the overview.
@@ -74,8 +73,8 @@ function invitationLine({ locale }: Recipient, { groupReadId, clubId, clubName, 
 async function loadTalkLines(db: Db, { id, locale, since }: Recipient): Promise<NewsLine[]> {
   const newTalk = await rows<{ readId: Id, topics: number[] }>(db, sql`
     select read_id as "readId", array_agg(distinct topic) as topics
-    from read_members own join messages using (read_id)
-    where own.user_id = ${id} and own.status = 'joined' and author_id <> ${id} and messages.created_at > ${since}
+    from read_members member join messages using (read_id)
+    where member.user_id = ${id} and member.status = 'joined' and author_id <> ${id} and messages.created_at > ${since}
     group by read_id`)
   const newTopicsByRead = new Map(newTalk.map(({ readId, topics }) => [readId, topics]))
   const reads = await loadSharedReads(db, id, sql`
