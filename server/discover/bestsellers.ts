@@ -66,6 +66,8 @@ export async function loadRankedWorks(
   if (!genres.length) return null
 
   const earlierRanks = sql`select from bestsellers earlier where earlier.day = ${addDays(latest.day, -rankHistoryDays)}`
+  const isReadable = sql`(works.languages = '{}' or ${lang} = any(works.languages))
+    and (works.titles = '{}' or jsonb_exists_any(works.titles, array[${lang}, 'en']))`
   const ranked = await rows<RankedWork>(db, sql`
     select works.id as id, bestsellers.genre as list, nullif(${mainGenre}, 'other') as genre,
       (select rating from work_ratings where work_id = works.id and user_id = ${reader}) as "myRating",
@@ -74,8 +76,7 @@ export async function loadRankedWorks(
     from bestsellers join works on works.id = bestsellers.work_id
     where bestsellers.day = ${latest.day}
       and coalesce(bestsellers.genre, '') = any(${sqlArray(genres.map(genre => genre ?? ''), 'text')})
-    order by (works.languages = '{}' or ${lang} = any(works.languages))
-      and (works.titles = '{}' or jsonb_exists_any(works.titles, array[${lang}, 'en'])) desc, rank`)
+    order by ${isReadable} desc, rank`)
   return { works: ranked, genres, updatedOn: latest.day }
 }
 

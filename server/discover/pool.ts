@@ -174,20 +174,21 @@ interface GenreSets { sets: Genre[][], maxWorks: number }
 
 /** Selects works for each list of genre combinations. Within one, works with the most translations come first. */
 function worksOfSets(lists: GenreSets[], { newReader }: PoolQuery, condition = sql`true`): SQL {
+  const coversFirst = newReader ? sql`cover_file is null, ` : sql``
+  const worksOfSet = sql`
+    select id from (
+      select id, languages, cover_file from works
+      where works.genres = array(select json_array_elements_text(sets.genres))
+        and ${condition} and id not in (select work_id from excluded)
+      order by id limit ${maxExaminedPerSet}
+    ) examined
+    order by ${coversFirst} cardinality(languages) desc, id limit ${limits.perSet}`
   return sql`(
-    select fitting.id from json_array_elements(${JSON.stringify(lists)}::json) list cross join lateral (
+    select selected.id from json_array_elements(${JSON.stringify(lists)}::json) list cross join lateral (
       select found.id from json_array_elements(list -> 'sets') with ordinality sets (genres, rank)
-      cross join lateral (
-        select id from (
-          select id, languages, cover_file from works
-          where works.genres = array(select json_array_elements_text(sets.genres))
-            and ${condition} and id not in (select work_id from excluded)
-          order by id limit ${maxExaminedPerSet}
-        ) examined
-        order by ${newReader ? sql`cover_file is null, ` : sql``} cardinality(languages) desc, id limit ${limits.perSet}
-      ) found
+        cross join lateral (${worksOfSet}) found
       order by rank limit (list ->> 'maxWorks')::int
-    ) fitting)`
+    ) selected)`
 }
 
 /** Loads the genre combinations in the catalogue: all, those similar to the reader's books, and those of the season. */

@@ -11,8 +11,8 @@ const style = `
 const script = `
   document.forms[0].addEventListener('submit', async event => {
     event.preventDefault()
-    const answer = await fetch(location.href, { method: 'POST' })
-    if (answer.ok) document.querySelector('main').textContent = document.querySelector('template').innerHTML
+    const response = await fetch(location.href, { method: 'POST' })
+    if (response.ok) document.querySelector('main').textContent = document.querySelector('template').innerHTML
   })`
 
 /**

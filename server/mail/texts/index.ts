@@ -37,9 +37,10 @@ const texts: Record<Locale, Texts> = { en, nl, de, fr, es, pt, pl }
 export const textsIn = (locale: Locale | null): Texts => texts[locale ?? 'en']
 
 export function pluralize(forms: Forms, n: number, locale: Locale | null): string {
-  const plural = new Intl.PluralRules(locale ?? 'en').select(n)
-  const place = plural === 'one' ? 0 : plural === 'few' ? 1 : forms.length - 1
-  return interpolate(forms[place] ?? forms[0], { n })
+  const category = new Intl.PluralRules(locale ?? 'en').select(n)
+  const indexes: Partial<Record<Intl.LDMLPluralRule, number>> = { one: 0, few: 1 }
+  const form = forms[indexes[category] ?? forms.length - 1]
+  return interpolate(form ?? forms[0], { n })
 }
 
 /** Puts values into a text. Whoever wrote them, they add no line to it. */
