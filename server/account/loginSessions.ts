@@ -32,12 +32,12 @@ export function endLoginSessions(tx: Db, userId: Id, exceptSessionId?: Id): Prom
   return endMatchingSessions(tx, and(eq(sessions.userId, userId), isOther))
 }
 
-/** Expired sessions are useless, but their labels would still reveal which devices a reader has used. */
+/** Deletes expired sessions, since their labels reveal which devices a reader has used. */
 export async function deleteExpiredSessions({ db }: { db: Db }) {
   await db.delete(sessions).where(lt(sessions.lastSeenAt, ago(loginSessionMs)))
 }
 
-/** The event closes the event streams of the sessions. */
+/** Deletes sessions, and publishes an event that closes their event streams. */
 async function endMatchingSessions(tx: Db, condition: SQL | undefined) {
   const endedSessions = await tx.delete(sessions).where(condition).returning({ id: sessions.id })
   await publishEvent(tx, { kind: 'signedOut', sessions: endedSessions.map(session => session.id) })

@@ -17,7 +17,7 @@ const keyLength = 32
 /** Node.js has four worker threads. Two are left free to compress responses and read files. */
 const limitHashing = limitConcurrency(2)
 
-/** Uses a worker thread, so that other requests don't have to wait. */
+/** Computes a key in a worker thread, so that other requests don't have to wait. */
 function deriveKey(password: string, salt: Buffer, { N, r, p }: Required<Pick<ScryptOptions, 'N' | 'r' | 'p'>>) {
   return limitHashing(() => new Promise<Buffer>((resolve, reject) => {
     scrypt(password, salt, keyLength, { N, r, p, maxmem: 256 * (N + p) * r + 4096 }, (error, key) => {

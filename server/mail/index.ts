@@ -41,7 +41,7 @@ function openSmtpMailer(smtpUrl: string, from: string): Mailer {
 
 /**
  * Sends a message that expires, and retries until then, since many services defer the first mail of a new sender. The
- * message is never stored, since its link gives access to an account.
+ * message waits in memory and is never stored, since its link gives access to an account.
  */
 export async function sendWithRetries(
   timeLeftMs: number, mailer: Mailer, message: MailMessage, pauseMs = minute,

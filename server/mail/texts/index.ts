@@ -8,7 +8,7 @@ import { nl } from './nl'
 import { pl } from './pl'
 import { pt } from './pt'
 
-/** One form a plural of the language, from the smallest number up; a single one stands for every number. */
+/** One text for each plural form of the language, singular first. A single text is used for all numbers. */
 type Forms = readonly [string, ...string[]]
 
 interface Mail {
@@ -16,15 +16,15 @@ interface Mail {
   text: Forms
 }
 
-/** What mails say. In curly brackets stand names, titles and numbers. */
+/** The texts of mails. `interpolate` fills in the placeholders in curly brackets. */
 export interface Texts {
   greeting: string
-  /** The link stands before its last lines. */
+  /** The link is inserted between `text` and `unasked`. */
   passwordReset: { subject: string, text: string, unasked: string }
   switchOff: string
   offPage: { title: string, button: string, done: string }
   reminderEnabled: Mail
-  /** The text tells of days; it ends with the minutes that are left to read. */
+  /** The streak is given by `text` in days or by `weeks`, and `minutesLeft` follows. */
   streakRisk: Mail & { weeks: Forms, minutesLeft: Forms }
   friendRequests: Mail
   buddyClub: Mail & { readInvitation: string, clubInvitation: string, nextBook: string, messages: Forms }
@@ -43,7 +43,7 @@ export function pluralize(forms: Forms, n: number, locale: Locale | null): strin
   return interpolate(form ?? forms[0], { n })
 }
 
-/** Puts values into a text. Whoever wrote them, they add no line to it. */
+/** Fills in the placeholders of a text. Line breaks are removed, so that a reader's name can't add lines to a mail. */
 export function interpolate(text: string, values: Record<string, string | number>): string {
   return text.replace(/\{(\w+)\}/g, (placeholder, name: string) => oneLine(String(values[name] ?? placeholder)))
 }
