@@ -24,16 +24,16 @@ export async function authorPage(db: Db, reader: Id, authorId: Id): Promise<Json
     name: sql`name`,
     birthDate: sql`birth_date`,
     deathDate: sql`death_date`,
-    booksCount: sql`(select count(*) from written)`,
-    inLibrary: sql`(select count(*) from written where on_shelf)`,
-    myAverage: sql`(select round(avg(rating)::numeric, 1) from written)`,
+    booksCount: sql`(select count(*) from author_works)`,
+    inLibrary: sql`(select count(*) from author_works where on_shelf)`,
+    myAverage: sql`(select round(avg(rating)::numeric, 1) from author_works)`,
     following: sql`author_follows.author_id is not null`,
     notify: sql`coalesce(notify, false)`,
-    toGo: sql`(select count(*) from written where not finished)`,
-    books: sql`(select coalesce(json_agg(record order by readers desc, year desc nulls last, id), '[]') from written)`,
+    toGo: sql`(select count(*) from author_works where not finished)`,
+    books: sql`(select coalesce(json_agg(record order by readers desc, year desc nulls last, id), '[]') from author_works)`,
   })
   return requireFound(await queryJson<Author>(db, sql`
-    with written as materialized (
+    with author_works as materialized (
       select ${book} as record, works.id, works.first_published as year, work_ratings.rating,
         mine.id is not null as on_shelf, ${readerCount(works.id)} as readers,
         works.id in (select work_id from user_books where user_id = ${reader} and status = 'read') as finished
@@ -47,10 +47,10 @@ export async function authorPage(db: Db, reader: Id, authorId: Id): Promise<Json
 }
 
 /** Whoever wants news of an author follows them. */
-export async function followAuthor(db: Db, reader: Id, authorId: Id, wish: AuthorFollow): Promise<AuthorFollow> {
+export async function followAuthor(db: Db, reader: Id, authorId: Id, request: AuthorFollow): Promise<AuthorFollow> {
   requireFound(await firstRow(db, sql`select from authors where id = ${authorId}`))
-  const { notify } = wish
-  const following = wish.following || notify
+  const { notify } = request
+  const following = request.following || notify
   if (following) {
     await db.insert(authorFollows).values({ userId: reader, authorId, notify })
       .onConflictDoUpdate({

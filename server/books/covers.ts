@@ -22,10 +22,10 @@ async function bookCover(db: Db, reader: Id, workId: Id): Promise<JsonText<BookC
 }
 
 /** What the reader has reported and the operator has not yet looked at. */
-const reported = (reader: Id) => sql`(
+const reportedPictures = (reader: Id) => sql`(
   select picture_id from cover_reports where user_id = ${reader} and work_id = works.id and closed_at is null)`
 
-const mostEditions = 30
+const maxEditions = 30
 
 export async function coverChoice(db: Db, reader: Id, workId: Id): Promise<JsonText<CoverChoice>> {
   const edition = jsonObject<EditionCover>({
@@ -36,18 +36,18 @@ export async function coverChoice(db: Db, reader: Id, workId: Id): Promise<JsonT
     year: sql`year`,
   })
   // Readers who chose an edition's cover say that it is in use.
-  const uses = sql`(select count(*) from cover_choices where choice = 'edition' and edition_id = editions.id)`
+  const timesChosen = sql`(select count(*) from cover_choices where choice = 'edition' and edition_id = editions.id)`
   const choice = jsonObject<CoverChoice>({
     choice: sql`coalesce(choice, 'work')`,
     editionId: sql`case when choice = 'edition' then edition_id end`,
-    workCoverUrl: sql`case when cover_id not in ${reported(reader)} then '/api/covers/' || cover_file end`,
+    workCoverUrl: sql`case when cover_id not in ${reportedPictures(reader)} then '/api/covers/' || cover_file end`,
     photoUrl: sql`(select '/api/cover-photos/' || file from pictures where id = photo_id)`,
-    reported: sql`exists ${reported(reader)}`,
+    reported: sql`exists ${reportedPictures(reader)}`,
     editions: sql`coalesce((select json_agg(record) from (
       select ${edition} as record from editions join pictures on pictures.id = cover_id
       where editions.work_id = works.id and cover_id is distinct from works.cover_id
-        and cover_id not in ${reported(reader)}
-      order by ${uses} desc, year desc nulls last, editions.id limit ${mostEditions}) editions), '[]')`,
+        and cover_id not in ${reportedPictures(reader)}
+      order by ${timesChosen} desc, year desc nulls last, editions.id limit ${maxEditions}) editions), '[]')`,
   })
   return requireFound(await queryJson<CoverChoice>(db, sql`
     select ${choice} from works left join cover_choices on work_id = works.id and user_id = ${reader}
@@ -82,9 +82,9 @@ export function chooseCover(
       requireFound(await firstRow(tx, sql`
         select from cover_choices where user_id = ${reader.id} and work_id = ${workId} and photo_id is not null`))
     }
-    const chosen = { choice: choice.choice, editionId }
-    await tx.insert(coverChoices).values({ userId: reader.id, workId, ...chosen })
-      .onConflictDoUpdate({ target: [coverChoices.userId, coverChoices.workId], set: chosen })
+    const choiceColumns = { choice: choice.choice, editionId }
+    await tx.insert(coverChoices).values({ userId: reader.id, workId, ...choiceColumns })
+      .onConflictDoUpdate({ target: [coverChoices.userId, coverChoices.workId], set: choiceColumns })
   })
 }
 
@@ -97,12 +97,12 @@ export async function setCoverPhoto(
 
 /** Makes a photo the reader's cover of a work. The one before it is gone for good. */
 export async function saveCoverPhoto(tx: Db, reader: Id, workId: Id, photo: PreparedPicture) {
-  const before = await firstRow<{ id: Id | null }>(tx, sql`
+  const previousPhoto = await firstRow<{ id: Id | null }>(tx, sql`
     select photo_id as id from cover_choices where user_id = ${reader} and work_id = ${workId} for update`)
-  const chosen = { choice: 'photo', editionId: null, photoId: await storePicture(tx, photo, reader) } as const
-  await tx.insert(coverChoices).values({ userId: reader, workId, ...chosen })
-    .onConflictDoUpdate({ target: [coverChoices.userId, coverChoices.workId], set: chosen })
-  if (before?.id) await tx.delete(pictures).where(sql`pictures.id = ${before.id}`)
+  const choiceColumns = { choice: 'photo', editionId: null, photoId: await storePicture(tx, photo, reader) } as const
+  await tx.insert(coverChoices).values({ userId: reader, workId, ...choiceColumns })
+    .onConflictDoUpdate({ target: [coverChoices.userId, coverChoices.workId], set: choiceColumns })
+  if (previousPhoto?.id) await tx.delete(pictures).where(sql`pictures.id = ${previousPhoto.id}`)
 }
 
 /** Reports the cover that the reader sees: the work's or that of the edition they chose. */
@@ -110,13 +110,13 @@ export function reportCover(
   db: Db, reader: Reader, workId: Id, report: CoverReport,
 ): Promise<JsonText<BookCover>> {
   return changeCover(db, reader, workId, async tx => {
-    const seen = requireFound(await firstRow<{ id: Id | null, kind: string | null }>(tx, sql`
+    const shownPicture = requireFound(await firstRow<{ id: Id | null, kind: string | null }>(tx, sql`
       select id, kind from pictures where id = (
         select case when chosen.work_id is null then works.cover_id else chosen.picture_id end
         from works ${viewerJoins(reader.id)} where works.id = ${workId})`))
-    if (!seen.id || seen.kind !== 'cover') throw new ApiError('not_found')
+    if (!shownPicture.id || shownPicture.kind !== 'cover') throw new ApiError('not_found')
     try {
-      await tx.insert(coverReports).values({ userId: reader.id, workId, pictureId: seen.id, ...report })
+      await tx.insert(coverReports).values({ userId: reader.id, workId, pictureId: shownPicture.id, ...report })
     } catch (error) {
       throw isUniqueViolation(error, 'cover_reports_open') ? new ApiError('already_reported') : error
     }

@@ -9,38 +9,38 @@ import { jsonObject } from '../records/jsonObject'
 import { seesReview } from '../visibility'
 import { isReviewCounted, withAvoidedTopics } from './warnings'
 
-const latestReviews = 4
+const maxLatestReviews = 4
 
 /** Moods alone are counted, but shown as a review they would be no more than a name. */
-const saysSomething = sql`(user_books.rating is not null or reviews.text ~ '\\S')`
+const hasRatingOrText = sql`(user_books.rating is not null or reviews.text ~ '\\S')`
 
-type Told = { book: Book, latestReviews: Omit<LatestReview, 'initial'>[] }
+type BookDetailRow = { book: Book, latestReviews: Omit<LatestReview, 'initial'>[] }
   & Omit<BookDetail, keyof Book | 'latestReviews'>
 
 /** A work with what readers say of it, as far as this reader may know. */
 export async function bookDetail(db: Db, reader: Id, workId: Id): Promise<BookDetail> {
-  const { book, latestReviews: latest, ...details } = requireFound(await firstRow<Told>(db, sql`
+  const { book, latestReviews: latest, ...details } = requireFound(await firstRow<BookDetailRow>(db, sql`
     with reviewed as materialized (
       select reviews.*, user_books.rating, user_books.user_id, users.display_name,
-        ${seesReview(reader)} and ${saysSomething} as told,
-        ${isReviewCounted} as counts
+        ${seesReview(reader)} and ${hasRatingOrText} as is_shown,
+        ${isReviewCounted} as is_counted
       from reviews join user_books on user_books.id = reviews.user_book_id
         join users on users.id = user_books.user_id join reader_settings on reader_settings.user_id = users.id
       where user_books.work_id = ${workId}
     ), warned as (
       select topic from reviewed cross join json_to_recordset(warnings::json) as warning (topic text)
-      where counts and 'never' <> (select warning_display from reader_settings where user_id = ${reader})
+      where is_counted and 'never' <> (select warning_display from reader_settings where user_id = ${reader})
       group by topic order by count(*) desc, array_position(${sqlArray(warningTopics, 'text')}, topic)
     )
     select ${withAvoidedTopics(bookRecord, reader)} as book, works.description as description,
       (select ${userBookRecord()} from user_books where user_books.id = mine.id) as "myBook",
-      array(select mood from reviewed cross join unnest(moods) as mood where counts
+      array(select mood from reviewed cross join unnest(moods) as mood where is_counted
         group by mood order by count(*) desc, array_position(${sqlArray(moods, 'text')}, mood)) as moods,
-      (select pace from reviewed where counts and pace is not null
+      (select pace from reviewed where is_counted and pace is not null
         group by pace order by count(*) desc, array_position(${sqlArray(paces, 'text')}, pace) limit 1) as pace,
       array(select topic from warned) as "commonWarnings",
       (select count(*)::int from warned) as "warningsCount",
-      (select count(*)::int from reviewed where told) as "reviewsCount",
+      (select count(*)::int from reviewed where is_shown) as "reviewsCount",
       coalesce((select json_agg(record) from (
         select ${jsonObject<Omit<LatestReview, 'initial'>>({
           displayName: sql`display_name`,
@@ -48,7 +48,7 @@ export async function bookDetail(db: Db, reader: Id, workId: Id): Promise<BookDe
           text: sql`text`,
           spoiler: sql`spoiler`,
         })} as record
-        from reviewed where told order by created_at desc, user_book_id limit ${latestReviews}
+        from reviewed where is_shown order by created_at desc, user_book_id limit ${maxLatestReviews}
       ) latest), '[]') as "latestReviews"
     from works ${viewerJoins(reader)} where works.id = ${workId}`))
   const withInitials = latest.map(review => ({ ...review, initial: initialOf(review.displayName) }))

@@ -20,12 +20,12 @@ export async function addManualBook(db: Db, reader: Id, book: ManualBook): Promi
       pages: book.pages ?? undefined,
       editions: [{ isbn: book.isbn, typed: true, pages: book.pages ?? undefined }],
     }])
-    const { id: ownId, title, status, format, localDate } = book
+    const { id, title, status, format, localDate } = book
     if (photo) await saveCoverPhoto(tx, reader, workId, photo)
-    const id = await addBookInTransaction(tx, reader, {
-      id: ownId, workId, title, status, format, localDate, pageCount: book.pages,
+    const userBookId = await addBookInTransaction(tx, reader, {
+      id, workId, title, status, format, localDate, pageCount: book.pages,
     })
-    if (!id) throw new ApiError('already_in_library')
-    return userBook(tx, reader, id)
+    if (!userBookId) throw new ApiError('already_in_library')
+    return userBook(tx, reader, userBookId)
   })
 }

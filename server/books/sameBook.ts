@@ -1,5 +1,5 @@
 import type { Id } from '@contract/records'
-import { books, boxSetPattern, volumeNumbers, volumePattern } from './titleWords'
+import { bookWordPattern, boxSetPattern, volumeNumbers, volumePattern } from './titleWords'
 
 // How a book is known again, whoever tells of it. In doubt it stands twice in the catalogue: it never becomes another.
 
@@ -25,86 +25,91 @@ export interface CatalogueWork extends Omit<BookDescription, 'series'> {
   writtenTitle: string
 }
 
-type Credited = Pick<BookDescription, 'authors' | 'year'>
+type AuthorsAndYear = Pick<BookDescription, 'authors' | 'year'>
 
 /** The works among which a book may be. */
 export class WorkIndex {
   /** Found by all that two descriptions of one book have in common. */
-  private readonly works = new Map<string, Set<CatalogueWork>>()
+  private readonly worksByKey = new Map<string, Set<CatalogueWork>>()
 
   constructor(works: CatalogueWork[] = []) {
     works.forEach(work => this.add(work))
   }
 
   add(work: CatalogueWork) {
-    const marks = [
-      ...keyOf(work), ...numbersOf(work), ...byYear(work),
-      ...work.titles.flatMap(title => [...byAuthor(title, work), ...bySurname(title, work)]),
+    const keys = [
+      ...outsideKeys(work), ...isbnKeys(work), ...yearKeys(work),
+      ...work.titles.flatMap(title => [...titleKeys(title, work), ...surnameKeys(title, work)]),
     ]
-    for (const mark of marks) this.works.set(mark, (this.works.get(mark) ?? new Set()).add(work))
+    for (const key of keys) this.worksByKey.set(key, (this.worksByKey.get(key) ?? new Set()).add(work))
   }
 
   /** The work that the book is: by title and author, else by its number. */
   find(book: BookDescription): CatalogueWork | undefined {
-    const [known] = this.having(keyOf(book))
-    const titled = this.having(byAuthor(book.title, book))
-    if (titled.length > 1) return known ?? calledSo(titled, book.title)
-    return known ?? titled[0] ?? this.numbered(book)
+    const [sameOutsideKey] = this.withAnyKey(outsideKeys(book))
+    if (sameOutsideKey) return sameOutsideKey
+    const sameTitle = this.withAnyKey(titleKeys(book.title, book))
+    if (sameTitle.length > 1) return withOwnTitle(sameTitle, book.title)
+    return sameTitle[0] ?? this.findByIsbn(book)
   }
 
   /** The only work of its title and year by somebody of one name who may be the same person. */
   findLoosely(book: BookDescription): CatalogueWork | undefined {
-    const [work, another] = this.having(bySurname(book.title, book)).filter(({ authors }) =>
-      book.authors.some(name => authors.some(other => mayBeSame(name, other))))
-    return another || this.having(byAuthor(book.title, book)).length ? undefined : work
+    const [work, another] = this.withAnyKey(surnameKeys(book.title, book)).filter(({ authors }) =>
+      book.authors.some(name => authors.some(other => mayBeSamePerson(name, other))))
+    const hasExactMatch = this.withAnyKey(titleKeys(book.title, book)).length > 0
+    return another || hasExactMatch ? undefined : work
   }
 
   /** What its author has published in the same year. */
   ofSameYear(book: BookDescription): CatalogueWork[] {
-    return this.having(byYear(book))
+    return this.withAnyKey(yearKeys(book))
   }
 
-  private having(marks: string[]): CatalogueWork[] {
-    return [...new Set(marks.flatMap(mark => [...this.works.get(mark) ?? []]))]
+  private withAnyKey(keys: string[]): CatalogueWork[] {
+    return [...new Set(keys.flatMap(key => [...this.worksByKey.get(key) ?? []]))]
   }
 
-  private numbered(book: BookDescription): CatalogueWork | undefined {
+  private findByIsbn(book: BookDescription): CatalogueWork | undefined {
     // The outside catalogue has the numbers of boxes and volumes at any work of a series.
     if (book.outsideKey || isCollection(book)) return undefined
-    return this.having(numbersOf(book)).find(work =>
-      isLike(book, work) && !hasMore(book, work) && !isSeriesOf(book, work) && !isAdapted(book, work))
+    return this.withAnyKey(isbnKeys(book)).find(work =>
+      sharesTitleOrAuthor(book, work)
+      && !hasLongerTitle(book, work) && !isVolumeOf(book, work) && !isAdaptationOf(book, work))
   }
 }
 
 /** Not only their series: The Lord of the Rings is none of its volumes, Los juegos del hambre is the first one. */
-function calledSo(works: CatalogueWork[], title: string): CatalogueWork | undefined {
+function withOwnTitle(works: CatalogueWork[], title: string): CatalogueWork | undefined {
+  const sameMainTitle = works.find(work => work.title === title)
+  if (sameMainTitle) return sameMainTitle
   const [work, another] = works.filter(({ ownTitles }) => ownTitles.includes(title))
-  return works.find(each => each.title === title) ?? (another ? undefined : work)
+  return another ? undefined : work
 }
 
 // Keys have no punctuation, so that no mark can be mistaken for another.
-const keyOf = ({ outsideKey }: Pick<BookDescription, 'outsideKey'>) => outsideKey ? [outsideKey] : []
-const numbersOf = ({ isbns }: Pick<BookDescription, 'isbns'>) => isbns.map(isbn => `#${isbn}`)
+const outsideKeys = ({ outsideKey }: Pick<BookDescription, 'outsideKey'>) => outsideKey ? [outsideKey] : []
+const isbnKeys = ({ isbns }: Pick<BookDescription, 'isbns'>) => isbns.map(isbn => `#${isbn}`)
 
 /** The first author is the same, or all of them: an adaptation names its adapter first. */
-function byAuthor(title: string, { authors }: Credited): string[] {
+function titleKeys(title: string, { authors }: AuthorsAndYear): string[] {
   const names = authors.map(normalizeName)
   return title && names.length ? [`${title}, ${names[0]}`, `${title}: ${names.sort().join(', ')}`] : []
 }
 
-function byYear(book: Credited): string[] {
-  return book.year === null ? [] : byAuthor(`(${book.year})`, book)
+function yearKeys(book: AuthorsAndYear): string[] {
+  return book.year === null ? [] : titleKeys(`(${book.year})`, book)
 }
 
-function bySurname(title: string, { authors, year }: Credited): string[] {
+function surnameKeys(title: string, { authors, year }: AuthorsAndYear): string[] {
   return title && year !== null ? authors.map(name => `${title} (${year}), ${surname(name)}`) : []
 }
 
-const volume = new RegExp(
-  `(?<!\\S)((?<book>${books})|${volumePattern}) (?<number>\\d+|${[...volumeNumbers.keys()].join('|')})(?!\\S)`, 'g')
+const numberedVolume = new RegExp(
+  `(?<!\\S)((?<book>${bookWordPattern})|${volumePattern}) (?<number>\\d+|${[...volumeNumbers.keys()].join('|')})(?!\\S)`, 'g')
 
 /** A title as `search_key` writes it, with its volume in one form: Heartstopper, Tome 1 is Heartstopper: Volume One. */
-export const normalizeTitle = (title: string) => title.replace(volume, (...match) => {
+export const normalizeTitle = (title: string) => title.replace(numberedVolume, (...match) => {
   const { book, number = '' } = match.at(-1) as Partial<Record<string, string>>
   return `${book ? 'book' : 'volume'} ${volumeNumbers.get(number) ?? Number(number)}`
 })
@@ -124,21 +129,24 @@ export const possibleSurnames = (name: string) =>
 const surname = (name: string) => name.slice(name.lastIndexOf(' ') + 1)
 
 /** M. Linden may be Mara Linden, but Jo Linden is somebody else. */
-function mayBeSame(name: string, other: string): boolean {
+function mayBeSamePerson(name: string, other: string): boolean {
+  if (surname(name) !== surname(other)) return false
   const [first = '', otherFirst = ''] = [name, other].map(each => each.slice(0, -surname(each).length).split(' ')[0])
-  return surname(name) === surname(other) && (first.startsWith(otherFirst) || otherFirst.startsWith(first))
+  return first.startsWith(otherFirst) || otherFirst.startsWith(first)
 }
 
 /** The title or an author is the same: a number alone may be mistyped. */
-function isLike({ title, authors }: BookDescription, work: CatalogueWork): boolean {
+function sharesTitleOrAuthor({ title, authors }: BookDescription, work: CatalogueWork): boolean {
   return work.titles.includes(title)
     || authors.some(name => work.authors.some(other =>
-      normalizeName(name) === normalizeName(other) || mayBeSame(name, other)))
+      normalizeName(name) === normalizeName(other) || mayBeSamePerson(name, other)))
 }
 
 /** #1-3, or called so: a box, and some stories and others. */
-const isCollection = ({ title, series }: BookDescription) => / [1-9]\d* \d+$/.test(series ?? '') || collection.test(title)
-const collection = new RegExp([
+const isCollection = ({ title, series }: BookDescription) =>
+  volumeRange.test(series ?? '') || collectionTitle.test(title)
+const volumeRange = / [1-9]\d* \d+$/
+const collectionTitle = new RegExp([
   `\\b(${boxSetPattern}|box(ed)?|tr[iy]log\\w+|collect(ion|ed)|complet\\w+)\\b`,
   '\\b(and other|und andere|en andere|et autres|y otr[ao]s|e outr[ao]s|i inne) ',
 ].join('|'))
@@ -147,19 +155,21 @@ const collection = new RegExp([
  * Sapiens: A Graphic History; The Hobbit and The Lord of the Rings. Outside, books that share a title are often one
  * work, ... Only the name of its series may stand before it.
  */
-function hasMore({ title, series }: BookDescription, { titles }: CatalogueWork): boolean {
-  return !titles.includes(title) && titles.some(own => {
-    const [before = '', ...after] = ` ${title} `.split(` ${own} `)
-    const isSeries = titles.includes(before.trim()) || series?.startsWith(`${before.trim()} `)
-    return after.length > 0 && (after.join('') !== '' || !isSeries)
+function hasLongerTitle({ title, series }: BookDescription, { titles }: CatalogueWork): boolean {
+  if (titles.includes(title)) return false
+  return titles.some(workTitle => {
+    const [before = '', ...after] = ` ${title} `.split(` ${workTitle} `)
+    const containsTitle = after.length > 0
+    const isAfterSeries = titles.includes(before.trim()) || series?.startsWith(`${before.trim()} `)
+    return containsTitle && (after.join('') !== '' || !isAfterSeries)
   })
 }
 
 /** ... and so are the volumes of a series. */
-function isSeriesOf({ title, series }: BookDescription, { titles }: CatalogueWork): boolean {
-  return !titles.includes(title) && titles.some(name => series?.startsWith(`${name} `))
+function isVolumeOf({ title, series }: BookDescription, { titles }: CatalogueWork): boolean {
+  return !titles.includes(title) && titles.some(seriesName => series?.startsWith(`${seriesName} `))
 }
 
-function isAdapted({ authors }: BookDescription, work: CatalogueWork): boolean {
+function isAdaptationOf({ authors }: BookDescription, work: CatalogueWork): boolean {
   return authors.map(normalizeName).indexOf(normalizeName(work.authors[0] ?? '')) > 0
 }

@@ -6,7 +6,7 @@ import { sqlArray } from '../db'
 import { titleIn } from '../records/bookRecords'
 
 /** The numbers that are given to publishers of a language, by how they begin. */
-const groups: Partial<Record<Locale, RegExp>> = {
+const isbnPrefixes: Partial<Record<Locale, RegExp>> = {
   en: /^(978[01]|9798)/,
   nl: /^9789[04]/,
   de: /^9783/,
@@ -18,16 +18,18 @@ const groups: Partial<Record<Locale, RegExp>> = {
 
 export function languageOfIsbn(isbn: string): string | null {
   const { isbn13 } = isbnForms(isbn)
-  return Object.entries(groups).find(([, group]) => group.test(isbn13))?.[0] ?? null
+  const [language = null] = Object.entries(isbnPrefixes).find(([, prefix]) => prefix.test(isbn13)) ?? []
+  return language
 }
 
 /**
  * Title of a work in search results, for a query with `viewerJoins`. For an ISBN it is the title printed on that
  * edition, and for a title in another language it is the matching one.
  */
-export function searchResultTitle(text: string, found: readonly Id[]): SQL<string> {
-  const known = titleIn(sql`viewer.locale`)
-  if (isValidIsbn(text)) return sql`coalesce(mine.title, works.titles ->> ${languageOfIsbn(text)}, ${known})`
-  const isSeries = sql`(select names_series(search_key(${text}), ${sqlArray(found, 'uuid')}))`
-  return sql`coalesce(mine.title, found_title(search_key(${text}), ${isSeries}, ${known}, works.titles, works.byline))`
+export function searchResultTitle(text: string, resultIds: readonly Id[]): SQL<string> {
+  const defaultTitle = titleIn(sql`viewer.locale`)
+  if (isValidIsbn(text)) return sql`coalesce(mine.title, works.titles ->> ${languageOfIsbn(text)}, ${defaultTitle})`
+  const isSeries = sql`(select names_series(search_key(${text}), ${sqlArray(resultIds, 'uuid')}))`
+  return sql`coalesce(mine.title,
+    found_title(search_key(${text}), ${isSeries}, ${defaultTitle}, works.titles, works.byline))`
 }

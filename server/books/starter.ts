@@ -9,21 +9,21 @@ import { storePicture } from '../pictures/store'
 import { titleIn } from '../records/bookRecords'
 import { addWorks, type WorkFacts } from './works'
 
-const folder = new URL('starter/', import.meta.url)
+const starterFolder = new URL('starter/', import.meta.url)
 
 interface StarterWork extends WorkFacts {
   /** The name of its cover in `starter/covers/`. */
   cover?: string
 }
 
-const withLanguage = new RegExp(`^(${locales.join('|')}):(.+)$`)
+const titleWithLanguage = new RegExp(`^(${locales.join('|')}):(.+)$`)
 
 /** Die Tribute von Panem – Tödliche Spiele is told of without its series, too. */
-const volumeOf = (title: string): string | undefined => title.split(' – ')[1]
+const titleWithoutSeries = (title: string): string | undefined => title.split(' – ')[1]
 
 function titlesByLanguage(texts: string[]): Titles {
   return Object.fromEntries(texts.flatMap(text => {
-    const [, language = '', title = ''] = withLanguage.exec(text) ?? []
+    const [, language = '', title = ''] = titleWithLanguage.exec(text) ?? []
     return title ? [[language, title]] : []
   }))
 }
@@ -36,14 +36,19 @@ export function readStarterFile(text: string): StarterWork[] {
     const values = line.split('\t')
     const value = (column: string) => values[columns.indexOf(column)] ?? ''
     const list = (column: string, separator = ',') => value(column).split(separator).filter(Boolean)
-    const [title, original, also] = [value('title'), value('original_title'), list('also', ' / ')]
-    const language = value('original_language')
+    const title = value('title')
+    const originalTitle = value('original_title')
+    const originalLanguage = value('original_language')
+    const also = list('also', ' / ')
+    const mainTitles = originalTitle
+      ? [`${originalLanguage}:${originalTitle}`, `en:${title}`]
+      : [`${originalLanguage}:${title}`]
     return {
       title,
-      titles: titlesByLanguage([...original ? [`${language}:${original}`, `en:${title}`] : [`${language}:${title}`], ...also]),
+      titles: titlesByLanguage([...mainTitles, ...also]),
       otherTitles: [
-        ...original ? [original] : [], ...also.filter(text => !withLanguage.test(text)),
-        ...[title, ...also].flatMap(text => volumeOf(text) ?? []),
+        ...originalTitle ? [originalTitle] : [], ...also.filter(text => !titleWithLanguage.test(text)),
+        ...[title, ...also].flatMap(text => titleWithoutSeries(text) ?? []),
       ],
       authors: list('authors', '; ').map(name => ({ name })),
       firstPublished: Number(value('year')),
@@ -58,9 +63,9 @@ export function readStarterFile(text: string): StarterWork[] {
 
 /** Puts the books that ship with Ruvo into the catalogue: at the first start, and when a new version brings others. */
 export async function loadStarterCatalogue(db: Db) {
-  const files = (await readdir(folder)).filter(name => name.endsWith('.tsv')).sort()
-  const texts = await Promise.all(files.map(name => readFile(new URL(name, folder), 'utf8')))
-  const spellings = await readFile(new URL('spellings.json', folder), 'utf8')
+  const files = (await readdir(starterFolder)).filter(name => name.endsWith('.tsv')).sort()
+  const texts = await Promise.all(files.map(name => readFile(new URL(name, starterFolder), 'utf8')))
+  const spellings = await readFile(new URL('spellings.json', starterFolder), 'utf8')
   const hash = createHash('sha256').update([...texts, spellings].join()).digest('hex')
   if (await isLoaded(db, hash)) return
 
@@ -70,10 +75,10 @@ export async function loadStarterCatalogue(db: Db) {
     await tx.execute(sql`select pg_advisory_xact_lock(hashtext('ruvo catalogue'))`)
     if (await isLoaded(tx, hash)) return
     const ids = await addWorks(tx, works)
-    await correct(tx, works.map(({ titles, genres, tags }, at) => ({ id: ids[at], titles, genres, tags })))
-    await nameCopies(tx)
+    await correctWorks(tx, works.map(({ titles, genres, tags }, index) => ({ id: ids[index], titles, genres, tags })))
+    await addMissingCopyTitles(tx)
     await addSpellings(tx, JSON.parse(spellings) as Record<string, string[]>)
-    await addCovers(tx, works.flatMap(({ cover }, at) => cover ? [{ cover, workId: ids[at] ?? '' }] : []))
+    await addCovers(tx, works.flatMap(({ cover }, index) => cover ? [{ cover, workId: ids[index] ?? '' }] : []))
     await tx.execute(sql`insert into applied_scripts (name, hash) values ('starter catalogue', ${hash})
       on conflict (name) do update set hash = excluded.hash`)
   })
@@ -82,7 +87,7 @@ export async function loadStarterCatalogue(db: Db) {
 type Correction = Pick<WorkFacts, 'id' | 'titles' | 'genres' | 'tags'>
 
 /** These files know better than what readers and the outside catalogue have told. */
-async function correct(tx: Db, works: Correction[]) {
+async function correctWorks(tx: Db, works: Correction[]) {
   await tx.execute(sql`
     update works set titles = works.titles || facts.titles, genres = facts.genres, tags = facts.tags,
       other_titles = works.other_titles || array(
@@ -93,7 +98,7 @@ async function correct(tx: Db, works: Correction[]) {
 }
 
 /** Books that came onto a shelf before copies had titles of their own get that of their reader's language. */
-async function nameCopies(tx: Db) {
+async function addMissingCopyTitles(tx: Db) {
   await tx.execute(sql`
     update user_books set title = ${titleIn(sql`locale_of(user_books.user_id)`)}
     from works where works.id = work_id and user_books.title is null`)
@@ -104,9 +109,9 @@ async function addSpellings(tx: Db, spellings: Record<string, string[]>) {
   await tx.execute(sql`
     insert into author_spellings (key, author_id)
     select author_key(spelling), authors.id
-    from json_each(${JSON.stringify(spellings)}::json) as given (name, others)
-      join authors on authors.key = author_key(given.name)
-      cross join json_array_elements_text(others) as spelling
+    from json_each(${JSON.stringify(spellings)}::json) as authors_with_spellings (name, spellings)
+      join authors on authors.key = author_key(authors_with_spellings.name)
+      cross join json_array_elements_text(spellings) as spelling
     where not exists (select from authors other where other.key = author_key(spelling))
     on conflict do nothing`)
 }
@@ -117,14 +122,14 @@ async function isLoaded(db: Db, hash: string): Promise<boolean> {
 }
 
 async function addCovers(tx: Db, covers: { cover: string, workId: Id }[]) {
-  const tints = JSON.parse(await readFile(new URL('covers/tints.json', folder), 'utf8')) as Record<string, string | null>
-  const bare = await rows<{ id: Id }>(tx, sql`
+  const tints = JSON.parse(await readFile(new URL('covers/tints.json', starterFolder), 'utf8')) as Record<string, string | null>
+  const worksWithoutCover = await rows<{ id: Id }>(tx, sql`
     select id from works where cover_id is null and id = any(${sqlArray(covers.map(({ workId }) => workId), 'uuid')})`)
   const pictures: { id: Id, picture: Id }[] = []
-  for (const { id } of bare) {
+  for (const { id } of worksWithoutCover) {
     const { cover = '' } = covers.find(({ workId }) => workId === id) ?? {}
     const sizes = await Promise.all(coverWidths.map(async width => ({
-      width, data: await readFile(new URL(`covers/${width}/${cover}.jpg`, folder)),
+      width, data: await readFile(new URL(`covers/${width}/${cover}.jpg`, starterFolder)),
     })))
     pictures.push({ id, picture: await storePicture(tx, { kind: 'cover', tint: tints[cover] ?? null, sizes }) })
   }

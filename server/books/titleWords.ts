@@ -15,15 +15,15 @@ export const articles: Record<Locale, string[]> = {
 export const articlePattern = [...new Set([...Object.values(articles).flat(), 'den', 'los', 'las'])].join('|')
 
 /** May hold several volumes: Saga: Book One has the first three. */
-export const books = 'book|boek|buch|livre|libro|livro|ksi[eę]ga'
+export const bookWordPattern = 'book|boek|buch|livre|libro|livro|ksi[eę]ga'
 /** All that stands before the number of a volume. */
-export const volumePattern = `${books}|vol(umen?)?|part|deel|dl|band|bd|teil|tome|partie|tomo?|parte|cz([eę][sś][cć])?`
+export const volumePattern = `${bookWordPattern}|vol(umen?)?|part|deel|dl|band|bd|teil|tome|partie|tomo?|parte|cz([eę][sś][cć])?`
 
 /** Several books in one, for sure: a trilogy or a collection may be a book of its own. */
 export const boxSetPattern = 'box(ed)?[ -]?sets?|omnibus|coffret|int[eé]grale|schuber|sammelband|gesamtausgabe|estuche'
 
 /** Small numbers as `search_key` writes them, the forms of one in a line. */
-export const numbers = `
+export const numberSpellingLists = `
 2 two twee zwei deux dos dois duas dwa dwie dwoje
 3 three drie drei trois tres trzy trzej
 4 four vier quatre cuatro quatro cztery czterej
@@ -56,7 +56,7 @@ export const numbers = `
 `.trim().split('\n').map(line => line.split(' '))
 
 /** Elsewhere they are articles, other words or letters. */
-const onlyOfVolumes = `
+const volumeNumberSpellingLists = `
 1 one een eins un une uno una um uma jeden i
 2 ii
 3 iii
@@ -70,5 +70,7 @@ const onlyOfVolumes = `
 `.trim().split('\n').map(line => line.split(' '))
 
 /** The numbers that a volume may have, by how they are written. */
-export const volumeNumbers = new Map([...numbers, ...onlyOfVolumes].flatMap(forms =>
-  forms.map(form => [form, parseInt(forms[0] ?? '')] as const)))
+export const volumeNumbers = new Map([...numberSpellingLists, ...volumeNumberSpellingLists].flatMap(spellings => {
+  const number = parseInt(spellings[0] ?? '')
+  return spellings.map(spelling => [spelling, number] as const)
+}))

@@ -52,10 +52,14 @@ export interface WorkFacts {
   editions?: EditionFacts[]
 }
 
-const longestName = 500
+interface IdentifiedWork extends WorkFacts {
+  id: Id
+}
+
+const maxNameLength = 500
 
 /** A title or a name that fits into the catalogue. */
-export const truncateName = (text: string) => [...oneLine(text)].slice(0, longestName).join('')
+export const truncateName = (text: string) => [...oneLine(text)].slice(0, maxNameLength).join('')
 
 /** Refuses unless the catalogue has the work. */
 export async function requireWork(db: Db, workId: Id) {
@@ -72,29 +76,29 @@ export async function addWorks(tx: Db, facts: WorkFacts[]): Promise<Id[]> {
   await tx.execute(sql`select pg_advisory_xact_lock(hashtext('ruvo catalogue'))`)
 
   const { books, works } = await compare(tx, facts)
-  const added: (WorkFacts & { id: Id })[] = []
-  const known: (WorkFacts & { id: Id })[] = []
-  const ids = books.map((book, at) => {
-    const work = facts[at]!
-    const id = work.id ?? (works.find(book) ?? works.findLoosely(book))?.id
-    if (id) {
-      known.push({ ...work, id })
-      return id
+  const newWorks: IdentifiedWork[] = []
+  const knownWorks: IdentifiedWork[] = []
+  const ids = books.map((book, index) => {
+    const work = facts[index]!
+    const knownId = work.id ?? (works.find(book) ?? works.findLoosely(book))?.id
+    if (knownId) {
+      knownWorks.push({ ...work, id: knownId })
+      return knownId
     }
-    const fresh = randomUUID()
-    added.push({ ...work, id: fresh })
-    works.add({ ...book, id: fresh, titles: [book.title], ownTitles: [book.title], writtenTitle: work.title })
-    return fresh
+    const id = randomUUID()
+    newWorks.push({ ...work, id })
+    works.add({ ...book, id, titles: [book.title], ownTitles: [book.title], writtenTitle: work.title })
+    return id
   })
-  await insertWorks(tx, added)
-  await completeWorks(tx, known)
-  await keepAuthorKeys(tx, facts.flatMap(work => work.authors))
-  await addEditions(tx, facts.map((work, at) => ({ workId: ids[at] ?? '', editions: work.editions ?? [] })))
+  await insertWorks(tx, newWorks)
+  await completeWorks(tx, knownWorks)
+  await saveAuthorKeys(tx, facts.flatMap(work => work.authors))
+  await addEditions(tx, facts.map((work, index) => ({ workId: ids[index] ?? '', editions: work.editions ?? [] })))
   return ids
 }
 
 /** The columns that a work has from the first and gains later, as JSON for the database. */
-const columnsOf = (work: WorkFacts) => ({
+const extendableColumns = (work: WorkFacts) => ({
   titles: work.titles ?? {},
   other_titles: work.otherTitles ?? [],
   first_published: work.firstPublished,
@@ -108,32 +112,33 @@ const columnsOf = (work: WorkFacts) => ({
 const columnTypes = sql`titles jsonb, other_titles text[], first_published int, pages int, description text, genres text[],
   tags text[], languages text[], outside_key text`
 
-async function insertWorks(tx: Db, works: (WorkFacts & { id: Id })[]) {
+async function insertWorks(tx: Db, works: IdentifiedWork[]) {
   if (!works.length) return
-  const given = JSON.stringify(works.map(work => ({ id: work.id, title: work.title, ...columnsOf(work) })))
+  const worksJson = JSON.stringify(
+    works.map(work => ({ id: work.id, title: work.title, ...extendableColumns(work) })))
   await tx.execute(sql`
     insert into works (id, title, titles, other_titles, first_published, pages, description, genres, tags, languages,
       outside_key, created_at)
     select id, title, titles, array_remove(other_titles, title), first_published, pages, description, genres, tags,
       languages, outside_key, ${now().toISOString()}
-    from json_to_recordset(${given}::json) as facts (id uuid, title text, ${columnTypes})`)
+    from json_to_recordset(${worksJson}::json) as facts (id uuid, title text, ${columnTypes})`)
   await creditAuthors(tx, works.map(({ id, authors }) => ({ workId: id, names: authors.map(({ name }) => name) })))
 }
 
 /** Keeps under which keys the outside catalogue has the authors. */
-async function keepAuthorKeys(tx: Db, given: AuthorFacts[]) {
-  const known = given.filter(author => author.outsideKey)
-  if (!known.length) return
+async function saveAuthorKeys(tx: Db, authors: AuthorFacts[]) {
+  const authorsWithKey = authors.filter(author => author.outsideKey)
+  if (!authorsWithKey.length) return
   await tx.execute(sql`
     update authors set outside_key = facts."outsideKey"
-    from json_to_recordset(${JSON.stringify(known)}::json) as facts (name text, "outsideKey" text)
+    from json_to_recordset(${JSON.stringify(authorsWithKey)}::json) as facts (name text, "outsideKey" text)
     where key = known_author(facts.name) and outside_key is null`)
 }
 
 /** Fills what is empty and overwrites nothing. */
-async function completeWorks(tx: Db, works: (WorkFacts & { id?: Id })[]) {
+async function completeWorks(tx: Db, works: IdentifiedWork[]) {
   if (!works.length) return
-  const given = JSON.stringify(works.map(work => ({ id: work.id, ...columnsOf(work) })))
+  const worksJson = JSON.stringify(works.map(work => ({ id: work.id, ...extendableColumns(work) })))
   await tx.execute(sql`
     update works set
       titles = facts.titles || works.titles,
@@ -149,19 +154,20 @@ async function completeWorks(tx: Db, works: (WorkFacts & { id?: Id })[]) {
       outside_key = coalesce(works.outside_key, (select facts.outside_key
         where not exists (select from works other where other.outside_key = facts.outside_key)))
     from (
-      select distinct on (id) * from json_to_recordset(${given}::json) as facts (id uuid, ${columnTypes}) order by id
+      select distinct on (id) * from json_to_recordset(${worksJson}::json) as facts (id uuid, ${columnTypes}) order by id
     ) facts
     where works.id = facts.id`)
 }
 
 /** A number belongs to one work: the first that had it, unless only a reader had typed it. */
 export async function addEditions(tx: Db, works: { workId: Id, editions: EditionFacts[] }[]) {
-  const given = works.flatMap(({ workId, editions }) => editions.flatMap(edition => {
-    const isbn = edition.isbn !== undefined && isValidIsbn(edition.isbn) ? isbnForms(edition.isbn) : null
-    return isbn ? [{ typed: false, ...edition, ...isbn, work_id: workId, outside_key: edition.outsideKey ?? null }] : []
+  const validEditions = works.flatMap(({ workId, editions }) => editions.flatMap(edition => {
+    if (edition.isbn === undefined || !isValidIsbn(edition.isbn)) return []
+    const isbns = isbnForms(edition.isbn)
+    return [{ typed: false, ...edition, ...isbns, work_id: workId, outside_key: edition.outsideKey ?? null }]
   }))
-  if (!given.length) return
-  const facts = sql`json_to_recordset(${JSON.stringify(given)}::json) as facts (work_id uuid, isbn13 text, isbn10 text,
+  if (!validEditions.length) return
+  const facts = sql`json_to_recordset(${JSON.stringify(validEditions)}::json) as facts (work_id uuid, isbn13 text, isbn10 text,
     typed bool, publisher text, language text, year int, pages int, outside_key text)`
   await tx.execute(sql`
     delete from editions using ${facts}

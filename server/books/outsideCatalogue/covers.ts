@@ -8,9 +8,9 @@ import { decodePicture } from '../../pictures/decode'
 import { preparePicture, storePicture } from '../../pictures/store'
 import { CatalogueUnavailable, tooManyRequests, userAgent, type CatalogueContext } from './client'
 
-const longestWait = 5000
-const largestFile = 10 * 1024 * 1024
-const mostRedirects = 4
+const timeoutMs = 5000
+const maxFileBytes = 10 * 1024 * 1024
+const maxRedirects = 4
 
 /** Fetches a cover and gives it to the work or edition, unless it has one. */
 export async function fetchCover(
@@ -22,7 +22,9 @@ export async function fetchCover(
   if (!picture || picture.width < 2) return
   const prepared = await preparePicture(picture, 'cover')
   await db.transaction(async tx => {
-    if (!await firstRow(tx, sql`select from ${owner} where id = ${id} and ${owner.coverId} is null for update`)) return
+    const needsCover = await firstRow(tx, sql`
+      select from ${owner} where id = ${id} and ${owner.coverId} is null for update`)
+    if (!needsCover) return
     // eslint-disable-next-line ruvo/sql-names -- Both tables have one.
     await tx.execute(sql`update ${owner} set cover_id = ${await storePicture(tx, prepared)} where id = ${id}`)
   })
@@ -34,19 +36,19 @@ export async function fetchCover(
  */
 async function fetchPicture(config: Config, cover: number): Promise<Buffer | null> {
   if (!config.catalogueCoversUrl) return null
-  const signal = AbortSignal.timeout(longestWait)
+  const signal = AbortSignal.timeout(timeoutMs)
   let address = new URL(`${config.catalogueCoversUrl}/b/id/${cover}-L.jpg?default=false`)
   try {
-    for (let hops = 0; hops <= mostRedirects && isAllowed(config, address); hops++) {
+    for (let redirects = 0; redirects <= maxRedirects && isAllowedHost(config, address); redirects++) {
       const response = await fetch(address, {
         headers: { 'User-Agent': userAgent(config) }, redirect: 'manual', signal,
       })
-      const next = response.headers.get('location')
-      if (response.ok) return await readBodyUpTo(largestFile, response)
+      const redirectTarget = response.headers.get('location')
+      if (response.ok) return await readBodyUpTo(maxFileBytes, response)
       await response.body?.cancel()
       if (response.status === tooManyRequests || response.status >= 500) throw new Error(`Status ${response.status}`)
-      if (!next) return null
-      address = new URL(next, address)
+      if (!redirectTarget) return null
+      address = new URL(redirectTarget, address)
     }
   } catch {
     throw new CatalogueUnavailable()
@@ -54,7 +56,9 @@ async function fetchPicture(config: Config, cover: number): Promise<Buffer | nul
   return null
 }
 
-function isAllowed({ catalogueCoversUrl, catalogueCoverHosts }: Config, { origin, protocol, hostname }: URL): boolean {
+function isAllowedHost(
+  { catalogueCoversUrl, catalogueCoverHosts }: Config, { origin, protocol, hostname }: URL,
+): boolean {
   if (origin === new URL(catalogueCoversUrl).origin) return true
   return protocol === 'https:' && catalogueCoverHosts.some(host => `.${hostname}`.endsWith(`.${host}`))
 }

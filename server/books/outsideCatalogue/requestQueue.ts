@@ -11,70 +11,74 @@ export const queueDownload = limitConcurrency(6)
 
 // The outside catalogue answers so many questions a second and no more, from all readers and servers together.
 
-interface Waiting { begin: () => void, leave: () => void }
+interface WaitingRequest { start: () => void, reject: () => void }
 
 /** Those who wait for their turn: questions of readers come before all others. */
-const awaited: Waiting[] = []
-const others: Waiting[] = []
-let isHandingOut = false
+const priorityQueue: WaitingRequest[] = []
+const backgroundQueue: WaitingRequest[] = []
+let isProcessing = false
 
 /**
  * Waits until a question may be asked, or throws as soon as `signal` is at its end. Who is back with a question that
  * was refused comes first.
  */
 export function waitForRequestSlot(
-  { db, config, isAwaited, hasPriority }: CatalogueContext, signal: AbortSignal, isBack: boolean,
+  { db, config, isAwaited, hasPriority }: CatalogueContext, signal: AbortSignal, isRetry: boolean,
 ): Promise<void> {
-  const line = isAwaited || hasPriority ? awaited : others
+  const queue = isAwaited || hasPriority ? priorityQueue : backgroundQueue
   return new Promise((resolve, reject) => {
-    const settle = (settled: () => void) => () => {
-      signal.removeEventListener('abort', waiting.leave)
-      if (line.includes(waiting)) line.splice(line.indexOf(waiting), 1)
-      settled()
+    const leaveQueue = (settle: () => void) => () => {
+      signal.removeEventListener('abort', request.reject)
+      if (queue.includes(request)) queue.splice(queue.indexOf(request), 1)
+      settle()
     }
-    const waiting = { begin: settle(resolve), leave: settle(() => reject(new Error('There was no turn in time.'))) }
-    if (isBack) line.unshift(waiting)
-    else line.push(waiting)
-    signal.addEventListener('abort', waiting.leave)
-    if (signal.aborted) waiting.leave()
-    if (!isHandingOut) void handOutTurns(db, config.cataloguePauseMs)
+    const request: WaitingRequest = {
+      start: leaveQueue(resolve),
+      reject: leaveQueue(() => reject(new Error('The request had to wait for too long.'))),
+    }
+    if (isRetry) queue.unshift(request)
+    else queue.push(request)
+    signal.addEventListener('abort', request.reject)
+    if (signal.aborted) request.reject()
+    if (!isProcessing) void processQueues(db, config.cataloguePauseMs)
   })
 }
 
-async function handOutTurns(db: Db, pause: number) {
-  isHandingOut = true
+async function processQueues(db: Db, pauseMs: number) {
+  isProcessing = true
   try {
-    while (awaited.length || others.length) {
-      await wait(await untilNextTurn(db, pause), null, { signal: shutdownSignal })
-      const next = awaited[0] ?? others[0]
-      next?.begin()
+    while (priorityQueue.length || backgroundQueue.length) {
+      const delayMs = await reserveNextSlot(db, pauseMs)
+      await wait(delayMs, null, { signal: shutdownSignal })
+      const next = priorityQueue[0] ?? backgroundQueue[0]
+      next?.start()
     }
   } catch {
     // The server ends.
     rejectWaitingRequests()
   } finally {
-    isHandingOut = false
+    isProcessing = false
   }
 }
 
 /** Nobody who waits now gets a turn. */
 export function rejectWaitingRequests() {
-  for (const { leave } of [...awaited, ...others]) leave()
+  for (const { reject } of [...priorityQueue, ...backgroundQueue]) reject()
 }
 
-const lastTurn = 'outside catalogue asked'
+const lastSlotJobName = 'outside catalogue asked'
 
-async function untilNextTurn(db: Db, pause: number): Promise<number> {
-  const turn = await firstRow<{ wait: number }>(db, sql`
-    insert into job_runs (name, ran_at) values (${lastTurn}, ${now().toISOString()})
-    on conflict (name) do update set ran_at = greatest(job_runs.ran_at + ${`${pause} ms`}::interval, excluded.ran_at)
+async function reserveNextSlot(db: Db, pauseMs: number): Promise<number> {
+  const slot = await firstRow<{ wait: number }>(db, sql`
+    insert into job_runs (name, ran_at) values (${lastSlotJobName}, ${now().toISOString()})
+    on conflict (name) do update set ran_at = greatest(job_runs.ran_at + ${`${pauseMs} ms`}::interval, excluded.ran_at)
     returning extract(epoch from ran_at - ${now().toISOString()}::timestamptz)::float * 1000 as wait`)
-  return turn?.wait ?? 0
+  return slot?.wait ?? 0
 }
 
 /** The outside catalogue has had enough for a while. */
-export async function pauseRequests(db: Db, milliseconds: number) {
+export async function pauseRequests(db: Db, pauseMs: number) {
   await db.execute(sql`
-    update job_runs set ran_at = greatest(ran_at, ${new Date(now().getTime() + milliseconds).toISOString()})
-    where name = ${lastTurn}`)
+    update job_runs set ran_at = greatest(ran_at, ${new Date(now().getTime() + pauseMs).toISOString()})
+    where name = ${lastSlotJobName}`)
 }

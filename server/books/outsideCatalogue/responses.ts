@@ -9,62 +9,64 @@ import { genresOf, tagsOf } from './subjects'
 // The answers of the outside catalogue, as far as they are used. Volunteers fill it, so a field of an unexpected form
 // counts as missing and spoils nothing else.
 
-const texts = z.array(z.string()).catch([])
-const words = z.string().trim().min(1)
-const text = words.optional().catch(undefined)
-const count = z.int().min(1).max(100_000).optional().catch(undefined)
-const year = z.int().min(-10_000).max(2100).optional().catch(undefined)
+const textList = z.array(z.string()).catch([])
+const requiredText = z.string().trim().min(1)
+const optionalText = requiredText.optional().catch(undefined)
+const optionalCount = z.int().min(1).max(100_000).optional().catch(undefined)
+const optionalYear = z.int().min(-10_000).max(2100).optional().catch(undefined)
 /** Pictures that were removed are numbered -1. */
-const cover = z.int().min(1).optional().catch(undefined)
-const covers = z.array(z.int()).catch([]).transform(ids => ids.find(id => id > 0))
+const optionalCover = z.int().min(1).optional().catch(undefined)
+const firstCover = z.array(z.int()).catch([]).transform(ids => ids.find(id => id > 0))
 
-function known<T>(item: z.ZodType<T>) {
-  return z.array(z.unknown()).transform(items => items.flatMap(each => item.safeParse(each).data ?? []))
+function validItems<T>(item: z.ZodType<T>) {
+  return z.array(z.unknown()).transform(items => items.flatMap(value => item.safeParse(value).data ?? []))
 }
 
-const foundEdition = z.object({ title: text, language: texts })
+const searchResultEdition = z.object({ title: optionalText, language: textList })
 
-const foundWork = z.object({
+const searchResult = z.object({
   key: z.string().startsWith('/works/'),
-  title: words.transform(truncateName).pipe(words),
-  author_name: texts.transform(names => names.map(truncateName)),
-  author_key: texts,
-  first_publish_year: year,
-  number_of_pages_median: count,
-  isbn: texts,
-  language: texts,
-  subject: texts,
-  cover_i: cover,
+  title: requiredText.transform(truncateName).pipe(requiredText),
+  author_name: textList.transform(names => names.map(truncateName)),
+  author_key: textList,
+  first_publish_year: optionalYear,
+  number_of_pages_median: optionalCount,
+  isbn: textList,
+  language: textList,
+  subject: textList,
+  cover_i: optionalCover,
   /** The one that the question fits best: by its number, else by the reader's language. */
-  editions: z.object({ docs: known(foundEdition) }).transform(({ docs }) => docs).catch([]),
+  editions: z.object({ docs: validItems(searchResultEdition) }).transform(({ docs }) => docs).catch([]),
 })
 
-export const workSearchResponse = z.object({ docs: known(foundWork) })
-/** The fields that a search asks for: those of `foundWork`. */
+export const workSearchResponse = z.object({ docs: validItems(searchResult) })
+/** The fields that a search asks for: those of `searchResult`. */
 export const searchFields = [
-  ...Object.keys(foundWork.shape), ...Object.keys(foundEdition.shape).map(name => `editions.${name}`),
+  ...Object.keys(searchResult.shape), ...Object.keys(searchResultEdition.shape).map(name => `editions.${name}`),
 ].join(',')
 
+const textObject = z.object({ value: requiredText }).transform(({ value }) => value)
+
 export const workResponse = z.object({
-  description: z.union([words, z.object({ value: words }).transform(({ value }) => value)]).optional().catch(undefined),
-  subjects: texts,
+  description: z.union([requiredText, textObject]).optional().catch(undefined),
+  subjects: textList,
 })
 
-const edition = z.object({
+const editionRecord = z.object({
   key: z.string(),
-  title: text,
-  isbn_13: texts,
-  isbn_10: texts,
-  publishers: texts,
+  title: optionalText,
+  isbn_13: textList,
+  isbn_10: textList,
+  publishers: textList,
   languages: z.array(z.object({ key: z.string() })).catch([]),
-  publish_date: text,
-  number_of_pages: count,
-  covers,
+  publish_date: optionalText,
+  number_of_pages: optionalCount,
+  covers: firstCover,
 })
 
-export const editionsResponse = z.object({ entries: known(edition) })
+export const editionsResponse = z.object({ entries: validItems(editionRecord) })
 
-export const authorResponse = z.object({ birth_date: text, death_date: text })
+export const authorResponse = z.object({ birth_date: optionalText, death_date: optionalText })
 
 const languageCodes: Record<string, string> = {
   eng: 'en', dut: 'nl', ger: 'de', fre: 'fr', spa: 'es', por: 'pt', pol: 'pl',
@@ -75,59 +77,66 @@ const languageCodes: Record<string, string> = {
 /** The two-letter code where there is one. */
 const languageOf = (code: string) => languageCodes[code] ?? code
 
-export function hasIsbn({ isbn: numbers }: z.infer<typeof foundWork>, isbn: string): boolean {
+export function hasIsbn({ isbn: resultIsbns }: z.infer<typeof searchResult>, isbn: string): boolean {
   const { isbn13 } = isbnForms(isbn)
-  return numbers.some(number => isValidIsbn(number) && isbnForms(number).isbn13 === isbn13)
+  return resultIsbns.some(resultIsbn => isValidIsbn(resultIsbn) && isbnForms(resultIsbn).isbn13 === isbn13)
 }
 
 // Some classics have thousands. The first are enough to know them again, and the one that was asked for stays.
-const mostNumbers = 60
+const maxIsbns = 60
 
-export function factsOfWork(found: z.infer<typeof foundWork>, askedIsbn?: string): WorkFacts {
-  const group = (askedIsbn && languageOfIsbn(askedIsbn)) || undefined
-  const editions = found.editions.map(({ title, language: [code] }) => ({
-    title, language: code ? languageOf(code) : group,
+export function factsOfWork(result: z.infer<typeof searchResult>, searchedIsbn?: string): WorkFacts {
+  const isbnLanguage = (searchedIsbn && languageOfIsbn(searchedIsbn)) || undefined
+  const editions = result.editions.map(({ title, language: [code] }) => ({
+    title, language: code ? languageOf(code) : isbnLanguage,
   }))
-  const asked = askedIsbn ? [{ isbn: askedIsbn, language: editions[0]?.language ?? group }] : []
+  const searchedEdition = searchedIsbn
+    ? [{ isbn: searchedIsbn, language: editions[0]?.language ?? isbnLanguage }]
+    : []
   return {
-    title: found.title,
+    title: result.title,
     titles: titlesOf(editions),
-    otherTitles: [found.title],
-    authors: found.author_name.map((name, at) => ({ name, outsideKey: found.author_key[at] })),
-    firstPublished: found.first_publish_year,
-    pages: found.number_of_pages_median,
-    genres: genresOf(found.subject),
-    tags: tagsOf(found.subject),
-    languages: [...new Set(found.language.map(languageOf))],
-    outsideKey: found.key,
-    editions: [...asked, ...found.isbn.slice(0, mostNumbers).map(isbn => ({ isbn }))],
+    otherTitles: [result.title],
+    authors: result.author_name.map((name, index) => ({ name, outsideKey: result.author_key[index] })),
+    firstPublished: result.first_publish_year,
+    pages: result.number_of_pages_median,
+    genres: genresOf(result.subject),
+    tags: tagsOf(result.subject),
+    languages: [...new Set(result.language.map(languageOf))],
+    outsideKey: result.key,
+    editions: [...searchedEdition, ...result.isbn.slice(0, maxIsbns).map(isbn => ({ isbn }))],
   }
 }
 
 /** The titles under which a work has appeared, by language: of several the one that most editions have. */
 export function titlesOf(editions: { title?: string, language?: string | null }[]): Titles {
   return Object.fromEntries(locales.flatMap(locale => {
-    const all = editions.flatMap(({ title = '', language }) => language === locale ? truncateName(withoutBracket(title)) || [] : [])
-    const count = (title: string) => all.filter(other => other === title).length
-    const [first] = all.sort((a, b) => count(b) - count(a) || a.length - b.length)
-    return first ? [[locale, first]] : []
+    const titles = editions
+      .filter(({ language }) => language === locale)
+      .map(({ title = '' }) => truncateName(withoutBracket(title)))
+      .filter(Boolean)
+    const countOf = (title: string) => titles.filter(other => other === title).length
+    const [mostCommon] = titles.sort((a, b) => countOf(b) - countOf(a) || a.length - b.length)
+    return mostCommon ? [[locale, mostCommon]] : []
   }))
 }
 
 /** Der Schwarm (German Edition) */
 const withoutBracket = (title: string) => title.replace(/\s*[([][^()[\]]*[)\]]$/, '')
 
-export function factsOfEdition(found: z.infer<typeof edition>): EditionFacts & { title?: string, cover?: number } {
-  const [language] = found.languages
-  const published = /\b\d{4}\b/.exec(found.publish_date ?? '')
+export function factsOfEdition(
+  edition: z.infer<typeof editionRecord>,
+): EditionFacts & { title?: string, cover?: number } {
+  const [language] = edition.languages
+  const [year] = /\b\d{4}\b/.exec(edition.publish_date ?? '') ?? []
   return {
-    title: found.title,
-    isbn: found.isbn_13[0] ?? found.isbn_10[0],
-    publisher: found.publishers[0],
+    title: edition.title,
+    isbn: edition.isbn_13[0] ?? edition.isbn_10[0],
+    publisher: edition.publishers[0],
     language: language && languageOf(language.key.replace('/languages/', '')),
-    year: published ? Number(published[0]) : undefined,
-    pages: found.number_of_pages,
-    outsideKey: found.key,
-    cover: found.covers,
+    year: year ? Number(year) : undefined,
+    pages: edition.number_of_pages,
+    outsideKey: edition.key,
+    cover: edition.covers,
   }
 }

@@ -7,7 +7,7 @@ import { now } from '../../clock'
 import { sqlArray, rows } from '../../db'
 import { works } from '../../db/schema'
 import { addWorks } from '../works'
-import { ask, type CatalogueContext } from './client'
+import { fetchFromCatalogue, type CatalogueContext } from './client'
 import { fetchCover } from './covers'
 import { retryLaterIfUnavailable } from './lookUp'
 import { queueDownload } from './requestQueue'
@@ -19,7 +19,7 @@ export type CatalogueQuery = { isbn: string } | { title: string, author: string 
 export const toCatalogueQuery = (text: string): CatalogueQuery =>
   isValidIsbn(text) ? { isbn: normalizeIsbn(text) } : { q: text }
 
-interface Answered {
+interface OutsideMatches {
   ids: Id[]
   /** The covers that the works have there. */
   covers: { workId: Id, cover: number }[]
@@ -30,21 +30,21 @@ interface Answered {
  * names one in the reader's language.
  */
 export async function searchOutside(
-  asking: CatalogueContext, question: CatalogueQuery, limit: number, lang?: Locale | null,
-): Promise<Answered> {
-  const isbn = 'isbn' in question ? question.isbn : undefined
-  const answer = await ask(asking, '/search.json', workSearchResponse, {
-    ...question, ...(lang && { lang }), fields: searchFields, limit: `${limit}`,
+  context: CatalogueContext, query: CatalogueQuery, limit: number, lang?: Locale | null,
+): Promise<OutsideMatches> {
+  const isbn = 'isbn' in query ? query.isbn : undefined
+  const response = await fetchFromCatalogue(context, '/search.json', workSearchResponse, {
+    ...query, ...(lang && { lang }), fields: searchFields, limit: `${limit}`,
   })
 
-  const found = answer?.docs.filter(work => !isbn || hasIsbn(work, isbn)).slice(0, limit) ?? []
-  return asking.db.transaction(async tx => {
-    const ids = await addWorks(tx, found.map(work => factsOfWork(work, isbn)))
-    const bare = await rows<{ id: Id }>(tx, sql`
+  const results = response?.docs.filter(work => !isbn || hasIsbn(work, isbn)).slice(0, limit) ?? []
+  return context.db.transaction(async tx => {
+    const ids = await addWorks(tx, results.map(work => factsOfWork(work, isbn)))
+    const worksWithoutCover = await rows<{ id: Id }>(tx, sql`
       update works set looked_up_at = ${now().toISOString()}
       where id = any(${sqlArray(ids, 'uuid')}) and cover_id is null returning id`)
-    const covers = bare.flatMap(({ id }) => {
-      const cover = found[ids.indexOf(id)]?.cover_i
+    const covers = worksWithoutCover.flatMap(({ id }) => {
+      const cover = results[ids.indexOf(id)]?.cover_i
       return cover ? [{ workId: id, cover }] : []
     })
     return { ids: [...new Set(ids)], covers }
@@ -52,7 +52,7 @@ export async function searchOutside(
 }
 
 /** Fetches covers until the time is up; those that are still missing then come by themselves a moment later. */
-export function fetchCovers(asking: CatalogueContext, covers: Answered['covers'], timeoutMs: number): Promise<boolean> {
+export function fetchCovers(context: CatalogueContext, covers: OutsideMatches['covers'], timeoutMs: number): Promise<boolean> {
   return waitUpTo(timeoutMs, () => Promise.all(covers.map(({ workId, cover }) =>
-    retryLaterIfUnavailable(asking.db, workId, () => queueDownload(() => fetchCover(asking, works, workId, cover))))))
+    retryLaterIfUnavailable(context.db, workId, () => queueDownload(() => fetchCover(context, works, workId, cover))))))
 }

@@ -1,7 +1,7 @@
 import { genres, type Genre } from '@contract/keys'
 
 // What the outside catalogue writes among a work's subjects, and the genre that it tells of.
-const words: Record<Genre, RegExp> = {
+const genrePatterns: Record<Genre, RegExp> = {
   romance: /\bromance\b|\blove stories\b/,
   romantasy: /\bromantasy\b|\b(paranormal|fantasy) romance\b|\bromance, (paranormal|fantasy)\b/,
   dark_romance: /\bdark romance\b/,
@@ -24,31 +24,36 @@ const words: Record<Genre, RegExp> = {
 }
 
 // A novel may be about philosophy or hold an essay on its author's life; its genre is another.
-const factual: Genre[] = ['nonfiction', 'biography']
+const nonfictionGenres: Genre[] = ['nonfiction', 'biography']
 
 export function genresOf(subjects: string[]): Genre[] {
   const texts = subjects.map(subject => subject.toLowerCase())
   const isFiction = texts.some(text => /\bfiction\b/.test(text) && !/\bnon-?fiction\b/.test(text))
-  return genres.filter(genre => texts.some(text => words[genre].test(text)) && !(isFiction && factual.includes(genre)))
+  return genres.filter(genre => {
+    const contradictsFiction = isFiction && nonfictionGenres.includes(genre)
+    return !contradictsFiction && texts.some(text => genrePatterns[genre].test(text))
+  })
 }
 
 /** Tags that others ask for, whatever the outside catalogue calls them. */
-const plainTags = [
-  { tag: 'short_stories', words: /\bshort stories\b/i },
-  { tag: 'humour', words: /(?<!\bblack )\bhumou?r(ous)?\b|\bcomed(y|ies)\b/i },
-  { tag: 'grief', words: /\b(grief|bereavement|terminally ill)\b/i },
-  { tag: 'war', words: /(?<!\bstar )\bwars?\b|\bholocaust\b/i },
+const commonTags = [
+  { tag: 'short_stories', pattern: /\bshort stories\b/i },
+  { tag: 'humour', pattern: /(?<!\bblack )\bhumou?r(ous)?\b|\bcomed(y|ies)\b/i },
+  { tag: 'grief', pattern: /\b(grief|bereavement|terminally ill)\b/i },
+  { tag: 'war', pattern: /(?<!\bstar )\bwars?\b|\bholocaust\b/i },
 ]
 
-const mostTags = 20
+const maxTags = 20
 
 /** Subjects in the form of tags, the plain ones first. */
 export function tagsOf(subjects: string[]): string[] {
-  const plain = plainTags.filter(({ words }) => subjects.some(subject => words.test(subject))).map(({ tag }) => tag)
-  const tags = subjects
+  const matchingTags = commonTags
+    .filter(({ pattern }) => subjects.some(subject => pattern.test(subject)))
+    .map(({ tag }) => tag)
+  const otherTags = subjects
     // Marks such as `nyt:fiction=2011-05-08` are meant for machines.
     .filter(subject => !/[:=]/.test(subject) && subject.length <= 40)
     .map(subject => subject.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '_').replace(/^_|_$/g, ''))
     .filter(Boolean)
-  return [...new Set([...plain, ...tags])].slice(0, mostTags)
+  return [...new Set([...matchingTags, ...otherTags])].slice(0, maxTags)
 }
