@@ -2,14 +2,14 @@ import sharp from 'sharp'
 import type { ErrorCode } from '@contract/errors'
 import { ApiError } from '../http/errors'
 
-const largestPhoto = 1_000_000
+const maxPhotoBytes = 1_000_000
 /** What the camera of a phone makes. */
-const mostPixels = 25_000_000
+const maxPixels = 25_000_000
 /** Each scan goes over the whole picture, and a few bytes are enough for one. Real pictures have about ten. */
-const mostScans = 100
+const maxScans = 100
 
-const formats = ['jpeg', 'png', 'webp', 'gif'] as const
-type Format = typeof formats[number]
+const supportedFormats = ['jpeg', 'png', 'webp', 'gif'] as const
+type Format = typeof supportedFormats[number]
 
 // Nothing else is ever opened in this process: a drawing of 300 bytes can ask for a minute of work.
 sharp.block({ operation: ['VipsForeignLoad'] })
@@ -26,24 +26,26 @@ export interface DecodedPicture {
 
 /** A photo that a reader sends, as base64. What it is shows in its content, never in a name or type. */
 export async function decodeJpeg(
-  base64: string, invalid: ErrorCode = 'invalid_image', tooLarge: ErrorCode = 'image_too_large',
+  base64: string, invalidCode: ErrorCode = 'invalid_image', tooLargeCode: ErrorCode = 'image_too_large',
 ): Promise<DecodedPicture> {
   const bytes = Buffer.from(base64, 'base64')
-  if (bytes.length > largestPhoto) throw new ApiError(tooLarge)
+  if (bytes.length > maxPhotoBytes) throw new ApiError(tooLargeCode)
   const picture = await decodePicture(bytes, ['jpeg'])
-  if (!picture) throw new ApiError(invalid)
+  if (!picture) throw new ApiError(invalidCode)
   return picture
 }
 
 /** A picture of a common format, read to its last pixel; null when it is none, too large, or broken. */
 export async function decodePicture(
-  bytes: Buffer, allowed: readonly Format[] = formats,
+  bytes: Buffer, allowed: readonly Format[] = supportedFormats,
 ): Promise<DecodedPicture | null> {
   try {
-    const picture = sharp(bytes, { limitInputPixels: mostPixels, failOn: 'error' })
+    const picture = sharp(bytes, { limitInputPixels: maxPixels, failOn: 'error' })
     // This reads no more than the head: what we don't want costs nothing.
     const { format, width, height } = await picture.metadata()
-    if (!allowed.some(each => each === format) || (format === 'jpeg' && scansOf(bytes) > mostScans)) return null
+    const isAllowed = allowed.some(allowedFormat => allowedFormat === format)
+    const hasTooManyScans = format === 'jpeg' && countScans(bytes) > maxScans
+    if (!isAllowed || hasTooManyScans) return null
     await picture.resize({ width: 1 }).toBuffer()
     return { bytes, width, height }
   } catch {
@@ -53,8 +55,12 @@ export async function decodePicture(
 
 const scanMarker = Buffer.from([0xFF, 0xDA])
 
-function scansOf(jpeg: Buffer): number {
+function countScans(jpeg: Buffer): number {
   let scans = 0
-  for (let at = jpeg.indexOf(scanMarker); at >= 0; at = jpeg.indexOf(scanMarker, at + 1)) scans++
+  let index = jpeg.indexOf(scanMarker)
+  while (index >= 0) {
+    scans++
+    index = jpeg.indexOf(scanMarker, index + 1)
+  }
   return scans
 }

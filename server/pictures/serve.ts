@@ -5,25 +5,27 @@ import type { Db } from '../db'
 import { pictureSizes, pictures, users, type PictureKind } from '../db/schema'
 import { ApiError } from '../http/errors'
 
-const largest = 384
+const maxWidth = 384
 
 /** The width that a query asks for; anything but the known ones counts as the largest. */
 export function parseWidth(w: string | undefined): number {
-  return coverWidths.find(width => String(width) === w) ?? largest
+  return coverWidths.find(width => String(width) === w) ?? maxWidth
 }
 
 /** A picture by its file name. Image elements and canvases of any page may load it, without a session. */
 export function servePicture(db: Db, kind: PictureKind, file: string, width: number): Promise<Response> {
-  const named = and(eq(pictures.file, file), eq(pictures.kind, kind))
-  return serve(db, named, width, 'public, max-age=31536000, immutable')
+  const hasFileName = and(eq(pictures.file, file), eq(pictures.kind, kind))
+  return servePictureWhere(db, hasFileName, width, 'public, max-age=31536000, immutable')
 }
 
 /** For addresses that don't belong to one picture for ever. */
-export function servePictureById(db: Db, id: Id, width: number, caching: string): Promise<Response> {
-  return serve(db, eq(pictures.id, id), width, caching)
+export function servePictureById(db: Db, id: Id, width: number, cacheControl: string): Promise<Response> {
+  return servePictureWhere(db, eq(pictures.id, id), width, cacheControl)
 }
 
-async function serve(db: Db, condition: SQL | undefined, width: number, caching: string): Promise<Response> {
+async function servePictureWhere(
+  db: Db, condition: SQL | undefined, width: number, cacheControl: string,
+): Promise<Response> {
   const [picture] = await db.select({ type: pictureSizes.type, data: pictureSizes.data })
     .from(pictures)
     .innerJoin(pictureSizes, eq(pictureSizes.pictureId, pictures.id))
@@ -34,15 +36,15 @@ async function serve(db: Db, condition: SQL | undefined, width: number, caching:
       asc(sql`case when picture_sizes.width >= ${width} then picture_sizes.width else -picture_sizes.width end`))
     .limit(1)
   if (!picture) throw new ApiError('not_found')
-  return pictureResponse(picture, caching)
+  return pictureResponse(picture, cacheControl)
 }
 
-function pictureResponse({ type, data }: { type: string, data: Buffer }, caching: string): Response {
+function pictureResponse({ type, data }: { type: string, data: Buffer }, cacheControl: string): Response {
   return new Response(new Uint8Array(data), {
     headers: {
       'Content-Type': type,
       'Content-Length': String(data.length),
-      'Cache-Control': caching,
+      'Cache-Control': cacheControl,
       'Access-Control-Allow-Origin': '*',
       'Cross-Origin-Resource-Policy': 'cross-origin',
     },

@@ -8,7 +8,7 @@ import { requireFound } from '../http/errors'
 import type { DecodedPicture } from './decode'
 import { mainColour } from './tint'
 
-const widths: Record<PictureKind, readonly number[]> = { cover: coverWidths, photo: coverWidths, avatar: [512] }
+const widthsByKind: Record<PictureKind, readonly number[]> = { cover: coverWidths, photo: coverWidths, avatar: [512] }
 
 export interface PreparedPicture {
   kind: PictureKind
@@ -21,13 +21,14 @@ export interface PreparedPicture {
  * flaws, which some cameras leave in every file, have been passed over when it was decoded, and are here.
  */
 export async function preparePicture({ bytes, width }: DecodedPicture, kind: PictureKind): Promise<PreparedPicture> {
-  const wanted = [...new Set(widths[kind].map(each => Math.min(each, width)))]
+  const targetWidths = [...new Set(widthsByKind[kind].map(targetWidth => Math.min(targetWidth, width)))]
   const [tint, ...sizes] = await Promise.all([
     mainColour(bytes),
-    ...wanted.map(async each => ({
-      width: each,
+    ...targetWidths.map(async targetWidth => ({
+      width: targetWidth,
       // Writing it anew also drops what a camera noted, such as the place.
-      data: await sharp(bytes, { failOn: 'none' }).autoOrient().resize({ width: each, withoutEnlargement: true })
+      data: await sharp(bytes, { failOn: 'none' }).autoOrient()
+        .resize({ width: targetWidth, withoutEnlargement: true })
         .flatten({ background: '#fff' }).jpeg({ quality: 82, mozjpeg: true }).toBuffer(),
     })),
   ])

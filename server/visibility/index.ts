@@ -20,7 +20,7 @@ export function isFriend(viewer: Viewer, person: SQLWrapper): SQL {
   return sql`${person} in (select friend_id from friendships where user_id = ${viewer}::uuid)`
 }
 
-const belongsTo: Record<Audience, (viewer: Viewer, owner: SQLWrapper) => SQL> = {
+const isInAudience: Record<Audience, (viewer: Viewer, owner: SQLWrapper) => SQL> = {
   everybody: () => sql`true`,
   friends: isFriend,
   nobody: () => sql`false`,
@@ -31,21 +31,22 @@ const literal = (level: Visibility) => sql.raw(`'${level}'`)
 
 /** Whether the owner's level lets the viewer see a thing. The owner sees everything of their own. */
 export function levelAllows(level: SQLWrapper, viewer: Viewer, owner: SQLWrapper): SQL {
-  const others = visibilities.filter(isForOthers).map(name =>
-    sql`${level} = ${literal(name)} and ${belongsTo[audiences[name]](viewer, owner)}`)
-  return sql`(${sql.join([sql`${owner} = ${viewer}::uuid`, ...others], sql` or `)})`
+  const isOwner = sql`${owner} = ${viewer}::uuid`
+  const isAllowedByLevel = visibilities.filter(isForOthers).map(visibility =>
+    sql`${level} = ${literal(visibility)} and ${isInAudience[audiences[visibility]](viewer, owner)}`)
+  return sql`(${sql.join([isOwner, ...isAllowedByLevel], sql` or `)})`
 }
 
 /** What is unknown is hidden, so levels are never told by what they aren't. */
-const shownTo = (isFor: (level: Visibility) => boolean) => (level: SQLWrapper): SQL =>
-  sql`${level} in (${sql.join(visibilities.filter(isFor).map(literal), sql`, `)})`
+const isAnyLevel = (isIncluded: (level: Visibility) => boolean) => (level: SQLWrapper): SQL =>
+  sql`${level} in (${sql.join(visibilities.filter(isIncluded).map(literal), sql`, `)})`
 
 /** What everybody sees, guests with a link among them. */
-export const shownToEverybody = shownTo(isForEverybody)
+export const shownToEverybody = isAnyLevel(isForEverybody)
 /** What friends see of a reader whom they know. */
-export const shownToFriends = shownTo(isForFriends)
+export const shownToFriends = isAnyLevel(isForFriends)
 /** What counts in figures for others, and may stand on pictures to share: all but what is for its owner alone. */
-export const shownToOthers = shownTo(isForOthers)
+export const shownToOthers = isAnyLevel(isForOthers)
 
 /** For a query with `user_books`. */
 export function seesBook(viewer: Viewer): SQL {
@@ -80,7 +81,7 @@ export function seesProgress(viewer: Viewer): SQL {
     and ${levelAllows(readerSettings.progressVisibility, viewer, readerSettings.userId)})`
 }
 
-const ownLevels = {
+const shelfLevelColumns = {
   read: readerSettings.readLevel,
   reading: readerSettings.readingLevel,
   tbr: readerSettings.tbrLevel,
@@ -89,7 +90,7 @@ const ownLevels = {
 
 /** The effective level of a built-in shelf, for a query with `reader_settings`. */
 function shelfLevel(tab: Tab): SQL {
-  return sql`coalesce(${ownLevels[tab]}, reader_settings.shelves_visibility)`
+  return sql`coalesce(${shelfLevelColumns[tab]}, reader_settings.shelves_visibility)`
 }
 
 /** Whether the viewer may learn how many books stand on a built-in shelf, for a query with `reader_settings`. */
