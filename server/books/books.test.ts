@@ -34,15 +34,15 @@ const review = { rating: 4, text: 'Fine.', spoiler: false, drivenBy: null, visib
 
 it('tells what readers say of a book, but nothing that only its owner may see', async () => {
   const workId = await addWork(server.db, 'Harbour')
-  const said = [
+  const opinions = [
     { moods: ['sad', 'tense'], pace: 'slow', warnings: [{ topic: 'war', strength: 'light' }] },
     { moods: ['tense'], pace: 'fast', warnings: [] },
     { moods: ['funny'], pace: 'fast', warnings: [{ topic: 'illness', strength: 'heavy' }], visibility: 'private', rating: 1 },
     { moods: ['tense'], pace: 'slow', warnings: [], text: '', rating: null },
   ]
-  for (const [at, opinion] of said.entries()) {
-    const reader = await server.reader(`reader${at}`)
-    if (at === 0) await reader.patch('/me', { displayName: '🇩🇪 Jo' })
+  for (const [index, opinion] of opinions.entries()) {
+    const reader = await server.reader(`reader${index}`)
+    if (index === 0) await reader.patch('/me', { displayName: '🇩🇪 Jo' })
     const book = await addBook(server.db, reader, { workId })
     await reader.put(`/library/${book}/review`, { ...review, ...opinion })
   }
@@ -58,9 +58,9 @@ it('tells what readers say of a book, but nothing that only its owner may see', 
   const book = await addBook(server.db, writer, { workId, rating: 1 })
   const average = async () => (await ada.get<BookDetail>(`/books/${workId}`)).averageRating
   expect(await average()).toBe(3)
-  await writer.put(`/library/${book}/review`, { ...review, ...said[1], rating: 1, visibility: 'private' })
+  await writer.put(`/library/${book}/review`, { ...review, ...opinions[1], rating: 1, visibility: 'private' })
   expect(await average(), 'whoever keeps a review keeps its stars').toBe(4)
-  await writer.put(`/library/${book}/review`, { ...review, ...said[1], rating: 1 })
+  await writer.put(`/library/${book}/review`, { ...review, ...opinions[1], rating: 1 })
   expect(await average()).toBe(3)
   await writer.patch('/me/privacy', { reviewsVisibility: 'private' })
   expect(await average()).toBe(4)
@@ -68,17 +68,17 @@ it('tells what readers say of a book, but nothing that only its owner may see', 
   await ada.patch('/me/warning-prefs', { display: 'never' })
   expect(await ada.get(`/books/${workId}`)).toMatchObject({ commonWarnings: [], warningsCount: 0 })
 
-  const avoided = async () => {
+  const avoidedTopics = async () => {
     const { results } = await ada.get<SearchResponse>('/books/search?q=harbour')
-    const opened = await ada.get<BookDetail>(`/books/${workId}`)
-    const recommended = await ada.get<DiscoverWhy>(`/discover/why/${workId}`)
-    return [results[0], opened, recommended.book].map(book => book?.avoid)
+    const detailPage = await ada.get<BookDetail>(`/books/${workId}`)
+    const recommendation = await ada.get<DiscoverWhy>(`/discover/why/${workId}`)
+    return [results[0], detailPage, recommendation.book].map(book => book?.avoid)
   }
-  expect(await avoided()).toEqual([undefined, undefined, undefined])
+  expect(await avoidedTopics()).toEqual([undefined, undefined, undefined])
   await ada.patch('/me/warning-prefs', { avoidTopics: ['illness', 'war'] })
-  expect(await avoided()).toEqual([['war'], ['war'], ['war']])
+  expect(await avoidedTopics()).toEqual([['war'], ['war'], ['war']])
   await ada.patch('/me/warning-prefs', { warnOnAdd: false, markInSearch: false })
-  expect(await avoided()).toEqual([undefined, undefined, undefined])
+  expect(await avoidedTopics()).toEqual([undefined, undefined, undefined])
 })
 
 const manual = {
@@ -88,18 +88,18 @@ const manual = {
 
 it('takes a book that a reader describes, once', async () => {
   const cover = (await jpeg('#B4213A')).toString('base64')
-  const own = await ada.post<UserBook>('/books/manual', { ...manual, cover })
-  expect(own).toMatchObject({
+  const adasBook = await ada.post<UserBook>('/books/manual', { ...manual, cover })
+  expect(adasBook).toMatchObject({
     status: 'read', format: 'ebook', finishedOn: localDate, progressPage: 300,
     book: { title: 'Harbour', authors: [{ name: 'Mara Linden' }], firstPublished: 2019, isbn: '9780306406157' },
   })
-  expect(own.book.coverUrl).toMatch(/^\/api\/cover-photos\//)
+  expect(adasBook.book.coverUrl).toMatch(/^\/api\/cover-photos\//)
 
   expect(await ada.errorCode('POST', '/books/manual', { ...manual, isbn: '9780306406157' })).toBe('already_in_library')
-  const his = await bob.post<UserBook>('/books/manual', { ...manual, title: 'HARBOUR', pages: 320 })
-  expect(his).toMatchObject({ pageCount: 320, book: { id: own.book.id, title: 'Harbour', pages: 300, coverUrl: null } })
-  const other = await bob.post<UserBook>('/books/manual', { ...manual, title: 'With the same number' })
-  expect(other.book).toMatchObject({ title: 'With the same number', isbn: null })
+  const bobsBook = await bob.post<UserBook>('/books/manual', { ...manual, title: 'HARBOUR', pages: 320 })
+  expect(bobsBook).toMatchObject({ pageCount: 320, book: { id: adasBook.book.id, title: 'Harbour', pages: 300, coverUrl: null } })
+  const sameIsbn = await bob.post<UserBook>('/books/manual', { ...manual, title: 'With the same number' })
+  expect(sameIsbn.book).toMatchObject({ title: 'With the same number', isbn: null })
 })
 
 it.each([
@@ -131,10 +131,10 @@ it.each([
   ['ปราบดา หยุ่น', ['ปราบดา หยุ่น']],
   ['– ?', []],
 ])('keeps an author whom a reader calls %s, whatever the script', async (author, names) => {
-  const own = await ada.post<UserBook>('/books/manual', { ...manual, author })
-  expect(own.book.authors.map(({ name }) => name)).toEqual(names)
-  const again = { ...manual, author, isbn: '9783161484100' }
-  if (names.length) expect(await ada.errorCode('POST', '/books/manual', again)).toBe('already_in_library')
+  const userBook = await ada.post<UserBook>('/books/manual', { ...manual, author })
+  expect(userBook.book.authors.map(({ name }) => name)).toEqual(names)
+  const sameBook = { ...manual, author, isbn: '9783161484100' }
+  if (names.length) expect(await ada.errorCode('POST', '/books/manual', sameBook)).toBe('already_in_library')
 })
 
 it.each([
@@ -145,8 +145,8 @@ it.each([
   [{ pages: 0 }, 'invalid_body'],
   [{ year: 2101 }, 'invalid_body'],
   [{ status: 'dnf' }, 'invalid_body'],
-])('refuses a described book with %o', async (wrong, code) => {
-  expect(await ada.errorCode('POST', '/books/manual', { ...manual, ...wrong })).toBe(code)
+])('refuses a described book with %o', async (invalidFields, code) => {
+  expect(await ada.errorCode('POST', '/books/manual', { ...manual, ...invalidFields })).toBe(code)
   expect((await ada.get<SearchResponse>('/books/search?q=harbour')).results).toEqual([])
 })
 
@@ -166,14 +166,14 @@ it('shows each reader the cover of their choice', async () => {
   const [edition] = await server.db.insert(editions)
     .values({ workId, publisher: 'Quay', language: 'nl', year: 2001, coverId: await addCover('#4E7A3A') }).returning()
   const choose = (choice: object) => ada.put<BookCover>(`/books/${workId}/cover-choice`, choice)
-  const atFirst = await ada.get<CoverChoice>(`/books/${workId}/covers`)
-  expect(atFirst).toMatchObject({
+  const initialChoice = await ada.get<CoverChoice>(`/books/${workId}/covers`)
+  expect(initialChoice).toMatchObject({
     choice: 'work', editionId: null, photoUrl: null, reported: false,
     editions: [{ id: edition?.id, publisher: 'Quay', language: 'nl', year: 2001 }],
   })
 
   expect(await choose({ choice: 'plain' })).toEqual({ id: workId, coverUrl: null, coverTint: null })
-  expect((await choose({ choice: 'edition', editionId: edition?.id })).coverUrl).toBe(atFirst.editions[0]?.coverUrl)
+  expect((await choose({ choice: 'edition', editionId: edition?.id })).coverUrl).toBe(initialChoice.editions[0]?.coverUrl)
   expect(await ada.errorCode('PUT', `/books/${workId}/cover-choice`, { choice: 'photo' })).toBe('not_found')
 
   const image = async (colour: string) => ({ image: (await jpeg(colour)).toString('base64') })
@@ -184,9 +184,9 @@ it('shows each reader the cover of their choice', async () => {
   expect([await statusOf(first), await statusOf(second)]).toEqual([404, 200])
 
   // Another choice keeps the photo for later, and nobody else sees any of it.
-  expect((await choose({ choice: 'work' })).coverUrl).toBe(atFirst.workCoverUrl)
+  expect((await choose({ choice: 'work' })).coverUrl).toBe(initialChoice.workCoverUrl)
   expect((await choose({ choice: 'photo' })).coverUrl).toBe(second.coverUrl)
-  expect((await bob.get<BookDetail>(`/books/${workId}`)).coverUrl).toBe(atFirst.workCoverUrl)
+  expect((await bob.get<BookDetail>(`/books/${workId}`)).coverUrl).toBe(initialChoice.workCoverUrl)
 })
 
 it('earns the badge of a board whose last colour comes with a cover', async () => {
@@ -195,10 +195,10 @@ it('earns the badge of a board whose last colour comes with a cover', async () =
   for (const coverColor of colours) await addBook(server.db, ada, { coverColor, finishedOn: '2025-03-01' })
   const workId = await addWork(server.db, 'Night')
   await addBook(server.db, ada, { workId, finishedOn: '2025-03-02' })
-  const earned = async () => (await ada.get<HomeData>(`/home?date=${localDate}`)).badges.new.map(({ key }) => key)
-  expect(await earned()).toEqual([])
+  const newBadges = async () => (await ada.get<HomeData>(`/home?date=${localDate}`)).badges.new.map(({ key }) => key)
+  expect(await newBadges()).toEqual([])
   await ada.put(`/books/${workId}/cover-photo`, { image: (await jpeg('#000000')).toString('base64') })
-  expect(await earned()).toEqual(['color_done'])
+  expect(await newBadges()).toEqual(['color_done'])
 })
 
 it('hides a reported cover from the reader who reported it', async () => {

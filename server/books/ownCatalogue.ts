@@ -29,30 +29,31 @@ export async function findWorks(db: Db, reader: Viewer, query: SearchQuery): Pro
 
   type Keys = Record<'key' | 'name' | 'bare' | 'barest' | 'short', string>
   // The database knows how a text is compared.
-  const { key = '', name = '', bare = '', barest = '', short: shortTitle = '' } = await firstRow<Keys>(db, sql`
+  const keys = await firstRow<Keys>(db, sql`
     select search_key(${query.q}) as key, search_key(${withoutLeadingFillers(query.q)}) as name,
       search_key(${withoutFillers(query.q)}) as bare, search_key(${withoutElided(withoutFillers(query.q))}) as barest,
-      search_key(without_subtitle(${query.q})) as short`) ?? {}
-  if (!key) return noMatches
-  const series = await findSeriesName(db, key, name)
+      search_key(without_subtitle(${query.q})) as short`)
+  if (!keys?.key) return noMatches
+  const { key, name: possibleSeries, bare: withoutFillerWords, barest: withoutElisions, short: withoutSubtitle } = keys
+  const series = await findSeriesName(db, key, possibleSeries)
   const words = [...new Set(key.split(' '))].map(word => [word])
   const exactIds = series
     ? await findByCondition(db, reader, [key, series], query, hasWholeWords(series))
     : await findByCondition(db, reader, [key], query, hasWords(words))
   if (exactIds.length) return { ids: exactIds, areExact: true, suggestion: null, series }
 
-  const volumes = await findVolumes(db, reader, key, name, query)
+  const volumes = await findVolumes(db, reader, key, possibleSeries, query)
   if (volumes) return volumes
 
-  const titles = [withoutArticle(key), ...shortTitle ? [shortTitle] : []]
+  const titles = [withoutArticle(key), ...withoutSubtitle ? [withoutSubtitle] : []]
   const conditions = [
     ...titles.map(title => searchTextHas(`| ${title} |`)),
-    ...spellingVariants(key, bare).map(hasWords),
-    ...barest === bare ? [] : [hasWholeWords(barest)],
+    ...spellingVariants(key, withoutFillerWords).map(hasWords),
+    ...withoutElisions === withoutFillerWords ? [] : [hasWholeWords(withoutElisions)],
   ]
   const variantIds = await findByCondition(
-    db, reader, [...new Set([bare, barest])], query, sql`(${sql.join(conditions, sql` or `)})`)
-  return variantIds.length ? { ...noMatches, ids: variantIds } : findSimilarWords(db, key, bare, query)
+    db, reader, [...new Set([withoutFillerWords, withoutElisions])], query, sql`(${sql.join(conditions, sql` or `)})`)
+  return variantIds.length ? { ...noMatches, ids: variantIds } : findSimilarWords(db, key, withoutFillerWords, query)
 }
 
 const searchTextHas = (pattern: string) => sql`search_text like ${`%${pattern}%`}`
@@ -76,8 +77,9 @@ function hasWholeWords(text: string): SQL {
 }
 
 /** The series of which somebody speaks with little words before its `name`: El de Harry Potter, the Narnia. */
-export async function findSeriesName(db: Db, key: string, name: string): Promise<string | undefined> {
-  return name !== key && !await isSeries(db, key) && await isSeries(db, name) ? name : undefined
+export async function findSeriesName(db: Db, key: string, possibleSeries: string): Promise<string | undefined> {
+  if (possibleSeries === key || await isSeries(db, key)) return undefined
+  return await isSeries(db, possibleSeries) ? possibleSeries : undefined
 }
 
 /** Whether an author has several of the works that are known by a name: many have written of a girl or a house. */
@@ -92,11 +94,11 @@ async function isSeries(db: Db, name: string): Promise<boolean> {
 
 /** Harry Potter 4: the whole series, if it is one. */
 async function findVolumes(
-  db: Db, reader: Viewer, key: string, name: string, query: SearchQuery,
+  db: Db, reader: Viewer, key: string, possibleSeries: string, query: SearchQuery,
 ): Promise<CatalogueMatches | null> {
   const seriesKey = seriesIn(key)
   if (!seriesKey) return null
-  const series = await findSeriesName(db, seriesKey, seriesIn(name) ?? seriesKey) ?? seriesKey
+  const series = await findSeriesName(db, seriesKey, seriesIn(possibleSeries) ?? seriesKey) ?? seriesKey
   const ids = await findByCondition(db, reader, [series], query, searchTextHas(` ${series}`))
   const areVolumes = await firstRow(db, sql`select where names_series(${series}, ${sqlArray(ids, 'uuid')})`)
   return areVolumes ? { ...noMatches, ids, series } : null
@@ -183,18 +185,20 @@ export async function filterWorks(db: Db, ids: Id[], query: SearchQuery): Promis
 interface Candidate { id: Id, searchText: string }
 
 /** Each word of the text resembles one of the same work. When that takes much good will, it is only suggested. */
-async function findSimilarWords(db: Db, key: string, bare: string, query: SearchQuery): Promise<CatalogueMatches> {
+async function findSimilarWords(
+  db: Db, key: string, keyWithoutFillers: string, query: SearchQuery,
+): Promise<CatalogueMatches> {
   const candidates = await rows<Candidate>(db, sql`
     with candidates as materialized (
       select id, search_text, first_published from works
-      where ${sql.join(bare.split(' ').map(mayHaveSimilarWord), sql` and `)} ${filters(query)}
-      order by word_similarity(${bare}, search_text) desc limit ${maxCandidates}
+      where ${sql.join(keyWithoutFillers.split(' ').map(mayHaveSimilarWord), sql` and `)} ${filters(query)}
+      order by word_similarity(${keyWithoutFillers}, search_text) desc limit ${maxCandidates}
     )
     select id, search_text as "searchText" from candidates
     order by ${readerCount(sql`candidates.id`)} desc, first_published, id`)
   const findMatches = (tolerance: Tolerance) => candidates
     .flatMap(({ id, searchText }) => {
-      const match = fuzzyMatch(bare, searchText, tolerance)
+      const match = fuzzyMatch(keyWithoutFillers, searchText, tolerance)
       return match ? [{ id, ...match }] : []
     })
     .sort((a, b) => a.wrongLetters - b.wrongLetters)

@@ -93,8 +93,10 @@ const isbnKeys = ({ isbns }: Pick<BookDescription, 'isbns'>) => isbns.map(isbn =
 
 /** The first author is the same, or all of them: an adaptation names its adapter first. */
 function titleKeys(title: string, { authors }: AuthorsAndYear): string[] {
+  if (!title || !authors.length) return []
   const names = authors.map(normalizeName)
-  return title && names.length ? [`${title}, ${names[0]}`, `${title}: ${names.sort().join(', ')}`] : []
+  const sortedNames = [...names].sort().join(', ')
+  return [`${title}, ${names[0]}`, `${title}: ${sortedNames}`]
 }
 
 function yearKeys(book: AuthorsAndYear): string[] {

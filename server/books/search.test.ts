@@ -90,13 +90,13 @@ it('puts the work with more readers first among equals', async () => {
 
 it('answers a pasted page before anybody notices', async () => {
   const page = 'a b c d e f g h i j k l m n o p q r s t u v w x y z '.repeat(9)
-  const began = performance.now()
+  const startedAt = performance.now()
   expect(await find(`q=${encodeURIComponent(page)}`)).toEqual([])
-  expect(performance.now() - began).toBeLessThan(3000)
+  expect(performance.now() - startedAt).toBeLessThan(3000)
 })
 
 it('knows a work again by its number, or by title and one author, and completes it', async () => {
-  const [first, second, third, other, mistyped] = await server.db.transaction(tx => addWorks(tx, [
+  const [sameTitle, sameIsbn, translated, otherAuthor, mistypedIsbn] = await server.db.transaction(tx => addWorks(tx, [
     { title: 'Harbour', authors: [{ name: 'JO  BERG' }], pages: 200, editions: [{ isbn: '9780000000002' }] },
     { title: 'Something else', authors: [{ name: 'M. Linden' }], pages: 300, editions: [{ isbn: '9780306406157' }] },
     { title: 'De stille haven', authors: [{ name: 'Mara Linden' }] },
@@ -104,11 +104,11 @@ it('knows a work again by its number, or by title and one author, and completes 
     { title: 'Harbour', authors: [{ name: 'Ann Storm' }], editions: [{ isbn: '9780306406157' }] },
   ]))
   const { results } = await ada.get<SearchResponse>('/books/search?q=harbour')
-  const known = (title: string) => results.find(book => book.title === title)?.id
-  expect(first).toBe(known('Harbour'))
-  expect([second, third]).toEqual([known('The Quiet Harbour'), known('The Quiet Harbour')])
-  expect(results.find(book => book.id === first)).toMatchObject({ pages: 200, isbn: '9780000000002' })
-  expect(results.filter(book => [other, mistyped].includes(book.id))).toHaveLength(2)
+  const idOf = (title: string) => results.find(book => book.title === title)?.id
+  expect(sameTitle).toBe(idOf('Harbour'))
+  expect([sameIsbn, translated]).toEqual([idOf('The Quiet Harbour'), idOf('The Quiet Harbour')])
+  expect(results.find(book => book.id === sameTitle)).toMatchObject({ pages: 200, isbn: '9780000000002' })
+  expect(results.filter(book => [otherAuthor, mistypedIsbn].includes(book.id))).toHaveLength(2)
   // What a reader writes makes no known work answer to another name.
   expect(await find('q=something%20else')).toEqual([])
 })
@@ -117,8 +117,10 @@ it('knows a volume again in any language, but takes no book that may hold severa
   const add = (...titles: string[]) => server.db.transaction(tx =>
     addWorks(tx, titles.map(title => ({ title, authors: [{ name: 'Eva Rand' }] }))))
   const volumes = await add('Terns: Volume One', 'Terns: Volume Two')
-  const first = ['Terns, Tome 1', 'Terns – Deel een', 'Terns, Bd. 01', 'Terns. Volumen 1', 'Terns. Tom I', 'Terns. Część pierwsza']
-  expect(new Set(await add(...first))).toEqual(new Set(volumes.slice(0, 1)))
+  const firstVolumeTitles = [
+    'Terns, Tome 1', 'Terns – Deel een', 'Terns, Bd. 01', 'Terns. Volumen 1', 'Terns. Tom I', 'Terns. Część pierwsza',
+  ]
+  expect(new Set(await add(...firstVolumeTitles))).toEqual(new Set(volumes.slice(0, 1)))
   expect(await add('Terns, Tome 2')).toEqual(volumes.slice(1))
   expect(volumes).not.toContain((await add('Terns: Book One'))[0])
 })

@@ -21,14 +21,15 @@ it('ships with well-described books of every genre', async () => {
   expect(works.length).toBeGreaterThan(3500)
   expect(genres.filter(genre => works.filter(work => work.genres?.includes(genre)).length < 50)).toEqual([])
 
-  const has = (author: string, title: string) =>
+  const isInCatalogue = (author: string, title: string) =>
     works.some(work => work.title === title && work.authors.some(({ name }) => name === author))
-  const listed = [...Object.entries(series), ...Object.entries(widelyRead)]
-  expect(listed.flatMap(([author, titles]) => titles.flat().filter(title => !has(author, title)))).toEqual([])
+  const listedTitles = [...Object.entries(series), ...Object.entries(widelyRead)]
+  expect(listedTitles.flatMap(([author, titles]) => titles.flat().filter(title => !isInCatalogue(author, title))))
+    .toEqual([])
 })
 
 // As other services write them.
-const writtenElsewhere = [
+const titlesFromOtherServices = [
   'The Hobbit, or There and Back Again / J.R.R. Tolkien', 'Saga, Volume 1 / Brian K. Vaughan',
   'Death Note, Vol. 1 / Tsugumi Ohba', 'One Piece, Volume 1 / Eiichiro Oda', 'Naruto, Vol. 1 / Masashi Kishimoto',
   'Fullmetal Alchemist, Vol. 1 / Hiromu Arakawa', 'Attack on Titan, Vol. 1 / Hajime Isayama',
@@ -43,7 +44,7 @@ const writtenElsewhere = [
 ]
 
 // As people type them.
-const written = [
+const searches = [
   ['the witcher', 'Sword of Destiny / The Last Wish'],
   ['mocking bird', 'To Kill a Mockingbird'],
   ['slaughter house five', 'Slaughterhouse-Five'],
@@ -59,13 +60,13 @@ const written = [
 it('is there after the first start, with covers, and is not loaded twice', async () => {
   await loadStarterCatalogue(server.db)
   await loadStarterCatalogue(server.db)
-  const { books, works } = await compare(server.db, writtenElsewhere.map(line => {
+  const { books, works } = await compare(server.db, titlesFromOtherServices.map(line => {
     const [title = '', name = ''] = line.split(' / ')
     return { title, authors: [{ name }] }
   }))
-  expect(writtenElsewhere.filter((_, at) => !books[at] || !works.find(books[at]))).toEqual([])
+  expect(titlesFromOtherServices.filter((_, index) => !books[index] || !works.find(books[index]))).toEqual([])
   const ada = await server.reader('ada')
-  for (const [text, title] of written) {
+  for (const [text, title] of searches) {
     const { results } = await ada.get<SearchResponse>(`/books/search?q=${encodeURIComponent(text)}`)
     expect(results.slice(0, title.split(' / ').length).map(book => book.title).join(' / '), text).toBe(title)
   }

@@ -7,13 +7,13 @@ import { addWorks } from './works'
 
 const server = useServer()
 const localDate = '2025-03-10'
-let solitude: Id
+let solitudeId: Id
 
 const titles = { es: 'Cien años de soledad', de: 'Hundert Jahre Einsamkeit', en: 'One Hundred Years of Solitude' }
 
 beforeEach(async () => {
   setClock('2025-03-10T20:00:00Z')
-  ;[solitude = ''] = await server.db.transaction(tx => addWorks(tx, [{
+  ;[solitudeId = ''] = await server.db.transaction(tx => addWorks(tx, [{
     title: titles.es, titles, authors: [{ name: 'Gabriel García Márquez' }], editions: [{ isbn: '9783462053449' }],
   }]))
 })
@@ -24,22 +24,22 @@ async function readerIn(locale: string): Promise<TestReader> {
   return reader
 }
 
-const titleFor = async (reader: TestReader) => (await reader.get<BookDetail>(`/books/${solitude}`)).title
-const add = async (reader: TestReader, title?: string) =>
-  (await reader.post<UserBook>('/library', { bookId: solitude, status: 'read', localDate, title })).book.title
+const titleFor = async (reader: TestReader) => (await reader.get<BookDetail>(`/books/${solitudeId}`)).title
+const addToLibrary = async (reader: TestReader, title?: string) =>
+  (await reader.post<UserBook>('/library', { bookId: solitudeId, status: 'read', localDate, title })).book.title
 
 it('shows a work in the reader’s language, else in English, and a copy under the title that it came with', async () => {
   const polish = await readerIn('pl')
   const german = await readerIn('de')
   expect([await titleFor(german), await titleFor(polish)]).toEqual([titles.de, titles.en])
 
-  expect(await add(german)).toBe(titles.de)
+  expect(await addToLibrary(german)).toBe(titles.de)
   await german.patch('/me/settings', { locale: 'fr' })
   expect(await titleFor(german)).toBe(titles.de)
   const [{ id }] = await german.get<[UserBook]>('/library')
   expect((await german.post<UserBook>(`/library/${id}/reread`)).book.title).toBe(titles.de)
 
-  expect(await add(polish, 'Sto lat samotności')).toBe('Sto lat samotności')
+  expect(await addToLibrary(polish, 'Sto lat samotności')).toBe('Sto lat samotności')
 })
 
 it.each([
@@ -48,8 +48,8 @@ it.each([
   ['Hundert Jahre Einsamkeit – Sonderausgabe', titles.de],
   ['Hundert Jahre Einsamkeit. Die Geschichte einer Familie', titles.de],
   ['Honderd jaar eenzaamheid', 'Honderd jaar eenzaamheid'],
-])('keeps %s on the shelf as %s', async (given, kept) => {
-  expect(await add(await readerIn('nl'), given)).toBe(kept)
+])('keeps %s on the shelf as %s', async (submittedTitle, storedTitle) => {
+  expect(await addToLibrary(await readerIn('nl'), submittedTitle)).toBe(storedTitle)
 })
 
 it('keeps a title in the language whose accents it has', async () => {
@@ -58,15 +58,16 @@ it('keeps a title in the language whose accents it has', async () => {
     title: chocolate.es, titles: chocolate, authors: [{ name: 'Laura Esquivel' }],
   }]))
   for (const [language, title] of [['es', 'Como Agua para Chocolate'], ['pt', 'Como Água para Chocolate']] as const) {
-    const added = { bookId, status: 'read', localDate, title }
-    expect((await (await readerIn(language)).post<UserBook>('/library', added)).book.title).toBe(chocolate[language])
+    const reader = await readerIn(language)
+    const userBook = await reader.post<UserBook>('/library', { bookId, status: 'read', localDate, title })
+    expect(userBook.book.title).toBe(chocolate[language])
   }
 })
 
 it('names a shared bookcase’s books to guests as its owner does, and to readers as they do', async () => {
   const [german, polish] = [await readerIn('de'), await readerIn('pl')]
   await german.patch('/me/privacy', { shelvesVisibility: 'everyone' })
-  await add(german)
+  await addToLibrary(german)
   const { token } = await german.post<ShelfShareLink>('/share-link')
   expect((await server.guest.get<PublicCase>(`/public/k/${token}`)).books).toMatchObject([{ title: titles.de }])
   expect((await polish.get<MemberCase>(`/k/${token}`)).books).toMatchObject([{ book: { title: titles.en } }])

@@ -3,12 +3,12 @@ import { expect, it } from 'vitest'
 import { decodePicture } from './decode'
 import { preparePicture } from './store'
 
-const plain = (width: number, height: number) =>
+const plainPicture = (width: number, height: number) =>
   sharp({ create: { width, height, channels: 3, background: '#3B5BA5' } })
 
 /** A progressive picture that goes over its last scan again and again. */
-async function endless(): Promise<Buffer> {
-  const jpeg = await plain(3000, 3000).jpeg({ progressive: true }).toBuffer()
+async function jpegWithManyScans(): Promise<Buffer> {
+  const jpeg = await plainPicture(3000, 3000).jpeg({ progressive: true }).toBuffer()
   const end = jpeg.length - 2
   const scan = jpeg.subarray(jpeg.lastIndexOf(Buffer.from([0xFF, 0xDA])), end)
   return Buffer.concat([jpeg.subarray(0, end), ...Array<Buffer>(20_000).fill(scan), jpeg.subarray(end)])
@@ -19,29 +19,29 @@ const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="4000" height="40
 
 it.each<[string, () => Promise<Buffer> | Buffer]>([
   ['a drawing', () => Buffer.from(drawing)],
-  ['a format that no browser shows', () => plain(20, 30).tiff().toBuffer()],
-  ['more pixels than a camera makes', () => plain(6000, 5000).png().toBuffer()],
-  ['a scan for every few bytes', endless],
-  ['a file cut short', async () => (await plain(200, 300).jpeg().toBuffer()).subarray(0, -20)],
+  ['a format that no browser shows', () => plainPicture(20, 30).tiff().toBuffer()],
+  ['more pixels than a camera makes', () => plainPicture(6000, 5000).png().toBuffer()],
+  ['a scan for every few bytes', jpegWithManyScans],
+  ['a file cut short', async () => (await plainPicture(200, 300).jpeg().toBuffer()).subarray(0, -20)],
 ])('refuses %s before it costs anything', async (_, make) => {
   const bytes = await make()
-  const begun = performance.now()
+  const startedAt = performance.now()
   expect(await decodePicture(bytes)).toBeNull()
-  expect(performance.now() - begun).toBeLessThan(1000)
+  expect(performance.now() - startedAt).toBeLessThan(1000)
 })
 
 it('takes the formats in which covers come', async () => {
   const formats = ['jpeg', 'png', 'webp', 'gif'] as const
   const sizes = await Promise.all(formats.map(async format =>
-    decodePicture(await plain(20, 30).toFormat(format).toBuffer())))
+    decodePicture(await plainPicture(20, 30).toFormat(format).toBuffer())))
   expect(sizes.map(picture => picture && [picture.width, picture.height])).toEqual(formats.map(() => [20, 30]))
 })
 
 it('keeps a photo with stray bytes in it, as some cameras write them', async () => {
-  const photo = await plain(200, 300).jpeg({ progressive: true }).toBuffer()
-  const at = photo.lastIndexOf(Buffer.from([0xFF, 0xC4]))
-  const flawed = Buffer.concat([photo.subarray(0, at), Buffer.alloc(50, 7), photo.subarray(at)])
-  const decoded = await decodePicture(flawed)
+  const photo = await plainPicture(200, 300).jpeg({ progressive: true }).toBuffer()
+  const index = photo.lastIndexOf(Buffer.from([0xFF, 0xC4]))
+  const photoWithStrayBytes = Buffer.concat([photo.subarray(0, index), Buffer.alloc(50, 7), photo.subarray(index)])
+  const decoded = await decodePicture(photoWithStrayBytes)
   const { sizes } = await preparePicture(decoded ?? expect.fail('It was refused.'), 'avatar')
   expect(sizes.map(({ width }) => width)).toEqual([200])
 })

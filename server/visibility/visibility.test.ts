@@ -21,20 +21,20 @@ beforeEach(async () => {
 const viewers = () => [owner.id, friend.id, stranger.id, null]
 
 /** Who of owner, friend, other reader and guest gets a row. */
-async function seen(query: (viewer: string | null) => ReturnType<typeof sql>): Promise<boolean[]> {
+async function canViewersSee(query: (viewer: string | null) => ReturnType<typeof sql>): Promise<boolean[]> {
   return Promise.all(viewers().map(async viewer => (await rows(server.db, query(viewer))).length > 0))
 }
 
-const booksSeen = () => seen(viewer => sql`select from user_books where ${seesBook(viewer)}`)
+const canViewersSeeBooks = () => canViewersSee(viewer => sql`select from user_books where ${seesBook(viewer)}`)
 
-interface Levels { bookcase: Visibility, read?: Visibility, ownShelf?: Visibility, isPrivate?: boolean }
+interface Levels { bookcase: Visibility, read?: Visibility, customShelf?: Visibility, isPrivate?: boolean }
 
-async function finishedBook({ bookcase, read, ownShelf, isPrivate = false }: Levels) {
+async function addFinishedBook({ bookcase, read, customShelf, isPrivate = false }: Levels) {
   const book = await addBook(server.db, owner, { private: isPrivate })
   await server.db.update(readerSettings).set({ shelvesVisibility: bookcase, readLevel: read ?? null })
     .where(eq(readerSettings.userId, owner.id))
-  if (ownShelf) {
-    const [shelf] = await server.db.insert(customShelves).values({ userId: owner.id, name: 'Own', level: ownShelf }).returning()
+  if (customShelf) {
+    const [shelf] = await server.db.insert(customShelves).values({ userId: owner.id, name: 'Own', level: customShelf }).returning()
     if (shelf) await server.db.insert(shelfBooks).values({ shelfId: shelf.id, userBookId: book, place: 0 })
   }
   return book
@@ -55,26 +55,26 @@ describe('a finished book', () => {
     [{ bookcase: 'friends' }, true, false, false],
     [{ bookcase: 'everyone', read: 'friends' }, true, false, false],
     [{ bookcase: 'friends', read: 'everyone' }, true, true, true],
-    [{ bookcase: 'everyone', ownShelf: 'friends' }, true, false, false],
-    [{ bookcase: 'everyone', ownShelf: 'private' }, false, false, false],
+    [{ bookcase: 'everyone', customShelf: 'friends' }, true, false, false],
+    [{ bookcase: 'everyone', customShelf: 'private' }, false, false, false],
     [{ bookcase: 'private', read: 'everyone' }, true, true, true],
-    [{ bookcase: 'everyone', read: 'everyone', ownShelf: 'everyone', isPrivate: true }, false, false, false],
+    [{ bookcase: 'everyone', read: 'everyone', customShelf: 'everyone', isPrivate: true }, false, false, false],
   ])('%o is seen by friend %s, other reader %s, guest %s', async (levels, ...expected) => {
-    await finishedBook(levels)
-    expect(await booksSeen()).toEqual([true, ...expected])
+    await addFinishedBook(levels)
+    expect(await canViewersSeeBooks()).toEqual([true, ...expected])
   })
 
   it('disappears for both with a block, and for all while the account waits for erasure', async () => {
-    await finishedBook({ bookcase: 'everyone' })
+    await addFinishedBook({ bookcase: 'everyone' })
     await block(server.db, friend, owner)
     await block(server.db, owner, stranger)
-    expect(await booksSeen()).toEqual([true, false, false, true])
+    expect(await canViewersSeeBooks()).toEqual([true, false, false, true])
     await server.db.update(users).set({ erasureAt: new Date() }).where(eq(users.id, owner.id))
-    expect((await booksSeen()).slice(1)).toEqual([false, false, false])
+    expect((await canViewersSeeBooks()).slice(1)).toEqual([false, false, false])
   })
 
   it('follows every change of its shelves at once', async () => {
-    const book = await finishedBook({ bookcase: 'everyone', ownShelf: 'private' })
+    const book = await addFinishedBook({ bookcase: 'everyone', customShelf: 'private' })
     const level = async () => (await server.db.select({ level: userBooks.level }).from(userBooks))[0]?.level
     expect(await level()).toBe('private')
     await server.db.update(customShelves).set({ level: 'friends' })
@@ -96,24 +96,24 @@ describe('a review', () => {
     ['everyone', 'friends', false, true, false],
     ['everyone', 'private', false, false, false],
     ['everyone', 'everyone', true, false, false],
-  ])('%s, all reviews %s, book private %s: friend %s, other reader %s', async (own, all, isPrivate, ...expected) => {
-    const book = await finishedBook({ bookcase: 'friends', isPrivate })
-    await server.db.update(readerSettings).set({ reviewsVisibility: all })
-    await server.db.insert(reviews).values({ userBookId: book, text: '', spoiler: false, visibility: own })
-    expect(await seen(viewer => sql`
+  ])('%s, all reviews %s, book private %s: friend %s, other reader %s', async (reviewLevel, settingsLevel, isPrivate, ...expected) => {
+    const book = await addFinishedBook({ bookcase: 'friends', isPrivate })
+    await server.db.update(readerSettings).set({ reviewsVisibility: settingsLevel })
+    await server.db.insert(reviews).values({ userBookId: book, text: '', spoiler: false, visibility: reviewLevel })
+    expect(await canViewersSee(viewer => sql`
       select from reviews join user_books on user_books.id = user_book_id join reader_settings using (user_id)
       where ${seesReview(viewer)}`)).toEqual([true, ...expected, false])
     // What the writer is told.
     const { most } = await reviewAudience(server.db, owner.id, book)
-    const told = stricterOf(own, most)
-    expect([isForFriends(told), isForEverybody(told)]).toEqual(expected)
+    const displayedLevel = stricterOf(reviewLevel, most)
+    expect([isForFriends(displayedLevel), isForEverybody(displayedLevel)]).toEqual(expected)
   })
 })
 
 it('tells progress by its own level, and the number of books on a shelf by that of the shelf', async () => {
   await server.db.update(readerSettings).set({ progressVisibility: 'everyone', shelvesVisibility: 'friends', tbrLevel: 'private' })
     .where(eq(readerSettings.userId, owner.id))
-  const settings = (condition: (viewer: string | null) => ReturnType<typeof sql>) => seen(viewer => sql`
+  const settings = (condition: (viewer: string | null) => ReturnType<typeof sql>) => canViewersSee(viewer => sql`
     select from reader_settings where user_id = ${owner.id} and ${condition(viewer)}`)
   expect(await settings(seesProgress)).toEqual([true, true, true, false])
   expect(await settings(viewer => seesShelf(viewer, 'read'))).toEqual([true, true, false, false])

@@ -7,12 +7,12 @@ import { addWorks } from '../works'
 import { genresOf, tagsOf } from './subjects'
 
 const server = useServer()
-const outside = useFakeCatalogue()
-const elsewhere = useFakeCatalogue()
+const catalogue = useFakeCatalogue()
+const otherHost = useFakeCatalogue()
 let ada: TestReader
 
 beforeEach(async () => {
-  Object.assign(server.config, { catalogueUrl: outside.address, catalogueCoversUrl: outside.address })
+  Object.assign(server.config, { catalogueUrl: catalogue.address, catalogueCoversUrl: catalogue.address })
   setClock('2025-03-10T20:00:00Z')
   ada = await server.reader('ada')
 })
@@ -25,7 +25,7 @@ const harbour = {
 const search = (query: string, path = '') => ada.get<SearchResponse>(`/books/search${path}?q=${query}`)
 
 it('keeps what the outside catalogue finds, with covers of its own', async () => {
-  outside.works = { harbour: [harbour, { title: 'Without a key' }, { ...harbour, key: '/works/OL2W' }] }
+  catalogue.works = { harbour: [harbour, { title: 'Without a key' }, { ...harbour, key: '/works/OL2W' }] }
   expect(await search('harbour&defer=true')).toEqual({ results: [], suggestion: null, pending: true })
 
   const { results: [found, ...others] } = await search('harbour', '/remote')
@@ -38,50 +38,50 @@ it('keeps what the outside catalogue finds, with covers of its own', async () =>
   expect((await search('9780306406157&limit=1')).results[0]?.id).toBe(found?.id)
   expect((await search('harbour', '/remote')).results[0]?.id).toBe(found?.id)
   expect((await search('harbour&lang=de', '/remote')).results).toEqual([])
-  outside.works = { 9780306406157: [harbour] }
+  catalogue.works = { 9780306406157: [harbour] }
   expect((await search('9780306406157&lang=de', '/remote')).results).toHaveLength(1)
 })
 
 it('asks the outside catalogue at once for callers without a second pass', async () => {
-  outside.works = { 9780306406157: [harbour] }
+  catalogue.works = { 9780306406157: [harbour] }
   expect((await search('9780306406157&limit=1')).results[0]?.title).toBe('The Quiet Harbour')
   expect((await search('9780000000002')).results).toEqual([])
 })
 
 it('asks only for the text at which a typist stops, and counts no other', async () => {
   server.config.rateLimits.remoteSearch.calls = 3
-  outside.works = { harbour: [harbour] }
-  for (const [begun, whole] of [['har', 'harbour'], ['harb', 'harbour']] as const) {
-    const answers = [search(begun, '/remote')]
+  catalogue.works = { harbour: [harbour] }
+  for (const [partialText, fullText] of [['har', 'harbour'], ['harb', 'harbour']] as const) {
+    const responses = [search(partialText, '/remote')]
     await new Promise(resolve => { setTimeout(resolve, 100) })
-    answers.push(search(whole, '/remote'))
-    expect((await Promise.all(answers)).map(({ results }) => results.length)).toEqual([0, 1])
+    responses.push(search(fullText, '/remote'))
+    expect((await Promise.all(responses)).map(({ results }) => results.length)).toEqual([0, 1])
   }
-  expect(outside.requestedPaths.filter(path => path === '/search.json')).toHaveLength(2)
+  expect(catalogue.requestedPaths.filter(path => path === '/search.json')).toHaveLength(2)
 })
 
 it('puts what sounds alike before what comes from outside', async () => {
   await addWork(server.db, 'Harbor Nights')
-  outside.works = { 'harbour nights': [{ ...harbour, title: 'Harbour Nights' }] }
+  catalogue.works = { 'harbour nights': [{ ...harbour, title: 'Harbour Nights' }] }
   const titles = async () => (await search('harbour%20nights')).results.map(book => book.title)
-  outside.broken = true
+  catalogue.broken = true
   expect(await titles()).toEqual(['Harbor Nights'])
   setClock('2025-03-10T20:10:01Z')
-  outside.broken = false
+  catalogue.broken = false
   expect(await titles()).toEqual(['Harbor Nights', 'Harbour Nights'])
 })
 
 it('leaves it alone for a minute after it failed a reader, unless the same text is tried again', async () => {
-  outside.broken = true
+  catalogue.broken = true
   expect(await ada.errorCode('GET', '/books/search/remote?q=harbour')).toBe('provider_unavailable')
-  Object.assign(outside, { broken: false, requestedPaths: [], works: { harbour: [harbour] } })
+  Object.assign(catalogue, { broken: false, requestedPaths: [], works: { harbour: [harbour] } })
   expect(await ada.errorCode('GET', '/books/search/remote?q=tide')).toBe('provider_unavailable')
   const bob = await server.reader('bob')
   expect(await bob.errorCode('GET', '/books/search?q=harbour')).toBe('provider_unavailable')
   expect((await search('tide&defer=true')).pending).toBe(true)
-  expect(outside.requestedPaths).toEqual([])
+  expect(catalogue.requestedPaths).toEqual([])
   expect((await search('tide', '/remote')).results).toEqual([])
-  expect(outside.requestedPaths).toEqual(['/search.json'])
+  expect(catalogue.requestedPaths).toEqual(['/search.json'])
   expect((await bob.get<SearchResponse>('/books/search/remote?q=harbour')).results).toHaveLength(1)
 
   setClock('2025-03-10T20:01:01Z')
@@ -89,7 +89,7 @@ it('leaves it alone for a minute after it failed a reader, unless the same text 
 })
 
 it('waits when it has had too many calls, and tells nobody that it is away', async () => {
-  Object.assign(outside, { errorStatuses: [429, 429], works: { harbour: [harbour] } })
+  Object.assign(catalogue, { errorStatuses: [429, 429], works: { harbour: [harbour] } })
   expect((await search('harbour', '/remote')).results).toHaveLength(1)
 })
 
@@ -98,39 +98,39 @@ it('answers readers before what is looked for in the background', async () => {
   for (const title of ['Ebb', 'Ebbing', 'Ebb and Flood']) await addWork(server.db, title)
   await search('ebb&defer=true')
   await search('ebb%20and%20flood&defer=true')
-  outside.works = { 9780306406157: [harbour] }
+  catalogue.works = { 9780306406157: [harbour] }
   expect((await search('9780306406157')).results).toHaveLength(1)
-  expect(outside.requestedPaths.filter(path => path === '/search.json').length).toBeLessThan(4)
+  expect(catalogue.requestedPaths.filter(path => path === '/search.json').length).toBeLessThan(4)
   await waitForBackgroundWork()
   server.config.cataloguePauseMs = 0
 })
 
 it('tries later for a cover that could not be fetched', async () => {
-  outside.works = { Tide: [{ ...harbour, title: 'Tide' }] }
+  catalogue.works = { Tide: [{ ...harbour, title: 'Tide' }] }
   await addWork(server.db, 'Tide')
   const coverUrl = async () => {
     await search('tide&defer=true')
     await waitForBackgroundWork()
     return (await search('tide&defer=true')).results[0]?.coverUrl
   }
-  outside.errorStatuses = [0, 503]
-  expect([await coverUrl(), outside.requestedPaths]).toEqual([null, ['/search.json', '/b/id/7-L.jpg']])
-  expect([await coverUrl(), outside.requestedPaths.length]).toEqual([null, 2])
+  catalogue.errorStatuses = [0, 503]
+  expect([await coverUrl(), catalogue.requestedPaths]).toEqual([null, ['/search.json', '/b/id/7-L.jpg']])
+  expect([await coverUrl(), catalogue.requestedPaths.length]).toEqual([null, 2])
   setClock('2025-03-10T21:00:01Z')
   expect(await coverUrl()).toMatch(/^\/api\/covers\//)
 })
 
 it('keeps the titles of its editions, and answers a scan with the one on the cover', async () => {
-  const german = { docs: [{ title: 'Der stille Hafen (German Edition)', language: ['ger'] }] }
-  const both = { ...harbour, isbn: ['9783161484100', '9780306406157'] }
-  outside.works = { harbour: [both], 9783161484100: [{ ...both, editions: german }], 9780306406157: [both] }
+  const germanEdition = { docs: [{ title: 'Der stille Hafen (German Edition)', language: ['ger'] }] }
+  const work = { ...harbour, isbn: ['9783161484100', '9780306406157'] }
+  catalogue.works = { harbour: [work], 9783161484100: [{ ...work, editions: germanEdition }], 9780306406157: [work] }
   // The number is known by then, but not what stands on that edition: it is asked for once.
   await search('harbour', '/remote')
   for (let scans = 0; scans < 2; scans++) {
     expect((await search('9783161484100&limit=1')).results).toMatchObject([{ title: 'Der stille Hafen' }])
     expect((await search('9780306406157&limit=1')).results).toMatchObject([{ title: 'The Quiet Harbour' }])
   }
-  expect(outside.requestedPaths.filter(path => path === '/search.json')).toHaveLength(3)
+  expect(catalogue.requestedPaths.filter(path => path === '/search.json')).toHaveLength(3)
   expect((await search('quiet%20harbour')).results).toMatchObject([{ title: 'The Quiet Harbour' }])
 })
 
@@ -138,7 +138,7 @@ it('answers whoever speaks of a series with the titles of their own language', a
   const volumes = [{ en: 'Ebb', de: 'Ebbe über Narland' }, { en: 'Flood', de: 'Flut über Narland' }]
   await server.db.transaction(tx => addWorks(tx, volumes.map(titles =>
     ({ title: titles.en, titles, authors: [{ name: 'Mara Linden' }] }))))
-  outside.works = { 'those of narland': volumes.map(({ en }, at) => ({ ...harbour, key: `/works/OL${at}W`, title: en })) }
+  catalogue.works = { 'those of narland': volumes.map(({ en }, at) => ({ ...harbour, key: `/works/OL${at}W`, title: en })) }
   expect((await search('those%20of%20narland', '/remote')).results.map(book => book.title)).toEqual(['Ebb', 'Flood'])
 })
 
@@ -148,11 +148,11 @@ it('knows better whose number it is than a reader who has typed it', async () =>
   await ada.post('/books/manual', knitting)
   const scan = async () => (await search('9780306406157&limit=1')).results.map(book => book.title)
   expect(await scan()).toEqual(['Knitting'])
-  outside.works = { 9780306406157: [harbour] }
+  catalogue.works = { 9780306406157: [harbour] }
   expect(await scan()).toEqual(['The Quiet Harbour'])
   await waitForBackgroundWork()
-  outside.requestedPaths = []
-  expect([await scan(), outside.requestedPaths]).toEqual([['The Quiet Harbour'], []])
+  catalogue.requestedPaths = []
+  expect([await scan(), catalogue.requestedPaths]).toEqual([['The Quiet Harbour'], []])
   expect((await search('knitting&defer=true')).results).toMatchObject([{ isbn: null, myStatus: 'read' }])
 })
 
@@ -160,41 +160,41 @@ it('is never asked when it is switched off', async () => {
   server.config.catalogueUrl = ''
   expect(await search('harbour')).toEqual({ results: [], suggestion: null, pending: false })
   expect(await search('harbour', '/remote')).toEqual({ results: [], suggestion: null, pending: false })
-  expect(outside.requestedPaths).toEqual([])
+  expect(catalogue.requestedPaths).toEqual([])
 })
 
 it('looks once for the cover of a book that is shown without one', async () => {
-  outside.works = { Tide: [{ ...harbour, title: 'Tide' }] }
-  const known = await addWork(server.db, 'Tide')
+  catalogue.works = { Tide: [{ ...harbour, title: 'Tide' }] }
+  const tideId = await addWork(server.db, 'Tide')
   await addWork(server.db, 'Tidemark')
-  for (let shown = 0; shown < 3; shown++) {
+  for (let searches = 0; searches < 3; searches++) {
     await search('tide&defer=true')
     await waitForBackgroundWork()
   }
-  expect(outside.requestedPaths.filter(path => path === '/search.json')).toHaveLength(2)
+  expect(catalogue.requestedPaths.filter(path => path === '/search.json')).toHaveLength(2)
   const { results } = await search('tide&defer=true')
   expect(results.map(book => [book.title, book.coverUrl !== null])).toEqual([['Tide', true], ['Tidemark', false]])
-  expect(results[0]).toMatchObject({ id: known, pages: 300, isbn: '9780306406157' })
+  expect(results[0]).toMatchObject({ id: tideId, pages: 300, isbn: '9780306406157' })
 })
 
 it('takes no cover, number or title from another book', async () => {
-  const answers = [{ ...harbour, title: 'Tide and Harbour' }, { ...harbour, title: 'Tide', author_name: ['Eva Storm'] }]
-  outside.works = { Tide: answers }
-  const bare = await addWork(server.db, 'Tide')
+  const otherBooks = [{ ...harbour, title: 'Tide and Harbour' }, { ...harbour, title: 'Tide', author_name: ['Eva Storm'] }]
+  catalogue.works = { Tide: otherBooks }
+  const tideId = await addWork(server.db, 'Tide')
   await search('tide&defer=true')
   await waitForBackgroundWork()
-  expect(await ada.get<BookDetail>(`/books/${bare}`)).toMatchObject({ coverUrl: null, isbn: null, pages: null })
+  expect(await ada.get<BookDetail>(`/books/${tideId}`)).toMatchObject({ coverUrl: null, isbn: null, pages: null })
 
-  outside.works = { Ebb: [...answers, { ...harbour, title: 'Ebb', author_name: ['Linden, Mara'] }] }
-  const found = await addWork(server.db, 'Ebb')
+  catalogue.works = { Ebb: [...otherBooks, { ...harbour, title: 'Ebb', author_name: ['Linden, Mara'] }] }
+  const ebbId = await addWork(server.db, 'Ebb')
   await search('ebb&defer=true')
   await waitForBackgroundWork()
-  expect(await ada.get<BookDetail>(`/books/${found}`)).toMatchObject({ isbn: '9780306406157', pages: 300 })
+  expect(await ada.get<BookDetail>(`/books/${ebbId}`)).toMatchObject({ isbn: '9780306406157', pages: 300 })
 })
 
 it('learns description, editions and the author’s life when a book’s page is first opened', async () => {
-  outside.works = { 'The Quiet Harbour': [harbour] }
-  outside.otherResponses = {
+  catalogue.works = { 'The Quiet Harbour': [harbour] }
+  catalogue.otherResponses = {
     '/works/OL1W.json': { description: { type: '/type/text', value: 'A harbour, and who sleeps there.' } },
     '/works/OL1W/editions.json': { entries: [
       { key: '/books/OL1M', isbn_13: ['9780000000002'], publishers: ['Quay'], languages: [{ key: '/languages/dut' }],
@@ -215,49 +215,49 @@ it('learns description, editions and the author’s life when a book’s page is
 })
 
 it('knows the other covers of a book whose page has not been opened, or only just', async () => {
-  const covers = async (title: string, isbn: string, isOpened: boolean) => {
-    outside.works[title] = [{ ...harbour, key: `/works/${title}`, title, isbn: [isbn] }]
-    outside.otherResponses[`/works/${title}/editions.json`] = { entries: [{ key: `/books/${title}`, isbn_13: [isbn], covers: [8] }] }
+  const editionsWithCovers = async (title: string, isbn: string, isPageOpened: boolean) => {
+    catalogue.works[title] = [{ ...harbour, key: `/works/${title}`, title, isbn: [isbn] }]
+    catalogue.otherResponses[`/works/${title}/editions.json`] = { entries: [{ key: `/books/${title}`, isbn_13: [isbn], covers: [8] }] }
     const id = await addWork(server.db, title)
-    if (isOpened) await ada.get(`/books/${id}`)
+    if (isPageOpened) await ada.get(`/books/${id}`)
     return (await ada.get<CoverChoice>(`/books/${id}/covers`)).editions
   }
-  expect(await covers('Ebb', '9780000000002', false)).toHaveLength(1)
-  expect(await covers('Flood', '9780000000019', true)).toHaveLength(1)
+  expect(await editionsWithCovers('Ebb', '9780000000002', false)).toHaveLength(1)
+  expect(await editionsWithCovers('Flood', '9780000000019', true)).toHaveLength(1)
 })
 
 it('keeps only the first reader waiting for covers while it answers none, and counts as there', async () => {
   setClock('2025-03-09T20:00:00Z')
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  outside.silent = true
-  const isOpenAfter = async (title: string, wait: number) => {
+  catalogue.silent = true
+  const isLoadedAfter = async (title: string, waitMs: number) => {
     const id = await addWork(server.db, title)
-    outside.requestedPaths = []
-    let isOpen = false
-    const sheet = ada.get(`/books/${id}/covers`).then(() => { isOpen = true })
-    await expect.poll(() => outside.requestedPaths, { interval: 0 }).toHaveLength(1)
-    vi.advanceTimersByTime(wait)
+    catalogue.requestedPaths = []
+    let isLoaded = false
+    const request = ada.get(`/books/${id}/covers`).then(() => { isLoaded = true })
+    await expect.poll(() => catalogue.requestedPaths, { interval: 0 }).toHaveLength(1)
+    vi.advanceTimersByTime(waitMs)
     for (let calls = 0; calls < 5; calls++) await ada.get('/library')
-    const wasOpen = isOpen
+    const wasLoaded = isLoaded
     vi.advanceTimersByTime(10_000)
-    await sheet
-    return wasOpen
+    await request
+    return wasLoaded
   }
-  expect(await isOpenAfter('Ebb', 9000)).toBe(false)
-  expect(await isOpenAfter('Flood', 1000)).toBe(true)
+  expect(await isLoadedAfter('Ebb', 9000)).toBe(false)
+  expect(await isLoadedAfter('Flood', 1000)).toBe(true)
   setClock('2025-03-09T20:01:01Z')
-  expect(await isOpenAfter('Tide', 1000)).toBe(false)
+  expect(await isLoadedAfter('Tide', 1000)).toBe(false)
   vi.advanceTimersByTime(20_000)
   vi.useRealTimers()
 
-  Object.assign(outside, { silent: false, works: { harbour: [harbour] } })
+  Object.assign(catalogue, { silent: false, works: { harbour: [harbour] } })
   expect((await search('harbour')).results).toHaveLength(1)
 })
 
 it('learns all the rest where covers are switched off', async () => {
   server.config.catalogueCoversUrl = ''
-  outside.works = { 'The Quiet Harbour': [harbour] }
-  outside.otherResponses = { '/works/OL1W.json': { description: 'A harbour, and who sleeps there.' } }
+  catalogue.works = { 'The Quiet Harbour': [harbour] }
+  catalogue.otherResponses = { '/works/OL1W.json': { description: 'A harbour, and who sleeps there.' } }
   const id = await addWork(server.db, 'The Quiet Harbour')
   await ada.get(`/books/${id}`)
   await waitForBackgroundWork()
@@ -265,10 +265,10 @@ it('learns all the rest where covers are switched off', async () => {
 })
 
 it('follows covers to no host but the configured ones', async () => {
-  outside.works = { harbour: [harbour] }
-  outside.otherResponses = { '/b/id/7-L.jpg': `${elsewhere.address}/b/id/7-L.jpg` }
+  catalogue.works = { harbour: [harbour] }
+  catalogue.otherResponses = { '/b/id/7-L.jpg': `${otherHost.address}/b/id/7-L.jpg` }
   const { results } = await search('harbour', '/remote')
-  expect([results[0]?.coverUrl, elsewhere.requestedPaths]).toEqual([null, []])
+  expect([results[0]?.coverUrl, otherHost.requestedPaths]).toEqual([null, []])
 })
 
 it.each([
